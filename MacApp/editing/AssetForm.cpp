@@ -222,7 +222,8 @@ QWidget* AssetForm::ArrangeOnTabs() {
 }
 
 QWidget* AssetForm::ArrangeSideBySide() {
-    // Let the window become narrower than this text, whose end is then cut off.
+    // If the window is too narrow for this text, the end of the text is cut off. Without this line, the text would keep
+    // the window from getting narrower.
     whyLocked_->setMinimumWidth(1);
     countsRow_->layout()->addWidget(whyLocked_);
     auto* firstColumn = MakePictureSplitter(thumbnails_, WrapWithHeading(generalPane_), "AssetsWindowPictures", 0.38);

@@ -49,8 +49,8 @@ public:
     static constexpr QKeyCombination TabKeys[] = {
         QKeyCombination(Qt::ALT, Qt::Key_G), QKeyCombination(Qt::ALT, Qt::Key_K), QKeyCombination(Qt::ALT, Qt::Key_R)};
 
-    /// Shows suggested keywords. They match the picture, and the text in the keyword field or, if that is empty, the
-    /// title.
+    /// Shows suggested keywords for the picture and for the text in the keyword field. If this field is empty, the
+    /// title is used instead.
     void ShowSuggestions();
 
     /// Shows or hides the column of releases. Call this function only with Arrangement::SideBySide.
@@ -98,7 +98,7 @@ private:
     QWidget& FindSubstitute(const QWidget& field);
 
     QWidget* countsRow_;
-    /// Says which assets can be edited. Visible only if none of the selected ones can.
+    /// Explains which assets can be edited. The label is visible only while all selected assets are locked.
     NSLabel* whyLocked_;
     AssetThumbnails* thumbnails_;
     AssetGeneralPane* generalPane_;

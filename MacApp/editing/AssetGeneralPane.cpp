@@ -98,7 +98,8 @@ private:
             remarkLabel.setAlignment(Qt::AlignRight | Qt::AlignVCenter);
             // Ignore the width of this text, which changes while the user types. Otherwise other fields would move.
             remarkLabel.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-            // If there isn't enough space for both texts, cut off the name of the field, which users know anyway.
+            // If there isn't enough space for this text and the name of the field, cut off the name, which users know
+            // anyway.
             label.setMinimumWidth(1);
             grid.addWidget(&remarkLabel, 0, 1);
             grid.setColumnStretch(1, 1);

@@ -52,8 +52,8 @@ protected:
     }
 
     void RefreshList() override {
-        // This text advises the user to select "Show All". So leave it out if that is selected, or if the assets are
-        // locked, because the check box is hidden then.
+        // If the list is empty, a text advises the user to select "Show All". Leave the text out if that is selected
+        // already, or if the assets are locked, because the check box is hidden then.
         const bool canShowMore = AllowToggle() && !IsShowingAll();
         list_->SetEmptyPhrase(canShowMore ? std::optional(Phrase::NoReleasesInBatch) : std::nullopt);
         list_->UpdateContent();

@@ -48,8 +48,8 @@ struct KeywordRow {
     /// True if the agency's vocabulary doesn't contain this keyword. Its row has another color and also italics, since
     /// not everybody can see the color.
     bool isOwnKeyword = false;
-    /// How many of the selected assets have the term, and how many assets are selected. Empty if the check box already
-    /// shows this.
+    /// How many of the editable assets have the term, and how many editable assets are selected. Empty if the check box
+    /// already shows this.
     std::optional<std::pair<int, int>> count = {};
 };
 

@@ -60,8 +60,8 @@ void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool 
     case KeywordAction::RemoveAll:
         reservedSpace_.clear();
         pressedRow_.reset();
-        // If the panel shows all boxes, for example after a click on More, it continues to do so until its content is
-        // replaced.
+        // 0 pages mean that the panel shows all boxes, for example after a click on More. Keep it so until the panel
+        // gets new content.
         if (scrollToTop || pageCount_ > 0)
             pageCount_ = IsPagingEnabled() ? std::max(InitialPageCount, scrollToTop ? 0 : pageCount_) : 0;
         break;
@@ -245,7 +245,7 @@ void KeywordPanel::PressPart(int number) {
 void KeywordPanel::paintEvent(QPaintEvent*) {
     QPainter painter(viewport());
     if (placedBoxes_.empty()) {
-        // The panel has no row that could show the keyboard focus, so it shows the focus itself.
+        // Without a row that could show the keyboard focus, the panel itself shows it.
         if (Painting::HasKeyboardFocus(*this))
             Painting::DrawBox(&painter, viewport()->rect(), {}, Theme::Current().AccentText, 0);
         painter.setPen(Theme::Current().Secondary);

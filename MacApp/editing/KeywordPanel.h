@@ -45,7 +45,7 @@ public:
     /// Returns the rows between two y coordinates of the viewport. They may be outside the visible part.
     std::vector<PlacedRow> RowsBetween(int top, int bottom);
 
-    // For screen readers, each row is a part. If the panel is empty, its placeholder text is the only part.
+    // Screen readers read the panel row by row. If the panel is empty, they read its placeholder text.
     int PartCount() override;
     AccessiblePart PartAt(int number) override;
     QRect FrameOfPart(int number) override;
@@ -99,8 +99,8 @@ private:
     QString placeholder_;
     std::vector<Box> boxes_;
     std::vector<PlacedBox> placedBoxes_;
-    /// The height of the empty space above a box, where other boxes have been removed. The key null stands for the
-    /// space below the last box.
+    /// The height of the empty space that removed boxes have left above a box. The key null stands for the space below
+    /// the last box.
     QHash<const FlowPanelItem*, int> reservedSpace_;
     /// How many pages of tags the panel shows now. 0 if it shows all boxes, without a More button.
     int pageCount_ = 0;

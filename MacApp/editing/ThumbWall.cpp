@@ -127,7 +127,7 @@ void ThumbWall::paintEvent(QPaintEvent*) {
     for (const Item& item : items_)
         painter.drawPixmap(item.frame.translated(GetScrollOffset()), item.picture, item.picture.rect());
     if (!pickedIndex_) {
-        // No picture can show the keyboard focus, so the wall shows it itself.
+        // Without a picked picture that could show the keyboard focus, the wall itself shows it.
         if (Painting::HasKeyboardFocus(*this))
             Painting::DrawBox(&painter, viewport()->rect(), {}, Theme::Current().AccentText, 0);
         return;

@@ -36,7 +36,7 @@ public:
 
     Event<> Resized;
 
-    // For screen readers, each picture is a part.
+    // Screen readers read the pictures one by one.
     int PartCount() override { return int(items_.size()); }
 
     AccessiblePart PartAt(int number) override { return {.role = QAccessible::Graphic, .name = items_[number].title}; }

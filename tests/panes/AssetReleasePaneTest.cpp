@@ -210,6 +210,7 @@ TEST_F(AssetReleasePaneTest, DeletingAReleaseDoesNotSelectTheNextOne) {
 }
 
 TEST_F(AssetReleasePaneTest, TheListHasNewReleasesAndThoseOfTheBatchOrAllOnRequest) {
+    // During its first hour, a release is listed for all batches.
     const auto used = AddRelease("Ada of the batch", 30);
     AddRelease("Ben, new", 0.9);
     AddRelease("Cleo, old", 1.1);
@@ -242,7 +243,7 @@ TEST_F(AssetReleasePaneTest, TheListHasNewReleasesAndThoseOfTheBatchOrAllOnReque
     other.ViewModel().ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(assets_));
     EXPECT_FALSE(Find<QCheckBox>(other, "showAllReleases").isChecked())
         << "the pane in the main window has the setting of the editor window";
-    EXPECT_FALSE(Find<NSButton>(other, "addModelReleases").isVisible());
+    EXPECT_FALSE(Find<NSButton>(other, "addModelReleases").isVisible()) << "only the editor window has this button";
 }
 
 TEST_F(AssetReleasePaneTest, MovingAnAssetListsTheReleasesOfItsNewBatch) {

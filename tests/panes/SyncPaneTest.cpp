@@ -138,7 +138,8 @@ TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceEvenIfThePaneIsReopenedDuringTheS
     GoTo(UISection::Sync);
     EXPECT_EQ(SyncButton().text(), "Cancel Sync");
     WaitForSync();
-    EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedLUMBRE), 2);
+    constexpr int PublishedAssetCount = 2;
+    EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedLUMBRE), PublishedAssetCount);
     EXPECT_TRUE(IsFlagSet(AdminFlag::SyncToKRT) && CheckBox("syncToKRT").isChecked());
 
     // All assets are edited, but the portal accepts only the edit of the one that came back for revision.
@@ -151,7 +152,8 @@ TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceEvenIfThePaneIsReopenedDuringTheS
     SyncButton().click();
     WaitForSync();
     EXPECT_TRUE(RunUntil([this] { return CheckBox("syncToKRT").text().endsWith("(Assets: 0)"); }));
-    EXPECT_FALSE(IsFlagSet(AdminFlag::SyncPortfolio) || CheckBox("syncPortfolio").isChecked());
+    EXPECT_FALSE(IsFlagSet(AdminFlag::SyncPortfolio) || CheckBox("syncPortfolio").isChecked())
+        << "the next sync would import the portfolio again";
 }
 
 } // namespace

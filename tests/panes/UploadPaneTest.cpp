@@ -102,7 +102,7 @@ TEST_F(UploadPaneTest, ShiftTabMovesTheFocusFromAListToItsHeader) {
         list.setFocus();
         ASSERT_TRUE(RunUntil([&] { return list.hasFocus(); }));
         QTest::keyClick(&list, Qt::Key_Tab, Qt::ShiftModifier);
-        EXPECT_TRUE(RunUntil([&] { return list.Header().hasFocus(); })) << name;
+        EXPECT_TRUE(RunUntil([&] { return list.Header().hasFocus(); })) << "in the list " << name;
     }
 }
 
@@ -134,11 +134,13 @@ TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts)
     ProcessChanges();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
         << "\"beach\" has a single meaning, and \"crane\" has not been looked up yet";
+    // The vocabulary doesn't contain "tidewatch", and "crane" has several meanings.
     photos_[0]->Change([](AssetFields& f) { f.Keywords.Edit().Add("tidewatch", true); });
     Macros::LookupKeywords().Request({"crane", "tidewatch"});
     EXPECT_TRUE(
         WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyKeywordsAwaitChoice, QString("crane, tidewatch"))));
 
+    // The user chooses a meaning of "crane" for two of the three photos.
     for (const auto& photo : {photos_[0], photos_[1]}) {
         const auto edited = std::make_shared<Asset>(*photo);
         edited->Change([](AssetFields& f) {
@@ -153,7 +155,7 @@ TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts)
     window_.GoToUISection(UISection::Upload);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", warning));
     EXPECT_EQ(Button("upload").toolTip(), warning);
-    const auto light = qScopeGuard([] { Theme::SetDark(false); });
+    const auto restoreLightTheme = qScopeGuard([] { Theme::SetDark(false); });
     for (const bool isDark : {true, false}) {
         Theme::SetDark(isDark);
         EXPECT_EQ(GetTextColor("uploadProgressText"), Theme::Current().Warning)
@@ -161,15 +163,16 @@ TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts)
     }
 
     ProcessChanges();
-    const QRect history = List("historyGrid").geometry();
+    const QRect historyGeometry = List("historyGrid").geometry();
+    // A file has changed, too, so there is a second warning.
     SampleUploads::WriteFile(GetTempPath("Boats.jpg"), "a larger photo");
     photos_[2]->SetFileOrigPath(GetTempPath("Boats.jpg"));
     ReturnToProgram();
-    const QString both = Env::rsc(Phrase::OneFileChanged, "Boats.jpg") + "\n" + warning;
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", both));
-    EXPECT_EQ(Button("upload").toolTip(), both);
+    const QString bothWarnings = Env::rsc(Phrase::OneFileChanged, "Boats.jpg") + "\n" + warning;
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", bothWarnings));
+    EXPECT_EQ(Button("upload").toolTip(), bothWarnings);
     ProcessChanges();
-    EXPECT_EQ(List("historyGrid").geometry(), history) << "the longer warning moved the widgets below it";
+    EXPECT_EQ(List("historyGrid").geometry(), historyGeometry) << "the longer warning moved the widgets below it";
 
     ClickButton("upload");
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::StartingUpload) + "…"));
@@ -223,14 +226,17 @@ TEST_F(UploadPaneTest, TheHistoryScrollsToItsNewestLineUnlessTheUserReadsOlderOn
         ASSERT_TRUE(RunUntil([&] { return CountRows(history) == expected; }));
     };
     add(30);
+    // The newest line is at the top. The mouse rests on it.
     QTest::mouseMove(history.viewport(), QPoint(50, history.RowHeight() / 2));
     ASSERT_EQ(history.HoveredRow(), 0);
     add(1);
-    EXPECT_EQ(history.verticalScrollBar()->value(), 0);
+    EXPECT_EQ(history.verticalScrollBar()->value(), 0) << "the new line is above the visible part";
 
-    history.verticalScrollBar()->setValue(10);
+    constexpr int OlderLines = 10;
+    history.verticalScrollBar()->setValue(OlderLines);
     add(1);
-    EXPECT_GT(history.verticalScrollBar()->value(), 10) << "a new line moved the older lines that the user was reading";
+    EXPECT_GT(history.verticalScrollBar()->value(), OlderLines)
+        << "a new line moved the older lines that the user was reading";
 }
 
 TEST_F(UploadPaneTest, FiltersOfTheAssetListDoNotHideAssetsOnTheUploadPage) {

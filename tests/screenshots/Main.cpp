@@ -225,7 +225,7 @@ void CaptureListDialogs() {
     CaptureDialog(AboutController(), "about");
 }
 
-/// Captures all sections of the main window, its menu, and what may appear over it.
+/// Captures the sections of the main window, its menu, an alert, and the forms for batches and releases.
 void CaptureMainWindow() {
     MainWindowController main;
     main.MakeWebViews();
