@@ -22,7 +22,7 @@ constexpr BatchKind Kinds[] = {
     {Type::EditorialVideo, u"quarrin_editorial_video", AgencySite::Quarrin, BatchKind::Video, true},
 };
 
-/// Sets of kinds, by their places above.
+/// Sets of batch types. The lowest bit stands for the first entry of `Kinds`.
 enum : unsigned {
     Every = 0xFF,
     Quarrin = 0xF0,
@@ -110,7 +110,7 @@ constexpr Field Fields[] = {
     {u"mastered_to_compression", Text, QuarrinVideos},
 };
 
-/// They have no rule.
+/// Fields that describe the uploaded file. Clients may write them, but the API sends no rules for them.
 constexpr QStringView FileMembers[] = {u"file_name", u"mime_type", u"raster_file_name", u"raster_mime_type",
                                        u"upload_bucket"};
 
@@ -221,7 +221,7 @@ QJsonObject BatchKind::ApplyWrite(const QJsonObject& before, const QJsonObject& 
             fields[name] = *member;
         else if (field == std::end(Fields))
             errors[name] = QJsonArray{"is not known"};
-        // The program sends a poster time for whatever has one.
+        // The program sends the timecode of the poster frame whenever an asset has one, whatever the type of its batch.
         else if (!HasEditableField(name) && name != "poster_timecode")
             errors[name] = QJsonArray{"can't be set in a batch of this type"};
         else if (IsEmptyValue(*member))

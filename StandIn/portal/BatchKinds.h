@@ -6,10 +6,11 @@
 
 namespace Velmora {
 
-/// What a batch can hold, and the portal's rules for the fields of such contributions.
+/// A type of batch, such as Lumbre videos, and the portal's rules for the metadata of its contributions.
 struct BatchKind {
     QStringView submissionType;
-    /// Its name where the rules are asked for, and that of the role that may upload it.
+    /// The name by which clients request the rules. The role that allows an account to create such batches has the same
+    /// name.
     QStringView assetType;
     AgencySite site;
 
@@ -19,27 +20,28 @@ struct BatchKind {
 
     static std::span<const BatchKind> All();
 
-    /// Throws Refusal for a type that there is not.
+    /// Throws an HttpError if the portal doesn't know this type.
     static const BatchKind& GetForType(QStringView submissionType);
 
-    /// By the names of the fields, as the portal tells them.
+    /// Returns the rules for all fields, as the API sends them.
     QJsonObject Rules() const;
 
-    /// Whether such contributions have a field that can be set.
+    /// True if contributions of this type have this field, and clients may change it.
     bool HasEditableField(QStringView field) const;
 
-    /// The fields of a contribution after a write of its metadata. What that doesn't name stays, and an empty value
-    /// takes a field away. Throws Refusal with all that is wrong in it.
+    /// Returns the fields of a contribution after a write of its metadata. An empty value deletes a field. Fields that
+    /// aren't in `sent` stay. Throws an HttpError that lists all invalid fields.
     QJsonObject ApplyWrite(const QJsonObject& before, const QJsonObject& sent) const;
 
-    /// What a contribution with these fields lacks to be submitted, as the `errors` of an answer.
+    /// Returns the fields that must be filled in before the contribution can be submitted. The API sends this object as
+    /// `errors`.
     QJsonObject FindMissingFields(const QJsonObject& fields) const;
 };
 
-/// Null, or a text or list without anything in it.
+/// True for null, an empty text and an empty list.
 bool IsEmptyValue(const QJsonValue& value);
 
-/// The values of all fields that take one out of a list, by field.
+/// Returns the allowed values of each field that has a fixed list of them.
 QJsonObject PortalValueLists();
 
 } // namespace Velmora

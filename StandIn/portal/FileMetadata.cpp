@@ -19,7 +19,7 @@ constexpr Property Properties[] = {
     {u"photoshop:City", u"city"}, {ColorMode, u"visual_color"},
 };
 
-/// It lies near the beginning or the end of a file.
+/// Searches only the first and the last megabyte of the file, where XMP packets usually are.
 QByteArray FindXmpPacket(const QString& path) {
     constexpr qint64 SearchSize = 1'000'000;
     constexpr QByteArrayView Start = "<x:xmpmeta", End = "</x:xmpmeta>";
@@ -46,7 +46,7 @@ FileMetadata FileMetadata::ReadFromFile(const QString& path) {
             metadata.keywords << text;
         else if (name == ColorMode)
             metadata.fields[property->field] = text == "1" ? "Black and white" : "Color";
-        // Of a text in several languages, the first is the usual one.
+        // If a text exists in several languages, the first one is the default.
         else if (property != std::end(Properties) && !metadata.fields.contains(property->field))
             metadata.fields[property->field] = text;
     };

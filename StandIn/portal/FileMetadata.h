@@ -5,13 +5,13 @@
 
 namespace Velmora {
 
-/// What a file says about itself in its XMP packet, which may lie anywhere in it.
+/// The metadata in the XMP packet of a picture or video file.
 struct FileMetadata {
-    /// Under the names of a contribution's fields.
+    /// Texts by the names of the contribution's fields, such as `headline`.
     QJsonObject fields = {};
     QStringList keywords = {};
 
-    /// Nothing for a file without one.
+    /// Returns empty metadata if the file has no XMP packet.
     static FileMetadata ReadFromFile(const QString& path);
 };
 

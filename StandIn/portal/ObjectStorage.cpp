@@ -79,7 +79,7 @@ AgencyAnswer ObjectStorage::StorePart(const AgencyRequest& request, const QStrin
     if (Sha256Hex(request.body) != digest)
         throw HttpError(400, "The part doesn't match its digest.");
 
-    // Each part goes to its place at once, so that joining copies nothing.
+    // Write each part to its final position in the file, so that JoinParts needn't copy anything.
     QFile file(GetPath(key) + ".part");
     if (!file.open(QIODevice::ReadWrite) || !file.seek((number.toInt() - 1) * PartSize)
         || file.write(request.body) != request.body.size() || !file.flush())
@@ -105,7 +105,7 @@ void ObjectStorage::JoinParts(const QString& key, const QJsonArray& etags) {
     }
     if (size_t(number) != upload.parts.size())
         throw HttpError(400, "The list lacks parts that have come.");
-    // Who missed the answer asks again.
+    // A client that missed the answer repeats its request. That isn't an error.
     if (upload.isComplete)
         return;
     QFile file(GetPath(key) + ".part");
@@ -141,7 +141,7 @@ QString ObjectStorage::GetDownloadAddress(const QString& key, const QString& fil
 
 QString ObjectStorage::Signature(const QStringList& values) {
     if (secret_.isEmpty()) {
-        // The program keeps the addresses of releases, so they must outlast a restart.
+        // The program stores the signed addresses of releases, so the secret must stay the same after a restart.
         const QString path = Folder() + "/secret.json";
         if (!QFile::exists(path))
             SaveState(path, {{"secret", RandomText()}});

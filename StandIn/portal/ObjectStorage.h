@@ -13,31 +13,32 @@ namespace Velmora {
 
 class AgencyServer;
 
-/// The object storage that takes files in parts, and the upload proxy of the product's backend that leads to it. The
-/// files lie on the disk, so they may be large.
+/// The portal's object storage, which receives files in parts, and our backend's proxy, through which the program can
+/// also reach it. Files can be large, so they are stored on disk.
 class ObjectStorage : public AgencyService {
 public:
     static constexpr qint64 PartSize = 5 * 1024 * 1024;
 
-    /// It marks them as weak, which they need not be told back as.
+    /// Sends the ETags of parts as weak ones: W/"abc" instead of "abc". JoinParts doesn't accept them with this W/.
     std::atomic<bool> hasWeakETags = false;
 
     explicit ObjectStorage(AgencyServer& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
-    /// The `upload_url` and the `headers` under which it takes these very bytes as a part of a file.
+    /// Returns the `upload_url` and the `headers` with which a client can upload one part of a file. They are only
+    /// valid for bytes with this SHA-256 digest.
     QJsonObject AuthorizePart(const QString& key, int part, const QString& sha256);
 
-    /// Makes the file of its parts. Refuses a list that is not just what has come, in its order.
+    /// Joins the uploaded parts to a file. Throws an HttpError unless `etags` lists exactly these parts in their order.
     void JoinParts(const QString& key, const QJsonArray& etags);
 
     void Remove(const QString& key);
 
-    /// Where a file lies, once it is whole.
+    /// Returns the path of a file. Nothing exists there until the upload is complete.
     QString GetPath(const QString& key);
 
-    /// The signed address that downloads it under this name.
+    /// Returns a signed address that downloads the file under this name.
     QString GetDownloadAddress(const QString& key, const QString& fileName);
 
 private:
@@ -58,7 +59,7 @@ private:
     QString Folder();
 
     AgencyServer& server_;
-    /// Made when the first file comes.
+    /// Contains the files if the stand-in doesn't keep its data. Created for the first file.
     std::optional<QTemporaryDir> temporaryFolder_;
     QString secret_;
     QHash<QString, Upload> uploads_;

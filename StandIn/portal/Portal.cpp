@@ -137,7 +137,7 @@ QString Portal::PictureAddress(const QString& contributionID, int size) const {
 }
 
 PortalBatch& Portal::Add(PortalBatch batch) {
-    // What was never uploaded here counts as if it had been.
+    // Sample contributions count as uploaded, although the storage has no files for them.
     for (PortalContribution& contribution : batch.contributions) {
         contribution.hasFile = contribution.fields.contains("file_name");
         contribution.hasRaster = contribution.fields.contains("raster_file_name");

@@ -13,78 +13,90 @@ namespace Velmora {
 class AgencyServer;
 class PortalWebSite;
 
-/// The agency's submission portal: what it holds, and its reviewers. PortalAPI and PortalWebSite speak for it.
+/// The agency's portal, to which contributors submit their work. This class has the portal's data and plays its
+/// reviewers. `PortalAPI` and `PortalWebSite` answer the requests.
 ///
-///     agency.The<Portal>()->Review(asset->KRTID(), Verdict::Revise);
-///     EXPECT_EQ(agency.The<Portal>()->Contribution(asset->KRTID()).timesSubmitted, 1);
+///     agency.GetService<Portal>()->Review(asset->KRTID(), Verdict::Revise);
+///     EXPECT_EQ(agency.GetService<Portal>()->Contribution(asset->KRTID()).timesSubmitted, 1);
 ///
-/// An ID that it doesn't know throws.
+/// Functions that look up an ID throw an HttpError if it is unknown.
 class Portal : public AgencyService {
 public:
-    /// Where it is slower, harsher or odder than usual.
+    /// Unusual behaviour that tests can switch on. The real portal sometimes behaves like this.
     struct ServiceOptions {
-        /// So many looks at a new file find its metadata not yet extracted.
+        /// How many requests for a contribution with a new file report that its metadata wasn't extracted yet.
         int pollsUntilExtracted = 0;
-        /// Seconds until it says that it has a new file, and then until it has read it.
+        /// Seconds until the portal confirms that it has received a new file, and further seconds until it has read the
+        /// file's metadata.
         int confirmDelaySeconds = 0, readDelaySeconds = 0;
-        /// So many of the next files turn out to be unreadable.
+        /// How many of the next uploaded files turn out to be unreadable.
         int unreadableFileCount = 0;
-        /// What it reads out of a video replaces the texts and keywords that were written before, also by none.
+        /// The metadata of a new video file replaces the title, description and keywords that the program has written.
+        /// Keywords disappear even if the file has none.
         bool overwritesVideoTexts = false;
-        /// A video that it has read has a title, a description and a keyword of its own, where there was none.
+        /// After reading a video, the portal fills in a title, a description and a keyword if the program has written
+        /// none.
         bool fillsEmptyVideoTexts = false;
-        /// A file is read between a write and its answer, unless none comes within ten seconds.
+        /// The portal reads a new file during the next write of metadata, just before it answers. If no write comes
+        /// within ten seconds, it reads the file anyway.
         bool readsDuringWrites = false;
-        /// A written member that holds this text is not taken. The answer has status 200, and names it in `errors`.
+        /// The portal refuses to change a field to a value that contains this text. Its answer still has status 200,
+        /// and lists the field in `errors`.
         QString refusedText = {};
-        /// The portal knows all keywords that hold this text, and under IDs that are not those of the vocabulary.
+        /// The portal accepts all keywords that contain this text, but gives them other IDs than the vocabulary does.
         QString renumberedKeywordText = {};
-        /// A lookup leaves out the keywords that it doesn't know.
+        /// The answer to a keyword lookup leaves out unknown keywords, instead of listing them without terms.
         bool omitsUnknownKeywords = false;
-        /// The first requests to authorize a part of a new contribution's file don't find it.
+        /// How many of the first requests to authorize a part of a new contribution's file fail because the portal
+        /// doesn't find the contribution.
         int partRequestsNotFound = 0;
-        /// So many of the next contributions can't be created just now.
+        /// How many of the next attempts to create a contribution fail because the portal is busy.
         int busyCreationCount = 0;
-        /// The largest batch of a submission type, where that is smaller than usual.
+        /// The max number of contributions in a batch, by submission type. Types that aren't listed have the usual
+        /// maximum.
         QHash<QString, int> maxBatchSizes = {};
-        /// A release and the upload of its file have different IDs.
+        /// The upload of a release's file has another ID than the release.
         bool usesReleaseUploadIDs = false;
-        /// It links a release without looking whether its document has come.
+        /// The portal links a release to a contribution even if the release has no file.
         bool linksReleasesWithoutFile = false;
-        /// Master IDs come with the publication.
+        /// A contribution gets its master ID only when it is published.
         bool assignsMasterIDOnPublication = false;
-        /// States that it tells by another name: {{"awaiting_review", "queued"}}.
+        /// Other names for the states of contributions, such as {{"awaiting_review", "queued"}}.
         QHash<QString, QString> stateNames = {};
-        /// A submission is listed at once as a review that is under way.
+        /// A submission immediately appears in the list of reviews, as an open review.
         bool listsOpenReviews = false;
-        /// A resubmission goes on with the former review in place of beginning another.
+        /// The review of a resubmission replaces the contribution's previous review. Otherwise it is a new one.
         bool reopensReviews = false;
-        /// What it tells about "me" and about the account's ID are different members.
+        /// The account contains only half of the data when requested as "me", and the other half when requested by its
+        /// ID.
         bool splitsAccount = false;
-        /// Minutes east of Greenwich, in which it tells all times.
+        /// The offset from UTC of all times that the portal sends.
         int utcOffsetMinutes = 0;
-        /// It tells them to the second.
+        /// Times are sent without milliseconds.
         bool omitsMilliseconds = false;
-        /// Seconds until it shows a submission, though it takes no edit from then on.
+        /// Seconds for which a submitted contribution still appears as not submitted, although it can no longer be
+        /// edited.
         int submissionDelaySeconds = 0;
-        /// Seconds for which something is on sale before it says so.
+        /// Seconds for which a published contribution still appears as awaiting its review.
         int publicationDelaySeconds = 0;
-        /// Of the first write of a contribution it takes nothing. The answer has status 200, and errors.
+        /// The portal ignores the first write of each contribution. Its answer has status 200, but contains an error.
         bool refusesFirstWrites = false;
-        /// Of the first write of a contribution it takes all but the keywords, and names no error.
+        /// The portal ignores the keywords in the first write of each contribution, without reporting an error.
         bool dropsKeywordsOfFirstWrite = false;
-        /// Seconds after which a submission is reviewed by itself. None: when it is told to.
+        /// Seconds after which a submission is reviewed automatically. If this isn't set, it waits until a test calls
+        /// Review or ReviewAll.
         std::optional<int> autoReviewDelaySeconds = {};
-        /// The page behind the form sign-in has 300,000 bytes.
+        /// The page that follows the sign-in form has about 300,000 bytes.
         bool sendsLongPages = false;
-        /// The second brand numbers videos by themselves: each gets the number of the photo that came before it.
+        /// Lumbre numbers photos and videos separately, so a photo and a video can have the same ID there. Each video
+        /// gets the ID of the photo before it.
         bool reusesPhotoIDsForVideos = false;
     } options;
 
-    /// The body of the answer that lists the creative briefs.
+    /// Returns the JSON text that lists the briefs for an account.
     std::function<QByteArray(const PortalAccount&)> makeBriefList;
 
-    /// Hears of each contribution that goes on sale.
+    /// Called for each contribution that goes on sale.
     std::function<void(const PortalBatch&, const PortalContribution&)> onPublished;
 
     explicit Portal(AgencyServer& server);
@@ -92,103 +104,108 @@ public:
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
-    /// Whose session of the web site a request has in its cookie.
+    /// Returns the site on which the sender of this request is signed in, according to the session cookie. nullopt if
+    /// there is no valid session.
     std::optional<AgencySite> FindVisitorSite(const AgencyRequest& request) const;
 
-    /// Ends all of them.
+    /// Signs everybody out of the portal's web site.
     void EndWebSessions();
 
     PortalAccount& Account(AgencySite site) { return accounts_[size_t(site)]; }
 
-    /// Of both sites, by ID, which is the order in which they came.
+    /// The batches of both sites by ID, in the order in which they were created.
     const std::map<QString, PortalBatch>& Batches() const { return batches_; }
 
-    /// Who changes one of these tells Changed.
+    /// Callers that change one of these records must then call MarkChanged.
     PortalBatch& Batch(const QString& id);
     PortalContribution& Contribution(const QString& id);
     PortalRelease& Release(const QString& id);
 
-    /// The batch of a contribution or a release.
+    /// Returns the batch that contains this contribution or release.
     PortalBatch& GetBatchContaining(const QString& id);
 
-    /// Of all batches.
+    /// Returns copies of the contributions of all batches.
     std::vector<PortalContribution> Contributions() const;
 
-    /// The uploaded file of a contribution or a release. Empty while it is not whole.
+    /// Returns the uploaded file of a contribution or release. Empty until the upload is complete.
     QByteArray File(const QString& id, bool raster = false);
 
-    /// A JPEG that shows a contribution and fits a square of this size.
+    /// Returns a JPEG of the contribution that fits into a square of this size.
     QByteArray Picture(const QString& contributionID, int size);
 
-    /// Where anybody may fetch that picture.
+    /// Returns the address of that JPEG. Loading it needs no sign-in.
     QString PictureAddress(const QString& contributionID, int size) const;
 
-    /// Calls back for all that is on sale on a site, in the order in which it came.
+    /// Calls `visit` for each contribution that is on sale on this site, starting with the oldest batch.
     void ForEachPublished(AgencySite site,
                           const std::function<void(const PortalBatch&, const PortalContribution&)>& visit);
 
-    /// The contribution with this master ID, or null.
+    /// Returns the contribution with this master ID, or null.
     PortalContribution* FindByMasterID(const QString& masterID);
 
-    /// Takes a batch with all that is in it, and fills in the IDs and times that are missing.
+    /// Adds a batch with its contributions, releases and reviews, and fills in missing IDs and times.
     PortalBatch& Add(PortalBatch batch);
     PortalContribution& Add(PortalBatch& batch, PortalContribution contribution);
     PortalRelease& Add(PortalBatch& batch, PortalRelease release);
 
-    /// Deletes a contribution, a release, or a batch with all that is in it.
+    /// Deletes a contribution, a release, or a whole batch.
     void Remove(QString id);
 
-    /// Edits a contribution or a batch as somebody does on the web site:
+    /// Edits a contribution or a batch as if somebody had done so on the portal's web site:
     ///
-    ///     agency.The<Portal>()->Edit(asset->KRTID(), {{"city", "Bergen"}, {"caption", ""}}, {.added = {"gull"}});
+    ///     portal.Edit(asset->KRTID(), {{"city", "Bergen"}, {"caption", ""}}, {.added = {"gull"}});
     ///
-    /// Fields have the names and forms that the API takes. What isn't named stays, and what is named as empty goes.
+    /// `fields` has the names and formats of the API. An empty value deletes a field. Fields that aren't listed stay.
     void Edit(const QString& id, const QJsonObject& fields, const PortalKeywordChange& keywords = {});
 
-    /// The fields of a batch after these were written; without an ID, of a new one. Throws Refusal with all that is
-    /// wrong in them.
+    /// Returns the fields of the batch `ownID`, or of a new batch, after writing `body` to them. Throws an HttpError
+    /// that lists all invalid fields.
     QJsonObject MergeBatchFields(AgencySite site, const QString& type, const QJsonObject& body,
                                  const QString& ownID = {}) const;
 
-    /// Under which it knows a keyword if that is not the vocabulary's. Else empty.
+    /// Returns the ID that the portal gives this keyword because of `renumberedKeywordText`. Empty if it has its usual
+    /// ID.
     QString GetRenumberedKeywordID(const QString& keyword) const;
 
-    /// Notes the time of a change, and keeps the batch for the next start.
+    /// Sets the time of the batch's last change, and saves the batch if the stand-in keeps its data.
     void MarkChanged(PortalBatch& batch);
 
-    /// Reviews one contribution, with reasons where it is not accepted.
+    /// Reviews one contribution. The review gives a reason unless the contribution is accepted.
     void Review(const QString& contributionID, Verdict verdict);
 
-    /// Reviews all that wait. Without a verdict most are accepted, and some come back or are rejected.
+    /// Reviews all submitted contributions. Without a verdict, most are accepted, some must be revised, and some are
+    /// rejected.
     void ReviewAll(std::optional<Verdict> verdict = {});
 
-    /// Gives a site's contributor a past in bulk: open batches of photos, a day apart, that were reviewed in the same
-    /// way. They have titles, keywords and painted pictures.
+    /// Adds many batches of sample photos to a site, created one day after the other. The photos have titles, keywords
+    /// and painted pictures, and are already reviewed as by ReviewAll.
     void AddSampleBatches(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict = {});
 
-    /// Reviews a batch's waiting contributions, as of that time.
+    /// Reviews the submitted contributions of a batch. `at` is the time that the reviews get.
     void ReviewBatch(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& at);
 
-    /// A contribution has got a file, which is now to be read.
+    /// Called after the file of a contribution was uploaded. The portal starts to read it.
     void HandleNewFile(PortalContribution& contribution);
 
-    /// Its metadata have been written, and the answer is on its way.
+    /// Called after a write of metadata, before the portal answers. With `readsDuringWrites`, it reads a new file now.
     void HandleMetadataWrite(PortalContribution& contribution);
 
-    /// Hands it to the reviewers.
+    /// Submits a contribution to the reviewers.
     void SubmitForReview(PortalContribution& contribution);
 
-    /// Reads and reviews what has waited long enough. Each request to the portal begins with this.
+    /// Does everything that is due by now: reads new files, shows delayed states and reviews submissions. Runs before
+    /// each request to the portal.
     void RunDueTasks();
 
 private:
     void ReadDueFiles();
     void ShowDueStates();
-    /// Before its state changes.
+    /// Must be called before the contribution's state changes. For these seconds, the API then still reports the old
+    /// state.
     void DelayNewState(PortalContribution& contribution, int seconds);
     void FinishReading(PortalContribution& contribution);
     void CopyFileMetadata(const PortalBatch& batch, PortalContribution& contribution);
-    /// As a contribution lists them.
+    /// Returns these keywords with their IDs, as the `keywords` field of a contribution has them.
     QJsonArray MakeKeywords(const QStringList& texts) const;
     void ReviewDueContributions();
     void Review(PortalBatch& batch, const std::vector<PortalContribution*>& contributions, Verdict verdict,
@@ -201,7 +218,8 @@ private:
     void FillInMissing(PortalReview& review, const QDateTime& at);
     PortalBatch& StoreBatch(PortalBatch batch);
     QString NextID();
-    /// Of a change in the batch. It is later than the one before even while a test's clock stands still.
+    /// Returns the current time for a change of the batch. If a test has stopped the clock, the time is still later
+    /// than that of the previous change.
     static QDateTime MakeChangeTime(const PortalBatch& batch);
     void Save(const PortalBatch& batch) const;
     QString GetPath(const PortalBatch& batch) const;
@@ -209,16 +227,16 @@ private:
     AgencyServer& server_;
     std::array<PortalAccount, 2> accounts_;
     std::map<QString, PortalBatch> batches_;
-    /// By the IDs of contributions and releases.
+    /// The ID of the batch that contains a contribution or release, by the ID of that item.
     QHash<QString, QString> batchIDsByItem_;
     QHash<QString, QString> idsByMasterID_;
-    /// The contributions whose files are not yet read.
+    /// Contributions whose files the portal hasn't read yet.
     QStringList idsWithUnreadFile_;
-    /// Those whose latest state is not yet shown.
+    /// Contributions for which the API still reports an earlier state.
     QStringList idsWithHiddenState_;
-    /// The latest number of a photo at the second brand that no video has yet.
+    /// The Lumbre ID of the last photo, for `reusesPhotoIDsForVideos`. Empty after a video has got it.
     QString reusablePhotoID_;
-    /// All have eight digits, so that they sort as texts too.
+    /// All IDs have eight digits, so sorting them as texts sorts them by number, too.
     int lastID_ = 10'000'000;
     std::unique_ptr<PortalWebSite> webSite_;
 };

@@ -31,7 +31,8 @@ AgencySite AuthenticateCaller(AgencyServer& server, const AgencyRequest& request
     return *site;
 }
 
-/// Tells all times in it as clocks show them so many minutes east of Greenwich, or only to the second.
+/// Converts all times in a JSON value to another offset from UTC, and removes their milliseconds if `wholeSeconds` is
+/// true.
 QJsonValue ConvertTimes(const QJsonValue& value, int minutes, bool wholeSeconds) {
     if (minutes == 0 && !wholeSeconds)
         return value;
@@ -51,7 +52,7 @@ QJsonValue ConvertTimes(const QJsonValue& value, int minutes, bool wholeSeconds)
     if (!timePattern.match(value.toString()).hasMatch())
         return value;
     const QTimeZone zone = minutes == 0 ? QTimeZone::utc() : QTimeZone(minutes * 60);
-    // A day begins there at midnight.
+    // Midnight in UTC stands for a date without a time, so it becomes midnight in the other time zone.
     const auto time = QDateTime::fromString(value.toString(), Qt::ISODateWithMs);
     const bool isDay = value.toString().endsWith("T00:00:00Z");
     return (isDay ? QDateTime(time.date(), time.time(), zone) : time.toTimeZone(zone))
@@ -185,7 +186,7 @@ QJsonValue PortalAPI::GetControlledValues() {
 QJsonValue PortalAPI::GetEvent() {
     const QString day = AgencyNow().date().toString(Qt::ISODate);
     QJsonArray events;
-    // Every number of six digits or more is an event.
+    // The stand-in has an event for every number with at least six digits.
     if (pathValues_[0].toInt() >= 100'000)
         events << QJsonObject{{"event_id", pathValues_[0].toInt()},
                               {"headline", "Event " + pathValues_[0]},

@@ -9,7 +9,7 @@ class AgencyServer;
 class Portal;
 struct BatchKind;
 
-/// One request to the portal's API. Whatever is wrong with it is thrown as a Refusal.
+/// Answers one request to the portal's API. Invalid requests throw an HttpError, which becomes the answer.
 class PortalAPI {
 public:
     PortalAPI(AgencyServer& server, Portal& portal, const AgencyRequest& request);
@@ -19,7 +19,7 @@ public:
 private:
     static constexpr int MaxBatchSize = 100;
 
-    // The account, and what is the same for all
+    // The account, and data that is the same for all accounts
     QJsonValue SetKeywordsLocale();
     QJsonValue GetAccount();
     QJsonValue GetFieldRestrictions();
@@ -56,18 +56,20 @@ private:
     QJsonValue LinkRelease();
     QJsonValue UnlinkRelease();
 
-    /// What belongs to another account is not there.
+    /// These functions throw an HttpError with status 404 if the record belongs to another account.
     PortalBatch& GetOwnBatch(const QString& id);
     PortalBatch& GetOpenBatch(const QString& id);
     PortalContribution& GetOwnContribution(const QString& id);
     PortalRelease& GetOwnRelease(const QString& id);
 
-    /// The ID of the upload of a release's file. It stands for the release wherever a file is in question.
+    /// Returns the ID that requests for uploading or deleting a release use. With `usesReleaseUploadIDs`, it differs
+    /// from the release's own ID.
     QString GetUploadID(const QString& releaseID) const;
     PortalRelease& GetReleaseForUpload(const QString& uploadID);
     QString GetReleaseIDFromPath();
 
-    /// The ID that the path gives second, which must be in the batch that it gives first.
+    /// Returns the second ID of the path. Throws an HttpError if this item isn't in the batch that the path names
+    /// first.
     QString GetItemIDFromPath();
     PortalContribution& GetEditableContribution(const QString& id);
     void MarkChanged(PortalContribution& contribution);
@@ -85,7 +87,7 @@ private:
     Portal& portal_;
     const AgencyRequest& request_;
     PortalAccount& account_;
-    /// The values in the path.
+    /// The variable parts of the request's path, such as IDs.
     QStringList pathValues_;
 };
 

@@ -138,7 +138,7 @@ QJsonValue PortalAPI::ReplaceFile() {
     PortalContribution& contribution = GetEditableContribution(pathValues_[0]);
     RequireKnownBucket(GetQueryValue(u"upload_bucket"));
     const bool raster = GetQueryValue(u"raster_file") == "true";
-    // An illustration may get its second file only now. The next write of its metadata names it.
+    // An illustration can get its second file later. The name "file" is a placeholder until the next write of metadata.
     if (!contribution.fields.contains(GetFileNameMember(raster))) {
         if (BatchKind::GetForType(portal_.GetBatchContaining(pathValues_[0]).Type()).medium != BatchKind::Illustration)
             RequireFileName(contribution, raster);
@@ -170,7 +170,8 @@ QJsonValue PortalAPI::AuthorizePart() {
         return server_.GetService<ObjectStorage>()->AuthorizePart(
             StorageKey(contribution.id, raster), GetQueryValue(u"part_number").toInt(), GetQueryValue(u"sha256"));
     } catch (const HttpError& refusal) {
-        // This answer alone tells its faults as a list.
+        // Only for this request does the portal send `errors` as a list. Elsewhere it is an object with the names of
+        // fields.
         throw refusal.WithMember("errors", QJsonArray{refusal.Message()});
     }
 }
@@ -188,14 +189,14 @@ QJsonValue PortalAPI::CompleteFile() {
     if (body["etags"].toArray().isEmpty())
         contribution.state = State::Invalid;
     MarkChanged(contribution);
-    // What it still lacks is no refusal of the file.
+    // `errors` lists the fields that must be filled in before the submission. The file itself was accepted.
     const PortalBatch& batch = portal_.GetBatchContaining(contribution.id);
     QJsonObject json = MakeContributionJson(contribution, batch);
     json["errors"] = BatchKind::GetForType(batch.Type()).FindMissingFields(contribution.fields);
     return json;
 }
 
-/// Takes away what it dislikes, and tells why.
+/// Removes the values that contain `refusedText` from `sent`, and returns an error for each.
 QJsonObject PortalAPI::RemoveRefusedFields(QJsonObject& sent) const {
     QJsonObject errors;
     const QString& refused = portal_.options.refusedText;

@@ -9,7 +9,7 @@ namespace Velmora {
 
 namespace {
 
-/// All other IDs begin with 1.
+/// The first digit of the IDs that stand for the upload of a release. All other IDs begin with 1.
 constexpr QChar UploadIDPrefix = u'9';
 
 QJsonObject FindReleaseErrors(const QJsonObject& fields) {
@@ -57,7 +57,8 @@ QJsonValue PortalAPI::ListReleases() {
         json["release_id"] = GetUploadID(release.id);
         const bool isUnconfirmed = release.fileReceivedAt.isValid()
                                    && release.fileReceivedAt.addSecs(portal_.options.confirmDelaySeconds) > AgencyNow();
-        // Only this tells one that is whole from one whose upload broke off.
+        // Only releases with a complete file have this address. Clients have no other way to recognise an interrupted
+        // upload.
         if (release.hasFile && !isUnconfirmed)
             json["storage_url"] = server_.GetService<ObjectStorage>()->GetDownloadAddress(
                 StorageKey(release.id), release.fields["file_name"].toString());
@@ -102,7 +103,8 @@ QJsonValue PortalAPI::CompleteRelease() {
     return {};
 }
 
-/// A release that was just created is named by its upload, and one that was listed by its own ID.
+/// Returns the ID of the release in the path. Clients that have just created it use the ID of its upload, others its
+/// own.
 QString PortalAPI::GetReleaseIDFromPath() {
     return pathValues_[1].startsWith(UploadIDPrefix) ? GetReleaseForUpload(pathValues_[1]).id
                                                      : GetOwnRelease(pathValues_[1]).id;

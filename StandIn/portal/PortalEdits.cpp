@@ -1,4 +1,4 @@
-// What changes the fields of contributions and batches besides the program.
+// Edits on the portal's web site, and the metadata that the portal reads from uploaded files.
 
 #include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
@@ -31,7 +31,7 @@ QJsonArray Portal::MakeKeywords(const QStringList& texts) const {
 
 QJsonObject Portal::MergeBatchFields(AgencySite site, const QString& type, const QJsonObject& body,
                                      const QString& ownID) const {
-    // What isn't named stays.
+    // Fields that `body` doesn't contain keep their values.
     QJsonObject fields = ownID.isEmpty() ? QJsonObject{{"submission_type", type}} : batches_.at(ownID).fields;
     QJsonObject errors;
     for (const QString name : {"submission_name", "note", "brief_id", "event_id", "event_type"})

@@ -114,7 +114,7 @@ QJsonObject ToJson(const PortalContribution& contribution, const PortalBatch& ba
         json["errors"] = contribution.errors;
     if (!json.contains("keywords"))
         json["keywords"] = QJsonArray();
-    // Dates come back in other forms than they are sent in.
+    // The portal sends dates in other formats than it accepts.
     for (const QString name : {"camera_shot_date", "created_date"})
         if (const QString text = json.value(name).toString(); !text.isEmpty())
             if (const auto date = text.split('/'); date.size() == 3 && !text.contains(' '))

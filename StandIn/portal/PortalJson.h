@@ -2,10 +2,10 @@
 
 #include "StandIn/portal/PortalRecords.h"
 
-/// The portal's records as JSON.
+/// Converts the portal's records to and from JSON.
 namespace Velmora::PortalJson {
 
-/// As the API tells them. The addresses of files and pictures are for the caller to add.
+/// These functions return records as the API sends them. The caller adds the addresses of files and pictures.
 QJsonObject ToJson(const PortalAccount& account);
 QJsonObject ToJson(const PortalBatch& batch, const PortalAccount& owner);
 QJsonObject ToJson(const PortalContribution& contribution, const PortalBatch& batch);
@@ -14,10 +14,10 @@ QJsonObject ToJson(const PortalReview& review);
 
 QString GetStateName(PortalContribution::State state);
 
-/// On the second brand's site.
+/// Returns the collection to which a contribution belongs on Lumbre.
 QString GetCollection(const PortalContribution& contribution);
 
-/// A batch with all that is in it, as it is kept across restarts.
+/// These functions convert a whole batch to and from the form in which the stand-in saves it on disk.
 QJsonObject ToStoredJson(const PortalBatch& batch);
 PortalBatch FromStoredJson(const QJsonObject& stored);
 

@@ -9,18 +9,19 @@
 
 namespace Velmora {
 
-/// Where the storage keeps the file of a contribution or a release.
+/// Returns the name under which the object storage keeps the file of a contribution or release. An illustration can
+/// have a second file, a raster image.
 inline QString StorageKey(const QString& id, bool raster = false) {
     return raster ? id + "-raster" : id;
 }
 
-/// The stand-in has one contributor of each of the agency's sites.
+/// The agency's two sites. The stand-in has one contributor's account on each.
 enum class AgencySite { Lumbre, Quarrin };
 
 struct PortalAccount {
     AgencySite site;
     QString id, username, firstName, lastName, domain, integrationID;
-    /// Empty on the agency's own site.
+    /// Only set for the account on Lumbre.
     QString lumbreUserID;
     QStringList roles;
     /// The keyword language that the program set last.
@@ -33,45 +34,49 @@ struct PortalAccount {
 struct PortalContribution {
     enum class State { Open, Invalid, AwaitingReview, Resubmitted, Revisable, Rejected, Published };
 
-    /// What the portal still tells of it for a while.
+    /// An earlier state that the API still reports. This simulates a portal that shows changes late.
     struct ShownState {
         State state;
         QDateTime submittedAt, publishedAt, shownUntil;
     };
 
-    /// Portal::Add gives these where they are empty; the last only on the second brand's site.
+    /// `Portal::Add` fills in missing IDs. Only contributions on Lumbre have a `lumbreID`.
     QString id = {}, masterID = {}, lumbreID = {};
     State state = State::Open;
-    /// Under their names on the wire, as they were sent last: `fields["headline"]`, `fields["file_name"]`.
+    /// Metadata and file names, by the names that the API uses: `fields["headline"]`, `fields["file_name"]`. Each value
+    /// has the form in which it was last sent.
     QJsonObject fields = {};
-    /// Whether the storage has the whole file.
+    /// True if the file is complete. Sample contributions count as complete, although the storage has no file for them.
     bool hasFile = false, hasRaster = false;
-    /// For one that was never uploaded: the file that shows it. Without any, a picture is painted.
+    /// The picture that represents a sample contribution. Without one, the stand-in paints a landscape.
     QString picturePath = {};
-    /// The submissions that were taken. One that is refused doesn't count.
+    /// How often this contribution was submitted. Submissions that the portal refused don't count.
     int timesSubmitted = 0;
     QStringList releaseIDs = {};
-    /// What the web site tells of its recent days.
+    /// Recent views and interactions on the agency's site, which the portal's web site reports.
     int views = 0, interactions = 0;
     QDateTime createdAt = {}, updatedAt = {}, submittedAt = {}, publishedAt = {};
-    /// So many more looks at it find its metadata not yet extracted.
+    /// How many more requests for this contribution report that the portal hasn't extracted the file's metadata yet.
     int pollsUntilExtracted = 0;
-    /// So many more requests to authorize a part of its file don't find it.
+    /// How many more requests to authorize a part of its file fail because the portal doesn't find the contribution.
     int partRequestsNotFound = 0;
-    /// When its latest file came, and what the portal knows of that.
+    /// When the upload of the latest file finished, and whether the portal has since confirmed and read that file.
     QDateTime fileReceivedAt = {};
     bool isFileConfirmed = true, isFileRead = true, isFileUnreadable = false;
+    /// Set while the API still reports an earlier state than `state`.
     std::optional<ShownState> shownState = {};
+    /// True after the first write of its metadata.
     bool wasWritten = false;
-    /// What is wrong with the members that the latest write named, by their names. They were not taken.
+    /// The fields that the latest write couldn't change, each with the reason.
     QJsonObject errors = {};
 
-    /// An illustration may have either file, or both.
+    /// True if every file that the contribution names was uploaded. An illustration has a vector file, a raster file,
+    /// or both.
     bool HasAllFiles() const {
         return (hasFile || !fields.contains("file_name")) && (hasRaster || !fields.contains("raster_file_name"));
     }
 
-    /// Whether the program sent it. Else it was made up, and the storage has no file of it.
+    /// True if the program uploaded this contribution. Otherwise it is sample data, and the storage has no file for it.
     bool WasUploaded() const { return fields.contains("upload_bucket"); }
 
     bool IsMetadataExtracted() const { return HasAllFiles() && isFileRead && pollsUntilExtracted == 0; }
@@ -81,7 +86,7 @@ struct PortalContribution {
     bool IsEditable() const { return state == State::Open || state == State::Revisable || state == State::Invalid; }
 };
 
-/// By their texts.
+/// The texts of the keywords that an edit adds and removes.
 struct PortalKeywordChange {
     QStringList added = {}, removed = {};
 };
@@ -113,7 +118,8 @@ struct PortalReview {
 struct PortalBatch {
     QString id = {};
     AgencySite site = AgencySite::Lumbre;
-    /// As they were sent last: `submission_name`, `submission_type`, `note`, `brief_id`, `event_id`, `event_type`.
+    /// By the names that the API uses: `submission_name`, `submission_type`, `note`, `brief_id`, `event_id`,
+    /// `event_type`.
     QJsonObject fields = {};
     bool closed = false;
     QDateTime createdAt = {}, updatedAt = {};

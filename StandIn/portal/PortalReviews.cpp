@@ -30,13 +30,14 @@ constexpr Finding RejectionReasons[] = {
     {"Too similar", "We have taken others of this series that show the same. Please send only your best."},
 };
 
+/// The reviewers' note, by verdict.
 constexpr const char* Notes[] = {
     "Thank you. These are on sale now.",
     "Nearly there. We will gladly look again.",
     "We can't take this one. Please keep them coming.",
 };
 
-/// Of ten in a row one comes back and one is rejected. Who mends what was asked for is accepted.
+/// Out of ten contributions, one must be revised and one is rejected. Resubmitted ones are always accepted.
 Verdict ChooseVerdict(const PortalContribution& contribution, size_t index) {
     if (contribution.state == State::Resubmitted)
         return Verdict::Accept;
@@ -107,7 +108,7 @@ void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& 
             DelayNewState(*contribution, options.publicationDelaySeconds);
         contribution->state = States[size_t(verdict)];
         contribution->updatedAt = at;
-        // After the review it tells whether the nomination succeeded.
+        // After a review, this field tells whether the nomination succeeded.
         if (constexpr QStringView nominated = u"nominate_for_tallisk_plus";
             verdict == Verdict::Reject && contribution->fields.contains(nominated))
             contribution->fields[nominated] = false;
@@ -166,7 +167,8 @@ void Portal::AddSampleBatches(AgencySite site, int batches, int contributionsEac
     const auto& terms = SampleVocabulary::Entries();
     const auto type = site == AgencySite::Lumbre ? PortalProtocol::SubmissionType::LumbrePhoto
                                                  : PortalProtocol::SubmissionType::Photo;
-    // Contributions share these, which makes many of them cheap.
+    // All sample contributions share the metadata of these 97 subjects. That saves time and memory when tests need
+    // thousands of them.
     std::vector<QJsonObject> subjects;
     for (size_t first = 0; first < 97; ++first) {
         QJsonArray keywords;

@@ -10,7 +10,8 @@ namespace Velmora {
 class AgencyServer;
 class Portal;
 
-/// The portal's web site: what the program reads there with a cookie session, and the pages that it shows its user.
+/// The portal's web site. The program reads some data there with a session cookie, and opens some pages in the user's
+/// browser.
 class PortalWebSite {
 public:
     PortalWebSite(AgencyServer& server, Portal& portal) : server_(server), portal_(portal) {}
@@ -31,7 +32,8 @@ private:
 
     AgencyServer& server_;
     Portal& portal_;
-    /// The second hidden value of each form that is out, by its first.
+    /// Each sign-in form has two random hidden values, which must come back together. This maps the first to the
+    /// second.
     QHash<QString, QString> hiddenFormValues_;
     QHash<QString, AgencySite> sessions_;
 };

@@ -20,7 +20,7 @@ QByteArray EncodeJpeg(const QImage& image) {
     return buffer.data();
 }
 
-/// The last part of the timecode counts frames: 00:00:09:12.
+/// Returns a video's frame at a timecode such as 00:00:09:12, whose last part counts frames.
 QByteArray ExtractFrame(const QString& path, int size, const QString& timecode) {
     QProcess ffmpeg;
     ffmpeg.start("ffmpeg", {"-v", "quiet", "-nostdin", "-ss", timecode.isEmpty() ? "0" : timecode.section(':', 0, 2),

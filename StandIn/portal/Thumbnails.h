@@ -3,13 +3,14 @@
 #include <QByteArray>
 #include <QString>
 
-/// The pictures by which the agency shows its assets: JPEGs that fit a square of a size.
+/// Makes the JPEG pictures with which the agency shows its assets. They fit into a square of `size` pixels.
 namespace Velmora::Thumbnails {
 
-/// Of a picture, or of a video's frame at this time. Empty when the file is neither.
+/// Returns a thumbnail of a picture, or of a video's frame at `posterTimecode`. Empty if the file is neither.
 QByteArray MakeFromFile(const QString& path, int size, const QString& posterTimecode = {});
 
-/// A landscape, for an asset that has no file. There are only a few, so that many cost nothing.
+/// Returns a painted landscape for an asset that has no file. There are only 24 different ones, so thousands of assets
+/// don't take long.
 QByteArray GetPlaceholder(int number, int size);
 
 } // namespace Velmora::Thumbnails
