@@ -291,7 +291,7 @@ TEST_F(AssetReleasePaneTest, NewReleasesAreAddedToTheAssetsThatWereSelectedAtThe
     // The user selects another asset while the files are imported.
     ShowAssets({assets_[0]});
     WaitFor(
-        Macros::AddReleases().ImportAsync({GetTempPath("house.jpg")}, ReleaseType::Property, Platform().releasesFor));
+        Macros::AddReleases().ImportAsync({GetTempPath("house.jpg")}, ReleaseType::Property, Platform().releaseAssets));
     clock_.Advance(1000);
     WaitFor(Macros::AddReleases().ImportAsync({GetTempPath("elsewhere.jpg")}, ReleaseType::Property));
     ProcessChanges();

@@ -10,21 +10,21 @@ namespace Velmora {
 /// While it lives, no file can take more than so many bytes: like a full disk, also for root.
 class FullDisk {
 public:
-    explicit FullDisk(rlim_t bytes = 0) : onSignal_(std::signal(SIGXFSZ, SIG_IGN)) {
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit tiny = {bytes, before_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &tiny);
+    explicit FullDisk(rlim_t maxFileSize = 0) : previousHandler_(std::signal(SIGXFSZ, SIG_IGN)) {
+        getrlimit(RLIMIT_FSIZE, &previousLimit_);
+        const rlimit limit = {maxFileSize, previousLimit_.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &limit);
     }
 
     ~FullDisk() {
-        setrlimit(RLIMIT_FSIZE, &before_);
-        std::signal(SIGXFSZ, onSignal_);
+        setrlimit(RLIMIT_FSIZE, &previousLimit_);
+        std::signal(SIGXFSZ, previousHandler_);
     }
     Q_DISABLE_COPY_MOVE(FullDisk)
 
 private:
-    void (*onSignal_)(int);
-    rlimit before_ = {};
+    void (*previousHandler_)(int);
+    rlimit previousLimit_ = {};
 };
 
 } // namespace Velmora

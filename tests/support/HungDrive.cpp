@@ -18,7 +18,7 @@ namespace {
 
 std::atomic<bool> isWatched = false;
 std::mutex driveMutex;
-std::condition_variable woken;
+std::condition_variable stateChanged;
 // These are only touched while it is locked.
 bool hangs = false;
 HungDrive::Kind kind = {};
@@ -38,9 +38,9 @@ bool IsOnDrive(std::string_view path) {
 
 void WaitUntilResumed(std::unique_lock<std::mutex>& lock) {
     ++waitingCount;
-    woken.wait(lock, [] { return !hangs; });
+    stateChanged.wait(lock, [] { return !hangs; });
     --waitingCount;
-    woken.notify_all();
+    stateChanged.notify_all();
 }
 
 /// What every look at a file goes through.
@@ -69,16 +69,16 @@ void OnFlush(int file) {
 }
 
 template <typename Function>
-Function* Real(Function*, const char* name) {
+Function* FindOriginal(Function*, const char* name) {
     return reinterpret_cast<Function*>(::dlsym(RTLD_NEXT, name));
 }
 
 } // namespace
 
-HungDrive::HungDrive(const QString& path, Kind ofWhichKind) {
+HungDrive::HungDrive(const QString& path, Kind newKind) {
     const std::lock_guard lock(driveMutex);
     folder = QFile::encodeName(path).toStdString();
-    kind = ofWhichKind;
+    kind = newKind;
     mainThreadAccesses.clear();
     flushedFiles.clear();
     isWatched = hangs = true;
@@ -88,14 +88,14 @@ HungDrive::~HungDrive() {
     Resume();
     // Whoever wakes up too late would wait for the next drive, too.
     std::unique_lock lock(driveMutex);
-    woken.wait(lock, [] { return waitingCount == 0; });
+    stateChanged.wait(lock, [] { return waitingCount == 0; });
     isWatched = false;
 }
 
 void HungDrive::Resume() {
     const std::lock_guard lock(driveMutex);
     hangs = false;
-    woken.notify_all();
+    stateChanged.notify_all();
 }
 
 int HungDrive::GetWaitingCount() {
@@ -117,93 +117,93 @@ QStringList HungDrive::GetFlushedFiles() {
 
 // These take the place of the C library's own, for Qt and all other libraries too.
 
-#define REAL(function) static auto* const real = Velmora::Real(&::function, #function)
+#define FIND_ORIGINAL(function) static auto* const original = Velmora::FindOriginal(&::function, #function)
 
 extern "C" {
 
-int stat(const char* path, struct stat* found) noexcept {
-    REAL(stat);
+int stat(const char* path, struct stat* result) noexcept {
+    FIND_ORIGINAL(stat);
     Velmora::OnFileAccess("stat", path);
-    return real(path, found);
+    return original(path, result);
 }
 
-int stat64(const char* path, struct stat64* found) noexcept {
-    REAL(stat64);
+int stat64(const char* path, struct stat64* result) noexcept {
+    FIND_ORIGINAL(stat64);
     Velmora::OnFileAccess("stat", path);
-    return real(path, found);
+    return original(path, result);
 }
 
-int lstat(const char* path, struct stat* found) noexcept {
-    REAL(lstat);
+int lstat(const char* path, struct stat* result) noexcept {
+    FIND_ORIGINAL(lstat);
     Velmora::OnFileAccess("lstat", path);
-    return real(path, found);
+    return original(path, result);
 }
 
-int lstat64(const char* path, struct stat64* found) noexcept {
-    REAL(lstat64);
+int lstat64(const char* path, struct stat64* result) noexcept {
+    FIND_ORIGINAL(lstat64);
     Velmora::OnFileAccess("lstat", path);
-    return real(path, found);
+    return original(path, result);
 }
 
-int statx(int base, const char* path, int flags, unsigned mask, struct statx* found) noexcept {
-    REAL(statx);
+int statx(int base, const char* path, int flags, unsigned mask, struct statx* result) noexcept {
+    FIND_ORIGINAL(statx);
     Velmora::OnFileAccess("statx", path);
-    return real(base, path, flags, mask, found);
+    return original(base, path, flags, mask, result);
 }
 
 int access(const char* path, int mode) noexcept {
-    REAL(access);
+    FIND_ORIGINAL(access);
     Velmora::OnFileAccess("access", path);
-    return real(path, mode);
+    return original(path, mode);
 }
 
 ssize_t readlink(const char* path, char* target, size_t size) noexcept {
-    REAL(readlink);
+    FIND_ORIGINAL(readlink);
     Velmora::OnFileAccess("readlink", path);
-    return real(path, target, size);
+    return original(path, target, size);
 }
 
 DIR* opendir(const char* path) {
-    REAL(opendir);
+    FIND_ORIGINAL(opendir);
     Velmora::OnFileAccess("opendir", path);
-    return real(path);
+    return original(path);
 }
 
 FILE* fopen64(const char* path, const char* mode) {
-    REAL(fopen64);
+    FIND_ORIGINAL(fopen64);
     Velmora::OnFileAccess("fopen", path);
-    return real(path, mode);
+    return original(path, mode);
 }
 
 int open(const char* path, int flags, ...) {
-    REAL(open);
-    va_list more;
-    va_start(more, flags);
-    const auto mode = va_arg(more, mode_t);
-    va_end(more);
+    FIND_ORIGINAL(open);
+    va_list arguments;
+    va_start(arguments, flags);
+    const auto mode = va_arg(arguments, mode_t);
+    va_end(arguments);
     Velmora::OnFileAccess("open", path);
-    return real(path, flags, mode);
+    return original(path, flags, mode);
 }
 
 int open64(const char* path, int flags, ...) {
-    REAL(open64);
-    va_list more;
-    va_start(more, flags);
-    const auto mode = va_arg(more, mode_t);
-    va_end(more);
+    FIND_ORIGINAL(open64);
+    va_list arguments;
+    va_start(arguments, flags);
+    const auto mode = va_arg(arguments, mode_t);
+    va_end(arguments);
     Velmora::OnFileAccess("open", path);
-    return real(path, flags, mode);
+    return original(path, flags, mode);
 }
 
 int fsync(int file) {
-    REAL(fsync);
+    FIND_ORIGINAL(fsync);
     Velmora::OnFlush(file);
-    return real(file);
+    return original(file);
 }
 
 int fdatasync(int file) {
-    REAL(fdatasync);
+    FIND_ORIGINAL(fdatasync);
     Velmora::OnFlush(file);
-    return real(file);
+    return original(file);
 }
 }

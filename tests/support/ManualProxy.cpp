@@ -22,8 +22,8 @@ bool IsMessageComplete(QIODevice& device) {
 } // namespace
 
 QString ManualProxy::Request::Name() const {
-    static const QRegularExpression root(" /(portal/api/)?");
-    return QString(bytes.left(bytes.indexOf(" HTTP"))).section('?', 0, 0).replace(root, " ");
+    static const QRegularExpression pathPrefix(" /(portal/api/)?");
+    return QString(bytes.left(bytes.indexOf(" HTTP"))).section('?', 0, 0).replace(pathPrefix, " ");
 }
 
 ManualProxy::ManualProxy(AgencyServer& agency) : standInPort_(quint16(QUrl(agency.Address()).port())) {
@@ -62,12 +62,12 @@ void ManualProxy::CollectArrived() {
 }
 
 QByteArray ManualProxy::ForwardToStandIn(const Request& request) {
-    QTcpSocket back;
-    back.connectToHost(QHostAddress::LocalHost, standInPort_);
-    back.write(request.bytes);
-    while (!IsMessageComplete(back) && back.waitForReadyRead()) {
+    QTcpSocket socket;
+    socket.connectToHost(QHostAddress::LocalHost, standInPort_);
+    socket.write(request.bytes);
+    while (!IsMessageComplete(socket) && socket.waitForReadyRead()) {
     }
-    return back.readAll();
+    return socket.readAll();
 }
 
 void ManualProxy::Answer(const Request& request, const QByteArray& answer) {

@@ -23,47 +23,47 @@ public:
 
     /// Ends all waits that are longer than a pause.
     void RunTimeouts() {
-        for (const auto& ring : std::exchange(timeouts_, {}))
-            Ring(ring);
+        for (const auto& action : std::exchange(timeouts_, {}))
+            RunIfActive(action);
     }
 
     /// The pauses of a second and more so far, in milliseconds.
     std::vector<qint64> longPauses;
 
 protected:
-    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> ring) override {
-        auto alarm = std::make_unique<Armed>();
-        alarm->ring = std::make_shared<std::function<void()>>(std::move(ring));
-        const Ringer weak = alarm->ring;
+    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> action) override {
+        auto alarm = std::make_unique<StoredAlarm>();
+        alarm->action = std::make_shared<std::function<void()>>(std::move(action));
+        const WeakAction weakAction = alarm->action;
         if (milliseconds > MaxPauseMs) {
-            timeouts_.push_back(weak);
+            timeouts_.push_back(weakAction);
             return alarm;
         }
         if (milliseconds >= 1000)
             longPauses.push_back(milliseconds);
         monotonicMs_ += milliseconds;
-        PostToMainThread([weak] { Ring(weak); });
+        PostToMainThread([weakAction] { RunIfActive(weakAction); });
         return alarm;
     }
 
 private:
-    using Ringer = std::weak_ptr<std::function<void()>>;
+    using WeakAction = std::weak_ptr<std::function<void()>>;
 
-    struct Armed : Alarm {
-        std::shared_ptr<std::function<void()>> ring;
+    struct StoredAlarm : Alarm {
+        std::shared_ptr<std::function<void()>> action;
     };
 
     static constexpr qint64 MaxPauseMs = 30'000;
 
-    static void Ring(const Ringer& weak) {
-        if (const auto ring = weak.lock())
-            (*ring)();
+    static void RunIfActive(const WeakAction& weakAction) {
+        if (const auto action = weakAction.lock())
+            (*action)();
     }
 
     const qint64 startTicks_;
     Clock* const previous_;
     std::atomic<qint64> monotonicMs_ = 0;
-    std::list<Ringer> timeouts_;
+    std::list<WeakAction> timeouts_;
 };
 
 } // namespace Velmora

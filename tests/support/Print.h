@@ -14,36 +14,36 @@
 #include <ostream>
 
 /// How GoogleTest tells values that it would else print as bytes.
-inline void PrintTo(const QString& text, std::ostream* to) {
-    *to << (text.isNull() ? "a null text" : '"' + text.toStdString() + '"');
+inline void PrintTo(const QString& text, std::ostream* stream) {
+    *stream << (text.isNull() ? "a null text" : '"' + text.toStdString() + '"');
 }
 
 template <typename T, typename... Types>
 concept OneOf = (std::same_as<T, Types> || ...);
 
 template <OneOf<QByteArray, QStringView, QUuid, QDate, QSize, QJsonValue, QJsonObject, QJsonArray> T>
-void PrintTo(const T& value, std::ostream* to) {
-    *to << QDebug::toString(value).toStdString();
+void PrintTo(const T& value, std::ostream* stream) {
+    *stream << QDebug::toString(value).toStdString();
 }
 
 namespace Velmora {
 
-inline void PrintTo(const DateTime& time, std::ostream* to) {
+inline void PrintTo(const DateTime& time, std::ostream* stream) {
     constexpr const char* Kinds[] = {"", " UTC", " local"};
-    *to << time.ToQDateTime().toString(u"yyyy-MM-dd hh:mm:ss.zzz").toStdString() << Kinds[int(time.GetKind())];
+    *stream << time.ToQDateTime().toString(u"yyyy-MM-dd hh:mm:ss.zzz").toStdString() << Kinds[int(time.GetKind())];
 }
 
-inline void PrintTo(const Decimal& number, std::ostream* to) {
-    *to << number.ToString().toStdString();
+inline void PrintTo(const Decimal& number, std::ostream* stream) {
+    *stream << number.ToString().toStdString();
 }
 
 /// By name where it has a table of names.
 template <typename E>
     requires std::is_enum_v<E>
-void PrintTo(const E& value, std::ostream* to) {
+void PrintTo(const E& value, std::ostream* stream) {
     if constexpr (!std::is_null_pointer_v<std::remove_cv_t<decltype(EnumMembers<E>)>>)
-        *to << Enum<E>::GetName(value).toString().toStdString() << ' ';
-    *to << qint64(value);
+        *stream << Enum<E>::GetName(value).toString().toStdString() << ' ';
+    *stream << qint64(value);
 }
 
 } // namespace Velmora

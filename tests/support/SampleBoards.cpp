@@ -13,8 +13,8 @@ namespace {
 struct SampleBoard {
     const char* name;
     const char* description;
-    std::vector<size_t> motifs;
-    int assets;
+    std::vector<size_t> photoIndexes;
+    int assetCount;
     BoardType type = BoardType::Own;
     BoardSource source = BoardSource::Quarrin;
 };
@@ -49,12 +49,12 @@ struct SampleBrief {
     const char* title;
     const char* regions;
     /// From today. A brief that is always needed has no end.
-    int starts;
-    int ends;
-    size_t motif;
+    int startDay;
+    int endDay;
+    size_t photoIndex;
     qint32 flags;
     BriefType type = BriefType::Creative;
-    ModelType models = ModelType::None;
+    ModelType modelType = ModelType::None;
     int points = 0;
 };
 
@@ -94,24 +94,25 @@ void SampleCatalogue::MakeBoards() {
             published[i % published.size()] << id;
 
     int number = 0;
-    for (const SampleBoard& made : SampleBoards) {
+    for (const SampleBoard& sample : SampleBoards) {
         const auto board = std::make_shared<Board>();
-        const bool isLocal = made.source == BoardSource::Local;
+        const bool isLocal = sample.source == BoardSource::Local;
         board->Change([&](BoardFields& f) {
             f.ID = NewID();
             f.APIID = isLocal ? QString() : QString::number(84'000 + 397 * number);
-            f.Source = made.source;
-            f.Type = made.type;
-            f.Name = made.name;
-            f.Description = made.description;
+            f.Source = sample.source;
+            f.Type = sample.type;
+            f.Name = sample.name;
+            f.Description = sample.description;
             f.AddedAt = DateTime(2018, 3, 4, 20, 15).AddDays(61 * number);
             f.UpdatedAt = f.AddedAt.AddDays(200 - 9 * number);
             if (!isLocal) {
                 f.APIDateCreated = f.AddedAt.AddDays(-40 - 7 * (number % 4));
                 f.APIDateLastUpdated = f.UpdatedAt;
             }
-            for (int i = 0; i < made.assets; ++i)
-                if (const auto& ids = published[made.motifs[size_t(i) % made.motifs.size()]]; !ids.isEmpty())
+            for (int i = 0; i < sample.assetCount; ++i)
+                if (const auto& ids = published[sample.photoIndexes[size_t(i) % sample.photoIndexes.size()]];
+                    !ids.isEmpty())
                     if (const QString& id = ids[i % ids.size()]; !f.AssetMasterIDs.contains(id))
                         f.AssetMasterIDs << id;
             f.AssetCount = qint32(f.AssetMasterIDs.size());
@@ -124,32 +125,32 @@ void SampleCatalogue::MakeBoards() {
 void SampleCatalogue::MakeBriefs() {
     const DateTime today = DateTime::Today();
     int number = 0;
-    for (const SampleBrief& made : SampleBriefs) {
+    for (const SampleBrief& sample : SampleBriefs) {
         const auto brief = std::make_shared<Brief>();
         brief->Change([&](BriefFields& f) {
             f.ID = NewID();
             f.MEID = QString::number(7'720'417 + 38 * number);
             f.KRTID = QString::number(9'100 + number);
-            f.Flags = made.flags;
-            f.Type = made.type;
-            f.Title = f.TitleInEnglish = made.title;
-            f.Regions = made.regions;
-            f.ModelType = made.models;
-            f.StartsAt = today.AddDays(made.starts);
-            f.AddedAt = today.AddDays(std::min(made.starts, -1));
+            f.Flags = sample.flags;
+            f.Type = sample.type;
+            f.Title = f.TitleInEnglish = sample.title;
+            f.Regions = sample.regions;
+            f.ModelType = sample.modelType;
+            f.StartsAt = today.AddDays(sample.startDay);
+            f.AddedAt = today.AddDays(std::min(sample.startDay, -1));
             if (!f.Has(AlwaysNeeded))
-                f.ExpiresAt = today.AddDays(made.ends);
-            f.RewardPoints = made.points;
+                f.ExpiresAt = today.AddDays(sample.endDay);
+            f.RewardPoints = sample.points;
         });
         briefs_.push_back(Dbs::Briefs().AddOrUpdate(brief)->ID());
         ++number;
     }
 }
 
-std::vector<QUuid> SampleCatalogue::FindBriefsWithMotif(size_t motif) const {
+std::vector<QUuid> SampleCatalogue::FindBriefsWithPhoto(size_t photoIndex) const {
     std::vector<QUuid> found;
     for (size_t i = 0; i < briefs_.size(); ++i)
-        if (SampleBriefs[i].motif == motif)
+        if (SampleBriefs[i].photoIndex == photoIndex)
             found.push_back(briefs_[i]);
     return found;
 }

@@ -65,7 +65,7 @@ QUuid SampleCatalogue::NewID() {
 
 void SampleCatalogue::MakeTerms() {
     QHash<QString, qint32> ids;
-    const auto idOf = [&](const QString& text) {
+    const auto findOrAddTerm = [&](const QString& text) {
         qint32& id = ids[text];
         if (!id) {
             id = 60'000 + 7 * qint32(ids.size());
@@ -76,7 +76,7 @@ void SampleCatalogue::MakeTerms() {
     for (const SamplePhoto& photo : SamplePhoto::All()) {
         TermRefs& terms = termsByPhoto_.emplace_back();
         for (const QString& keyword : QString(photo.keywords).split(','))
-            terms.Add(idOf(keyword));
+            terms.Add(findOrAddTerm(keyword));
     }
     for (int number = 0; ids.size() < sizes_.terms; ++number) {
         const int adjectives = int(std::size(Adjectives));
@@ -85,7 +85,7 @@ void SampleCatalogue::MakeTerms() {
         QString text = QStringLiteral("%1 %2").arg(Adjectives[number % adjectives], Nouns[number / adjectives % nouns]);
         if (series > 0)
             text += QStringLiteral(" and %1").arg(Nouns[(number + series) % nouns]);
-        rareTerms_.push_back(idOf(text));
+        rareTerms_.push_back(findOrAddTerm(text));
     }
 }
 
@@ -109,11 +109,11 @@ void SampleCatalogue::MakeBatches() {
 std::shared_ptr<Asset> SampleCatalogue::MakeAsset(int number) {
     const int series = number / AssetsPerSeries;
     const int batch = number / AssetsPerBatch;
-    const size_t motif = size_t(number) % SamplePhoto::All().size();
-    const SamplePhoto& photo = SamplePhoto::All()[motif];
+    const size_t photoIndex = size_t(number) % SamplePhoto::All().size();
+    const SamplePhoto& photo = SamplePhoto::All()[photoIndex];
     const SampleTrip& trip = SampleTrip::GetByNumber(batch);
     const bool isNew = batch + 1 == int(batches_.size());
-    const DateTime shot = DateTime(2012, 3, 1, 6 + series % 13, Random(60)).AddDays(series % 3200);
+    const DateTime shotAt = DateTime(2012, 3, 1, 6 + series % 13, Random(60)).AddDays(series % 3200);
 
     auto fields = std::make_shared<AssetFields>();
     AssetFields& f = *fields;
@@ -122,35 +122,35 @@ std::shared_ptr<Asset> SampleCatalogue::MakeAsset(int number) {
     f.Type = AssetType::Photo;
     f.Title = SamplePhoto::GetTitle(number);
     f.Description = QString(photo.description) + QStringLiteral(" Near %1, %2.").arg(trip.city, trip.province);
-    f.TermRefs = termsByPhoto_[motif];
+    f.TermRefs = termsByPhoto_[photoIndex];
     if (!rareTerms_.empty())
         f.TermRefs.Add(rareTerms_[size_t(number) % rareTerms_.size()]);
     if (const auto release = GetReleaseForSeries(series))
         f.ReleaseRefs.Edit().Add(*release);
     f.ShootCountry = Refs::Countries().GetForIsoCode(trip.country);
-    f.ShootDate = shot;
+    f.ShootDate = shotAt;
     f.FileOrigPath = QStringLiteral("/home/ada/Pictures/%1/%2/DSC_%3.jpg")
-                         .arg(shot.Year())
+                         .arg(shotAt.Year())
                          .arg(trip.city)
                          .arg(number % 10'000, 4, 10, QChar('0'));
     f.FileHash = NewID().toRfc4122();
     f.FileSize = 6'000'000 + Random(9'000'000);
     f.ImageWidth = 6000;
     f.ImageHeight = 4000;
-    f.AddedAt = shot.AddDays(2 + Random(20));
+    f.AddedAt = shotAt.AddDays(2 + Random(20));
     f.Details.Edit().City = trip.city;
     f.Details.Edit().ProvinceState = trip.province;
-    f.Embedded.Edit().ExifDateTimeOriginal = shot;
+    f.Embedded.Edit().ExifDateTimeOriginal = shotAt;
     if (isNew) {
         f.Status = number % 4 == 0 ? AssetStatus::Queued : AssetStatus::Ready;
         f.UploadOrder = f.Status == AssetStatus::Queued ? number + 1 : 0;
         return std::make_shared<Asset>(std::move(fields));
     }
-    const int fate = Random(100);
-    f.Status = fate < 88   ? AssetStatus::Active
-               : fate < 93 ? AssetStatus::Rejected
-               : fate < 96 ? AssetStatus::Revise
-                           : AssetStatus::Submitted;
+    const int outcome = Random(100);
+    f.Status = outcome < 88   ? AssetStatus::Active
+               : outcome < 93 ? AssetStatus::Rejected
+               : outcome < 96 ? AssetStatus::Revise
+                              : AssetStatus::Submitted;
     f.KRTID = QString::number(40'000'000 + number);
     f.RawUploadedAt = f.AddedAt.AddHours(5);
     f.KRTUpdatedAt = f.AddedAt.AddDays(3);
@@ -161,7 +161,7 @@ std::shared_ptr<Asset> SampleCatalogue::MakeAsset(int number) {
         f.KRTPublishedAt = f.KRTUpdatedAt;
         f.Set(AssetFlag::PublishedValid, true);
         f.Set(AssetFlag::PublishedQUARRIN, true);
-        if (fate < 30) {
+        if (outcome < 30) {
             AssetStatistics& statistics = f.Statistics.Edit();
             statistics.RecentViews = 1 + Random(200);
             statistics.ViewChanges = Random(21) - 10;
@@ -175,15 +175,15 @@ void SampleCatalogue::MakePictures(int assets) const {
     for (const ImgSize size : {ImgSize::Large, ImgSize::Small})
         QDir().mkpath(Img::GetFilePathForImgSize(size));
     MakeReleasePictures();
-    const int motifs = int(SamplePhoto::All().size());
-    for (int motif = 0; motif < std::min(motifs, assets); ++motif) {
-        const QImage scaled = SamplePhoto::All()[motif].ReadImage(1600);
+    const int photoCount = int(SamplePhoto::All().size());
+    for (int photoIndex = 0; photoIndex < std::min(photoCount, assets); ++photoIndex) {
+        const QImage scaled = SamplePhoto::All()[photoIndex].ReadImage(1600);
         if (scaled.isNull())
             continue;
-        for (int number = motif; number < assets; number += motifs)
+        for (int number = photoIndex; number < assets; number += photoCount)
             SavePictures(SamplePhoto::MakeVariation(scaled, number), assets_[number]);
-        for (const QUuid& brief : FindBriefsWithMotif(size_t(motif)))
-            SavePictures(SamplePhoto::MakeVariation(scaled, motif + 7 * motifs), brief);
+        for (const QUuid& brief : FindBriefsWithPhoto(size_t(photoIndex)))
+            SavePictures(SamplePhoto::MakeVariation(scaled, photoIndex + 7 * photoCount), brief);
     }
 }
 

@@ -29,7 +29,7 @@ public:
     void MakePictures(int assets) const;
 
 private:
-    int Random(int below) { return int(random_() % quint32(below)); }
+    int Random(int limit) { return int(random_() % quint32(limit)); }
 
     QUuid NewID();
     void MakeTerms();
@@ -44,7 +44,7 @@ private:
     void MakeBoards();
     void MakeBriefs();
     /// The briefs whose picture shows it.
-    std::vector<QUuid> FindBriefsWithMotif(size_t motif) const;
+    std::vector<QUuid> FindBriefsWithPhoto(size_t photoIndex) const;
 
     Sizes sizes_;
     std::mt19937 random_{20'210'131};

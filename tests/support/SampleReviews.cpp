@@ -17,7 +17,7 @@ struct Signatory {
     const char* name;
     ReleaseType type = ReleaseType::Property;
     ReleaseGender gender = ReleaseGender::NotGiven;
-    int born = 0;
+    int birthYear = 0;
     QRgb skin = 0;
     QRgb hair = 0;
     QRgb clothes = 0;
@@ -47,7 +47,7 @@ constexpr Signatory Signatories[] = {
 };
 
 /// Each of these covers every third series of photos in turn; the last few were signed for shoots to come.
-constexpr int ReleasesInUse = int(std::size(Signatories)) - 3;
+constexpr int UsedReleaseCount = int(std::size(Signatories)) - 3;
 
 constexpr const char* NotesOfRejected[] = {
     "We already have many pictures of this subject in the same light.",
@@ -69,7 +69,7 @@ constexpr const char* NotesOfAccepted[] = {
     "",
 };
 
-QImage Portrait(const Signatory& person) {
+QImage PaintPortrait(const Signatory& person) {
     QImage picture(300, 300, QImage::Format_RGB32);
     QPainter painter(&picture);
     painter.setRenderHint(QPainter::Antialiasing);
@@ -79,9 +79,9 @@ QImage Portrait(const Signatory& person) {
     wall.setColorAt(1, QColor(person.wall).darker(125));
     painter.fillRect(picture.rect(), wall);
 
-    const bool isLong = person.gender != Male;
+    const bool hasLongHair = person.gender != Male;
     painter.setBrush(QColor(person.hair));
-    if (isLong)
+    if (hasLongHair)
         painter.drawRoundedRect(QRectF(82, 62, 136, 172), 64, 60);
     painter.setBrush(QColor(person.clothes));
     painter.drawRoundedRect(QRectF(36, 222, 228, 160), 88, 72);
@@ -131,17 +131,17 @@ QImage PaintReleaseForm(const QString& name) {
 
 void SampleCatalogue::MakeReleases() {
     for (int number = 0; number < int(std::size(Signatories)); ++number) {
-        const Signatory& about = Signatories[number];
+        const Signatory& signatory = Signatories[number];
         const auto release = std::make_shared<Release>();
         release->Change([&](ReleaseFields& f) {
             f.ID = NewID();
-            f.Type = about.type;
-            f.Name = about.name;
-            f.Gender = about.gender;
+            f.Type = signatory.type;
+            f.Name = signatory.name;
+            f.Gender = signatory.gender;
             f.AddedAt = DateTime(2012, 3, 1, 19, 5 + number).AddDays(3 * number);
-            f.FilePath = QStringLiteral("/home/ada/Pictures/Releases/%1.pdf").arg(about.name);
-            if (about.type == Model && number != int(std::size(Signatories)) - 2) {
-                f.BirthDate = DateTime(about.born, 1 + number * 5 % 12, 1 + number * 7 % 28);
+            f.FilePath = QStringLiteral("/home/ada/Pictures/Releases/%1.pdf").arg(signatory.name);
+            if (signatory.type == Model && number != int(std::size(Signatories)) - 2) {
+                f.BirthDate = DateTime(signatory.birthYear, 1 + number * 5 % 12, 1 + number * 7 % 28);
                 f.Enhanced = number == 6 ? ReleaseEnhanced::Yes : ReleaseEnhanced::No;
             }
         });
@@ -150,14 +150,14 @@ void SampleCatalogue::MakeReleases() {
 }
 
 std::optional<QUuid> SampleCatalogue::GetReleaseForSeries(int series) const {
-    return series % 3 == 0 ? std::optional(releases_[size_t(series / 3 % ReleasesInUse)]) : std::nullopt;
+    return series % 3 == 0 ? std::optional(releases_[size_t(series / 3 % UsedReleaseCount)]) : std::nullopt;
 }
 
 void SampleCatalogue::MakeReviews() {
     int number = 0;
-    const auto review = [&](const Asset& asset, ReviewStatus status, std::span<const char* const> notes) {
-        const auto made = std::make_shared<Review>();
-        made->Change([&](ReviewFields& f) {
+    const auto addReview = [&](const Asset& asset, ReviewStatus status, std::span<const char* const> notes) {
+        const auto review = std::make_shared<Review>();
+        review->Change([&](ReviewFields& f) {
             f.ID = NewID();
             f.KRTID = QString::number(700'000 + number);
             f.BatchID = asset.BatchID();
@@ -166,24 +166,24 @@ void SampleCatalogue::MakeReviews() {
             f.AssetIDs = {asset.ID()};
             f.UpdatedAt = asset.KRTUpdatedAt()->AddHours(number % 9);
         });
-        Dbs::Reviews().AddOrUpdate(made);
+        Dbs::Reviews().AddOrUpdate(review);
         ++number;
     };
     for (size_t i = 0; i < assets_.size(); ++i) {
         const auto asset = Dbs::Assets()[assets_[i]];
         switch (asset->Status()) {
         case AssetStatus::Rejected:
-            review(*asset, ReviewStatus::Rejected, NotesOfRejected);
+            addReview(*asset, ReviewStatus::Rejected, NotesOfRejected);
             break;
         case AssetStatus::Revise:
-            review(*asset, ReviewStatus::ToRevise, NotesToRevise);
+            addReview(*asset, ReviewStatus::ToRevise, NotesToRevise);
             break;
         case AssetStatus::Submitted:
-            review(*asset, ReviewStatus::InReview, {});
+            addReview(*asset, ReviewStatus::InReview, {});
             break;
         case AssetStatus::Active:
             if (i % 15 == 0)
-                review(*asset, ReviewStatus::Accepted, NotesOfAccepted);
+                addReview(*asset, ReviewStatus::Accepted, NotesOfAccepted);
             break;
         default:
             break;
@@ -193,8 +193,8 @@ void SampleCatalogue::MakeReviews() {
 
 void SampleCatalogue::MakeReleasePictures() const {
     for (size_t i = 0; i < releases_.size(); ++i) {
-        const Signatory& about = Signatories[i];
-        const QImage picture = about.type == Model ? Portrait(about) : PaintReleaseForm(about.name);
+        const Signatory& signatory = Signatories[i];
+        const QImage picture = signatory.type == Model ? PaintPortrait(signatory) : PaintReleaseForm(signatory.name);
         for (const auto& [size, pixels] :
              {std::pair(ImgSize::Large, 800), {ImgSize::Small, 300}, {ImgSize::Release, 1600}})
             picture.scaled(pixels, pixels, Qt::KeepAspectRatio, Qt::SmoothTransformation)

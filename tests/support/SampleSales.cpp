@@ -43,15 +43,15 @@ constexpr Deal Deals[] = {
 constexpr const char* Buyers[] = {"US", "DE", "US", "GB", "FR", "US", "NL", "JP", "US", "CA", "US",
                                   "AU", "ES", "IT", "SE", "US", "BR", "KR", "CH", "DK", "PL", "IN"};
 
-std::vector<qint16> Territories() {
-    std::vector<qint16> places;
+std::vector<qint16> FindTerritories() {
+    std::vector<qint16> territories;
     for (const char* code : Buyers) {
         const Country* country = Refs::Countries().GetForIsoCode(code);
         const Country* state =
-            country == Refs::UnitedStates() ? Refs::USStates()[qsizetype(3 * places.size()) % 50] : nullptr;
-        places.push_back(Refs::GetUnifiedCountryStateIndex(country, state));
+            country == Refs::UnitedStates() ? Refs::USStates()[qsizetype(3 * territories.size()) % 50] : nullptr;
+        territories.push_back(Refs::GetUnifiedCountryStateIndex(country, state));
     }
-    return places;
+    return territories;
 }
 
 } // namespace
@@ -59,14 +59,14 @@ std::vector<qint16> Territories() {
 void SampleCatalogue::MakeSales() {
     if (sizes_.sales == 0)
         return;
-    std::vector<QString> sold;
+    std::vector<QString> soldMasterIDs;
     for (const QUuid& id : assets_)
         if (const QString masterID = Dbs::Assets()[id]->MasterID(); !masterID.isEmpty())
-            sold.push_back(masterID);
+            soldMasterIDs.push_back(masterID);
     // A catalogue of one batch has nothing on sale. Statements also name assets that it doesn't have.
-    if (sold.empty())
-        sold.push_back(QStringLiteral("1000000000"));
-    const auto territories = Territories();
+    if (soldMasterIDs.empty())
+        soldMasterIDs.push_back(QStringLiteral("1000000000"));
+    const auto territories = FindTerritories();
     for (int month = 0; month < MonthCount; ++month) {
         const QUuid statementID = NewID();
         const DateTime period = DateTime(2016, 1, 1).AddMonths(month);
@@ -79,8 +79,8 @@ void SampleCatalogue::MakeSales() {
             fields->StatementID = statementID;
             fields->SalesDate = period.AddDays(Random(28));
             // Few assets sell most.
-            const double share = std::pow(double(Random(1'000'000)) / 1'000'000, 3);
-            fields->AssetMasterID = sold[size_t(share * double(sold.size()))];
+            const double position = std::pow(double(Random(1'000'000)) / 1'000'000, 3);
+            fields->AssetMasterID = soldMasterIDs[size_t(position * double(soldMasterIDs.size()))];
             fields->AssetType = AssetType::Photo;
             fields->InvoiceNumber = QString::number(20'000'000 + month * 100'000 + i);
             fields->LicenseFee =

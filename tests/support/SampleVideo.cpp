@@ -25,11 +25,11 @@ void RunFfmpeg(const QStringList& source, const QString& path) {
 
 } // namespace
 
-void MakeVideo(const QString& path, int seconds, const QString& color, const QString& then) {
-    const auto half = [&](const QString& shown) {
-        return QStringLiteral("color=%1:size=640x360:rate=25:duration=%2").arg(shown).arg(seconds / 2.);
+void MakeVideo(const QString& path, int seconds, const QString& firstColor, const QString& secondColor) {
+    const auto makeHalf = [&](const QString& halfColor) {
+        return QStringLiteral("color=%1:size=640x360:rate=25:duration=%2").arg(halfColor).arg(seconds / 2.);
     };
-    RunFfmpeg({"-f", "lavfi", "-i", half(color) + "[a];" + half(then) + "[b];[a][b]concat"}, path);
+    RunFfmpeg({"-f", "lavfi", "-i", makeHalf(firstColor) + "[a];" + makeHalf(secondColor) + "[b];[a][b]concat"}, path);
 }
 
 void MakeVideo(const QString& path, const QString& photo) {

@@ -17,9 +17,9 @@ protected:
     ScriptedServiceTest() {
         agency_.RedirectClients();
         // Reports under way would have time-outs of their own on the clock.
-        auto unreported = Deployment::Current();
-        unreported.addresses.Backend.clear();
-        Deployment::SetCurrent(unreported);
+        auto deployment = Deployment::Current();
+        deployment.addresses.Backend.clear();
+        Deployment::SetCurrent(deployment);
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "en"; });
         SetDomain(Literals::QuarrinDomain);
     }
@@ -42,9 +42,9 @@ protected:
 
     /// Awaits the task, and lets the clock jump over every wait of up to so many milliseconds. Time-outs are longer.
     template <typename T>
-    T WaitForSkippingPauses(Task<T> task, qint64 longestWait = 30'000) {
+    T WaitForSkippingPauses(Task<T> task, qint64 maxPauseMs = 30'000) {
         RunUntil([&] {
-            while (!task.isReady() && clock_.GetMsUntilNextAlarm() >= 0 && clock_.GetMsUntilNextAlarm() <= longestWait)
+            while (!task.isReady() && clock_.GetMsUntilNextAlarm() >= 0 && clock_.GetMsUntilNextAlarm() <= maxPauseMs)
                 clock_.Advance(clock_.GetMsUntilNextAlarm());
             return task.isReady();
         });
@@ -53,9 +53,9 @@ protected:
 
     /// What the task fails with. None when it succeeds.
     template <typename Failure, typename T>
-    std::optional<Failure> CatchFailure(Task<T> task, qint64 longestWait = 30'000) {
+    std::optional<Failure> CatchFailure(Task<T> task, qint64 maxPauseMs = 30'000) {
         try {
-            WaitForSkippingPauses(std::move(task), longestWait);
+            WaitForSkippingPauses(std::move(task), maxPauseMs);
         } catch (const Failure& failure) {
             return failure;
         }

@@ -14,18 +14,18 @@ namespace Velmora {
 
 /// Leaves the account as a sign-in at the stand-in does: with a token, its site, its roles and its field rules. The
 /// stand-in must be deployed before anything is reported. No operation runs, and the clock needn't.
-inline void SignIn(const SignInRelay::SignInResult& grant) {
+inline void SignIn(const SignInRelay::SignInResult& signIn) {
     KRTAuth::InvalidateAuthToken();
-    Dbs::Admin().SetLogin(grant.apiKey,
-                          Crypto::EncryptAesToString(Deployment::Current().passphrases.Handle, grant.refreshToken));
+    Dbs::Admin().SetLogin(signIn.apiKey,
+                          Crypto::EncryptAesToString(Deployment::Current().passphrases.Handle, signIn.refreshToken));
     if (!WaitFor(RefreshUserDataAsync({})))
         throw Exception("The stand-in didn't let the test sign in");
     WaitFor(FetchFieldRestrictionsFromKRTAsync({}));
 }
 
 inline void SignIn(AgencyServer& agency, AgencySite site = AgencySite::Lumbre) {
-    const SignInRelay::SignInResult grant = agency.GetService<SignInRelay>()->SignInDirectly(site);
-    SignIn(grant);
+    const SignInRelay::SignInResult signIn = agency.GetService<SignInRelay>()->SignInDirectly(site);
+    SignIn(signIn);
 }
 
 } // namespace Velmora

@@ -21,8 +21,8 @@ public:
 
     void Advance(qint64 milliseconds) {
         for (monotonicMs_ += milliseconds; !alarms_.empty() && alarms_.begin()->first <= monotonicMs_;)
-            if (const auto ring = alarms_.extract(alarms_.begin()).mapped().lock())
-                (*ring)();
+            if (const auto action = alarms_.extract(alarms_.begin()).mapped().lock())
+                (*action)();
     }
 
     /// False when nobody pauses.
@@ -34,17 +34,17 @@ public:
     }
 
 private:
-    using Ring = std::weak_ptr<std::function<void()>>;
+    using WeakAction = std::weak_ptr<std::function<void()>>;
 
-    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> ring) override {
-        struct Armed : Alarm {
-            std::shared_ptr<std::function<void()>> ring;
+    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> action) override {
+        struct StoredAlarm : Alarm {
+            std::shared_ptr<std::function<void()>> action;
         };
 
-        auto alarm = std::make_unique<Armed>();
-        alarm->ring = std::make_shared<std::function<void()>>(std::move(ring));
+        auto alarm = std::make_unique<StoredAlarm>();
+        alarm->action = std::make_shared<std::function<void()>>(std::move(action));
         if (milliseconds <= MaxPauseMs)
-            alarms_.emplace(monotonicMs_ + milliseconds, alarm->ring);
+            alarms_.emplace(monotonicMs_ + milliseconds, alarm->action);
         return alarm;
     }
 
@@ -52,7 +52,7 @@ private:
 
     Clock* const previous_;
     std::atomic<qint64> monotonicMs_ = 0;
-    std::multimap<qint64, Ring> alarms_;
+    std::multimap<qint64, WeakAction> alarms_;
 };
 
 } // namespace Velmora

@@ -16,8 +16,8 @@ namespace {
 
 /// Visits the addresses and moves them to the one port where nobody can listen. At their own, the stand-in of a
 /// developer's running program would answer.
-struct Unreachable {
-    Unreachable& operator()(const char*, QString& address) {
+struct AddressDisabler {
+    AddressDisabler& operator()(const char*, QString& address) {
         if (QUrl url(address); url.port() > 0) {
             url.setPort(0);
             address = url.toString();
@@ -61,27 +61,27 @@ void TestPlatform::ShowConfigFormIfNeeded() {
 TestWorld::TestWorld()
     : onReported_(VL::Reported.connect([this](AppEvent event, auto&&...) { events_.push_back(event); })) {
     SetFailureHandler(VL::ReportFailure);
-    auto& here = Env::Current();
-    here = {};
-    here.RootPath = folder_.path();
-    here.ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
-    here.PlatformName = "Linux";
-    here.OsVersion = "Test 1.0";
-    here.SoftVersion = QVersionNumber{1, 0, 0, 0};
-    here.Platform = platform_;
+    auto& environment = Env::Current();
+    environment = {};
+    environment.RootPath = folder_.path();
+    environment.ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
+    environment.PlatformName = "Linux";
+    environment.OsVersion = "Test 1.0";
+    environment.SoftVersion = QVersionNumber{1, 0, 0, 0};
+    environment.Platform = platform_;
     // Only a test with a stand-in of its own talks to anybody.
     Deployment::SetCurrent(std::nullopt);
-    auto alone = Deployment::Current();
-    Unreachable unreachable;
-    alone.addresses.Fields(unreachable);
-    alone.addresses.Backend.clear();
-    Deployment::SetCurrent(alone);
+    auto deployment = Deployment::Current();
+    AddressDisabler disabler;
+    deployment.addresses.Fields(disabler);
+    deployment.addresses.Backend.clear();
+    Deployment::SetCurrent(deployment);
     Dbs::Close();
 }
 
 void TestWorld::WaitForPoolWork() {
     // What comes back from the pool may go there again.
-    for (int turn = 0; turn < 8; ++turn) {
+    for (int round = 0; round < 8; ++round) {
         Pool::WaitForDone();
         ProcessDueEvents();
     }

@@ -77,9 +77,9 @@ public:
 
     void DoAddAssets(const std::shared_ptr<Batch>&) override { openedDialogs << QStringLiteral("AddAssets"); }
 
-    void DoAddReleases(ReleaseType, const std::vector<std::shared_ptr<Asset>>& forWhom) override {
+    void DoAddReleases(ReleaseType, const std::vector<std::shared_ptr<Asset>>& assets) override {
         openedDialogs << QStringLiteral("AddReleases");
-        releasesFor = forWhom;
+        releaseAssets = assets;
     }
 
     void DoReImport(const std::shared_ptr<Asset>&) override { openedDialogs << QStringLiteral("ReImport"); }
@@ -125,7 +125,7 @@ public:
     /// The briefs that it was to make a batch for, and the kind of media.
     std::vector<std::pair<std::shared_ptr<Brief>, MediaType>> briefBatches;
     /// For whom releases were to be added last.
-    std::vector<std::shared_ptr<Asset>> releasesFor;
+    std::vector<std::shared_ptr<Asset>> releaseAssets;
     /// What was to be pasted, moved or exported last.
     std::shared_ptr<Asset> pasteSource;
     std::vector<std::shared_ptr<Asset>> dialogAssets;

@@ -15,13 +15,13 @@ namespace Velmora {
 /// it never will, however busy the machine is.
 template <typename Condition>
 bool RunUntil(Condition condition, int seconds = 300) {
-    QElapsedTimer waited;
-    waited.start();
+    QElapsedTimer elapsedTime;
+    elapsedTime.start();
     // The condition may come about without an event.
-    QTimer look;
-    look.start(10);
+    QTimer pollTimer;
+    pollTimer.start(10);
     while (!condition()) {
-        if (waited.elapsed() > seconds * 1000)
+        if (elapsedTime.elapsed() > seconds * 1000)
             return false;
         QCoreApplication::processEvents(QEventLoop::AllEvents | QEventLoop::WaitForMoreEvents);
     }
@@ -37,16 +37,16 @@ inline void ProcessDueEvents() {
 namespace Detail {
 
 template <typename T>
-Task<> RunAndForwardResult(Task<T> task, std::shared_ptr<std::promise<T>> end) {
+Task<> RunAndForwardResult(Task<T> task, std::shared_ptr<std::promise<T>> promise) {
     try {
         if constexpr (std::is_void_v<T>) {
             co_await std::move(task);
-            end->set_value();
+            promise->set_value();
         } else {
-            end->set_value(co_await std::move(task));
+            promise->set_value(co_await std::move(task));
         }
     } catch (...) {
-        end->set_exception(std::current_exception());
+        promise->set_exception(std::current_exception());
     }
 }
 
@@ -56,9 +56,9 @@ Task<> RunAndForwardResult(Task<T> task, std::shared_ptr<std::promise<T>> end) {
 template <typename T>
 T WaitFor(Task<T> task) {
     // QCoro::waitFor never returns from a task that fails.
-    const auto end = std::make_shared<std::promise<T>>();
-    auto result = end->get_future();
-    Detail::RunAndForwardResult(std::move(task), end);
+    const auto promise = std::make_shared<std::promise<T>>();
+    auto result = promise->get_future();
+    Detail::RunAndForwardResult(std::move(task), promise);
     if (!RunUntil([&] { return result.wait_for(std::chrono::seconds(0)) == std::future_status::ready; }))
         throw Exception("The task did not end");
     return result.get();
