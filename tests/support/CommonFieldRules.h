@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// Lets the account edit what every asset has, for tests that don't sign in: without the portal's rules no field is
-/// allowed.
+/// Allows the account to edit the fields that all assets have. Without field rules from the portal no field can be
+/// edited, so tests that don't sign in need this.
 inline void AllowCommonFields() {
     using enum FieldDef;
     Dbs::Admin().Change([](AdminFields& f) {

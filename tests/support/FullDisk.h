@@ -7,7 +7,8 @@
 
 namespace Velmora {
 
-/// While it lives, no file can take more than so many bytes: like a full disk, also for root.
+/// While this object exists, no file can grow beyond `maxFileSize`. That simulates a full disk, even if the tests run
+/// as root.
 class FullDisk {
 public:
     explicit FullDisk(rlim_t maxFileSize = 0) : previousHandler_(std::signal(SIGXFSZ, SIG_IGN)) {

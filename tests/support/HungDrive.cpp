@@ -19,7 +19,7 @@ namespace {
 std::atomic<bool> isWatched = false;
 std::mutex driveMutex;
 std::condition_variable stateChanged;
-// These are only touched while it is locked.
+// `driveMutex` protects these variables.
 bool hangs = false;
 HungDrive::Kind kind = {};
 std::string folder;
@@ -31,7 +31,7 @@ void RecordMainThreadAccess(const char* call, const char* path) {
     mainThreadAccesses << QString::fromLatin1(call) + ' ' + QFile::decodeName(path);
 }
 
-/// Only while it is locked.
+/// The caller must have locked `driveMutex`.
 bool IsOnDrive(std::string_view path) {
     return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
 }
@@ -43,7 +43,7 @@ void WaitUntilResumed(std::unique_lock<std::mutex>& lock) {
     stateChanged.notify_all();
 }
 
-/// What every look at a file goes through.
+/// Called before each access to a file.
 void OnFileAccess(const char* call, const char* path) {
     if (!isWatched || !path)
         return;
@@ -56,7 +56,7 @@ void OnFileAccess(const char* call, const char* path) {
         WaitUntilResumed(lock);
 }
 
-/// What everybody goes through who waits until a file has reached the drive.
+/// Called before fsync.
 void OnFlush(int file) {
     if (!isWatched)
         return;
@@ -86,7 +86,7 @@ HungDrive::HungDrive(const QString& path, Kind newKind) {
 
 HungDrive::~HungDrive() {
     Resume();
-    // Whoever wakes up too late would wait for the next drive, too.
+    // Wait until all threads have woken up. Otherwise a late one would get caught by the HungDrive of the next test.
     std::unique_lock lock(driveMutex);
     stateChanged.wait(lock, [] { return waitingCount == 0; });
     isWatched = false;
@@ -115,7 +115,7 @@ QStringList HungDrive::GetFlushedFiles() {
 
 } // namespace Velmora
 
-// These take the place of the C library's own, for Qt and all other libraries too.
+// These functions replace those of the C library, also for Qt and all other libraries.
 
 #define FIND_ORIGINAL(function) static auto* const original = Velmora::FindOriginal(&::function, #function)
 

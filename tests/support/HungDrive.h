@@ -4,11 +4,12 @@
 
 namespace Velmora {
 
-/// Makes a folder one of a drive that doesn't answer: whoever looks at a file in it waits until it wakes. Only the
-/// main thread always gets its answer, and is written down for it: with a real drive the windows would hang.
+/// Simulates a drive that doesn't respond: threads that access a file in this folder wait until the test calls Resume.
+/// Only the main thread doesn't wait. Its accesses are recorded instead, because with a real drive they would freeze
+/// the windows.
 class HungDrive {
 public:
-    /// One that is only slow answers at once, but not whoever waits until a file has reached it.
+    /// A dead drive blocks every access. A slow one only blocks fsync, which waits until a file is stored on the drive.
     enum class Kind { Dead, Slow };
 
     explicit HungDrive(const QString& folder, Kind kind = Kind::Dead);
@@ -16,17 +17,17 @@ public:
     HungDrive(const HungDrive&) = delete;
     HungDrive& operator=(const HungDrive&) = delete;
 
-    /// Answers all who wait, and whoever comes later.
+    /// Ends all waits. From now on, the folder behaves normally.
     void Resume();
 
-    /// How many wait.
+    /// Returns how many threads are waiting for the drive.
     static int GetWaitingCount();
 
-    /// What the main thread has looked at since it was last asked, and by which call. To find the place, let a debugger
-    /// stop in `RecordMainThreadAccess`.
+    /// Returns the files that the main thread has accessed since the last call, each with the system function that it
+    /// called. To find the code that does so, set a breakpoint in `RecordMainThreadAccess`.
     static QStringList TakeMainThreadAccesses();
 
-    /// The files in it that would outlive a power cut, since the drive was made.
+    /// Returns the files in this folder that were stored with fsync, and would therefore survive a power cut.
     static QStringList GetFlushedFiles();
 };
 

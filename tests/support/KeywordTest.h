@@ -14,7 +14,8 @@
 
 namespace Velmora {
 
-/// An account that has the vocabulary, and a stand-in that it isn't signed in at yet.
+/// For tests with keywords. The account has the agency's vocabulary. There is a stand-in, but the account isn't signed
+/// in to it yet.
 class KeywordTest : public TestWorld {
 protected:
     static constexpr auto LookupPath = "portal/api/keywords/lookup";
@@ -71,7 +72,7 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
-    /// Somebody else's picture on sale. Returns its ID.
+    /// Publishes a picture by another artist on the agency's site. Returns its ID.
     QString PublishPicture(QColor color, const QStringList& terms) {
         PublishedWork work{.artist = "Somebody Else", .pixels = MakePlainPicture(color)};
         for (const QString& term : terms)

@@ -5,20 +5,22 @@
 #include <gmock/gmock.h>
 #include <openssl/crypto.h>
 
-/// What the sanitizers' runtime asks for at the end.
+/// The leak sanitizer calls this function to learn which leaks it should ignore.
 extern "C" const char* __lsan_default_suppressions() {
-    // Nobody waits for an event, so the last one may still be on its way to the backend.
+    // The program doesn't wait until a report has reached the backend. The last one may still be on its way.
     return "leak:VL::SendAppEvent\n"
-           // What a large deletion leaves is freed five seconds later.
+           // The memory of large deletions is only freed after five seconds.
            "leak:FreeMemoryLater\n";
 }
 
 int main(int argc, char** argv) {
     qputenv("TZ", "Europe/Amsterdam");
-    // At the exit it forgets what threads that are just ending have yet to free, which would count as leaked.
+    // Don't let OpenSSL clean up at exit. Threads that are still ending couldn't free their memory then, which would
+    // count as a leak.
     OPENSSL_init_crypto(OPENSSL_INIT_NO_ATEXIT, nullptr);
     const QCoreApplication application(argc, argv);
-    // The phrases are loaded once, by whichever test needs the first one.
+    // The first use of a phrase loads all phrases, and needs `ResourcePath`. Load them now, since not every test sets
+    // that path.
     Velmora::Env::Current().ResourcePath = VELMORA_SOURCE "/MacApp/resources";
     Velmora::Refs::Phrases();
     testing::InitGoogleMock(&argc, argv);

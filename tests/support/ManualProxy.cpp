@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-/// Whether a message has come to its end.
+/// True if a complete HTTP message has arrived.
 bool IsMessageComplete(QIODevice& device) {
     static const QRegularExpression length(R"(Content-Length: (\d+))", QRegularExpression::CaseInsensitiveOption);
     const QByteArray start = device.peek(16'384);
@@ -71,7 +71,8 @@ QByteArray ManualProxy::ForwardToStandIn(const Request& request) {
 }
 
 void ManualProxy::Answer(const Request& request, const QByteArray& answer) {
-    // Something must have come before the end, or the request would be sent again at once.
+    // Send the beginning of an answer first. If the connection ended without any data, the HTTP client would
+    // immediately repeat the request.
     request.socket->write(answer.isEmpty() ? "HTTP/1.1 200 Fine\r\nContent-Length: 9\r\n\r\n{" : answer);
     request.socket->flush();
     if (answer.isEmpty())

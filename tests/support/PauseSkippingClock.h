@@ -9,8 +9,8 @@
 
 namespace Velmora {
 
-/// A clock for tests of work that pauses between requests. Its pauses take no time at all, while no request runs out of
-/// time, however busy the machine is, until the test says so.
+/// A clock for tests of work that pauses between requests. Waits of up to 30 seconds are pauses, and end at once.
+/// Longer ones are time-outs. They end only when the test calls RunTimeouts, so a busy machine can't cause them.
 class PauseSkippingClock final : public Clock {
 public:
     PauseSkippingClock() : startTicks_(Current().UtcTicks()), previous_(std::exchange(override_, this)) {}
@@ -21,13 +21,13 @@ public:
 
     qint64 MonotonicMs() const override { return monotonicMs_; }
 
-    /// Ends all waits that are longer than a pause.
+    /// Lets all time-outs expire that are waiting now.
     void RunTimeouts() {
         for (const auto& action : std::exchange(timeouts_, {}))
             RunIfActive(action);
     }
 
-    /// The pauses of a second and more so far, in milliseconds.
+    /// The pauses of at least one second so far, in milliseconds.
     std::vector<qint64> longPauses;
 
 protected:

@@ -13,7 +13,7 @@
 #include <concepts>
 #include <ostream>
 
-/// How GoogleTest tells values that it would else print as bytes.
+/// GoogleTest uses these functions to print values in its messages. Without them, it would print their bytes.
 inline void PrintTo(const QString& text, std::ostream* stream) {
     *stream << (text.isNull() ? "a null text" : '"' + text.toStdString() + '"');
 }
@@ -37,7 +37,7 @@ inline void PrintTo(const Decimal& number, std::ostream* stream) {
     *stream << number.ToString().toStdString();
 }
 
-/// By name where it has a table of names.
+/// Prints the value's name too, if the type has a table of names.
 template <typename E>
     requires std::is_enum_v<E>
 void PrintTo(const E& value, std::ostream* stream) {

@@ -9,7 +9,7 @@ namespace Velmora {
 
 namespace {
 
-/// A board with the photos of some motifs, given by their places among the photos.
+/// A board with assets that show some of the sample photos. `photoIndexes` are positions in SamplePhoto::All().
 struct SampleBoard {
     const char* name;
     const char* description;
@@ -48,9 +48,10 @@ constexpr qint32 Flags(std::initializer_list<BriefFlag> flags) {
 struct SampleBrief {
     const char* title;
     const char* regions;
-    /// From today. A brief that is always needed has no end.
+    /// In days from today. `endDay` is ignored if the brief is always needed.
     int startDay;
     int endDay;
+    /// The sample photo that illustrates the brief.
     size_t photoIndex;
     qint32 flags;
     BriefType type = BriefType::Creative;

@@ -15,7 +15,7 @@ namespace Velmora {
 namespace {
 
 constexpr int AssetsPerBatch = 100;
-/// Photos come in series: so many of the same motif, taken at the same place on the same day.
+/// Photos come in series of this length. Those of a series were taken on the same day and need the same release.
 constexpr int AssetsPerSeries = 8;
 
 constexpr const char* Adjectives[] = {

@@ -6,26 +6,27 @@
 
 namespace Velmora {
 
-/// Fills the open account with the work of a busy photographer: real photos in series, with titles, keywords, dates and
-/// places, in batches at every stage of their way to the agency, with releases, reviews, boards, briefs and what they
-/// sold. The same sizes always give the same catalogue.
+/// Fills the open account with the sample data of a busy photographer: batches of photos with metadata, in every status
+/// from "new" to "published", and releases, reviews, boards, briefs and sales. The same sizes always give the same
+/// records, except that the dates of briefs depend on today.
 ///
 ///     SampleCatalogue({.assets = 100'000, .terms = 20'000, .sales = 1'000'000}).Fill();
 class SampleCatalogue {
 public:
     struct Sizes {
         int assets = 200;
-        /// At least those that the assets need.
+        /// The number of vocabulary terms. There are always enough for the keywords of the sample photos.
         int terms = 0;
         int sales = 0;
     };
 
     explicit SampleCatalogue(Sizes sizes) : sizes_(sizes) {}
 
-    /// Adds them to Dbs, which should be loaded and empty. Pictures aside, nothing touches the disk.
+    /// Adds all records to `Dbs`, which must be loaded and empty. Writes no files.
     void Fill();
 
-    /// Makes the cached pictures of the first assets. Does nothing where the photos aren't installed.
+    /// Writes the previews of the first `assets` assets, and those of releases and briefs. Only releases get previews
+    /// if the sample photos aren't installed on this machine.
     void MakePictures(int assets) const;
 
 private:
@@ -35,7 +36,7 @@ private:
     void MakeTerms();
     void MakeBatches();
     void MakeReleases();
-    /// What covers a series of photos, if anything needs to.
+    /// Returns the release that all photos of a series need, if any.
     std::optional<QUuid> GetReleaseForSeries(int series) const;
     std::shared_ptr<Asset> MakeAsset(int number);
     void MakeReviews();
@@ -43,14 +44,14 @@ private:
     void MakeReleasePictures() const;
     void MakeBoards();
     void MakeBriefs();
-    /// The briefs whose picture shows it.
+    /// Returns the briefs that are illustrated with this sample photo.
     std::vector<QUuid> FindBriefsWithPhoto(size_t photoIndex) const;
 
     Sizes sizes_;
     std::mt19937 random_{20'210'131};
-    /// Of each photo.
+    /// The vocabulary terms of each sample photo.
     std::vector<TermRefs> termsByPhoto_;
-    /// The others: each asset has one.
+    /// All other terms. Each asset gets one of them in addition.
     std::vector<qint32> rareTerms_;
     std::vector<QUuid> batches_;
     std::vector<QUuid> releases_;

@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-/// A person or a place, with the colours of the made portrait.
+/// A person or place with a release. Persons have the colours of their painted portrait.
 struct Signatory {
     const char* name;
     ReleaseType type = ReleaseType::Property;
@@ -46,7 +46,7 @@ constexpr Signatory Signatories[] = {
     {"Temple Garden, Nikko"},
 };
 
-/// Each of these covers every third series of photos in turn; the last few were signed for shoots to come.
+/// How many of the releases belong to photos: every third series has one. The last three releases are still unused.
 constexpr int UsedReleaseCount = int(std::size(Signatories)) - 3;
 
 constexpr const char* NotesOfRejected[] = {
@@ -99,7 +99,7 @@ QImage PaintPortrait(const Signatory& person) {
     return picture;
 }
 
-/// A filled form with a signature.
+/// Paints a completed and signed form.
 QImage PaintReleaseForm(const QString& name) {
     QImage paper(620, 877, QImage::Format_RGB32);
     paper.fill(0xFDFDFB);

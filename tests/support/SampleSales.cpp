@@ -22,7 +22,7 @@ struct Deal {
     const char* agent = "";
 };
 
-/// Most customers have a subscription.
+/// Each sale gets a random one of these, so half of the sales belong to subscriptions.
 constexpr Deal Deals[] = {
     {SaleProductType::SubscriptionEnterprise, SaleSite::Quarrin, SaleCollection::TalliskPlus, 2, 18},
     {SaleProductType::SubscriptionYearly, SaleSite::Quarrin, SaleCollection::TalliskPlus, 1, 9},
@@ -39,7 +39,7 @@ constexpr Deal Deals[] = {
     {SaleProductType::Education, SaleSite::Vornhall, SaleCollection::TalliskPlus, 5, 40, "School book, second edition"},
 };
 
-/// Those who buy most come most often.
+/// The buyers' countries. Each sale gets a random one, so countries that are listed several times buy more.
 constexpr const char* Buyers[] = {"US", "DE", "US", "GB", "FR", "US", "NL", "JP", "US", "CA", "US",
                                   "AU", "ES", "IT", "SE", "US", "BR", "KR", "CH", "DK", "PL", "IN"};
 
@@ -63,7 +63,8 @@ void SampleCatalogue::MakeSales() {
     for (const QUuid& id : assets_)
         if (const QString masterID = Dbs::Assets()[id]->MasterID(); !masterID.isEmpty())
             soldMasterIDs.push_back(masterID);
-    // A catalogue of one batch has nothing on sale. Statements also name assets that it doesn't have.
+    // A catalogue with a single batch has no published assets. Sell one that isn't in the catalogue, which also happens
+    // with real statements.
     if (soldMasterIDs.empty())
         soldMasterIDs.push_back(QStringLiteral("1000000000"));
     const auto territories = FindTerritories();
@@ -78,7 +79,7 @@ void SampleCatalogue::MakeSales() {
             const int buyer = Random(int(std::size(Buyers)));
             fields->StatementID = statementID;
             fields->SalesDate = period.AddDays(Random(28));
-            // Few assets sell most.
+            // Prefer the first assets, since a few assets usually make most of the sales.
             const double position = std::pow(double(Random(1'000'000)) / 1'000'000, 3);
             fields->AssetMasterID = soldMasterIDs[size_t(position * double(soldMasterIDs.size()))];
             fields->AssetType = AssetType::Photo;

@@ -30,7 +30,7 @@ void FillInMetadata(const std::shared_ptr<Asset>& asset, const QString& title) {
         f.Description = "Boats at the quay, early in the morning.";
         f.ShootCountry = Refs::Countries().GetForName("Norway");
         f.ShootDate = DateTime(2020, 6, 3, 14, 33, 20);
-        // More than any rule asks for, so that only tests of such a rule rest on it.
+        // More keywords than any rule requires, so that a change of such a rule affects only its own tests.
         for (const char* keyword :
              {"harbor", "boat", "morning", "quay", "water", "rope", "light", "mast", "gull", "sky"})
             f.TermRefs.Add(Dbs::Terms().FindOrAddTerm(keyword)->ID());

@@ -4,30 +4,30 @@
 #include "submission/Batch.h"
 #include "submission/Release.h"
 
-/// Work that is ready to be uploaded, put into the open account without the time that an import takes.
+/// Adds batches, assets and releases to the open account that are ready for upload. This is much faster than an import.
 namespace Velmora::SampleUploads {
 
 std::shared_ptr<Batch> AddBatch(const QString& name, BatchType type = BatchType::Photo);
 
-/// Gives an asset of the catalogue all that it needs to be queued.
+/// Fills in all metadata that an asset needs before it can be queued for upload.
 void FillInMetadata(const std::shared_ptr<Asset>& asset, const QString& title);
 
-/// Its only file is the catalogue's copy.
+/// Adds an asset with this file. The original file doesn't exist, only the copy in the catalogue.
 std::shared_ptr<Asset> AddAsset(const Batch& batch, const QString& title, const QByteArray& file);
 
-/// Of a property.
+/// Adds a property release with this document.
 std::shared_ptr<Release> AddRelease(const QString& name, const QByteArray& document);
 
-/// An XMP packet, as a camera or another program writes it into a file. It says what stands in the tag of its
-/// description and behind that: "dc:rights='Jonas'>".
+/// Returns an XMP packet, such as cameras write into their files. `properties` begins inside the opening tag of the
+/// description, and must close that tag: "dc:rights='Jonas'>".
 QByteArray MakeXmpPacket(const QByteArray& properties);
 
-/// Bytes that never repeat, so that no part can stand in for another.
+/// Returns random bytes. Since they never repeat, tests notice when parts of a file are swapped.
 QByteArray MakeRandomBytes(qint64 size, quint32 seed = 1);
 
 void WriteFile(const QString& path, const QByteArray& bytes);
 
-/// As assets know their files by it.
+/// Returns the digest by which assets recognise their files.
 QByteArray ComputeDigest(const QByteArray& file);
 
 } // namespace Velmora::SampleUploads

@@ -4,14 +4,15 @@
 
 namespace Velmora {
 
-/// Has the program use the machine's own video tools, as if it had downloaded them. Its folders must be there.
+/// Makes the program use the video tools that are installed on this machine, as if it had downloaded them. The
+/// program's data folders must exist.
 void UseVideoTools();
 
-/// Makes a real video of 640 × 360 pixels and 25 frames a second. It has one colour in its first half and another in
-/// its second.
+/// Makes a video of 640 × 360 pixels and 25 frames a second. Its first half shows one colour, and its second half
+/// another.
 void MakeVideo(const QString& path, int seconds, const QString& firstColor, const QString& secondColor);
 
-/// Makes a real video of 12 seconds, in which the camera moves over a photo.
+/// Makes a video of 12 seconds in which the camera moves over a photo.
 void MakeVideo(const QString& path, const QString& photo);
 
 } // namespace Velmora

@@ -11,12 +11,13 @@
 
 namespace Velmora {
 
-/// A test of the agency's services that writes their answers itself, and doesn't sit through the clients' waits.
+/// For tests of the clients for the agency's services. The tests define the answers themselves, and skip the clients'
+/// pauses.
 class ScriptedServiceTest : public TestWorld {
 protected:
     ScriptedServiceTest() {
         agency_.RedirectClients();
-        // Reports under way would have time-outs of their own on the clock.
+        // Don't send reports to the backend: their time-outs would also wait for the test's clock.
         auto deployment = Deployment::Current();
         deployment.addresses.Backend.clear();
         Deployment::SetCurrent(deployment);
@@ -32,7 +33,7 @@ protected:
         agency_.SetAnswer(path, AgencyAnswer::Json(json, status), times);
     }
 
-    /// Each sign-in gets a token of its own: "token-1", "token-2" …
+    /// Answers each request for an access token with a new one: "token-1", "token-2" and so on.
     void AnswerTokenRequests(const QByteArray& expiresIn = "3600") {
         agency_.SetAnswer("auth/", [expiresIn, count = std::make_shared<int>(0)](const AgencyRequest&) {
             return AgencyAnswer::Json(R"({"access_token":"token-)" + QByteArray::number(++*count) + R"(","expires_in":)"
@@ -40,7 +41,8 @@ protected:
         });
     }
 
-    /// Awaits the task, and lets the clock jump over every wait of up to so many milliseconds. Time-outs are longer.
+    /// Waits for the task and skips its pauses. Waits that are longer than `maxPauseMs` are time-outs, and aren't
+    /// skipped.
     template <typename T>
     T WaitForSkippingPauses(Task<T> task, qint64 maxPauseMs = 30'000) {
         RunUntil([&] {
@@ -51,7 +53,7 @@ protected:
         return WaitFor(std::move(task));
     }
 
-    /// What the task fails with. None when it succeeds.
+    /// Returns the exception of type `Failure` that the task throws, or nullopt if the task succeeds.
     template <typename Failure, typename T>
     std::optional<Failure> CatchFailure(Task<T> task, qint64 maxPauseMs = 30'000) {
         try {
@@ -67,7 +69,7 @@ protected:
         return all.empty() ? AgencyRequest() : all.back();
     }
 
-    /// The path and the query as they went over the wire.
+    /// Returns the path and the encoded query of the last request.
     QString GetLastAddress(const QString& path) const {
         const AgencyRequest last = GetLastRequest(path);
         return last.query.isEmpty() ? last.path : last.path + '?' + last.query.toString(QUrl::FullyEncoded);

@@ -12,8 +12,9 @@
 
 namespace Velmora {
 
-/// Leaves the account as a sign-in at the stand-in does: with a token, its site, its roles and its field rules. The
-/// stand-in must be deployed before anything is reported. No operation runs, and the clock needn't.
+/// Signs in at the stand-in without the operation that the program uses. The account gets a token, its site, its roles
+/// and its field rules. Also works while the clock stands still. `AgencyServer::RedirectClients` must have been called
+/// before the program reported any event.
 inline void SignIn(const SignInRelay::SignInResult& signIn) {
     KRTAuth::InvalidateAuthToken();
     Dbs::Admin().SetLogin(signIn.apiKey,

@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// A clock that stands still until it is told to go on. What is set to more than half a minute never rings, so no
-/// request runs out of time.
+/// A clock whose time stands still until the test advances it. Timers of more than 30 seconds never expire, so no
+/// request times out.
 class SteppedClock final : public Clock {
 public:
     SteppedClock() : previous_(std::exchange(override_, this)) {}
@@ -25,7 +25,7 @@ public:
                 (*action)();
     }
 
-    /// False when nobody pauses.
+    /// Advances the time to the next timer. Returns false if there is none.
     bool SkipToNextAlarm() {
         if (alarms_.empty())
             return false;

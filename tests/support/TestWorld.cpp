@@ -14,8 +14,8 @@ namespace Velmora {
 
 namespace {
 
-/// Visits the addresses and moves them to the one port where nobody can listen. At their own, the stand-in of a
-/// developer's running program would answer.
+/// Changes all addresses to port 0, where no server can listen. At their usual ports, the program might reach a
+/// stand-in that a developer has started with `./run`.
 struct AddressDisabler {
     AddressDisabler& operator()(const char*, QString& address) {
         if (QUrl url(address); url.port() > 0) {
@@ -69,7 +69,7 @@ TestWorld::TestWorld()
     environment.OsVersion = "Test 1.0";
     environment.SoftVersion = QVersionNumber{1, 0, 0, 0};
     environment.Platform = platform_;
-    // Only a test with a stand-in of its own talks to anybody.
+    // Make all services unreachable. Tests that need them start a stand-in of their own.
     Deployment::SetCurrent(std::nullopt);
     auto deployment = Deployment::Current();
     AddressDisabler disabler;
@@ -80,7 +80,7 @@ TestWorld::TestWorld()
 }
 
 void TestWorld::WaitForPoolWork() {
-    // What comes back from the pool may go there again.
+    // Code that continues after its work on the pool may start more work there.
     for (int round = 0; round < 8; ++round) {
         Pool::WaitForDone();
         ProcessDueEvents();

@@ -15,7 +15,8 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// A desktop without a screen. It notes what it is asked to show, and answers questions as it was told.
+/// Replaces the desktop in tests. It records what the program wants to show, and answers the program's questions with
+/// `answers`.
 class TestPlatform : public IPlatform {
 public:
     void Log(const QString& line) override { logged << line; }
@@ -120,39 +121,40 @@ public:
     QStringList alerts;
     QStringList questions;
     QStringList notes;
-    /// The dialogs that it was to open.
+    /// The names of the dialogs that the program has opened.
     QStringList openedDialogs;
-    /// The briefs that it was to make a batch for, and the kind of media.
+    /// The briefs for which the program has opened the dialog of a new batch, with the batch's media type.
     std::vector<std::pair<std::shared_ptr<Brief>, MediaType>> briefBatches;
-    /// For whom releases were to be added last.
+    /// The assets for which the program last asked the user to add releases.
     std::vector<std::shared_ptr<Asset>> releaseAssets;
-    /// What was to be pasted, moved or exported last.
+    /// What the program last wanted to paste, move or export.
     std::shared_ptr<Asset> pasteSource;
     std::vector<std::shared_ptr<Asset>> dialogAssets;
     ExportItems itemsToExport;
-    /// Where the user wants exports to go.
+    /// The path that the user chooses for an export.
     QString exportPath;
     PreferencesTab preferencesTab = {};
-    /// What the user does there.
+    /// Called when the preferences open. Does what the user would do in them.
     std::function<void()> onPreferencesOpened;
     QStringList openedAddresses;
     QStringList openedPaths;
     std::vector<QUuid> invalidatedAssetIDs;
     std::vector<std::pair<UISection, QUuid>> openedSections;
     QString clipboard;
-    /// Answers to the coming questions, then `false`.
+    /// The user's answers to the next questions. Later questions are answered with no.
     std::deque<bool> answers;
     int exits = 0;
     int restarts = 0;
-    /// How many keep the machine awake just now.
+    /// How often the program currently prevents the machine from sleeping.
     int sleepLocks = 0;
     int countdowns = 0;
-    /// Whether nobody cancels a shutdown.
+    /// False if the user cancels the countdown to a shutdown.
     bool confirmsShutdown = true;
     int shutdowns = 0;
 };
 
-/// A test with a data folder, a desktop and a record of the events reported, all of its own.
+/// The base class of tests that need an environment. Each test gets its own data folder, a TestPlatform, and a list of
+/// the events that the program reports.
 class TestWorld : public testing::Test {
 protected:
     TestWorld();
@@ -162,10 +164,11 @@ protected:
 
     TestPlatform& Platform() { return *platform_; }
 
-    /// The events reported so far, in their order.
+    /// Returns the events that were reported so far, in their order.
     const std::vector<AppEvent>& Events() const { return events_; }
 
-    /// Lets all that still runs on the pool come to its end, before what it works for is gone.
+    /// Waits until all work on the pool has finished. That work may still use objects that the test is about to
+    /// destroy.
     static void WaitForPoolWork();
 
     int CountEvents(AppEvent event) const { return int(std::ranges::count(events_, event)); }

@@ -11,13 +11,13 @@
 
 namespace Velmora {
 
-/// Runs the event loop until the condition holds. False when it does not within so many seconds: by default only when
-/// it never will, however busy the machine is.
+/// Runs the event loop until the condition is true. Returns false if that takes longer than `seconds`. The default is
+/// so long that no test fails just because the machine is busy.
 template <typename Condition>
 bool RunUntil(Condition condition, int seconds = 300) {
     QElapsedTimer elapsedTime;
     elapsedTime.start();
-    // The condition may come about without an event.
+    // The condition may become true without an event, so also check it every 10 ms.
     QTimer pollTimer;
     pollTimer.start(10);
     while (!condition()) {
@@ -28,7 +28,7 @@ bool RunUntil(Condition condition, int seconds = 300) {
     return true;
 }
 
-/// Lets everything run that is due already.
+/// Handles all events that are due, and those that they cause.
 inline void ProcessDueEvents() {
     for (int i = 0; i < 10; ++i)
         QCoreApplication::processEvents();
@@ -52,10 +52,10 @@ Task<> RunAndForwardResult(Task<T> task, std::shared_ptr<std::promise<T>> promis
 
 } // namespace Detail
 
-/// Runs the event loop until the task has ended, and returns its result or throws its failure.
+/// Runs the event loop until the task has finished. Returns its result or throws its exception.
 template <typename T>
 T WaitFor(Task<T> task) {
-    // QCoro::waitFor never returns from a task that fails.
+    // QCoro::waitFor can't be used here, because it never returns if the task fails.
     const auto promise = std::make_shared<std::promise<T>>();
     auto result = promise->get_future();
     Detail::RunAndForwardResult(std::move(task), promise);
