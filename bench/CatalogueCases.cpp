@@ -27,38 +27,39 @@ namespace {
 
 /// All sales in one array, each with the number of its asset, and the assets' terms likewise: what adding them up costs
 /// when nothing has to be looked up.
-class PlainTotals {
+class PlainSaleTotals {
 public:
-    PlainTotals() {
-        QHash<QString, int> numbers;
-        QHash<qint32, int> terms;
+    PlainSaleTotals() {
+        QHash<QString, int> assetIndexes;
+        QHash<qint32, int> termIndexes;
         for (const auto& asset : Dbs::Assets()) {
-            numbers.insert(asset->MasterID(), int(termsOf_.size()));
-            auto& own = termsOf_.emplace_back();
+            assetIndexes.insert(asset->MasterID(), int(termsByAsset_.size()));
+            auto& assetTerms = termsByAsset_.emplace_back();
             for (const qint32 id : asset->Data().TermRefs.IDs) {
-                const auto known = terms.constFind(id);
-                own.push_back(known != terms.cend() ? *known : *terms.insert(id, int(terms.size())));
+                const auto knownIndex = termIndexes.constFind(id);
+                assetTerms.push_back(
+                    knownIndex != termIndexes.cend() ? *knownIndex : *termIndexes.insert(id, int(termIndexes.size())));
             }
         }
         for (const auto& sale : Dbs::Sales())
-            if (const int asset = numbers.value(sale->AssetMasterID(), -1); asset >= 0)
-                lines_.emplace_back(asset, sale->Data());
-        termCount_ = terms.size();
+            if (const int asset = assetIndexes.value(sale->AssetMasterID(), -1); asset >= 0)
+                sales_.emplace_back(asset, sale->Data());
+        termCount_ = termIndexes.size();
     }
 
     void AddUp() const {
-        std::vector<AssetSaleAggregate> assets(termsOf_.size());
-        for (const auto& [asset, sale] : lines_)
+        std::vector<AssetSaleAggregate> assets(termsByAsset_.size());
+        for (const auto& [asset, sale] : sales_)
             assets[asset].Aggregate(sale, false, 1);
         std::vector<SaleAggregate> terms(termCount_);
         for (size_t i = 0; i < assets.size(); ++i)
-            for (const int term : termsOf_[i])
+            for (const int term : termsByAsset_[i])
                 terms[term].Add(assets[i]);
     }
 
 private:
-    std::vector<std::pair<int, SaleFields>> lines_;
-    std::vector<std::vector<int>> termsOf_;
+    std::vector<std::pair<int, SaleFields>> sales_;
+    std::vector<std::vector<int>> termsByAsset_;
     size_t termCount_ = 0;
 };
 
@@ -66,8 +67,8 @@ private:
 
 QString MeasureSaleTotals() {
     OpenCatalogue();
-    const PlainTotals array;
-    const double plain = MeasureMedian([&] { return MeasureMs([&] { array.AddUp(); }); });
+    const PlainSaleTotals plainTotals;
+    const double plain = MeasureMedian([&] { return MeasureMs([&] { plainTotals.AddUp(); }); });
     const double totals = MeasureMedian([] {
         return MeasureMs([] {
             WaitFor(Dbs::Sales().AggregateAssetSales());

@@ -22,19 +22,19 @@ class ChartsWindow {
 public:
     ChartsWindow() {
         Theme::Install();
-        main_.MakeWebViews();
+        mainWindow_.MakeWebViews();
         OpenCatalogue();
-        main_.Window().resize(1440, 900);
-        main_.Window().show();
-        main_.Activate();
-        main_.GoToUISection(UISection::Stats);
+        mainWindow_.Window().resize(1440, 900);
+        mainWindow_.Window().show();
+        mainWindow_.Activate();
+        mainWindow_.GoToUISection(UISection::Stats);
         WaitFor(Delay(1000));
     }
 
     /// Ends when the page has drawn them.
     Task<> ShowCharts() {
         GetChartView().page()->runJavaScript("delete document.body?.dataset.state");
-        main_.CurrentPane()->SetPreviewMode(PreviewMode::StatsCharts);
+        mainWindow_.CurrentPane()->SetPreviewMode(PreviewMode::StatsCharts);
         const auto state = std::make_shared<QString>();
         while (*state != "charts") {
             GetChartView().page()->runJavaScript("document.body?.dataset.state",
@@ -44,18 +44,18 @@ public:
     }
 
     void LeaveCharts() {
-        main_.CurrentPane()->SetPreviewMode(PreviewMode::StatsUploads);
+        mainWindow_.CurrentPane()->SetPreviewMode(PreviewMode::StatsUploads);
         WaitFor(Delay(500));
     }
 
 private:
-    MainWindowController main_;
+    MainWindowController mainWindow_;
 };
 
 /// As the page itself measures it.
 double MeasureParsing(const QByteArray& json) {
     double milliseconds = -1;
-    const Connection onTold =
+    const Connection onMessage =
         GetChartView().MessageReceived.connect([&](const QString& text) { milliseconds = text.toDouble(); });
     GetChartView().page()->runJavaScript("function parseOnly(json) { const start = performance.now(); JSON.parse(json);"
                                          "app.event_(String(performance.now() - start)); }");
@@ -68,14 +68,15 @@ double MeasureParsing(const QByteArray& json) {
 
 QString MeasureCharts() {
     ChartsWindow window;
-    const double drawn = MeasureMedian(
+    const double drawTime = MeasureMedian(
         [&] {
             window.LeaveCharts();
             return MeasureMs([&] { WaitFor(window.ShowCharts()); });
         },
         3);
     const QByteArray json = WaitFor(SaleStats::Create(ViewSectionID::Stats, {.allAssets = true}));
-    return FormatComparison(drawn, "only parsing their JSON", MeasureMedian([&] { return MeasureParsing(json); }, 3));
+    return FormatComparison(drawTime, "only parsing their JSON",
+                            MeasureMedian([&] { return MeasureParsing(json); }, 3));
 }
 
 QString MeasureChartsFreeze() {

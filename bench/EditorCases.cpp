@@ -102,9 +102,9 @@ QString MeasureNextAssetFreeze() {
     const AssetList assets = Editor::MakeEditableAssets(6);
     size_t next = 0;
     for (const auto& asset : assets) {
-        TermRefs own;
-        while (own.Count() < 50)
-            own.Add(terms[next++]->ID());
+        TermRefs assetTerms;
+        while (assetTerms.Count() < 50)
+            assetTerms.Add(terms[next++]->ID());
         Keywords tags;
         while (tags.Count() < 20) {
             TermRefs meanings;
@@ -113,21 +113,21 @@ QString MeasureNextAssetFreeze() {
             tags.Add(QStringLiteral("tag %1").arg(next), false);
             Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(tags.Texts.back(), meanings));
         }
-        asset->SetTermRefs(own);
+        asset->SetTermRefs(assetTerms);
         asset->SetKeywords(tags);
     }
     WaitFor(Editor::Show(&editor, {assets.back()}));
-    size_t shown = 0;
-    return FormatMs(
-        MeasureMedian([&] { return MeasureLongestFreeze([&] { return Editor::Show(&editor, {assets[shown++]}); }); }));
+    size_t shownCount = 0;
+    return FormatMs(MeasureMedian(
+        [&] { return MeasureLongestFreeze([&] { return Editor::Show(&editor, {assets[shownCount++]}); }); }));
 }
 
 /// Giving one term to 10,000 assets.
 QString MeasureAddKeywordFreeze() {
     Editor editor;
     WaitFor(Editor::Show(&editor, Editor::MakeEditableAssets(10'000)));
-    const double hold = MeasureLongestFreeze([&] { return ClickFirstTerm(&editor); });
-    return Dbs::UndoHandler().UndoIsPossible() ? FormatMs(hold) : QStringLiteral("failed");
+    const double freeze = MeasureLongestFreeze([&] { return ClickFirstTerm(&editor); });
+    return Dbs::UndoHandler().UndoIsPossible() ? FormatMs(freeze) : QStringLiteral("failed");
 }
 
 /// From one asset to 50,000, and back.
@@ -135,8 +135,9 @@ QString MeasureSelectManyFreeze() {
     Editor editor;
     const AssetList assets = Editor::MakeEditableAssets(50'000);
     WaitFor(Editor::Show(&editor, {assets.front()}));
-    const double there = MeasureLongestFreeze([&] { return Editor::Show(&editor, assets); });
-    return FormatMs(std::max(there, MeasureLongestFreeze([&] { return Editor::Show(&editor, {assets.front()}); })));
+    const double selectFreeze = MeasureLongestFreeze([&] { return Editor::Show(&editor, assets); });
+    return FormatMs(
+        std::max(selectFreeze, MeasureLongestFreeze([&] { return Editor::Show(&editor, {assets.front()}); })));
 }
 
 /// Giving one title to 50,000 assets.
@@ -144,22 +145,22 @@ QString MeasureEditManyFreeze() {
     Editor editor;
     const AssetList assets = Editor::MakeEditableAssets(50'000);
     WaitFor(Editor::Show(&editor, assets));
-    const double hold = MeasureLongestFreeze([&] { return TypeTitle(&editor); });
-    return assets.back()->Title() == "A" ? FormatMs(hold) : QStringLiteral("failed");
+    const double freeze = MeasureLongestFreeze([&] { return TypeTitle(&editor); });
+    return assets.back()->Title() == "A" ? FormatMs(freeze) : QStringLiteral("failed");
 }
 
 /// Pasting title, description, keywords and releases onto 10,000 assets.
 QString MeasurePasteFreeze() {
     const Editor editor;
     const AssetList assets = Editor::MakeEditableAssets(10'000);
-    PasteFormController paste(assets.front(), assets);
-    paste.Window().show();
+    PasteFormController dialog(assets.front(), assets);
+    dialog.Window().show();
     ProcessDueEvents();
-    const double hold = MeasureLongestFreeze([&] {
-        QTest::keyClick(&paste.Window(), Qt::Key_Return);
+    const double freeze = MeasureLongestFreeze([&] {
+        QTest::keyClick(&dialog.Window(), Qt::Key_Return);
         return Editor::WaitForEdits();
     });
-    return assets.back()->Title() == assets.front()->Title() ? FormatMs(hold) : QStringLiteral("failed");
+    return assets.back()->Title() == assets.front()->Title() ? FormatMs(freeze) : QStringLiteral("failed");
 }
 
 /// The keywords of 2,000 new photos with 40 each.
@@ -178,8 +179,8 @@ QString MeasureLookupFreeze() {
         asset->SetTermRefs({});
         asset->SetKeywords(tags);
     }
-    const double hold = MeasureLongestFreeze([&] { return LookUp(assets); });
-    return Dbs::Tags().ContainsKey(words.back()) && assets.front()->TermCount() > 0 ? FormatMs(hold)
+    const double freeze = MeasureLongestFreeze([&] { return LookUp(assets); });
+    return Dbs::Tags().ContainsKey(words.back()) && assets.front()->TermCount() > 0 ? FormatMs(freeze)
                                                                                     : QStringLiteral("failed");
 }
 

@@ -11,14 +11,14 @@
 namespace Velmora {
 
 static QString MeasureFreezeAndTime(const std::function<Task<>()>& start) {
-    double whole = 0;
+    double totalTime = 0;
     const auto measure = [&] {
-        double hold = 0;
-        whole = MeasureMs([&] { hold = MeasureLongestFreeze(start); });
-        return hold;
+        double freeze = 0;
+        totalTime = MeasureMs([&] { freeze = MeasureLongestFreeze(start); });
+        return freeze;
     };
-    const double hold = MeasureMedian(measure, 3);
-    return QStringLiteral("%1, all in %2").arg(FormatMs(hold), FormatMs(whole));
+    const double freeze = MeasureMedian(measure, 3);
+    return QStringLiteral("%1, all in %2").arg(FormatMs(freeze), FormatMs(totalTime));
 }
 
 static Task<> ExportAssets(QString path) {

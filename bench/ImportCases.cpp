@@ -30,12 +30,12 @@ public:
                 const int noise = int(random() % 24);
                 picture.setPixel(x, y, qRgb(x * 230 / 6000 + noise, y * 230 / 4000 + noise, 100 + noise));
             }
-        const QString first = folder_.filePath("0.jpg");
-        picture.save(first, "JPEG", 92);
-        paths << first;
+        const QString firstPath = folder_.filePath("0.jpg");
+        picture.save(firstPath, "JPEG", 92);
+        paths << firstPath;
         for (int i = 1; i < count; ++i) {
             paths << folder_.filePath(QString::number(i) + ".jpg");
-            QFile::copy(first, paths.back());
+            QFile::copy(firstPath, paths.back());
         }
     }
 
@@ -51,10 +51,10 @@ Task<> ProcessPlainly(QStringList paths) {
     const auto next = std::make_shared<std::atomic<qsizetype>>(0);
     for (int i = 0; i < Env::OptimalParallelCount(); ++i)
         jobs.push_back(OnPool([paths, next] {
-            for (qsizetype at = (*next)++; at < paths.size(); at = (*next)++) {
+            for (qsizetype index = (*next)++; index < paths.size(); index = (*next)++) {
                 const QUuid id = QUuid::createUuid();
-                ImageFiles::CreateAllFilesFromOrig(paths[at], id, {});
-                Util::CalcMD5FileHash(paths[at]);
+                ImageFiles::CreateAllFilesFromOrig(paths[index], id, {});
+                Util::CalcMD5FileHash(paths[index]);
             }
         }));
     for (auto& job : jobs)
@@ -73,9 +73,9 @@ QString MeasureImport() {
     OpenCatalogue();
     const PhotoFiles photos(200);
     WaitFor(ProcessPlainly(photos.paths));
-    const double plain = MeasureMs([&] { WaitFor(ProcessPlainly(photos.paths)); });
-    const double whole = MeasureMs([&] { WaitFor(Import(photos.paths)); });
-    return FormatComparison(whole, "decoding, scaling and hashing alone", plain);
+    const double plainTime = MeasureMs([&] { WaitFor(ProcessPlainly(photos.paths)); });
+    const double importTime = MeasureMs([&] { WaitFor(Import(photos.paths)); });
+    return FormatComparison(importTime, "decoding, scaling and hashing alone", plainTime);
 }
 
 QString MeasureImportFreeze() {

@@ -24,11 +24,11 @@ QString MeasureKeywordEntry() {
     for (qint32 id = 10'000'000; terms.Count() < 1'000'000; ++id)
         terms.AddOrUpdate(std::make_shared<Term>(id, QStringLiteral("Keyword %1").arg(id)));
     terms.FindOrAddTerm("first");
-    int typed = 0;
+    int typedCount = 0;
     const double milliseconds = MeasureMedian([&] {
         return MeasureMs([&] {
-            terms.FindOrAddTerm(QStringLiteral("KEYWORD %1").arg(10'100'000 + typed));
-            terms.FindOrAddTerm(QStringLiteral("new %1").arg(++typed));
+            terms.FindOrAddTerm(QStringLiteral("KEYWORD %1").arg(10'100'000 + typedCount));
+            terms.FindOrAddTerm(QStringLiteral("new %1").arg(++typedCount));
         });
     });
     return QStringLiteral("%1 µs").arg(milliseconds * 1000, 0, 'f', 0);
@@ -53,12 +53,12 @@ QString MeasureVocabularyFreeze() {
     OpenCatalogue();
     const Language& english = Refs::Languages().DefaultLanguage();
     const Language& german = Refs::Languages().GetForLocale("de");
-    qint32 lastHeld = 10'100'000;
+    qint32 lastKnownID = 10'100'000;
     for (const Language* language : {&english, &german}) {
         Terms::Vocabulary vocabulary;
         for (qint32 id = 10'000'001; id <= 10'100'002; ++id) {
             vocabulary[id].Text = QStringLiteral("%1 %2").arg(language->DisplayName).arg(id);
-            if (id <= lastHeld)
+            if (id <= lastKnownID)
                 Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, "Keyword"));
         }
         QFile file(Env::DataPathRuntime() + QStringLiteral("/tdata%1-1.data").arg(language->Index));
@@ -68,16 +68,17 @@ QString MeasureVocabularyFreeze() {
     }
     Singleton<RuntimeItems>::Instance().ScanFolder();
     WaitFor(Macros::LoadTermData().LoadAsync());
-    double longest = 0;
+    double longestFreeze = 0;
     for (const Language* language : {&german, &english}) {
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = language; });
-        longest = std::max(longest, MeasureLongestFreeze([] { return Macros::LoadTermData().LoadAsync(); }));
+        longestFreeze =
+            std::max(longestFreeze, MeasureLongestFreeze([] { return Macros::LoadTermData().LoadAsync(); }));
         // The terms that are held keep their texts, so only a new one shows the language.
-        const qint32 id = ++lastHeld;
+        const qint32 id = ++lastKnownID;
         if (Dbs::Terms()[id]->EnglishText() != QStringLiteral("%1 %2").arg(language->DisplayName).arg(id))
             return QStringLiteral("failed");
     }
-    return FormatMs(longest);
+    return FormatMs(longestFreeze);
 }
 
 } // namespace Velmora

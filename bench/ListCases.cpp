@@ -16,7 +16,7 @@ QString MeasureSortKeys() {
     OpenCatalogue();
     WaitFor(Dbs::Sales().AggregateAssetSales());
     const auto assets = Dbs::Assets().AsList();
-    const auto timeOf = [&](QStringView property) {
+    const auto measureSortKeys = [&](QStringView property) {
         const AssetSort sort(+1, property);
         return MeasureMs([&] {
             std::vector<SortKey> keys;
@@ -25,16 +25,16 @@ QString MeasureSortKeys() {
                 keys.push_back(sort.GetSortKey(*asset));
         });
     };
-    double longest = 0;
-    QStringView slowest;
+    double longestTime = 0;
+    QStringView slowestProperty;
     for (const auto& column : Columns<Asset>::All()) {
         const QStringView property = ColumnDefs::Find(column.ID)->Property;
-        if (const double time = timeOf(property); time > longest) {
-            longest = time;
-            slowest = property;
+        if (const double time = measureSortKeys(property); time > longestTime) {
+            longestTime = time;
+            slowestProperty = property;
         }
     }
-    return QStringLiteral("%1, %2 %3").arg(FormatMs(timeOf(u"Title")), slowest, FormatMs(longest));
+    return QStringLiteral("%1, %2 %3").arg(FormatMs(measureSortKeys(u"Title")), slowestProperty, FormatMs(longestTime));
 }
 
 /// The sales figures of all batches, which together have all assets.

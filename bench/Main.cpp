@@ -41,21 +41,21 @@ protected:
             return QApplication::notify(receiver, event);
         bool accepted = false;
         const auto type = event->type();
-        const char* to = receiver->metaObject()->className();
+        const char* receiverClass = receiver->metaObject()->className();
         const double busyBefore = GetThreadCpuMs();
-        const double hold = MeasureMs([&] { accepted = QApplication::notify(receiver, event); });
-        longestFreezeMs = std::max(longestFreezeMs, hold);
-        if (tellAboveMs_ > 0 && isCounting && hold > tellAboveMs_) {
+        const double freeze = MeasureMs([&] { accepted = QApplication::notify(receiver, event); });
+        longestFreezeMs = std::max(longestFreezeMs, freeze);
+        if (reportAboveMs_ > 0 && isCounting && freeze > reportAboveMs_) {
             const std::chrono::duration<double> now = std::chrono::steady_clock::now().time_since_epoch();
-            std::fprintf(stderr, "held %.1f ms, %.1f ms of them at work, until %.6f by event %d to %s\n", hold,
-                         GetThreadCpuMs() - busyBefore, now.count(), type, to);
+            std::fprintf(stderr, "held %.1f ms, %.1f ms of them at work, until %.6f by event %d to %s\n", freeze,
+                         GetThreadCpuMs() - busyBefore, now.count(), type, receiverClass);
         }
         return accepted;
     }
 
 private:
     /// To find a hold in a profile: the times are those of `perf record -k monotonic`.
-    const int tellAboveMs_ = qEnvironmentVariableIntValue("BENCH_TELL_ABOVE_MS");
+    const int reportAboveMs_ = qEnvironmentVariableIntValue("BENCH_TELL_ABOVE_MS");
 };
 
 /// Without a backend the program prints its failures itself, and over a large catalogue the same one a thousand times.
@@ -64,10 +64,10 @@ void PrintBriefly(QtMsgType, const QMessageLogContext&, const QString& message) 
     static std::mutex mutex;
     static QSet<QString> printed;
     const std::scoped_lock lock(mutex);
-    const auto before = printed.size();
+    const auto previousCount = printed.size();
     // Such as "Not sent: event 1236".
     printed << message.section(u':', 0, 1);
-    if (printed.size() > before)
+    if (printed.size() > previousCount)
         std::fprintf(stderr, "%s\n", qPrintable(message.section(u'\n', 0, 0).left(100)));
 }
 
@@ -79,12 +79,12 @@ int MakeCatalogue() {
 }
 
 int MeasureCase(const QString& name) {
-    const auto found = std::ranges::find(Cases, name, &Case::name);
-    if (found == std::end(Cases)) {
+    const auto benchmark = std::ranges::find(Cases, name, &Case::name);
+    if (benchmark == std::end(Cases)) {
         std::fprintf(stderr, "There is no case %s\n", qPrintable(name));
         return 1;
     }
-    std::printf("%s: %s\n", found->name, qPrintable(found->measure()));
+    std::printf("%s: %s\n", benchmark->name, qPrintable(benchmark->measure()));
     return 0;
 }
 
@@ -98,8 +98,8 @@ int RunInOwnProcess(const QStringList& arguments) {
 
 int RunAll(QStringList names) {
     if (names.isEmpty())
-        for (const Case& each : Cases)
-            names << each.name;
+        for (const Case& benchmark : Cases)
+            names << benchmark.name;
     const QTemporaryDir folder;
     int failures = RunInOwnProcess({"--make", folder.path()});
     for (const QString& name : names)
@@ -110,13 +110,13 @@ int RunAll(QStringList names) {
 } // namespace
 
 void UseAccountFolder(const QString& folder) {
-    auto& here = Env::Current();
-    here.RootPath = folder;
-    here.SecretsPath.clear();
-    here.ResourcePath = VELMORA_SOURCE "/MacApp/resources";
-    here.PlatformName = "Linux";
-    here.SoftVersion = QVersionNumber({1, 0, 0, 0});
-    here.Platform = std::make_shared<TestPlatform>();
+    auto& environment = Env::Current();
+    environment.RootPath = folder;
+    environment.SecretsPath.clear();
+    environment.ResourcePath = VELMORA_SOURCE "/MacApp/resources";
+    environment.PlatformName = "Linux";
+    environment.SoftVersion = QVersionNumber({1, 0, 0, 0});
+    environment.Platform = std::make_shared<TestPlatform>();
 }
 
 void OpenCatalogue() {
@@ -141,17 +141,19 @@ QString FormatMs(double milliseconds) {
     return QString::number(milliseconds, 'f', milliseconds < 10 ? 1 : 0) + " ms";
 }
 
-QString FormatComparison(double milliseconds, const char* with, double withMilliseconds) {
+QString FormatComparison(double milliseconds, const char* baseline, double baselineMs) {
     return QStringLiteral("%1, %2 %3, ratio %4")
-        .arg(FormatMs(milliseconds), QString::fromLatin1(with), FormatMs(withMilliseconds))
-        .arg(milliseconds / withMilliseconds, 0, 'f', 1);
+        .arg(FormatMs(milliseconds), QString::fromLatin1(baseline), FormatMs(baselineMs))
+        .arg(milliseconds / baselineMs, 0, 'f', 1);
 }
 
 QString MeasureFreezeAndGrowth(const std::function<Task<>()>& quarter, const std::function<Task<>()>& whole) {
-    const double before = MeasureMs([&] { MeasureLongestFreeze(quarter); });
-    double hold = 0;
-    const double time = MeasureMs([&] { hold = MeasureLongestFreeze(whole); });
-    return QStringLiteral("%1, %2 times as long as a quarter of it").arg(FormatMs(hold)).arg(time / before, 0, 'f', 1);
+    const double quarterTime = MeasureMs([&] { MeasureLongestFreeze(quarter); });
+    double freeze = 0;
+    const double wholeTime = MeasureMs([&] { freeze = MeasureLongestFreeze(whole); });
+    return QStringLiteral("%1, %2 times as long as a quarter of it")
+        .arg(FormatMs(freeze))
+        .arg(wholeTime / quarterTime, 0, 'f', 1);
 }
 
 } // namespace Velmora

@@ -12,20 +12,20 @@ namespace Velmora {
 /// The time that some work takes, in milliseconds.
 template <typename Work>
 double MeasureMs(Work work) {
-    QElapsedTimer watch;
-    watch.start();
+    QElapsedTimer timer;
+    timer.start();
     work();
-    return double(watch.nsecsElapsed()) / 1e6;
+    return double(timer.nsecsElapsed()) / 1e6;
 }
 
 /// The middle one of several measurements, since a machine now and then does something else.
 template <typename Measure>
 double MeasureMedian(Measure measure, int times = 5) {
-    std::vector<double> found;
+    std::vector<double> results;
     for (int i = 0; i < times; ++i)
-        found.push_back(measure());
-    std::ranges::sort(found);
-    return found[found.size() / 2];
+        results.push_back(measure());
+    std::ranges::sort(results);
+    return results[results.size() / 2];
 }
 
 /// The longest time for which the main thread answered nobody while a task ran, in milliseconds.
@@ -38,7 +38,7 @@ double MeasurePlainDecompression();
 qint64 GetMemoryInUse();
 
 /// "812 ms, plain decompression 301 ms, ratio 2.7"
-QString FormatComparison(double milliseconds, const char* with, double withMilliseconds);
+QString FormatComparison(double milliseconds, const char* baseline, double baselineMs);
 QString FormatMs(double milliseconds);
 
 /// "12 ms, 3.9 times as long as a quarter of it": the longest hold of some work, which is done with a quarter of the

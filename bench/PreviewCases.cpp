@@ -21,19 +21,19 @@ public:
     PreviewWindow() {
         Theme::Install();
         // In the program's order: after a fork, the first write to each page that was there costs a fault.
-        main_.MakeWebViews();
+        mainWindow_.MakeWebViews();
         OpenCatalogue();
         WaitFor(Dbs::Sales().AggregateAssetSales());
         Dbs::Admin().SetActiveBatchID({});
-        main_.Window().resize(1440, 900);
-        main_.Window().show();
-        main_.Activate();
-        main_.GoToUISection(UISection::Assets);
+        mainWindow_.Window().resize(1440, 900);
+        mainWindow_.Window().show();
+        mainWindow_.Activate();
+        mainWindow_.GoToUISection(UISection::Assets);
         RunUntil([&] { return List().IsComplete() && IsPainted(); }, 120);
         MakePictures();
     }
 
-    AssetGridVM& List() { return *static_cast<AssetListController&>(*main_.CurrentPane()).List(); }
+    AssetGridVM& List() { return *static_cast<AssetListController&>(*mainWindow_.CurrentPane()).List(); }
 
     bool IsPainted() { return static_cast<WebViewHost*>(Find("previewPage"))->IsPainted(); }
 
@@ -43,16 +43,16 @@ public:
 
     /// Until the page of that action is on the screen.
     static Task<> RunUntilPainted(std::function<void()> action) {
-        bool isThere = false;
+        bool isPainted = false;
         const Connection onPainted =
-            WebViews::Instance()->View(WebViews::Pages).Painted.connect([&] { isThere = true; });
+            WebViews::Instance()->View(WebViews::Pages).Painted.connect([&] { isPainted = true; });
         action();
-        while (!isThere)
+        while (!isPainted)
             co_await Delay(1);
     }
 
 private:
-    QWidget* Find(const char* name) { return main_.CurrentPane()->View()->findChild<QWidget*>(name); }
+    QWidget* Find(const char* name) { return mainWindow_.CurrentPane()->View()->findChild<QWidget*>(name); }
 
     void MakePictures() {
         QImage picture(800, 533, QImage::Format_RGB32);
@@ -69,7 +69,7 @@ private:
         WaitFor(RunUntilPainted([&] { Press(Qt::Key_Down); }));
     }
 
-    MainWindowController main_;
+    MainWindowController mainWindow_;
 };
 
 Task<> HoldArrowKey(PreviewWindow* window) {
@@ -83,29 +83,29 @@ Task<> HoldArrowKey(PreviewWindow* window) {
 
 QString MeasurePreview() {
     PreviewWindow window;
-    QElapsedTimer watch;
-    std::vector<double> untilThere;
+    QElapsedTimer timer;
+    std::vector<double> loadTimes;
     const Connection onLoaded = WebViews::Instance()->View(WebViews::Pages).Loaded.connect([&] {
-        untilThere.push_back(double(watch.nsecsElapsed()) / 1e6);
+        loadTimes.push_back(double(timer.nsecsElapsed()) / 1e6);
     });
-    const auto next = [&] {
-        watch.start();
+    const auto showNext = [&] {
+        timer.start();
         WaitFor(PreviewWindow::RunUntilPainted([&] { window.Press(Qt::Key_Down); }));
     };
-    const double onScreen = MeasureMedian([&] { return MeasureMs(next); }, 31);
-    std::ranges::sort(untilThere);
+    const double paintTime = MeasureMedian([&] { return MeasureMs(showNext); }, 31);
+    std::ranges::sort(loadTimes);
     return QStringLiteral("%1 with its picture (on the screen after %2)")
-        .arg(FormatMs(untilThere[untilThere.size() / 2]), FormatMs(onScreen));
+        .arg(FormatMs(loadTimes[loadTimes.size() / 2]), FormatMs(paintTime));
 }
 
 QString MeasurePreviewFreeze() {
     PreviewWindow window;
-    const auto hold = [](const std::function<void()>& action) {
+    const auto measureFreeze = [](const std::function<void()>& action) {
         return MeasureLongestFreeze([&] { return PreviewWindow::RunUntilPainted(action); });
     };
     const double arrow = MeasureLongestFreeze([&] { return HoldArrowKey(&window); });
-    const double all = hold([&] { window.List().Table().selectAll(); });
-    const double statistics = hold([&] { window.ChooseMode(PreviewMode::Stats); });
+    const double all = measureFreeze([&] { window.List().Table().selectAll(); });
+    const double statistics = measureFreeze([&] { window.ChooseMode(PreviewMode::Stats); });
     return QStringLiteral("%1 (arrow key %2, all selected %3, their statistics %4)")
         .arg(FormatMs(std::max({arrow, all, statistics})), FormatMs(arrow), FormatMs(all), FormatMs(statistics));
 }

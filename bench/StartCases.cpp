@@ -15,8 +15,8 @@ namespace Velmora {
 namespace {
 
 NSVLTableView* FindFilledList() {
-    auto* main = MainWindowController::Instance();
-    auto* pane = main ? dynamic_cast<BatchListController*>(main->CurrentPane()) : nullptr;
+    auto* mainWindow = MainWindowController::Instance();
+    auto* pane = mainWindow ? dynamic_cast<BatchListController*>(mainWindow->CurrentPane()) : nullptr;
     return pane && pane->List()->IsComplete() && pane->List()->ItemCount() > 0 ? &pane->List()->Table() : nullptr;
 }
 

@@ -18,20 +18,20 @@ constexpr int LineCount = 50'000;
 
 /// The sales of a busy month.
 QString MakeFile(const QTemporaryDir& folder) {
-    SampleStatement july;
+    SampleStatement statement;
     for (int i = 0; i < LineCount; ++i)
-        july.AddSale({{"InvoiceNumber", QString::number(90'000'000 + i)},
-                      {"AssetNumber", QString::number(1'100'000'000 + 13 * (i % 7'000))},
-                      {"SalesDate", QStringLiteral("%1-Jul-21").arg(1 + i % 31)},
-                      {"GrossRoyalty", QStringLiteral("%1.%2").arg(i % 40).arg(10 + i % 90)}});
-    return july.WriteTo(folder.filePath("july.txt"));
+        statement.AddSale({{"InvoiceNumber", QString::number(90'000'000 + i)},
+                           {"AssetNumber", QString::number(1'100'000'000 + 13 * (i % 7'000))},
+                           {"SalesDate", QStringLiteral("%1-Jul-21").arg(1 + i % 31)},
+                           {"GrossRoyalty", QStringLiteral("%1.%2").arg(i % 40).arg(10 + i % 90)}});
+    return statement.WriteTo(folder.filePath("july.txt"));
 }
 
 /// All that a program must do at the very least to have the same lines and values.
 struct PlainSale {
-    static constexpr int Amounts = 3;
+    static constexpr int AmountCount = 3;
 
-    double amounts[Amounts];
+    double amounts[AmountCount];
     QString texts[12];
 };
 
@@ -43,7 +43,7 @@ std::vector<PlainSale> ReadPlainly(const QString& path) {
     for (const QStringView line : lines) {
         const auto cells = line.split(u'\t');
         PlainSale& sale = sales.emplace_back();
-        for (int i = 0; i < PlainSale::Amounts; ++i)
+        for (int i = 0; i < PlainSale::AmountCount; ++i)
             sale.amounts[i] = cells[18 + i].toDouble();
         for (int i = 0; QString & each : sale.texts)
             each = cells[4 + i++].toString();
@@ -57,21 +57,22 @@ QString MeasureStatementImport() {
     OpenCatalogue();
     const QTemporaryDir folder;
     const QString path = MakeFile(folder);
-    const qsizetype before = Dbs::Sales().Count();
-    const double plain = MeasureMedian([&] { return MeasureMs([&] { ReadPlainly(path); }); });
-    const double whole = MeasureMs([&] { WaitFor(Macros::AddStatements().ImportAsync({path})); });
-    if (Dbs::Sales().Count() != before + LineCount)
+    const qsizetype previousCount = Dbs::Sales().Count();
+    const double plainTime = MeasureMedian([&] { return MeasureMs([&] { ReadPlainly(path); }); });
+    const double importTime = MeasureMs([&] { WaitFor(Macros::AddStatements().ImportAsync({path})); });
+    if (Dbs::Sales().Count() != previousCount + LineCount)
         return QStringLiteral("failed");
-    return FormatComparison(whole, "reading its lines alone", plain);
+    return FormatComparison(importTime, "reading its lines alone", plainTime);
 }
 
 QString MeasureStatementImportFreeze() {
     OpenCatalogue();
     const QTemporaryDir folder;
     const QString path = MakeFile(folder);
-    const double first = MeasureLongestFreeze([&] { return Macros::AddStatements().ImportAsync({path}); });
+    const double firstFreeze = MeasureLongestFreeze([&] { return Macros::AddStatements().ImportAsync({path}); });
     // The second time the earlier ones have to go.
-    return FormatMs(std::max(first, MeasureLongestFreeze([&] { return Macros::AddStatements().ImportAsync({path}); })));
+    return FormatMs(
+        std::max(firstFreeze, MeasureLongestFreeze([&] { return Macros::AddStatements().ImportAsync({path}); })));
 }
 
 } // namespace Velmora

@@ -29,12 +29,12 @@ qsizetype Decompress(const QStringList& paths) {
     qsizetype size = 0;
     for (const QString& path : paths) {
         QFile file(path);
-        const QByteArray packed = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-        QByteArray bytes(packed.size() * 20 + 4096, Qt::Uninitialized);
+        const QByteArray compressed = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        QByteArray bytes(compressed.size() * 20 + 4096, Qt::Uninitialized);
         AdviseHugePages(bytes.constData(), size_t(bytes.size()));
         size_t written = 0;
-        if (libdeflate_deflate_decompress(decompressor.get(), packed.data(), packed.size(), bytes.data(), bytes.size(),
-                                          &written)
+        if (libdeflate_deflate_decompress(decompressor.get(), compressed.data(), compressed.size(), bytes.data(),
+                                          bytes.size(), &written)
             != LIBDEFLATE_SUCCESS)
             qFatal("%s does not decompress", qPrintable(path));
         size += qsizetype(written);

@@ -16,7 +16,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr int BatchCount = 200, ContributionsEach = 100;
+constexpr int BatchCount = 200, ContributionsPerBatch = 100;
 
 double ReadClockMs(clockid_t clock) {
     timespec time = {};
@@ -27,12 +27,13 @@ double ReadClockMs(clockid_t clock) {
 /// Somebody with a large portfolio at the agency, signed in on an empty computer.
 class FirstSync {
 public:
-    explicit FirstSync(int batches) : assets_(batches * ContributionsEach) {
+    explicit FirstSync(int batches) : assetCount_(batches * ContributionsPerBatch) {
         Macros::Close();
         Dbs::Close();
         Env::Current().RootPath = folder_.path();
         agency_.RedirectClients();
-        agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, batches, ContributionsEach, Verdict::Accept);
+        agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, batches, ContributionsPerBatch,
+                                                       Verdict::Accept);
         OpenCatalogue();
         SignIn(agency_);
     }
@@ -43,7 +44,7 @@ public:
     Task<> SyncAsync() const {
         Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ImportFullPortfolio, true); });
         co_await Macros::Sync().StartAsync();
-        if (std::ranges::count_if(Dbs::Assets(), &Asset::PublishedLUMBRE) != assets_)
+        if (std::ranges::count_if(Dbs::Assets(), &Asset::PublishedLUMBRE) != assetCount_)
             qFatal("The sync did not bring the whole portfolio");
     }
 
@@ -60,11 +61,11 @@ private:
         agency_.SetAnswer("time", [](const AgencyRequest&) {
             return AgencyAnswer{.body = QByteArray::number(ReadClockMs(CLOCK_THREAD_CPUTIME_ID), 'f')};
         });
-        const HttpResponse standIns = WaitFor(HttpClient({}).Send({.address = agency_.Address("time")}));
-        return ReadClockMs(CLOCK_PROCESS_CPUTIME_ID) - standIns.body.toDouble();
+        const HttpResponse standInTime = WaitFor(HttpClient({}).Send({.address = agency_.Address("time")}));
+        return ReadClockMs(CLOCK_PROCESS_CPUTIME_ID) - standInTime.body.toDouble();
     }
 
-    const int assets_;
+    const int assetCount_;
     const QTemporaryDir folder_;
     AgencyServer agency_;
 };
@@ -73,14 +74,14 @@ private:
 
 QString MeasureSyncFreeze() {
     Theme::Install();
-    const FirstSync newcomer(BatchCount);
-    MainWindowController main;
-    main.Window().resize(1440, 900);
-    main.Window().show();
-    main.Activate();
-    main.GoToUISection(UISection::Sync);
+    const FirstSync firstSync(BatchCount);
+    MainWindowController mainWindow;
+    mainWindow.Window().resize(1440, 900);
+    mainWindow.Window().show();
+    mainWindow.Activate();
+    mainWindow.GoToUISection(UISection::Sync);
     WaitFor(Delay(500));
-    return FormatMs(MeasureLongestFreeze([&] { return newcomer.SyncAsync(); }));
+    return FormatMs(MeasureLongestFreeze([&] { return firstSync.SyncAsync(); }));
 }
 
 QString MeasureSyncGrowth() {

@@ -56,11 +56,11 @@ public:
 
     /// Returns the longest hold.
     double UploadAndMeasureFreeze() {
-        const double hold = MeasureLongestFreeze([] { return Macros::UploadAssets().UploadAsync(); });
-        for (const auto& asset : queued_)
+        const double freeze = MeasureLongestFreeze([] { return Macros::UploadAssets().UploadAsync(); });
+        for (const auto& asset : queuedAssets_)
             if (asset->Status() != AssetStatus::Submitted)
                 qFatal("%s was not submitted", qPrintable(asset->Title()));
-        return hold;
+        return freeze;
     }
 
     /// The parts of as many photos, whose addresses are signed already.
@@ -95,67 +95,67 @@ public:
 private:
     void Queue(const std::shared_ptr<Asset>& asset) {
         asset->MoveToUploadQueue(true);
-        queued_.push_back(asset);
+        queuedAssets_.push_back(asset);
     }
 
     const QTemporaryDir folder_;
     AgencyServer agency_{0, folder_.filePath("agency")};
     const QByteArray photo_ = SampleUploads::MakeRandomBytes(PhotoSize);
-    std::vector<std::shared_ptr<Asset>> queued_;
+    std::vector<std::shared_ptr<Asset>> queuedAssets_;
 };
 
 } // namespace
 
 QString MeasureUpload() {
-    UploadSession line;
-    line.QueuePhotos();
-    const double time = MeasureMs([&] { line.UploadAndMeasureFreeze(); });
-    return FormatComparison(time, "curl with only the parts", line.MeasureCurl());
+    UploadSession session;
+    session.QueuePhotos();
+    const double time = MeasureMs([&] { session.UploadAndMeasureFreeze(); });
+    return FormatComparison(time, "curl with only the parts", session.MeasureCurl());
 }
 
 /// Until the last file is there. The submissions come after that, and like all steps they start 50 ms apart.
 QString MeasureFileUpload() {
-    UploadSession line;
-    line.QueuePhotos();
-    QElapsedTimer watch;
-    watch.start();
-    QSet<QUuid> sent;
+    UploadSession session;
+    session.QueuePhotos();
+    QElapsedTimer timer;
+    timer.start();
+    QSet<QUuid> uploadedIDs;
     double time = 0;
     const Connection onChange = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const Assets::Change& change) {
-        if (change.item && change.item->Status() == AssetStatus::QueuedSubmit && sent.size() < PhotoCount) {
-            sent.insert(change.item->ID());
-            time = double(watch.elapsed());
+        if (change.item && change.item->Status() == AssetStatus::QueuedSubmit && uploadedIDs.size() < PhotoCount) {
+            uploadedIDs.insert(change.item->ID());
+            time = double(timer.elapsed());
         }
     });
-    line.UploadAndMeasureFreeze();
-    if (sent.size() != PhotoCount)
+    session.UploadAndMeasureFreeze();
+    if (uploadedIDs.size() != PhotoCount)
         qFatal("Not all files were seen to arrive");
-    return FormatComparison(time, "curl with only the parts", line.MeasureCurl());
+    return FormatComparison(time, "curl with only the parts", session.MeasureCurl());
 }
 
 QString MeasureUploadFreeze() {
     Theme::Install();
-    UploadSession line;
-    line.QueuePhotos();
-    MainWindowController main;
-    main.Window().resize(1440, 900);
-    main.Window().show();
-    main.Activate();
-    main.GoToUISection(UISection::Upload);
+    UploadSession session;
+    session.QueuePhotos();
+    MainWindowController mainWindow;
+    mainWindow.Window().resize(1440, 900);
+    mainWindow.Window().show();
+    mainWindow.Activate();
+    mainWindow.GoToUISection(UISection::Upload);
     WaitFor(Delay(2000));
-    return FormatMs(line.UploadAndMeasureFreeze());
+    return FormatMs(session.UploadAndMeasureFreeze());
 }
 
 /// What the stand-in holds of the parts counts too, since it is in the same process.
 QString MeasureUploadMemory() {
-    UploadSession line;
-    line.QueueVideo(2'000'000'000);
+    UploadSession session;
+    session.QueueVideo(2'000'000'000);
     const qint64 before = GetMemoryInUse();
-    qint64 most = before;
+    qint64 peak = before;
     const Connection onProgress =
-        Macros::UploadAssets().Progressed.connect([&](int) { most = std::max(most, GetMemoryInUse()); });
-    line.UploadAndMeasureFreeze();
-    return QStringLiteral("%1 MB").arg((most - before) / 1'000'000);
+        Macros::UploadAssets().Progressed.connect([&](int) { peak = std::max(peak, GetMemoryInUse()); });
+    session.UploadAndMeasureFreeze();
+    return QStringLiteral("%1 MB").arg((peak - before) / 1'000'000);
 }
 
 } // namespace Velmora

@@ -33,25 +33,25 @@ namespace {
 template <typename Pane>
 class ListWindow {
 public:
-    ListWindow(UISection section, int leastRecords) {
+    ListWindow(UISection section, int minRecords) {
         Theme::Install();
         if (!Dbs::Loaded())
             OpenCatalogue();
         Dbs::Admin().SetActiveBatchID({});
-        main_.Window().resize(1440, 900);
-        main_.Window().show();
-        main_.Activate();
+        mainWindow_.Window().resize(1440, 900);
+        mainWindow_.Window().show();
+        mainWindow_.Activate();
         openFreeze_ = MeasureLongestFreeze([&] { return Open(this, section); });
-        if (List().ItemCount() < leastRecords)
+        if (List().ItemCount() < minRecords)
             qFatal("The list shows only %d records", List().ItemCount());
     }
 
     /// How long opening the list has held the window.
     double GetOpenFreeze() const { return openFreeze_; }
 
-    auto& List() { return *static_cast<Pane&>(*main_.CurrentPane()).List(); }
+    auto& List() { return *static_cast<Pane&>(*mainWindow_.CurrentPane()).List(); }
 
-    QLineEdit& SearchField() { return *main_.Window().findChild<QLineEdit*>("searchField"); }
+    QLineEdit& SearchField() { return *mainWindow_.Window().findChild<QLineEdit*>("searchField"); }
 
     double MeasureSearchFreeze(const QString& word) {
         return MeasureMedian(
@@ -68,7 +68,7 @@ public:
 
 private:
     static Task<> Open(ListWindow* window, UISection section) {
-        window->main_.GoToUISection(section);
+        window->mainWindow_.GoToUISection(section);
         co_await WaitForList(window);
     }
 
@@ -93,16 +93,16 @@ private:
     static Task<> SortByEachColumn(ListWindow* window) {
         QHeaderView& header = window->List().Table().Header();
         for (int column = 0; column < header.count(); ++column) {
-            const QPoint place(header.sectionViewportPosition(column) + header.sectionSize(column) / 2,
-                               header.height() / 2);
-            if (!header.viewport()->rect().contains(place))
+            const QPoint position(header.sectionViewportPosition(column) + header.sectionSize(column) / 2,
+                                  header.height() / 2);
+            if (!header.viewport()->rect().contains(position))
                 continue;
-            QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, place);
+            QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, position);
             co_await WaitForList(window);
         }
     }
 
-    MainWindowController main_;
+    MainWindowController mainWindow_;
     double openFreeze_ = 0;
 };
 
@@ -143,8 +143,8 @@ Task<> RunAndWaitForPreview(std::function<void()> action) {
 }
 
 /// Deletes all releases of the list that the window shows.
-Task<> DeleteReleases(MainWindowController* main) {
-    auto& table = static_cast<ReleaseListController&>(*main->CurrentPane()).List()->Table();
+Task<> DeleteReleases(MainWindowController* mainWindow) {
+    auto& table = static_cast<ReleaseListController&>(*mainWindow->CurrentPane()).List()->Table();
     table.selectAll();
     static_cast<TestPlatform&>(Env::Platform()).answers = {true};
     QTest::keyClick(&table, Qt::Key_Delete);
@@ -170,12 +170,12 @@ QString MeasureScrollFreeze() {
 QString MeasureReleaseDeletionFreeze() {
     Theme::Install();
     OpenCatalogue();
-    MainWindowController main;
-    main.Window().resize(1440, 900);
-    main.Window().show();
-    main.Activate();
-    main.GoToUISection(UISection::Releases);
-    return FormatMs(MeasureLongestFreeze([&] { return DeleteReleases(&main); }));
+    MainWindowController mainWindow;
+    mainWindow.Window().resize(1440, 900);
+    mainWindow.Window().show();
+    mainWindow.Activate();
+    mainWindow.GoToUISection(UISection::Releases);
+    return FormatMs(MeasureLongestFreeze([&] { return DeleteReleases(&mainWindow); }));
 }
 
 static Task<> DeleteBatch(NSVLTableView* table, QUuid id) {
@@ -213,10 +213,10 @@ static Task<> DeleteBatches(NSVLTableView* table, int count) {
     std::vector<int> rows(count);
     std::iota(rows.begin(), rows.end(), 0);
     table->SelectRows(rows);
-    const auto left = Dbs::Batches().Count() - count;
+    const auto remainingCount = Dbs::Batches().Count() - count;
     static_cast<TestPlatform&>(Env::Platform()).answers = {true};
     QTest::keyClick(table, Qt::Key_Delete);
-    while (table->model()->rowCount() > left)
+    while (table->model()->rowCount() > remainingCount)
         co_await Delay(5);
 }
 
@@ -278,11 +278,11 @@ QString MeasureMoveDialogFreeze() {
 
 /// Confirms the dialog, and waits until the list shows the assets in their new batch.
 static Task<> MoveAll(std::optional<MoveFormController>* move, AssetGridVM* list) {
-    const auto last = list->SelectedItems().back();
-    const auto from = last->Batch();
+    const auto lastAsset = list->SelectedItems().back();
+    const auto oldBatch = lastAsset->Batch();
     (*move)->Window().findChild<QPushButton*>("ok")->click();
     move->reset();
-    while (last->Batch() == from || Macros::MoveAssets().HasActiveRun() || !list->IsComplete())
+    while (lastAsset->Batch() == oldBatch || Macros::MoveAssets().HasActiveRun() || !list->IsComplete())
         co_await Delay(30);
     // Until the list has heard of it all.
     co_await Delay(2000);
@@ -304,18 +304,18 @@ QString MeasureMoveFreeze() {
     std::optional<MoveFormController> move(std::in_place, window.List().SelectedItems());
     move->Window().show();
     ProcessDueEvents();
-    const double hold = MeasureLongestFreeze([&] { return MoveAll(&move, &window.List()); });
+    const double freeze = MeasureLongestFreeze([&] { return MoveAll(&move, &window.List()); });
     const auto moved = window.List().SelectedItems();
     if (moved.size() < 90'000
         || std::ranges::any_of(moved, [&](const auto& asset) { return asset->Batch() != moved.front()->Batch(); }))
         qFatal("They are not in one batch and selected");
-    return FormatMs(hold);
+    return FormatMs(freeze);
 }
 
 QString MeasureKeywordListFreeze() {
     KeywordsWindow window;
-    const double fillHold = MeasureLongestFreeze([&] { return WaitForKeywords(&window); });
-    return FormatMs(std::max({window.GetOpenFreeze(), fillHold, window.MeasureSearchFreeze(QStringLiteral("bridge")),
+    const double fillFreeze = MeasureLongestFreeze([&] { return WaitForKeywords(&window); });
+    return FormatMs(std::max({window.GetOpenFreeze(), fillFreeze, window.MeasureSearchFreeze(QStringLiteral("bridge")),
                               window.MeasureSortFreeze()}));
 }
 
@@ -323,10 +323,10 @@ QString MeasureKeywordListFreeze() {
 QString MeasureKeywordPageFreeze() {
     KeywordsWindow window;
     WaitFor(WaitForKeywords(&window));
-    const auto commonest =
+    const auto mostUsedTerm =
         std::ranges::max(Dbs::Terms().AsList(), {}, [](const auto& term) { return term->Sales().UseCount(); });
     return FormatMs(
-        MeasureLongestFreeze([&] { return RunAndWaitForPreview([&] { window.List().SelectItem(commonest); }); }));
+        MeasureLongestFreeze([&] { return RunAndWaitForPreview([&] { window.List().SelectItem(mostUsedTerm); }); }));
 }
 
 /// Six months, with 100,000 sales.
