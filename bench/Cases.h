@@ -4,11 +4,11 @@
 
 namespace Velmora {
 
-/// Something that must be fast. Each case runs in a process of its own, over an account with 100,000 assets, 20,000
-/// terms and 1,000,000 sales that lies saved on the disk.
+/// A benchmark. Each one runs in its own process, with an account on disk that has 100,000 assets, 20,000 terms and
+/// 1,000,000 sales.
 struct Case {
     const char* name;
-    /// Returns what there is to say about it.
+    /// Runs the benchmark and returns its result as text.
     QString (*measure)();
 };
 
@@ -122,14 +122,14 @@ inline constexpr Case Cases[] = {
     {"sync-growth", MeasureSyncGrowth},
 };
 
-/// Opens the account and loads what it has.
+/// Opens the account and loads its records.
 void OpenCatalogue();
 
-/// Has the account lie in this folder, and the questions to the user answered.
+/// Makes the program use the account in this folder, and a TestPlatform, which answers its questions to the user.
 void UseAccountFolder(const QString& folder);
 
-/// What the process does that the case `start` waits for: it starts as the program does, prints a line when the
-/// first list is drawn, and ends.
+/// Starts the program as usual, prints a line as soon as the first list is drawn, and exits. The benchmark `start` runs
+/// this in a process of its own and waits for that line.
 [[noreturn]] void LaunchUntilFirstList(const QString& folder);
 
 } // namespace Velmora

@@ -14,7 +14,7 @@ QString MeasureAssetDigest() {
     selection.resize(10'000);
     return FormatMs(MeasureMedian([&] {
         return MeasureMs([&] {
-            // One question to each of its parts, which are worked out whole.
+            // One query for each part of the digest. The first query calculates the whole part.
             const AssetDigest digest(selection);
             digest.Field<QString>(FieldDef::Title);
             digest.Terms();
@@ -25,8 +25,8 @@ QString MeasureAssetDigest() {
 
 namespace {
 
-/// All sales in one array, each with the number of its asset, and the assets' terms likewise: what adding them up costs
-/// when nothing has to be looked up.
+/// The fastest way to total the sales of assets and terms, as a baseline. Plain arrays replace all lookups: each sale
+/// has the index of its asset, and each asset the indexes of its terms.
 class PlainSaleTotals {
 public:
     PlainSaleTotals() {

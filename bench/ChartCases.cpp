@@ -17,7 +17,7 @@ WebView& GetChartView() {
     return WebViews::Instance()->View(WebViews::Charts);
 }
 
-/// The main window on the statistics, one click away from the charts of all sales.
+/// The main window with the statistics. Its next click would show the charts of all sales.
 class ChartsWindow {
 public:
     ChartsWindow() {
@@ -31,7 +31,7 @@ public:
         WaitFor(Delay(1000));
     }
 
-    /// Ends when the page has drawn them.
+    /// Finishes when the page has drawn the charts.
     Task<> ShowCharts() {
         GetChartView().page()->runJavaScript("delete document.body?.dataset.state");
         mainWindow_.CurrentPane()->SetPreviewMode(PreviewMode::StatsCharts);
@@ -52,7 +52,7 @@ private:
     MainWindowController mainWindow_;
 };
 
-/// As the page itself measures it.
+/// Returns how long the web page takes to parse the JSON text, as measured by its own script.
 double MeasureParsing(const QByteArray& json) {
     double milliseconds = -1;
     const Connection onMessage =

@@ -22,7 +22,7 @@ namespace Velmora {
 
 namespace {
 
-/// The asset editor over the catalogue, signed in at a stand-in.
+/// The window that edits assets, with the large catalogue. The account is signed in at a stand-in.
 class Editor {
 public:
     Editor() {
@@ -33,7 +33,7 @@ public:
         window_.emplace();
     }
 
-    /// So many of the catalogue's, as if they had not been sent yet.
+    /// Returns the first assets of the catalogue, marked as new. Assets that were already submitted couldn't be edited.
     static AssetList MakeEditableAssets(size_t count) {
         AssetList assets = Dbs::Assets().AsList();
         assets.resize(count);
@@ -47,7 +47,7 @@ public:
         co_await WaitForEdits();
     }
 
-    /// Lets edits and lookups end, and the window hear of them.
+    /// Waits until edits and keyword lookups have finished and the window has been updated.
     static Task<> WaitForEdits() {
         do
             co_await Delay(30);
@@ -77,7 +77,7 @@ Task<> TypeTitle(Editor* editor) {
     co_await Editor::WaitForEdits();
 }
 
-/// As the intake hands them over, one by one.
+/// Requests the keywords of each asset separately, as an import does.
 Task<> LookUp(AssetList assets) {
     for (const auto& asset : assets) {
         Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});
@@ -88,7 +88,7 @@ Task<> LookUp(AssetList assets) {
 
 } // namespace
 
-/// From one asset with 50 terms and 20 tags to the next, in a portfolio with all assets.
+/// Switches from one asset with 50 terms and 20 tags to the next. All assets of the catalogue are in one batch.
 QString MeasureNextAssetFreeze() {
     Editor editor;
     const auto portfolio = Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
@@ -122,7 +122,7 @@ QString MeasureNextAssetFreeze() {
         [&] { return MeasureLongestFreeze([&] { return Editor::Show(&editor, {assets[shownCount++]}); }); }));
 }
 
-/// Giving one term to 10,000 assets.
+/// Adds a term to 10,000 selected assets.
 QString MeasureAddKeywordFreeze() {
     Editor editor;
     WaitFor(Editor::Show(&editor, Editor::MakeEditableAssets(10'000)));
@@ -130,7 +130,7 @@ QString MeasureAddKeywordFreeze() {
     return Dbs::UndoHandler().UndoIsPossible() ? FormatMs(freeze) : QStringLiteral("failed");
 }
 
-/// From one asset to 50,000, and back.
+/// Selects 50,000 assets after a single one, and then the single one again.
 QString MeasureSelectManyFreeze() {
     Editor editor;
     const AssetList assets = Editor::MakeEditableAssets(50'000);
@@ -140,7 +140,7 @@ QString MeasureSelectManyFreeze() {
         std::max(selectFreeze, MeasureLongestFreeze([&] { return Editor::Show(&editor, {assets.front()}); })));
 }
 
-/// Giving one title to 50,000 assets.
+/// Types a title for 50,000 selected assets.
 QString MeasureEditManyFreeze() {
     Editor editor;
     const AssetList assets = Editor::MakeEditableAssets(50'000);
@@ -149,7 +149,7 @@ QString MeasureEditManyFreeze() {
     return assets.back()->Title() == "A" ? FormatMs(freeze) : QStringLiteral("failed");
 }
 
-/// Pasting title, description, keywords and releases onto 10,000 assets.
+/// Pastes the title, description, keywords and releases of one asset into 10,000 assets.
 QString MeasurePasteFreeze() {
     const Editor editor;
     const AssetList assets = Editor::MakeEditableAssets(10'000);
@@ -163,7 +163,7 @@ QString MeasurePasteFreeze() {
     return assets.back()->Title() == assets.front()->Title() ? FormatMs(freeze) : QStringLiteral("failed");
 }
 
-/// The keywords of 2,000 new photos with 40 each.
+/// Looks up the keywords of 2,000 new photos that have 40 each.
 QString MeasureLookupFreeze() {
     const Editor editor;
     QStringList words;

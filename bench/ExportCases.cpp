@@ -25,7 +25,7 @@ static Task<> ExportAssets(QString path) {
     co_await WriteExportFile<Asset>(path);
 }
 
-/// A file of all assets with every field that there is.
+/// Exports all assets to a file, with all fields that exist.
 QString MeasureExportFreeze() {
     OpenCatalogue();
     WaitFor(Dbs::Sales().AggregateAssetSales());
@@ -37,7 +37,7 @@ QString MeasureExportFreeze() {
     return MeasureFreezeAndTime([&] { return ExportAssets(folder.filePath("assets.csv")); });
 }
 
-/// All assets, as their list shows them.
+/// Copies the list of all assets as text, with the columns that it shows.
 QString MeasureCopyFreeze() {
     OpenCatalogue();
     return MeasureFreezeAndTime(

@@ -19,7 +19,7 @@ namespace Velmora {
 
 namespace {
 
-/// So many photos of 24 megapixels, as large as a camera writes them.
+/// Photos of 24 megapixels. Their files are as large as those of a camera.
 class PhotoFiles {
 public:
     explicit PhotoFiles(int count) {
@@ -45,7 +45,8 @@ private:
     QTemporaryDir folder_;
 };
 
-/// Only what each file needs at the very least, in as many jobs at once.
+/// Does only the work that no import can avoid: creates the previews and the digest of each file. Uses as many threads
+/// as an import.
 Task<> ProcessPlainly(QStringList paths) {
     std::vector<Task<>> jobs;
     const auto next = std::make_shared<std::atomic<qsizetype>>(0);

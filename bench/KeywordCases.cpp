@@ -17,7 +17,7 @@
 
 namespace Velmora {
 
-/// Typing keywords, known and new ones, into a vocabulary of a million terms.
+/// Adds known and new keywords to a vocabulary of a million terms.
 QString MeasureKeywordEntry() {
     OpenCatalogue();
     auto& terms = Dbs::Terms();
@@ -34,7 +34,7 @@ QString MeasureKeywordEntry() {
     return QStringLiteral("%1 µs").arg(milliseconds * 1000, 0, 'f', 0);
 }
 
-/// Looking through all assets for a word that none of them has.
+/// Searches all assets for a word that none of them contains.
 QString MeasureAssetSearch() {
     OpenCatalogue();
     const auto assets = Dbs::Assets().AsList();
@@ -48,7 +48,8 @@ QString MeasureAssetSearch() {
     }));
 }
 
-/// Another keyword language, and back again, where the vocabulary has 100,000 terms and the catalogue all of them.
+/// Switches the keyword language to German and back. The vocabulary has 100,000 terms, and all of them are in the
+/// catalogue.
 QString MeasureVocabularyFreeze() {
     OpenCatalogue();
     const Language& english = Refs::Languages().DefaultLanguage();
@@ -73,7 +74,7 @@ QString MeasureVocabularyFreeze() {
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = language; });
         longestFreeze =
             std::max(longestFreeze, MeasureLongestFreeze([] { return Macros::LoadTermData().LoadAsync(); }));
-        // The terms that are held keep their texts, so only a new one shows the language.
+        // Terms that are already in the catalogue keep their texts. Only another one shows which vocabulary is loaded.
         const qint32 id = ++lastKnownID;
         if (Dbs::Terms()[id]->EnglishText() != QStringLiteral("%1 %2").arg(language->DisplayName).arg(id))
             return QStringLiteral("failed");

@@ -10,8 +10,8 @@
 
 namespace Velmora {
 
-/// What a list of all assets reads before the pool sorts it: by title, and by the column that takes longest. A list
-/// reads in short turns, so this is no hold.
+/// Reads the values by which a list of all assets is sorted: their titles, and those of the column that takes longest.
+/// A real list reads them in short time slices, so this isn't a freeze.
 QString MeasureSortKeys() {
     OpenCatalogue();
     WaitFor(Dbs::Sales().AggregateAssetSales());
@@ -37,7 +37,7 @@ QString MeasureSortKeys() {
     return QStringLiteral("%1, %2 %3").arg(FormatMs(measureSortKeys(u"Title")), slowestProperty, FormatMs(longestTime));
 }
 
-/// The sales figures of all batches, which together have all assets.
+/// Calculates the sales statistics of all batches.
 QString MeasureBatchStatistics() {
     OpenCatalogue();
     WaitFor(Dbs::Sales().AggregateAssetSales());

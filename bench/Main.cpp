@@ -19,14 +19,15 @@ namespace Velmora {
 
 namespace {
 
-/// What this thread has worked until now. Beside other work on the machine that says more than the clock.
+/// Returns the processor time that this thread has used. Unlike the elapsed time, it doesn't include other programs'
+/// work.
 double GetThreadCpuMs() {
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-/// Tells how long each event keeps the main thread.
+/// Measures how long each event blocks the main thread.
 class BenchApplication : public QApplication {
 public:
     using QApplication::QApplication;
@@ -36,7 +37,7 @@ public:
 
 protected:
     bool notify(QObject* receiver, QEvent* event) override {
-        // The events of the stand-in's thread come through here too.
+        // The stand-in's thread also sends its events through this function.
         if (!IsMainThread())
             return QApplication::notify(receiver, event);
         bool accepted = false;
@@ -54,18 +55,19 @@ protected:
     }
 
 private:
-    /// To find a hold in a profile: the times are those of `perf record -k monotonic`.
+    /// Longer freezes are printed, with the time at which they ended. `perf record -k monotonic` uses the same clock,
+    /// so you can find them in its profile.
     const int reportAboveMs_ = qEnvironmentVariableIntValue("BENCH_TELL_ABOVE_MS");
 };
 
-/// Without a backend the program prints its failures itself, and over a large catalogue the same one a thousand times.
-/// A short line for each kind leaves the measurements readable.
+/// Prints only the first message of each kind. The program prints its failures when it can't reach the backend, and
+/// with a large catalogue it may print the same one a thousand times.
 void PrintBriefly(QtMsgType, const QMessageLogContext&, const QString& message) {
     static std::mutex mutex;
     static QSet<QString> printed;
     const std::scoped_lock lock(mutex);
     const auto previousCount = printed.size();
-    // Such as "Not sent: event 1236".
+    // The kind of a message is its beginning, such as "Not sent: event 1236".
     printed << message.section(u':', 0, 1);
     if (printed.size() > previousCount)
         std::fprintf(stderr, "%s\n", qPrintable(message.section(u'\n', 0, 0).left(100)));
@@ -160,7 +162,7 @@ QString MeasureFreezeAndGrowth(const std::function<Task<>()>& quarter, const std
 
 int main(int argc, char** argv) {
     using namespace Velmora;
-    // Without a screen, whatever machine it is.
+    // Show no windows, even if the machine has a screen.
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qInstallMessageHandler(PrintBriefly);
     const BenchApplication application(argc, argv);
@@ -172,6 +174,6 @@ int main(int argc, char** argv) {
     UseAccountFolder(arguments.value(1));
     const int result = arguments[0] == "--make" ? MakeCatalogue() : MeasureCase(arguments.value(2));
     std::fflush(stdout);
-    // What the catalogue holds needn't be taken apart.
+    // Exit without destroying the catalogue's records, which would take long.
     std::_Exit(result);
 }

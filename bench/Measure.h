@@ -9,7 +9,7 @@
 
 namespace Velmora {
 
-/// The time that some work takes, in milliseconds.
+/// Returns how long `work` takes, in milliseconds.
 template <typename Work>
 double MeasureMs(Work work) {
     QElapsedTimer timer;
@@ -18,7 +18,7 @@ double MeasureMs(Work work) {
     return double(timer.nsecsElapsed()) / 1e6;
 }
 
-/// The middle one of several measurements, since a machine now and then does something else.
+/// Measures several times and returns the median, so that other programs on the machine hardly affect the result.
 template <typename Measure>
 double MeasureMedian(Measure measure, int times = 5) {
     std::vector<double> results;
@@ -28,21 +28,23 @@ double MeasureMedian(Measure measure, int times = 5) {
     return results[results.size() / 2];
 }
 
-/// The longest time for which the main thread answered nobody while a task ran, in milliseconds.
+/// Runs a task and returns the longest time for which it blocked the main thread, in milliseconds.
 double MeasureLongestFreeze(const std::function<Task<>()>& start);
 
-/// The time for only reading and decompressing the files of the open account, in milliseconds.
+/// Returns how long it takes to read and decompress the files of the open account without creating any records, in
+/// milliseconds.
 double MeasurePlainDecompression();
 
-/// In bytes, of all threads.
+/// Returns how many bytes all threads together have allocated.
 qint64 GetMemoryInUse();
 
-/// "812 ms, plain decompression 301 ms, ratio 2.7"
+/// Returns a time and its ratio to a baseline, such as "812 ms, plain decompression 301 ms, ratio 2.7".
 QString FormatComparison(double milliseconds, const char* baseline, double baselineMs);
 QString FormatMs(double milliseconds);
 
-/// "12 ms, 3.9 times as long as a quarter of it": the longest hold of some work, which is done with a quarter of the
-/// records first. It must not take much more than four times as long.
+/// Does some work with a quarter of the records, and then with all. Returns the longest freeze with all records, and
+/// how the total times compare: "12 ms, 3.9 times as long as a quarter of it". A ratio well above 4 means that the work
+/// takes disproportionately long for large catalogues.
 QString MeasureFreezeAndGrowth(const std::function<Task<>()>& quarter, const std::function<Task<>()>& whole);
 
 } // namespace Velmora

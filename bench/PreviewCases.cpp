@@ -13,14 +13,15 @@ namespace Velmora {
 
 namespace {
 
-/// The main window with its web engine, on the list of all assets. The first of them have pictures.
+/// The main window with its web engine and the list of all assets. Only the first assets have pictures.
 class PreviewWindow {
 public:
     static constexpr int AssetsWithPictures = 150;
 
     PreviewWindow() {
         Theme::Install();
-        // In the program's order: after a fork, the first write to each page that was there costs a fault.
+        // As in the program, create the web views before the catalogue is loaded. They start other processes, and after
+        // such a fork the first write to each page of memory is slow.
         mainWindow_.MakeWebViews();
         OpenCatalogue();
         WaitFor(Dbs::Sales().AggregateAssetSales());
@@ -41,7 +42,7 @@ public:
 
     void ChooseMode(PreviewMode mode) { Find("mode")->findChildren<QAbstractButton*>().at(int(mode))->click(); }
 
-    /// Until the page of that action is on the screen.
+    /// Runs an action, and waits until the page that it opens is on the screen.
     static Task<> RunUntilPainted(std::function<void()> action) {
         bool isPainted = false;
         const Connection onPainted =

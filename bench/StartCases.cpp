@@ -49,7 +49,7 @@ void LaunchUntilFirstList(const QString& folder) {
     std::_Exit(0);
 }
 
-/// From the start of the process to the first list.
+/// Measures the time from the start of the process until the first list is drawn.
 QString MeasureStart() {
     WaitFor(Env::Start());
     return FormatComparison(MeasureMedian(MeasureTimeToFirstList), "plain decompression", MeasurePlainDecompression());

@@ -16,7 +16,7 @@ namespace {
 
 constexpr int LineCount = 50'000;
 
-/// The sales of a busy month.
+/// Writes a royalty statement with the sales of a busy month. Returns its path.
 QString MakeFile(const QTemporaryDir& folder) {
     SampleStatement statement;
     for (int i = 0; i < LineCount; ++i)
@@ -27,7 +27,7 @@ QString MakeFile(const QTemporaryDir& folder) {
     return statement.WriteTo(folder.filePath("july.txt"));
 }
 
-/// All that a program must do at the very least to have the same lines and values.
+/// The same values as in a record of the catalogue, but in the simplest possible form. Reading them is the baseline.
 struct PlainSale {
     static constexpr int AmountCount = 3;
 
@@ -70,7 +70,7 @@ QString MeasureStatementImportFreeze() {
     const QTemporaryDir folder;
     const QString path = MakeFile(folder);
     const double firstFreeze = MeasureLongestFreeze([&] { return Macros::AddStatements().ImportAsync({path}); });
-    // The second time the earlier ones have to go.
+    // The second import of the same file must first delete the sales of the first one.
     return FormatMs(
         std::max(firstFreeze, MeasureLongestFreeze([&] { return Macros::AddStatements().ImportAsync({path}); })));
 }

@@ -22,7 +22,8 @@ QStringList ListDatabaseFiles() {
     return paths;
 }
 
-/// Reads and decompresses each file into huge pages of its own, on one thread. Returns the size of what they hold.
+/// Reads and decompresses each file on this thread, without using the content. Returns the total size of the
+/// decompressed data.
 qsizetype Decompress(const QStringList& paths) {
     const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
         libdeflate_alloc_decompressor(), libdeflate_free_decompressor);

@@ -24,7 +24,7 @@ double ReadClockMs(clockid_t clock) {
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
-/// Somebody with a large portfolio at the agency, signed in on an empty computer.
+/// A contributor with a large portfolio at the agency, who signs in on a new computer.
 class FirstSync {
 public:
     explicit FirstSync(int batches) : assetCount_(batches * ContributionsPerBatch) {
@@ -48,7 +48,7 @@ public:
             qFatal("The sync did not bring the whole portfolio");
     }
 
-    /// Of the sync and all its pictures, on all threads but the stand-in's.
+    /// Returns the processor time for the sync and for downloading all pictures. Excludes the thread of the stand-in.
     double MeasureCpuTime() {
         const double before = GetCpuTimeWithoutStandIn();
         const Task<> sync = SyncAsync();

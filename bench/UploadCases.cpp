@@ -22,8 +22,8 @@ namespace {
 constexpr int PhotoCount = 100;
 constexpr qint64 PhotoSize = 8'000'000;
 
-/// The large catalogue, signed in at a stand-in on a line of 100 MB/s that answers after 30 ms. Files and parts go side
-/// by side.
+/// Uploads from the large catalogue to a stand-in, over a simulated connection with 100 MB/s and a latency of 30 ms.
+/// Several files and parts are sent at once.
 class UploadSession {
 public:
     UploadSession() {
@@ -34,7 +34,7 @@ public:
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
         Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
         Dbs::Options().Set(Switch::ForceSequentialChunkUpload, false);
-        // The catalogue's own have no files.
+        // The queued assets of the sample catalogue have no files, so they can't be uploaded.
         for (const auto& asset : Dbs::Assets().UploadQueue())
             asset->RemoveFromUploadQueue();
     }
@@ -54,7 +54,7 @@ public:
         Queue(video);
     }
 
-    /// Returns the longest hold.
+    /// Uploads all queued files. Returns the longest freeze in milliseconds.
     double UploadAndMeasureFreeze() {
         const double freeze = MeasureLongestFreeze([] { return Macros::UploadAssets().UploadAsync(); });
         for (const auto& asset : queuedAssets_)
@@ -63,7 +63,7 @@ public:
         return freeze;
     }
 
-    /// The parts of as many photos, whose addresses are signed already.
+    /// Returns how long curl takes to send the same parts to addresses that were signed before.
     double MeasureCurl() {
         QString transfers;
         for (qint64 offset = 0, part = 1; offset < PhotoSize; offset += AWS::ChunkSize, ++part) {
@@ -113,7 +113,8 @@ QString MeasureUpload() {
     return FormatComparison(time, "curl with only the parts", session.MeasureCurl());
 }
 
-/// Until the last file is there. The submissions come after that, and like all steps they start 50 ms apart.
+/// Measures the time until the last file has been uploaded. The submissions follow later: steps start at intervals of
+/// 50 ms.
 QString MeasureFileUpload() {
     UploadSession session;
     session.QueuePhotos();
@@ -146,7 +147,7 @@ QString MeasureUploadFreeze() {
     return FormatMs(session.UploadAndMeasureFreeze());
 }
 
-/// What the stand-in holds of the parts counts too, since it is in the same process.
+/// The result includes the parts that the stand-in has in memory, since it runs in the same process.
 QString MeasureUploadMemory() {
     UploadSession session;
     session.QueueVideo(2'000'000'000);

@@ -29,7 +29,7 @@ namespace Velmora {
 
 namespace {
 
-/// The main window with one of the catalogue's long lists, of which the filters hide a few records.
+/// The main window with a long list of the catalogue. Its filters may hide a few records.
 template <typename Pane>
 class ListWindow {
 public:
@@ -46,7 +46,7 @@ public:
             qFatal("The list shows only %d records", List().ItemCount());
     }
 
-    /// How long opening the list has held the window.
+    /// Returns for how long opening the list has blocked the window.
     double GetOpenFreeze() const { return openFreeze_; }
 
     auto& List() { return *static_cast<Pane&>(*mainWindow_.CurrentPane()).List(); }
@@ -72,7 +72,7 @@ private:
         co_await WaitForList(window);
     }
 
-    /// Lets the window work until the list is whole and drawn.
+    /// Waits until the list is complete and drawn.
     static Task<> WaitForList(ListWindow* window) {
         do
             co_await Delay(30);
@@ -85,7 +85,7 @@ private:
             QTest::keyClick(&window->SearchField(), letter.toLatin1());
             co_await Delay(60);
         }
-        // The field waits for a pause.
+        // The search starts only after a pause in typing.
         co_await Delay(1000);
         co_await WaitForList(window);
     }
@@ -118,7 +118,7 @@ struct KeywordsWindow : ListWindow<TermListController> {
     KeywordsWindow() : ListWindow(UISection::Terms, 0) {}
 };
 
-/// The list is empty until the keywords' figures are there.
+/// The list stays empty until the statistics of all keywords are calculated.
 Task<> WaitForKeywords(KeywordsWindow* window) {
     while (window->List().ItemCount() < 20'000)
         co_await Delay(30);
@@ -136,13 +136,13 @@ Task<> Scroll(AssetsWindow* window) {
     }
 }
 
-/// Gives the preview its time.
+/// Runs an action, and gives the preview a second to update.
 Task<> RunAndWaitForPreview(std::function<void()> action) {
     action();
     co_await Delay(1000);
 }
 
-/// Deletes all releases of the list that the window shows.
+/// Deletes all releases in the list that the window shows.
 Task<> DeleteReleases(MainWindowController* mainWindow) {
     auto& table = static_cast<ReleaseListController&>(*mainWindow->CurrentPane()).List()->Table();
     table.selectAll();
@@ -183,11 +183,11 @@ static Task<> DeleteBatch(NSVLTableView* table, QUuid id) {
     QTest::keyClick(table, Qt::Key_Delete);
     while (Dbs::Batches().ContainsKey(id))
         co_await Delay(30);
-    // Until the list has heard of it all.
+    // Wait until the list has been updated, too.
     co_await Delay(1000);
 }
 
-/// One batch with all assets, of which 2,000 are in a review each.
+/// Deletes a batch with all assets of the catalogue. 2,000 of them have a review.
 QString MeasureBatchDeletionFreeze() {
     ListWindow<BatchListController> window(UISection::Batches, 1);
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
@@ -208,7 +208,7 @@ QString MeasureBatchDeletionFreeze() {
     return FormatMs(MeasureLongestFreeze([&] { return DeleteBatch(&window.List().Table(), batch->ID()); }));
 }
 
-/// Deletes the first batches of the list.
+/// Deletes the first `count` batches of the list.
 static Task<> DeleteBatches(NSVLTableView* table, int count) {
     std::vector<int> rows(count);
     std::iota(rows.begin(), rows.end(), 0);
@@ -220,14 +220,14 @@ static Task<> DeleteBatches(NSVLTableView* table, int count) {
         co_await Delay(5);
 }
 
-/// 200 batches with 20,000 assets.
+/// Deletes 200 batches with 20,000 assets.
 QString MeasureBatchesDeletionFreeze() {
     ListWindow<BatchListController> window(UISection::Batches, 1000);
     auto* table = &window.List().Table();
     return MeasureFreezeAndGrowth([&] { return DeleteBatches(table, 50); }, [&] { return DeleteBatches(table, 200); });
 }
 
-/// Queues assets from the list that shows them, and takes them out of the queue again.
+/// Adds assets to the upload queue and removes them again, while a list shows them.
 static Task<> QueueAndUnqueueAssets(SharedList<Asset> assets) {
     co_await AssetGrid::ExecQueueUpload(assets);
     if (!std::ranges::all_of(*assets, &Asset::IsInQueue))
@@ -235,7 +235,7 @@ static Task<> QueueAndUnqueueAssets(SharedList<Asset> assets) {
     co_await AssetGrid::ExecUnqueueUpload(assets);
 }
 
-/// 20,000 new assets, a hundred in each batch.
+/// Queues 20,000 new assets, 100 of each batch.
 QString MeasureQueueFreeze() {
     const AssetsWindow window;
     auto assets = Dbs::Assets().AsList();
@@ -255,7 +255,7 @@ QString MeasureQueueFreeze() {
                                   [&] { return QueueAndUnqueueAssets(whole); });
 }
 
-/// Opens the dialog that moves assets, and waits for the one batch that takes any of them.
+/// Opens the dialog that moves assets. Waits until it lists the only batch to which these assets can be moved.
 static Task<> OpenMoveDialog(SharedList<Asset> assets) {
     MoveFormController move(*assets);
     move.Window().show();
@@ -264,7 +264,7 @@ static Task<> OpenMoveDialog(SharedList<Asset> assets) {
         co_await Delay(5);
 }
 
-/// All assets, where the portal has closed the batches that were sent.
+/// Opens the dialog for all assets of the catalogue. The portal has closed all batches that were uploaded.
 QString MeasureMoveDialogFreeze() {
     const AssetsWindow window;
     for (const auto& batch : Dbs::Batches())
@@ -276,7 +276,7 @@ QString MeasureMoveDialogFreeze() {
     return MeasureFreezeAndGrowth([&] { return OpenMoveDialog(quarter); }, [&] { return OpenMoveDialog(whole); });
 }
 
-/// Confirms the dialog, and waits until the list shows the assets in their new batch.
+/// Confirms the dialog that moves assets, and waits until the list shows the assets in their new batch.
 static Task<> MoveAll(std::optional<MoveFormController>* move, AssetGridVM* list) {
     const auto lastAsset = list->SelectedItems().back();
     const auto oldBatch = lastAsset->Batch();
@@ -284,11 +284,11 @@ static Task<> MoveAll(std::optional<MoveFormController>* move, AssetGridVM* list
     move->reset();
     while (lastAsset->Batch() == oldBatch || Macros::MoveAssets().HasActiveRun() || !list->IsComplete())
         co_await Delay(30);
-    // Until the list has heard of it all.
+    // Wait until the list has been updated, too.
     co_await Delay(2000);
 }
 
-/// All assets, selected in their list and unknown to the portal.
+/// Moves all assets of the catalogue to one batch. They are selected in their list, and not on the portal yet.
 QString MeasureMoveFreeze() {
     AssetsWindow window;
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo"}); });
@@ -319,7 +319,7 @@ QString MeasureKeywordListFreeze() {
                               window.MeasureSortFreeze()}));
 }
 
-/// The page of the keyword that most assets have.
+/// Opens the preview of the keyword that most assets have.
 QString MeasureKeywordPageFreeze() {
     KeywordsWindow window;
     WaitFor(WaitForKeywords(&window));
@@ -329,7 +329,7 @@ QString MeasureKeywordPageFreeze() {
         MeasureLongestFreeze([&] { return RunAndWaitForPreview([&] { window.List().SelectItem(mostUsedTerm); }); }));
 }
 
-/// Six months, with 100,000 sales.
+/// Deletes the first six statements of the list, with 100,000 sales.
 static Task<> DeleteStatements(NSVLTableView* table) {
     table->SelectRows({0, 1, 2, 3, 4, 5});
     static_cast<TestPlatform&>(Env::Platform()).answers = {true};
@@ -355,7 +355,7 @@ QString MeasureSalesSortFreeze() {
     return FormatMs(SalesWindow().MeasureSortFreeze());
 }
 
-/// Selecting all of them, and then one.
+/// Selects all sales, and then a single one.
 QString MeasureSalesSelectFreeze() {
     SalesWindow window;
     auto& table = window.List().Table();
@@ -379,7 +379,7 @@ static Task<> ExportSelected(SaleGridVM* list, TestPlatform* platform) {
         co_await Delay(5);
 }
 
-/// All sales go to the clipboard, and to a file.
+/// Copies all sales to the clipboard, and exports them to a file.
 QString MeasureSalesCopyAndExportFreeze() {
     SalesWindow window;
     auto* platform = static_cast<TestPlatform*>(&Env::Platform());
@@ -391,8 +391,8 @@ QString MeasureSalesCopyAndExportFreeze() {
     return FormatMs(std::max(copy, MeasureLongestFreeze([&] { return ExportSelected(&window.List(), platform); })));
 }
 
-/// Every so many rows are selected, as a search leaves them that is cleared after Select All. They are shown, sorted by
-/// each column, and make place for all.
+/// Selects every nth row. This happens when a user searches, presses Select All and clears the search. Then repaints
+/// the list, sorts it by each column and selects all rows.
 template <typename Window>
 static double MeasureScatteredSelection(int distance) {
     Window window;
