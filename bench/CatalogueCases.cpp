@@ -25,8 +25,8 @@ QString MeasureAssetDigest() {
 
 namespace {
 
-/// The fastest way to total the sales of assets and terms, as a baseline. Plain arrays replace all lookups: each sale
-/// has the index of its asset, and each asset the indexes of its terms.
+/// The fastest way to add up the sales of assets and terms, as a baseline. Arrays replace all lookups: each sale has
+/// the index of its asset, and each asset the indexes of its terms.
 class PlainSaleTotals {
 public:
     PlainSaleTotals() {

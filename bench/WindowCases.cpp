@@ -391,8 +391,8 @@ QString MeasureSalesCopyAndExportFreeze() {
     return FormatMs(std::max(copy, MeasureLongestFreeze([&] { return ExportSelected(&window.List(), platform); })));
 }
 
-/// Selects every nth row. This happens when a user searches, presses Select All and clears the search. Then repaints
-/// the list, sorts it by each column and selects all rows.
+/// Selects every nth row, repaints the list, sorts it by each column and selects all rows. Users get such a selection
+/// when they search, press Select All and clear the search.
 template <typename Window>
 static double MeasureScatteredSelection(int distance) {
     Window window;

@@ -116,7 +116,7 @@ public:
     /// The batches of both sites by ID, in the order in which they were created.
     const std::map<QString, PortalBatch>& Batches() const { return batches_; }
 
-    /// Callers that change one of these records must then call MarkChanged.
+    /// After changing one of these records, call MarkChanged.
     PortalBatch& Batch(const QString& id);
     PortalContribution& Contribution(const QString& id);
     PortalRelease& Release(const QString& id);

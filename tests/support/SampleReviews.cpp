@@ -46,7 +46,7 @@ constexpr Signatory Signatories[] = {
     {"Temple Garden, Nikko"},
 };
 
-/// How many of the releases belong to photos: every third series has one. The last three releases are still unused.
+/// How many of the releases are in use. Every third series of photos has one of them.
 constexpr int UsedReleaseCount = int(std::size(Signatories)) - 3;
 
 constexpr const char* NotesOfRejected[] = {
