@@ -17,7 +17,7 @@ public:
 /// signs an address for each of them.
 class AWS {
 public:
-    /// The HTTP headers that the portal requires for a chunk.
+    /// The HTTP headers to send with a chunk. The portal returns them together with the chunk's address.
     using Headers = OrderedMap<QString>;
 
     /// Receives how many bytes of the chunk have been sent. Each attempt starts at 0 again.

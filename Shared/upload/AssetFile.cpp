@@ -25,8 +25,8 @@ Task<qint64> AssetFile::CheckSizeAsync() const {
     const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(path_);
     if (size_ == 0 || length == size_)
         co_return length;
-    // If there is a digest, it decides, and not the size. Older versions of the program kept the old size when the user
-    // replaced a file.
+    // The size in the catalogue may be wrong: older versions of the program kept the old size when the user replaced a
+    // file. So compare the digest too, if the catalogue has one.
     if (digest_.isEmpty())
         ThrowFileChanged();
     RequireSameDigest(co_await OnPool([path = path_] { return Util::CalcMD5FileHash(path); }));

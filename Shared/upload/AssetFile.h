@@ -4,26 +4,26 @@
 
 namespace Velmora {
 
-/// A file of an asset, with the size and the MD5 digest that it had when the user added it. With these, the upload
-/// makes sure that it doesn't send a different file which has the same path by now, such as a new export. If the
-/// catalogue has no size or digest for the file, it isn't compared.
+/// A file of an asset, with the size and the MD5 digest that it had when the user added it. The upload compares both,
+/// so that it doesn't send another file that has the same path by now, such as a new export. If the catalogue has
+/// neither size nor digest, the upload sends any file with this path.
 class AssetFile {
 public:
-    /// Returns the main file and the raster file of an asset, if it has them. The asset must live longer than the
-    /// returned objects.
+    /// Returns the asset's files: its main file, its raster file (see IsRaster), or both. The asset must live longer
+    /// than the returned objects.
     static std::vector<AssetFile> ListFor(const Asset& asset);
 
     const QString& Path() const { return path_; }
 
-    /// True if this is the JPEG that belongs to the vector file of an illustration.
+    /// True if this is the JPEG of an illustration. The main file is then a vector file, if there is one.
     bool IsRaster() const { return isRaster_; }
 
-    /// Returns the current size of the file. If the size has changed, compares the digest too, as RequireSameDigest
-    /// does. Throws APIFatalException if the file is missing.
+    /// Returns the current size of the file. If the size has changed since the user added the file, also checks the
+    /// digest, and throws like RequireSameDigest. Throws APIFatalException if the file is missing.
     Task<qint64> CheckSizeAsync() const;
 
-    /// Compares `digest` with that of the file that the user added. Throws UnusableFile if they differ. If the user has
-    /// just chosen another file for the asset, throws Exception instead, and the next attempt sends the new file.
+    /// Throws UnusableFile if `digest` isn't the digest of the file that the user added. But if the user has just
+    /// replaced the asset's file, throws Exception, so that the next attempt sends the new file.
     void RequireSameDigest(const QByteArray& digest) const;
 
 private:

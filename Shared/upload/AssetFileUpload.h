@@ -6,23 +6,24 @@
 namespace Velmora {
 
 /// Sends the files of an asset to the storage, and tells the portal when each of them is complete. AssetUpload uses
-/// this class for a new contribution, and AssetSubmission to replace the files of an existing one.
+/// this class for a new contribution (the portal's record of an asset), and AssetSubmission to replace the files of an
+/// existing one.
 ///
 /// Each file is sent in chunks. Afterwards, its digest is compared with that of the file that the user added.
 class AssetFileUpload : public UploadStep {
 public:
-    /// Adds the sizes of the files to `job`, which is the entry in the history.
+    /// `job` is the entry of this upload in the history. It gets the total size of the files.
     AssetFileUpload(const Context& context, HistoryItem& job)
         : UploadStep(context), job_(job), assetAtStart_(*context.Asset) {}
 
-    /// Sends the files for a new contribution: the main file and the raster file, if the asset has them.
+    /// Sends all files of the asset for a new contribution. An illustration may have two: a vector file and a JPEG.
     Task<> UploadAsync() { return SendFilesAsync({}); }
 
-    /// Replaces the files of an existing contribution. `bucket` is the region of the storage that gets the new ones.
+    /// Replaces the files of an existing contribution. `bucket` is the region of the storage that gets the new files.
     Task<> ReplaceAsync(QString bucket) { return SendFilesAsync(std::move(bucket)); }
 
-    /// Throws Exception if the user has given the asset another file since this object was created. If the user is just
-    /// doing so, first waits until the new file is there.
+    /// Throws if the user has replaced a file of the asset since this object was created. If the user is still
+    /// replacing a file, first waits until that is done.
     Task<> RequireUnchangedFilesAsync() const;
 
 private:

@@ -62,14 +62,15 @@ std::vector<FieldDef> GetRefusedFields(const KRT_Contribution& answer) {
                     return error.first == name;
                 }))
                 fields.push_back(field.Def);
-    // The portal may have accepted the keywords, but given them other IDs.
+    // The portal may have stored the keywords with other IDs than those that were sent.
     if (!answer.keywords.empty())
         fields.push_back(FieldDef::Keywords);
     return fields;
 }
 
-/// True if the portal has accepted the keywords. Its answer never contains some of them, so one is enough. After the
-/// first write for a new file, `requireAll` is set: the portal may have found one of these keywords in the file, and
+/// True if the portal has accepted the keywords. Usually it is enough if its answer lists one of them, because the
+/// portal leaves out some keywords that it has accepted. With `requireAll`, the answer must list them all. That is set
+/// after the first write for a new file: the portal may have found one of these keywords in the file's metadata, and
 /// dropped those that were sent.
 bool HasAcceptedKeywords(const KRT_Contribution& answer, const std::vector<KRT_SubmissionTermUpdate>& keywords,
                          bool requireAll) {
@@ -89,7 +90,8 @@ QString FormatAnswer(const char* label, const KRT_Contribution& answer) {
 } // namespace
 
 void AssetMetadataWriter::MergePortalChanges(Asset& asset, const KRT_Contribution& contribution) {
-    // The asset now has values from the portal. An undo would restore the old ones.
+    // The asset now has newer values from the portal. An undo would replace them with old ones, so clear the undo
+    // history.
     if (asset.MergePortalChanges(contribution.BuildPortalVersion(asset)))
         Dbs::UndoHandler().Clear();
 }
@@ -112,8 +114,8 @@ QStringList AssetMetadataWriter::KeywordsWithoutTerm(const Asset& asset) {
     QSet<QString> termTexts;
     for (const qint32 id : asset.TermRefs().IDs)
         termTexts << getText(id);
-    // Use the lookup of the base class, which also finds tags from other keyword languages. A keyword keeps the meaning
-    // that it had when the user typed it.
+    // A tag stores which terms a keyword may mean. Use the lookup of the base class, which also finds tags from other
+    // keyword languages: a keyword keeps the meaning that it had in the language in which the user typed it.
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     texts.removeIf([&](const QString& text) {
         const auto tag = tags[text];
@@ -173,8 +175,8 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteAsync() {
     const auto mutex = GetWriteMutex(asset_->ID());
     const auto lock = co_await mutex->LockAsync(stop_);
     // Get the portal's changes right before the write, for two reasons. The write replaces all keywords, including
-    // those that somebody has just added on the portal. And if the answer to the write is lost, only these values show
-    // what somebody has changed on the portal since.
+    // those that somebody has just added on the portal. And if the answer to the write is lost, the program needs the
+    // portal's earlier values to find out what somebody has changed there since.
     if (asset_->StockDirty())
         while (const auto batch = asset_->Batch()) {
             if (NeedsKeywordWrite(*asset_))
@@ -209,7 +211,8 @@ Task<> AssetMetadataWriter::CheckKeywordsAsync(TermRefs terms) {
     if (checkedTerms_ == terms)
         co_return;
     co_await Macros::LoadTermData().WaitForVocabularyAsync(stop_);
-    // The program doesn't know the texts of some terms. If the contribution has these terms, it contains their texts.
+    // If the program doesn't know the texts of some terms, get the contribution. It contains the texts of all terms
+    // that it has.
     if (const auto batch = asset_->Batch(); batch && LacksTexts(terms)) {
         const auto contribution = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);
         TermRefs().RegisterAndAddTerms(contribution.Terms());
@@ -226,8 +229,8 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
         co_await CheckKeywordsAsync(written.TermRefs());
     if (written.StockDirty()) {
         Asset unconfirmed(written);
-        // The portal cuts its times to whole seconds. Without this correction, a change that follows within the same
-        // second would seem older than this write.
+        // The portal cuts its times to whole seconds. Without this correction, a change that somebody makes on the
+        // portal within the same second would seem older than this write.
         unconfirmed.SetKRTUpdatedAt(KRT::GetPortalTime().AddSeconds(-1));
         asset_->TrackWrite(unconfirmed);
         // Save what is being sent. If the program is killed and the user then undoes an edit, the program has to know
@@ -240,7 +243,8 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
     if (answer.UploadIsInvalid())
         throw UnusableFile();
 
-    // The portal has returned only keywords of its own. Treat that like an answer without keywords.
+    // If the answer doesn't confirm the keywords that were sent, treat it like an answer without keywords. The next
+    // attempt then sends them again.
     if (NeedsKeywordWrite(written) && !validKeywords_.empty()
         && !HasAcceptedKeywords(answer, validKeywords_, isFirstAttempt && written.NeedsFullWrite()))
         answer.keywords.clear();
@@ -251,13 +255,14 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
         hasPortalChanges = asset_->ConfirmWrite(written, answer.BuildPortalVersion(written));
     } else {
         Asset portalVersion = answer.BuildPortalVersion(*asset_);
-        // The portal has no keywords now. Store that, so that the next attempt sends them again.
+        // If the portal has accepted no keywords, store that, so that the next attempt sends them again.
         if (answer.keywords.empty())
             portalVersion.SetTermRefs({});
         hasPortalChanges = asset_->MergePortalChanges(portalVersion, GetRefusedFields(answer));
     }
     wasOverwrittenByPortal_ = written.FileNotReadByPortal() && !asset_->FileNotReadByPortal() && asset_->StockDirty();
-    // The asset now has values from the portal. An undo would restore the old ones.
+    // The asset now has newer values from the portal. An undo would replace them with old ones, so clear the undo
+    // history.
     if (hasPortalChanges)
         Dbs::UndoHandler().Clear();
     if (isUnchanged)

@@ -19,41 +19,46 @@ public:
         : asset_(std::move(asset)), stop_(std::move(stop)) {}
 
     /// Copies changes from the portal into the asset. Somebody may have made them on the portal's web site or on
-    /// another computer. Edits that the user hasn't sent yet stay.
+    /// another computer. Fields with edits that the portal doesn't have yet keep the user's values.
     static void MergePortalChanges(Asset& asset, const KRT_Contribution& contribution);
 
-    /// True if the user has changed fields, keywords, files or releases that the portal doesn't have yet.
+    /// True if the user has edited the asset, and the portal doesn't have these edits yet. Changes of files and
+    /// releases count too.
     static bool HasUnsentEdits(const Asset& asset);
     /// True if some of the asset's keywords still have to be looked up in the vocabulary. They can't be sent before
     /// that.
     static bool HasKeywordsToLookUp(const Asset& asset);
-    /// Returns the asset's keywords for which it has no term of the agency's vocabulary.
+    /// Returns the keywords that the user has typed, but that match none of the asset's terms. A term is an entry of
+    /// the agency's vocabulary, and the portal accepts only terms.
     static QStringList KeywordsWithoutTerm(const Asset& asset);
-    /// Returns the keywords without a term that were already looked up. The agency doesn't know them, or they have
-    /// several meanings and the user has to choose one. They can't be sent.
+    /// Returns the keywords without a term that the program has already looked up in the vocabulary. The agency doesn't
+    /// know them, or they have several meanings and the user has to choose one. They can't be sent.
     static QStringList KeywordsAwaitingChoice(const Asset& asset);
 
-    /// True if something has changed that matters to the portal. Ignores what changes without the user: the thumbnail
-    /// and the keywords that it suggests, statistics, and the stored version of the portal.
+    /// True if the asset has changed in a way that matters to the portal. Ignores values that the program also updates
+    /// in the background: the time of the last change, whether the thumbnail has a watermark, the keywords that the
+    /// agency suggests for the thumbnail, the statistics, and the copies of the asset as the portal had it
+    /// (AssetPortalState).
     static bool HasChanged(const AssetFields& before, const AssetFields& now);
 
-    /// Throws if the program doesn't have the agency's field rules for this type of asset. Without them, a write would
-    /// leave out most fields, and the portal's answer would then empty them in the catalogue.
+    /// Throws if the program doesn't have the agency's field rules for this type of asset. Without these rules, a write
+    /// would leave out most fields. The portal's answer would then lack them, and they would be emptied in the
+    /// catalogue.
     static void RequireFieldRules(const Asset& asset);
 
-    /// Sends the edits that the user has made since the upload.
+    /// Sends the user's unsent edits of an asset that is already uploaded.
     static Task<> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
-    /// True while a write of this asset is running. A sync then leaves the asset alone: it can't tell whether its own
-    /// data or the answer to the write is newer.
+    /// True while the asset's metadata is being sent to the portal. A sync skips the asset meanwhile: it can't tell
+    /// whether the data that it has fetched is newer than the portal's answer to this write.
     static bool IsBeingWritten(const QUuid& assetID);
 
     /// Waits until no write of this asset is running.
     static Task<> WaitForWritesAsync(QUuid assetID, std::stop_token stop);
 
-    /// Sends everything that the portal doesn't have yet. Returns the contribution as the portal has it afterwards.
-    /// Throws MetadataRefused if the portal doesn't accept everything even after further attempts, and UnusableFile if
-    /// it can't read the asset's file.
+    /// Sends all fields and keywords that the portal doesn't have yet. Returns the contribution as the portal has it
+    /// afterwards. Throws MetadataRefused if the portal doesn't accept everything even after further attempts, and
+    /// UnusableFile if the portal can't read the asset's file.
     Task<KRT_Contribution> WriteAsync();
 
     /// True if the last write included all edits that the user has made so far.
@@ -69,10 +74,11 @@ private:
 
     const std::shared_ptr<Asset> asset_;
     const std::stop_token stop_;
-    /// The terms that the portal has checked last, and the keywords that it accepts for them.
+    /// The terms that the program has last checked with the portal, and the keywords that the portal accepts for them.
     std::optional<TermRefs> checkedTerms_;
     std::vector<KRT_SubmissionTermUpdate> validKeywords_;
-    /// False if `validKeywords_` lacks some of the terms, because the program doesn't know their texts.
+    /// False if `validKeywords_` lacks some of the terms, because the program doesn't know their texts in the current
+    /// keyword language.
     bool areKeywordsComplete_ = true;
     /// True if the portal read the asset's file during the last write, and overwrote fields with metadata from the
     /// file. These fields have to be sent again.

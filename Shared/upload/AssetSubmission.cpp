@@ -63,7 +63,7 @@ bool AssetSubmission::RecordJobResult(const HistoryItem& job, const std::excepti
 void AssetSubmission::ApplyUnrecordedSubmission(const KRT_Contribution& contribution) {
     if (!contribution.master_id.isEmpty())
         asset_.SetCoreMasterID(contribution.master_id);
-    // An interrupted upload may have written some edits that still count as unsent. Compare the asset with the
+    // An interrupted upload may have sent edits that the catalogue still counts as unsent. Compare the asset with the
     // contribution to find out.
     AssetMetadataWriter::MergePortalChanges(asset_, contribution);
     // The contribution may have a state that this program doesn't know. It is submitted all the same.
@@ -93,16 +93,16 @@ Task<> AssetSubmission::SubmitAsync() {
         co_return co_await FinishSubmissionAsync();
     if (CastFailure<UnusableFile>(failure)
         || (CastFailure<FilesNotConfirmed>(failure) && co_await AreFilesThereAsync())) {
-        // Submitting this contribution again would fail too. So delete it, and let the user upload the asset again,
-        // with another file if necessary.
+        // Submitting this contribution (the portal's record of the asset) again would fail too. So delete it, and let
+        // the user upload the asset again, with another file if necessary.
         SetNextStatus(AssetStatus::Ready);
         asset_.SetCorePartlyUploaded(true);
         // Save first that the upload is incomplete. Otherwise, if the program is killed after the deletion, it would
         // later report that somebody has deleted the asset on the portal.
         if (!co_await CatchFailure(SaveOrThrowAsync()))
             co_await DiscardContributionAsync();
-        // Deleting the contribution has made room in the batch. Refresh the number of assets in the batch, and ignore a
-        // failure.
+        // Deleting the contribution has made room in the batch. Refresh the number of assets in the batch. The program
+        // can go on without it, so ignore a failure.
         co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
     } else {
         // Use this status even if a release could not be linked: the next submission links it.
@@ -132,8 +132,8 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
     }
 }
 
-/// Sends the asset's new files, if the user has replaced them, and submits the asset. Files can also be replaced before
-/// the first submission, as long as the asset has errors.
+/// Sends the asset's new files, if the user has replaced them, and submits the asset. This can also happen before the
+/// first submission: the user can replace the files of an uploaded asset while it has errors.
 Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job) {
     AssetMetadataWriter::RequireFieldRules(asset_);
     if (asset_.ReImported()) {
@@ -161,7 +161,8 @@ void AssetSubmission::RequireReadyToSubmit() const {
     // The user has deleted the asset, so stop without reporting a failure.
     if (asset_.IsDeleted())
         throw TaskCancelled();
-    // Check the errors too: an asset leaves the queue a moment after one of its releases has got an error.
+    // Check the errors too: if one of the asset's releases has just got an error, the asset leaves the queue only a
+    // moment later.
     if (!asset_.IsInQueue() || asset_.HasErrors())
         throw APIFatalException(Env::rsc(Phrase::AssetLeftQueueMeanwhile));
     if (asset_.ReImported())
@@ -190,7 +191,8 @@ Task<> AssetSubmission::SendEditsAndSubmitAsync(AssetStatus submittedStatus) {
 
 bool AssetSubmission::IsBeingEdited() const {
     const qint64 editedAt = asset_.LastChangeTicks() / DateTime::TicksPerMillisecond;
-    // While releases are being added one by one, the asset may still lack some of them.
+    // While releases are being added to the asset, it counts as being edited. Otherwise it could be submitted without
+    // some of them.
     return Dbs::UndoHandler().IsBeingEdited(asset_.ID()) || PendingUserDecision::Affects(asset_)
            || Macros::AddReleases().IsAddingFor(asset_.ID())
            || (editedAt > 0 && Clock::Current().MonotonicMs() - editedAt < MinMsSinceLastEdit);
@@ -207,7 +209,8 @@ Task<> AssetSubmission::LookUpKeywordsAsync() const {
         if (IsOutage(failure))
             for (const QString& text : asset_.Keywords().Texts)
                 if (asset_.Keywords().AutoMatch.contains(text) && !Dbs::Tags().ContainsKey(text))
-                    // A failure without a status counts as an outage, so the asset is submitted later.
+                    // Throw an exception without an HTTP status. It counts as an outage, so the asset stays in the
+                    // queue and is submitted later.
                     throw APIHttpException({}, Env::rsc(Phrase::KeywordNotLookedUp, text));
         if (failure)
             std::rethrow_exception(failure);
@@ -234,8 +237,8 @@ Task<> AssetSubmission::SendLastEditsAsync() {
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
 
     RequireReadyToSubmit();
-    // The wait for the user may have lasted all night. Somebody may have submitted the asset from another computer
-    // since then.
+    // The program may have waited for the user all night. Somebody may have submitted the asset from another computer
+    // meanwhile.
     RequireNoUnrecordedSubmission(contribution);
     if (!contribution.submittable) {
         VL::ReportAppEvent(AppEvent::ContributionNotSubmittable, nullptr,
@@ -274,8 +277,8 @@ Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatu
 }
 
 Task<> AssetSubmission::FinishSubmissionAsync() {
-    // The program keeps copies of the files until the portal has read them. Delete them now, unless the user has just
-    // replaced a file that the portal doesn't have yet.
+    // The program keeps copies of the files until the portal has read them. Delete them now. But if the user has just
+    // replaced a file, keep them, because the portal doesn't have the new file yet.
     if (!asset_.ReImported())
         co_await DeleteFileCopiesAsync();
     co_await HandleLateEditsAsync();
@@ -295,8 +298,8 @@ Task<> AssetSubmission::HandleLateEditsAsync() {
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
-    // A step is usually cancelled because the program is quitting, and then the history is lost. So keep the mark, and
-    // the next sync reports these edits.
+    // A step is usually cancelled because the program is quitting, and the history isn't saved. So keep the mark in
+    // that case: the next sync then reports these edits to the user.
     if (!CastFailure<TaskCancelled>(failure))
         asset_.SetCoreLateEditsUnreported(false);
     if (failure)

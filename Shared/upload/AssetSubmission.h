@@ -32,8 +32,8 @@ public:
     Task<> ResubmitWithRetriesAsync();
 
 private:
-    /// Adds the result to the history. Returns true if the asset is submitted. If it turned out to be submitted
-    /// already, also stores that in the asset.
+    /// Adds the result to the history. Returns true if the asset is submitted. If the asset turned out to be submitted
+    /// already, for example on the web site, also stores that in the asset.
     bool RecordJobResult(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submittedStatus);
     /// Updates the asset after a submission that the catalogue didn't know of.
     void ApplyUnrecordedSubmission(const KRT_Contribution& contribution);
@@ -46,14 +46,16 @@ private:
     Task<> LookUpKeywordsAsync() const;
     Task<> SendLastEditsAsync();
     Task<Failure> SendSubmitRequestAsync(AssetStatus submittedStatus);
-    /// Runs after a successful submission. Deletes the copies of the asset's files, and sends late edits.
+    /// Runs after a successful submission. Deletes the copies of the asset's files, and sends the edits that the user
+    /// made during the submission.
     Task<> FinishSubmissionAsync();
     /// Sends the edits that the user made while the asset was being submitted.
     Task<> HandleLateEditsAsync();
     Task<> SendLateEditsAsync();
 
-    /// True if late edits may be sent: when the asset was submitted, it had no errors, and all its keywords were looked
-    /// up. This is stored because a submitted asset no longer reports errors.
+    /// True if edits that the user made during the submission may still be sent: when the asset was submitted, it had
+    /// no errors, and all its keywords were looked up. This is stored because a submitted asset no longer reports
+    /// errors.
     bool canSendLateEdits_ = true;
 };
 

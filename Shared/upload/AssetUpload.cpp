@@ -55,7 +55,8 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
         else if (failure)
             LeaveQueue(AssetStatus::Ready, failure);
 
-        // Refresh the number of assets in the batch. The upload can go on without it, and KRTCmd reports a failure.
+        // Refresh the number of assets in the batch. The upload can go on without it, so ignore a failure. KRTCmd has
+        // already reported it.
         if (!stop_.stop_requested())
             co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
         if (!failure)
@@ -77,8 +78,8 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job, leftover == Leftover::WholeFile))) {
         if (IsSubmittedAlready(failure))
             co_return QueueForSubmissionCheck();
-        // If the portal has the files and this computer no longer does, keep the contribution: it may have the only
-        // copy.
+        // If the portal has the files and this computer no longer does, keep the contribution (the portal's record of
+        // the asset): it may have the only copy.
         if (!areFilesSent_ || co_await AreFilesThereAsync())
             co_await DiscardContributionAsync();
         RequireBatchOnPortal();
@@ -166,7 +167,8 @@ Task<> AssetUpload::RequestContributionAsync(QString bucket) {
     } catch (const std::exception&) {
         const auto* refusal = CastFailure<APIHttpException>(std::current_exception());
         const bool isBusy = refusal && refusal->Text().contains(PortalProtocol::Marker::CreationBusy);
-        // After a clear refusal, there is no contribution to look for. Otherwise the portal may have created one.
+        // If the portal has clearly refused the request, it hasn't created a contribution. After any other failure, it
+        // may have created one, and the next upload has to look for it.
         if (isBusy || (refusal && !refusal->WorthRetrying()))
             asset_.SetCorePartlyUploaded(false);
         else
@@ -188,8 +190,9 @@ Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesO
 
     AssetMetadataWriter metadata(context_.Asset, stop_);
     auto contribution = co_await WriteMetadataAsync(&metadata);
-    // The portal may still read metadata in the file and overwrite these fields. So wait until it has done so, and
-    // write them again. If the asset is submitted right away, AssetSubmission does this.
+    // The portal may not have read the metadata in the file yet, and would then overwrite the fields that were just
+    // written. So wait until it has read them, and write the fields again. If the asset is submitted right away,
+    // AssetSubmission does this.
     if (asset_.StockDirty() && !contribution.MetadataExtractionDone()
         && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) {
         co_await WaitForSubmittable();

@@ -18,8 +18,8 @@ class AssetUpload : public UploadStep {
 public:
     explicit AssetUpload(const Context& context) : UploadStep(context) {}
 
-    /// Makes up to three attempts and adds them to the history. After the last failure, the asset leaves the queue.
-    /// After an outage it stays there, to be tried again.
+    /// Uploads the asset in up to three attempts, and adds each of them to the history. After the last failure, the
+    /// asset leaves the queue. After an outage it stays there, to be tried again.
     Task<> UploadAssetWithRetriesAsync();
 
 private:

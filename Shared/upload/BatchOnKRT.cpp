@@ -119,8 +119,8 @@ Task<> BatchOnKRT::CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token st
         const auto failure = co_await CatchFailure(CreateOnKRTAsync(batchID, stop));
         AddToHistory(job, failure);
         if (!failure) {
-            // If the batch is still Ready, the user has changed its type during the request. Then it needs another
-            // batch on the portal.
+            // If the status is still Ready, the user has changed the batch's type during the request, and the new batch
+            // on the portal isn't used. So create another one.
             if (const auto currentBatch = Dbs::Batches()[batchID];
                 currentBatch && currentBatch->Status() == BatchStatus::Ready)
                 co_await CreateOnKRTWithRetriesAsync(batchID, stop);
@@ -140,8 +140,8 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
     const auto currentBatch = Dbs::Batches()[batchID];
     if (!currentBatch)
         co_return;
-    // The type of a batch can't be changed on the portal, so don't use the one that was just created. It is empty and
-    // does no harm.
+    // The portal can't change the type of a batch. So if the user has chosen another type during the request, don't use
+    // the portal's new batch. It stays there empty, and the caller creates one of the right type.
     if (currentBatch->Type() != sentBatch->Type())
         co_return;
     MergeDuplicateBatch(krtID, batchID);
@@ -155,7 +155,7 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
     // these edits.
     batch->TrackEdit(*sentBatch);
     Dbs::Batches().AddOrUpdate(batch);
-    // Save the new ID. Otherwise, if the program is killed now, its next start would create the batch again, and the
+    // Save the new ID. Otherwise, if the program is killed now, the next upload would create the batch again, and the
     // portal would refuse the name.
     co_await SaveOrThrowAsync();
 }
@@ -192,8 +192,8 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shar
         if (!batch || batch->Data().AssetCount < batch->MaxAssetCount())
             co_return;
         const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
-        // Choose all contributions before deleting the first one. While they are being deleted, another upload may
-        // finish, and its contribution must not be chosen.
+        // Choose all contributions before deleting the first one. The deletions take time, and meanwhile another upload
+        // may send the file of a contribution that has none in this list. That one must not be deleted.
         QStringList abandonedIDs;
         for (const auto& contribution : contributions)
             if (LacksUsableFile(contribution) && IsAbandonedUpload(contribution, *batch, uploadingAsset.get()))
@@ -216,7 +216,7 @@ bool BatchOnKRT::IsOrphan(const KRT_Contribution& contribution, const Batch& bat
             || asset->FileOrigName() != contribution.file_name
             || asset->RasterOrigName() != contribution.raster_file_name)
             continue;
-        // The answer with the contribution's ID may still arrive.
+        // This asset's upload is still running, and may yet get the answer with the contribution's ID.
         if (asset->IsUploading() && asset.get() != uploadingAsset)
             return false;
         wasRequested = true;
@@ -233,8 +233,8 @@ Task<> BatchOnKRT::DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_to
     for (const auto& contribution : contributions)
         if (const auto batch = asset->Batch(); batch && IsOrphan(contribution, *batch, asset.get()))
             orphanIDs << contribution.id;
-    // Throw if an orphan can't be deleted. Once the asset has another contribution, the program no longer looks for
-    // orphans.
+    // Throw if an orphan can't be deleted. The asset must not get another contribution then, because the program would
+    // no longer look for this orphan.
     for (const QString& id : orphanIDs)
         if (const auto failure = co_await CatchFailure(KRTCmd::DeleteContributionAsync(krtID, id, stop));
             failure && !IsNotFound(failure))

@@ -14,15 +14,15 @@ struct KRT_Contribution;
 enum class AppEvent;
 
 /// Creates batches on the portal, updates them in the catalogue, and deletes what failed uploads have left in them.
-/// Macro_UploadAssets creates a new batch before it uploads the first asset. AssetUpload and the sync use the other
-/// functions.
+/// Macro_UploadAssets creates a new batch before it uploads the first asset. The other functions are called by the
+/// steps of the upload, by Macro_UpdateBatches and by the sync.
 ///
 /// The user may edit or delete a batch during a request. So each function gets the batch from the catalogue again when
 /// the answer arrives. For a deleted batch, the functions do nothing.
 class BatchOnKRT {
 public:
-    /// Creates the batch on the portal if its status is Ready. Makes up to three attempts and adds them to the history.
-    /// Must not run twice at the same time for one batch.
+    /// Creates the batch on the portal if its status is Ready, which means that it exists only in the catalogue so far.
+    /// Makes up to three attempts and adds them to the history. Must not run twice at the same time for one batch.
     static Task<> CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token stop);
 
     /// Gets the batch from the portal and updates it in the catalogue. If the portal no longer has it, marks the batch
@@ -35,15 +35,19 @@ public:
                                                        std::stop_token stop);
 
     /// True if the contribution is an orphan: an upload of this program requested it, but never got the answer with its
-    /// ID. An orphan has no file yet, and belongs to an asset in the batch that still has no contribution. That asset
-    /// has the same file names, and requested a contribution when this one was created.
+    /// ID. These signs show an orphan:
     ///
-    /// While the upload of such an asset is running, its answer may still arrive, so the result is false. This doesn't
+    /// - The contribution has no file.
+    /// - An asset in the batch has the same file names, and has no contribution.
+    /// - The portal created the contribution while this asset's request for one was on its way.
+    ///
+    /// While the upload of such an asset is running, the answer may still arrive, so the result is false. This doesn't
     /// apply to `uploadingAsset`, whose own upload calls this function.
     static bool IsOrphan(const KRT_Contribution& contribution, const Batch& batch,
                          const Asset* uploadingAsset = nullptr);
 
-    /// Deletes all orphans in the asset's batch. An upload calls this before it requests another contribution.
+    /// Deletes all orphans (see IsOrphan) in the asset's batch. An upload calls this before it requests another
+    /// contribution.
     static Task<> DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
     /// Reports the list of releases in the batch to our backend, as this event. Failures are reported and not thrown.

@@ -17,8 +17,8 @@ using Digests = std::map<std::tuple<QString, qint64, QDateTime>, QByteArray>;
 
 bool IsChanged(const QString& originalPath, const QString& copyPath, const QByteArray& md5WhenAdded, Digests& digests) {
     const QFileInfo copy(copyPath);
-    // If the asset comes from the portal, its path is only a file name. Any file in the working directory could have
-    // that name.
+    // The path of an asset that comes from the portal is only a file name. Don't check it: it could match an unrelated
+    // file in the working directory.
     if (!copy.isFile() || !QDir::isAbsolutePath(originalPath))
         return false;
     const QFileInfo original(originalPath);

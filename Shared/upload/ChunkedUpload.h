@@ -17,15 +17,15 @@ public:
         QByteArray Bytes;
         /// The SHA-256 digest, which the portal needs to sign the chunk's address.
         QString Digest;
-        /// Must be called with the number of bytes of this chunk that have been sent.
+        /// Call this while the chunk is being sent, with the number of its bytes that have been sent so far.
         std::function<void(qint64)> OnBytesSent = {};
     };
 
     /// Functions that receive the progress, as a percentage of the file.
     struct Progress {
-        /// Counts the chunks that are being sent or have been sent.
+        /// Receives how much of the file has been sent or is being sent.
         std::function<void(int)> OnStarted;
-        /// Counts the bytes that have been sent.
+        /// Receives how much of the file has been sent.
         std::function<void(int)> OnSent;
     };
 
@@ -60,7 +60,7 @@ private:
     const qint64 length_;
     /// Where the next chunk begins in the file.
     qint64 nextOffset_ = 0;
-    /// Lets one chunk after the other be read and added to `digest_`, in the order of the file.
+    /// Locked while a chunk is read and added to `digest_`, so that the chunks are added in the order of the file.
     AsyncMutex readMutex_;
     QCryptographicHash digest_{QCryptographicHash::Md5};
     qint64 sentBytes_ = 0;

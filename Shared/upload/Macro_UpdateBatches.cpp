@@ -19,7 +19,8 @@ namespace Velmora {
 
 namespace {
 
-/// Retries take place 10 seconds after the program's start, and then every 5 minutes.
+/// The retry timer fires 10 seconds after the program's start, and then every 5 minutes. After a request, it starts at
+/// most three retries.
 constexpr qint64 FirstRetryMs = 10'000;
 constexpr qint64 RetryIntervalMs = 300'000;
 constexpr int MaxRetries = 3;
@@ -66,8 +67,8 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         LogToHistory(sent, Env::rsc(Phrase::BatchClosedNotUpdated, sent.KRTID(), sent.Name()), Phrase::NotUpdated);
         co_return;
     }
-    // The portal may have the edits already. Don't send the batch then: without edits, the request would contain all
-    // fields.
+    // The portal may already have the edits. Then don't send the batch: a request for a batch without edits contains
+    // all fields, and could overwrite changes that somebody makes on the portal.
     if (!sent.StockDirty())
         co_return;
     if (batch->IsStored()) {
@@ -122,7 +123,8 @@ void Macro_UpdateBatches::RequestIfNeeded() {
 }
 
 void Macro_UpdateBatches::RequestRetry() {
-    // The queue may still contain batches that were edited before the sign-in.
+    // While nobody is signed in, edited batches wait in the queue. So start it again, even if no earlier update has
+    // failed.
     if (!batchesToRetry_.isEmpty() || CountQueued() > 0)
         Request(std::exchange(batchesToRetry_, {}).values(), true);
 }

@@ -22,10 +22,10 @@ public:
     /// Sends the edits of this batch.
     void Request(const QUuid& batchID) { Request({batchID}, false); }
 
-    /// Sends the edits of all batches that have any.
+    /// Sends the unsent edits of all batches.
     void RequestIfNeeded();
 
-    /// Sends the edits again whose last attempt has failed for a temporary reason.
+    /// Tries again to send the edits that couldn't be sent for a temporary reason.
     void RequestRetry();
 
 protected:

@@ -45,8 +45,8 @@ struct Suspend : std::suspend_always {
     void await_suspend(std::coroutine_handle<> waiting) const { handle = waiting; }
 };
 
-/// True if the next step of the asset has to wait: the user is replacing its file, moving it to another batch, or
-/// adding releases to it.
+/// True if the next step of the asset has to wait, for example because the user is replacing its file, moving it to
+/// another batch, or adding releases to it.
 bool IsOnHold(const Asset& asset) {
     const bool isLastStep = IsOneOf(asset.Status(), {AssetStatus::QueuedSubmit, AssetStatus::QueuedResubmit});
     return asset.GetHoldReason() != Phrase::NoText || (isLastStep && Macros::AddReleases().IsAddingFor(asset.ID()));
@@ -83,7 +83,8 @@ Task<> Macro_UploadAssets::UploadAsync() {
     const int failureCount = state_.FailureCount;
     const QStringList reasons = state_.Failures.Texts();
     const auto queuedCount = Dbs::Assets().UploadQueue().size();
-    // Shut down the computer even if some assets have failed. The user can take care of them later.
+    // The user may have chosen to shut down the computer after the upload. Do so even if some assets have failed: the
+    // user can take care of them later.
     if (state_.HadWork)
         Forget(Env::ShutDownComputerIfRequested());
     if (failureCount == 0)
@@ -231,7 +232,7 @@ bool Macro_UploadAssets::ExpectsMoreWork() const {
 }
 
 Task<> Macro_UploadAssets::WaitForMoreWorkAsync() {
-    // Tell the user what the upload is waiting for: an asset in the queue is getting a new file.
+    // Tell the user why the upload is waiting: an asset is getting a new file, and will then return to the queue.
     if (Macros::ReImportAsset().HasAssetsToRequeue())
         ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     co_await CatchFailure(Delay(PollIntervalMs, state_.Stop));
@@ -266,7 +267,8 @@ bool Macro_UploadAssets::PostponeOrReport(const QUuid& id, const QString& name, 
     }
     ++state_.OutageRetries[id];
     state_.Outage = failure;
-    // The portal may answer every check while only the storage is down. So the time limit for outages applies here too.
+    // RecheckOutageAsync doesn't check the storage. If only the storage is down, the run would go on until every asset
+    // has failed several times. So end it here when the time limit for outages is over.
     state_.IsFinishing |= state_.OutageMs >= MaxOutageMs;
     VL::ReportAppEvent(event, failure);
     return true;
@@ -286,7 +288,7 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     const QString name = asset->FileNameOrTitle();
     const bool isPostponed =
         failure && isQueued && PostponeOrReport(asset->ID(), name, AppEvent::UploadStepFailed, failure);
-    // The fault may lie with this asset alone, so move it to the end of the queue.
+    // The fault may lie with this asset alone. So move it to the end of the queue, and let the other assets go first.
     if (isPostponed)
         asset->SetCoreUploadOrder(Asset::NextFreeUploadOrder());
     if (failure && !isQueued)
@@ -301,7 +303,8 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     else if (oldStatus == AssetStatus::Queued && asset->Status() != oldStatus)
         state_.AssetsWithSentFile.insert(asset->ID());
     state_.StepStopSources.remove(asset->ID());
-    // Update the progress bar here, because a submission sends no file that would do so.
+    // Update the progress bar here. While a file is being sent, ChunkedUpload does that, but most submissions send no
+    // file.
     if (!state_.IsSendingVideo)
         ShowProgress(0);
     --state_.RunningSteps;

@@ -76,13 +76,14 @@ private:
         /// True if this run starts no more steps. The assets that are still queued wait for the next run.
         bool IsFinishing = false;
         /// The IDs of batches that could not be created, and of assets whose status didn't change in their last step.
-        /// This run doesn't try them again.
+        /// This run doesn't try them again, because it would repeat the same failure forever.
         QSet<QUuid> SkippedIDs = {};
         /// The assets whose files were sent in this run, and that wait in the queue for their next step.
         QSet<QUuid> AssetsWithSentFile = {};
         /// The stop sources of the running steps, by the IDs of their assets.
         QHash<QUuid, std::stop_source> StepStopSources = {};
-        /// The suspended coroutine of the run, while it waits for a step. ResumeRun resumes it.
+        /// The suspended coroutine of the run, while it waits for a running step to finish or pause. ResumeRun resumes
+        /// it.
         std::coroutine_handle<> SuspendedRun = {};
     };
 

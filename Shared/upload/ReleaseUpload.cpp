@@ -27,8 +27,9 @@ constexpr QChar PlainMark = u'-';
 constexpr int MaxPolls = 12;
 constexpr qint64 PollPauseMs = 5'000;
 
-/// Builds the key of a release from its file name on the portal and the answer about enhanced looks. The file name
-/// already contains a number that depends on all other answers.
+/// Builds the key by which the program finds a release on the portal. It consists of the release's file name there, and
+/// a mark that says whether the model's appearance was changed digitally. The file name already contains a number that
+/// depends on the document and on all other answers.
 QString BuildReleaseKey(const Release& release) {
     return (release.EnhancedAsBool() ? EnhancedMark : PlainMark) + release.GetFilenameForKRT();
 }
@@ -44,8 +45,8 @@ bool IsRefused(const std::exception_ptr& failure) {
     return http && !http->WorthRetrying() && !IsNotFound(failure);
 }
 
-/// Returns the ID that the portal uses for the upload of a release. If this program has just created the release, `id`
-/// contains it.
+/// Returns the ID that the portal expects in requests about the upload of a release. That is `release_id`, not `id`.
+/// But in the entry of a release that this program has just uploaded, `release_id` is empty, and `id` contains this ID.
 QString GetUploadID(const KRT_Release& release) {
     return release.release_id.isEmpty() ? release.id : release.release_id;
 }
@@ -144,7 +145,7 @@ Task<> ReleaseUpload::LinkReleaseAsync(Release release) {
     for (bool isRetry = false;; isRetry = true) {
         const QString id = co_await UploadReleaseWithRetriesAsync(release);
         co_await RecordPossibleLinkAsync(key);
-        // Remove older links to a release with the same key first: that one may have no document.
+        // First remove the links to other releases with the same key, because these may have no document.
         co_await UnlinkReleasesAsync(key, id);
         const auto failure = co_await CatchFailure(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
         if (!failure)
@@ -246,8 +247,8 @@ Task<QString> ReleaseUpload::FindUploadedReleaseAsync(QString key) {
                 co_return release.id;
             isListed = true;
         }
-        // If this program hasn't created the release, another computer may be uploading it right now. So wait for its
-        // document.
+        // The portal lists the release without a document. If this program has left it incomplete, upload it again.
+        // Otherwise, another computer may be uploading it right now, so wait for the document.
         if (begunID == QString() || !isListed || poll == MaxPolls)
             co_return QString();
         co_await Delay(PollPauseMs, stop_);

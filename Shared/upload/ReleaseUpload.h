@@ -18,19 +18,19 @@ class ReleaseUpload : public UploadStep {
 public:
     explicit ReleaseUpload(const Context& context) : UploadStep(context) {}
 
-    /// Returns the keys of the asset's releases. The catalogue doesn't store the portal's IDs of releases, so this
-    /// class finds a release on the portal by its key. The key changes when the user corrects the release.
+    /// Returns the keys of the asset's releases. The catalogue doesn't keep the portal's IDs of releases, so this class
+    /// finds a release on the portal by its key. The key changes when the user corrects the release.
     static QStringList GetReleaseKeys(const Asset& asset);
 
     /// True if the contribution is linked to exactly the asset's releases, as far as this run of the upload knows.
     static bool AreReleasesLinked(const Context& context);
 
-    /// True if the asset's releases are no longer those that were linked to its contribution, even if an earlier run of
-    /// the program linked them.
+    /// True if the asset's releases aren't those that were linked to its contribution. Unlike AreReleasesLinked, this
+    /// function also counts links from earlier uploads.
     static bool HaveReleasesChanged(const Asset& asset);
 
-    /// Links the releases as a separate step of the upload. Then queues the asset for its submission, or takes it out
-    /// of the queue after a failure.
+    /// Runs LinkReleasesAsync as a separate step of the upload. Then queues the asset for its submission, or takes it
+    /// out of the queue after a failure.
     Task<> UploadReleasesAsync();
 
     /// Uploads and links the asset's releases, including those that the user adds or corrects meanwhile. Then removes
@@ -57,14 +57,15 @@ private:
     Task<> CreateReleaseAsync(Release release, QString* id);
     /// Returns how far this program has come with the upload of a release, as stored in the batch's BegunReleases. An
     /// empty text means that the upload may be incomplete. An ID means that it is complete, but the portal has not
-    /// listed the document yet. Null means that there is no such upload.
+    /// listed the document yet. Returns nullopt if there is no such upload.
     std::optional<QString> GetBegunReleaseID(const QString& key) const;
     void SetBegunReleaseID(const QString& key, const std::optional<QString>& id) const;
     Task<> UploadFileAsync(QString path, QString releaseID);
 
-    /// The releases of the batch, as the portal last listed them.
+    /// The releases of the batch, as the portal last listed them, and those that this object has uploaded since.
     KRT_Releases releasesOnPortal_;
-    /// True if the history already shows the failure.
+    /// True if the history already shows why a release could not be uploaded. UploadReleasesAsync then doesn't add the
+    /// same failure again.
     bool isFailureInHistory_ = false;
 };
 

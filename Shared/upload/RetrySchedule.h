@@ -45,13 +45,13 @@ bool IsNotFound(const std::exception_ptr& failure);
 /// True if a service has refused a request for a temporary reason, for example because it is busy.
 bool IsTemporaryRefusal(const std::exception_ptr& failure);
 
-/// True if the service didn't answer, or if the catalogue can't be saved. Such a failure says nothing about the asset,
-/// so the same request may succeed later.
+/// True if the service gave no usable answer, or if the catalogue can't be saved. Such a failure says nothing about the
+/// asset, so the same request may succeed later.
 bool IsOutage(const std::exception_ptr& failure);
 
-/// Sends a request that creates something on the portal, and repeats it while the portal is busy. Even an attempt that
-/// was answered with an error may have created it. So `sendRequest` first has to delete what an earlier attempt left on
-/// the portal.
+/// Sends a request that creates something on the portal, and repeats it while the portal is busy. The portal may have
+/// created the item even if it answered with an error. So `sendRequest` first has to delete what an earlier attempt
+/// left there.
 Task<> RetryWhileBusyAsync(std::function<Task<>()> sendRequest, std::stop_token stop);
 
 /// Returns the text that the history shows as a job's result: "OK", "Canceled" or the reason for the failure.

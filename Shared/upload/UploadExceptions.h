@@ -30,8 +30,8 @@ public:
         : APIFatalException(reason) {}
 };
 
-/// Thrown when an asset can't be submitted because the portal hasn't confirmed its files. It may never confirm them, so
-/// the next attempt sends the files again.
+/// Thrown when an asset can't be submitted because the portal hasn't confirmed its files. The portal may never confirm
+/// them, so the files have to be sent again.
 class FilesNotConfirmed : public Exception {
 public:
     using Exception::Exception;

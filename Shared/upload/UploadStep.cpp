@@ -56,17 +56,20 @@ HistoryItem UploadStep::CreateHistoryItem(Phrase firstAction, Phrase retryAction
 
 void UploadStep::SetNextStatus(AssetStatus status) const {
     const bool hasLeftQueue = !asset_.IsInQueue();
-    // The asset now waits for the user. So if the user undoes an edit, that must not put the asset back into the queue.
+    // If the new status isn't one of the upload queue, the asset waits for the user from now on. If the user then
+    // undoes an edit, that must not put the asset back into the queue.
     if (!IsOneOf(status, {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit}))
         asset_.SetCoreUnqueuedByEdit(false);
-    // If the status is Revise again, the user has undone the revision during this step. Keep it then: the asset must
-    // not count as revised.
+    // Revise means: the reviewers have sent the asset back, and the user has to correct it. If the asset has this
+    // status now, the user has undone the correction or made a new error during this step. Keep the status, because
+    // `status` would say that the asset is corrected.
     if (asset_.StoredStatus() == AssetStatus::Revise)
         return;
     asset_.SetCoreStatus(status);
     if (hasLeftQueue)
         asset_.RemoveFromUploadQueue();
-    // The asset may have got errors during the step. Outside the queue, its status has to show them.
+    // The asset may have got errors during the step. If it is no longer in the queue, give it the status that shows
+    // them.
     if (!asset_.IsInQueue())
         asset_.UpdateStatusAfterEdit(false);
 }
@@ -123,8 +126,8 @@ Task<> UploadStep::RunAndDetectDeletionAsync(Task<> work) const {
         co_return;
     if (!IsNotFound(failure) || !co_await IsContributionGoneAsync())
         std::rethrow_exception(failure);
-    // The failure advises the user to move the asset to another batch. That isn't possible while its submission is in
-    // doubt.
+    // The message below advises the user to move the asset to another batch. That is forbidden while the result of its
+    // submission is in doubt, so clear this mark.
     asset_.SetCoreSubmissionInDoubt(false);
     throw APIFatalException(Env::rsc(Phrase::AssetGoneFromPortal));
 }

@@ -67,8 +67,8 @@ protected:
     void QueueForSubmissionCheck() const;
 
     /// Sends the user's unsent edits to the portal, and adds the result to the history. If the portal has just refused
-    /// these edits, pass its `refusal`: the function then only reports that. Does nothing for a queued asset, because
-    /// its submission sends the edits.
+    /// these edits, pass the failure as `refusal`: the function then sends nothing, but adds it to the history and
+    /// throws it. Does nothing for a queued asset, because its submission sends the edits.
     Task<> SendUnsentEditsAsync(std::exception_ptr refusal = {}) const;
 
     Task<KRT_Contribution> GetContributionAsync(std::stop_token stop) const;
@@ -90,7 +90,7 @@ protected:
     Task<Failure> DiscardContributionAsync() const;
 
     /// Throws APIFatalException if a file of the asset is missing. Throws UnusableFile if a file is no longer the one
-    /// that the user added.
+    /// that the user added. A file of the same size counts as unchanged.
     Task<> RequireFilesAsync() const;
 
     Task<bool> AreFilesThereAsync() const { co_return !co_await CatchFailure(RequireFilesAsync()); }
