@@ -211,8 +211,7 @@ Task<> AssetMetadataWriter::CheckKeywordsAsync(TermRefs terms) {
     if (checkedTerms_ == terms)
         co_return;
     co_await Macros::LoadTermData().WaitForVocabularyAsync(stop_);
-    // If the program doesn't know the texts of some terms, get the contribution. It contains the texts of all terms
-    // that it has.
+    // The contribution contains the texts of its terms. So get it if the program doesn't know the texts of some terms.
     if (const auto batch = asset_->Batch(); batch && LacksTexts(terms)) {
         const auto contribution = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);
         TermRefs().RegisterAndAddTerms(contribution.Terms());
@@ -233,8 +232,8 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
         // portal within the same second would seem older than this write.
         unconfirmed.SetKRTUpdatedAt(KRT::GetPortalTime().AddSeconds(-1));
         asset_->TrackWrite(unconfirmed);
-        // Save what is being sent. If the program is killed and the user then undoes an edit, the program has to know
-        // that the portal may have received it.
+        // Save what is being sent. The program may be killed now, and the user may undo an edit after the next start.
+        // The program then has to know that the portal may have received this edit.
         co_await SaveOrThrowAsync();
     }
     auto answer = co_await KRTCmd::UpdateContributionMetadataAsync(written, validKeywords_, stop_);
@@ -270,7 +269,7 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
     co_return answer;
 }
 
-/// Returns why the portal hasn't accepted everything. Empty if it has.
+/// Returns why the portal hasn't accepted all fields and keywords, as a text for the user. Empty if it has.
 QString AssetMetadataWriter::GetRefusalReason(const KRT_Contribution& answer) const {
     if (answer.HasErrors())
         return answer.ErrorStr().isEmpty() ? Env::rsc(Phrase::PortalDoesNotAcceptYet) : answer.ErrorStr();

@@ -42,8 +42,7 @@ public:
     static bool HasChanged(const AssetFields& before, const AssetFields& now);
 
     /// Throws if the program doesn't have the agency's field rules for this type of asset. Without these rules, a write
-    /// would leave out most fields. The portal's answer would then lack them, and they would be emptied in the
-    /// catalogue.
+    /// would leave out most fields, and the portal's empty values would then replace those in the catalogue.
     static void RequireFieldRules(const Asset& asset);
 
     /// Sends the user's unsent edits of an asset that is already uploaded.

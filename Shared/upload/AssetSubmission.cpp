@@ -105,7 +105,7 @@ Task<> AssetSubmission::SubmitAsync() {
         // can go on without it, so ignore a failure.
         co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
     } else {
-        // Use this status even if a release could not be linked: the next submission links it.
+        // ReadySubmit is right even if a release could not be linked, because the next submission links it.
         LeaveQueue(AssetStatus::ReadySubmit, failure);
     }
     std::rethrow_exception(failure);
@@ -259,8 +259,8 @@ Task<> AssetSubmission::SendLastEditsAsync() {
 Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatus) {
     auto failure = co_await CatchFailure(KRTCmd::SubmitContributionAsync(asset_, {}));
     if (!failure) {
-        // Mark the asset before any other request. Otherwise the user could go on editing it, although the portal
-        // accepts no more changes.
+        // Mark the asset as submitted before any other request. Otherwise the user could go on editing it, although the
+        // portal accepts no more changes.
         MarkSubmitted(submittedStatus);
         co_await BatchOnKRT::LogReleases(asset_.BatchID(), AppEvent::SubmittedReleases, stop_);
         co_return failure;
@@ -284,7 +284,6 @@ Task<> AssetSubmission::FinishSubmissionAsync() {
     co_await HandleLateEditsAsync();
 }
 
-/// Edits that the portal doesn't accept stay marked as unsent, so that a sync doesn't overwrite them.
 Task<> AssetSubmission::HandleLateEditsAsync() {
     // If the asset can be edited, the reviewers have already sent it back. Its next submission includes these edits.
     if (asset_.IsDeleted() || asset_.AllowEdit() || !AssetMetadataWriter::HasUnsentEdits(asset_))

@@ -49,7 +49,8 @@ private:
     /// Runs after a successful submission. Deletes the copies of the asset's files, and sends the edits that the user
     /// made during the submission.
     Task<> FinishSubmissionAsync();
-    /// Sends the edits that the user made while the asset was being submitted.
+    /// Sends the edits that the user made while the asset was being submitted. If the portal doesn't accept them, they
+    /// stay marked as unsent, so that a sync doesn't overwrite them.
     Task<> HandleLateEditsAsync();
     Task<> SendLateEditsAsync();
 

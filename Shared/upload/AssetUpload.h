@@ -23,7 +23,8 @@ public:
     Task<> UploadAssetWithRetriesAsync();
 
 private:
-    /// What an interrupted upload has left on the portal.
+    /// What an interrupted upload has left on the portal: nothing that can be used, all of the asset's files, or even a
+    /// submission of the asset.
     enum class Leftover { Nothing, WholeFile, Submission };
 
     /// Makes one attempt. `bucket` is the region of the storage that gets the files.

@@ -35,10 +35,10 @@ public:
                                                        std::stop_token stop);
 
     /// True if the contribution is an orphan: an upload of this program requested it, but never got the answer with its
-    /// ID. These signs show an orphan:
+    /// ID. An orphan is recognised by these signs:
     ///
     /// - The contribution has no file.
-    /// - An asset in the batch has the same file names, and has no contribution.
+    /// - An asset in the batch has the same file names, but no contribution.
     /// - The portal created the contribution while this asset's request for one was on its way.
     ///
     /// While the upload of such an asset is running, the answer may still arrive, so the result is false. This doesn't
@@ -50,7 +50,8 @@ public:
     /// contribution.
     static Task<> DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
-    /// Reports the list of releases in the batch to our backend, as this event. Failures are reported and not thrown.
+    /// Sends the list of releases in the batch to our backend, in a report of the type `event`. Failures are reported
+    /// and not thrown.
     static Task<> LogReleases(QUuid batchID, AppEvent event, std::stop_token stop);
 
 private:

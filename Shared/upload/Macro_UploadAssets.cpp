@@ -167,7 +167,7 @@ Task<> Macro_UploadAssets::RecheckOutageAsync() {
     ReportAction(Env::rsc(Phrase::WaitingToContinue, state_.Outage ? GetUserReason(state_.Outage) : saveError));
     std::stop_source pauseStop;
     const std::stop_callback onStop(state_.Stop, [&] { pauseStop.request_stop(); });
-    // When the user signs out, stop waiting. The check below then ends the run.
+    // When the user signs out, stop waiting. The check below then fails and ends the run.
     const Connection onSignOut = Dbs::Admin().CredentialsChanged.connect([&] { pauseStop.request_stop(); });
     co_await CatchFailure(Delay(OutageRecheckMs, pauseStop.get_token()));
     if (state_.Stop.stop_requested())

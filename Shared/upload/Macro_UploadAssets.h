@@ -52,7 +52,7 @@ private:
         qsizetype InitialQueueSize = 0;
         /// How many steps may work at the same time.
         int SlotLimit = 0;
-        /// All steps that have started and not finished, including those that wait for the user.
+        /// How many steps have started and not finished, including those that wait for the user.
         int RunningSteps = 0;
         /// One function for each step that waits for the user. It returns true while the user is still busy with the
         /// asset.

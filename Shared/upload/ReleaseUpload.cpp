@@ -29,7 +29,7 @@ constexpr qint64 PollPauseMs = 5'000;
 
 /// Builds the key by which the program finds a release on the portal. It consists of the release's file name there, and
 /// a mark that says whether the model's appearance was changed digitally. The file name already contains a number that
-/// depends on the document and on all other answers.
+/// depends on the document and on the model's other data.
 QString BuildReleaseKey(const Release& release) {
     return (release.EnhancedAsBool() ? EnhancedMark : PlainMark) + release.GetFilenameForKRT();
 }
@@ -247,8 +247,9 @@ Task<QString> ReleaseUpload::FindUploadedReleaseAsync(QString key) {
                 co_return release.id;
             isListed = true;
         }
-        // The portal lists the release without a document. If this program has left it incomplete, upload it again.
-        // Otherwise, another computer may be uploading it right now, so wait for the document.
+        // The portal lists the release without a document. If this program has left it incomplete, return an empty
+        // text, so that it is uploaded again. Otherwise, another computer may be uploading it right now, so wait for
+        // the document.
         if (begunID == QString() || !isListed || poll == MaxPolls)
             co_return QString();
         co_await Delay(PollPauseMs, stop_);

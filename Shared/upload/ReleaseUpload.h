@@ -47,8 +47,8 @@ private:
     Task<> LinkReleaseAsync(Release release);
     bool ForgetReleaseIfFileMissing(const QString& key, const QString& id);
     Task<> RecordPossibleLinkAsync(QString key);
-    /// Removes the links to releases with this key, except to the one with the ID `exceptID`. The batch may contain
-    /// several such releases.
+    /// Removes the contribution's links to releases with this key, except to the release with the ID `exceptID`. The
+    /// batch may contain several copies of a release, which all have the same key.
     Task<> UnlinkReleasesAsync(QString key, QString exceptID);
     Task<QString> UploadReleaseWithRetriesAsync(Release release);
     Task<QString> FindOrUploadReleaseAsync(Release release);

@@ -126,8 +126,8 @@ Task<> UploadStep::RunAndDetectDeletionAsync(Task<> work) const {
         co_return;
     if (!IsNotFound(failure) || !co_await IsContributionGoneAsync())
         std::rethrow_exception(failure);
-    // The message below advises the user to move the asset to another batch. That is forbidden while the result of its
-    // submission is in doubt, so clear this mark.
+    // The message below advises the user to move the asset to another batch. That is forbidden while the asset is
+    // marked as "submission in doubt", so remove this mark.
     asset_.SetCoreSubmissionInDoubt(false);
     throw APIFatalException(Env::rsc(Phrase::AssetGoneFromPortal));
 }

@@ -20,7 +20,7 @@ public:
     struct Context {
         /// The asset's record in the catalogue, not a copy. The user may change it during the step.
         std::shared_ptr<Velmora::Asset> Asset;
-        /// Receives the progress of the file that is being sent. It starts again with each file.
+        /// Receives the progress of the file that is being sent. It starts at 0 again with each file.
         ChunkedUpload::Progress Progress;
         /// Stops this step.
         std::stop_token Stop;
@@ -29,8 +29,8 @@ public:
         /// Waits while `isBusy` returns true, for example because the user is editing the asset. Other steps run
         /// meanwhile.
         std::function<Task<>(std::function<bool()> isBusy)> WaitForUser;
-        /// Locked while a step uploads releases. Several assets may have the same release, and without this lock two
-        /// steps could upload it twice.
+        /// Locked while a step uploads releases. Several assets may have the same release, and without this lock, two
+        /// steps could both upload it.
         AsyncMutex& ReleaseMutex;
         /// The releases that this run of the upload has linked to each contribution.
         ReleaseLinks& Links;
@@ -98,9 +98,9 @@ protected:
     /// Deletes the copies of the asset's files that the program made for the upload. The user's own files stay.
     Task<> DeleteFileCopiesAsync() const;
 
-    /// Waits until the portal has read the metadata in the uploaded file, and then stores the asset's master ID. After
-    /// about 15 minutes it stops waiting and returns without a failure. Throws UnusableFile if the portal can't read
-    /// the file, and SubmittedAlready if somebody has submitted the asset meanwhile.
+    /// Waits until the portal has read the metadata in the uploaded file, and then stores the agency's ID of the asset.
+    /// After about 15 minutes it stops waiting and returns without a failure. Throws UnusableFile if the portal can't
+    /// read the file, and SubmittedAlready if somebody has submitted the asset meanwhile.
     Task<> WaitForSubmittable() const;
 
     const Context context_;
