@@ -79,8 +79,8 @@ Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
 
 Task<> AssetFileUpload::RequireUnchangedFilesAsync() const {
     co_await context_.WaitForUser([this] { return PendingUserDecision::Affects(asset_); });
-    // When the user chooses another file, the program stops this step. Check that first. The digests below don't always
-    // show it: if the program has refused the other file, they are still equal.
+    // When the user chooses another file, the program stops this step. So check that first. The digests below aren't
+    // enough: they are still equal if the program has refused the other file.
     ThrowIfStopped(stop_);
     if (asset_.FileHash() != assetAtStart_.FileHash() || asset_.RasterHash() != assetAtStart_.RasterHash())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));

@@ -132,8 +132,8 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
     }
 }
 
-/// Sends the asset's new files, if the user has replaced them, and submits the asset. This can also happen before the
-/// first submission: the user can replace the files of an uploaded asset while it has errors.
+/// Sends the asset's new files, if the user has replaced them, and submits the asset. Even the first submission may
+/// have new files, because the user can replace the files of an uploaded asset while it has errors.
 Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job) {
     AssetMetadataWriter::RequireFieldRules(asset_);
     if (asset_.ReImported()) {

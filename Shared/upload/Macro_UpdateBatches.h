@@ -46,7 +46,8 @@ private:
     const qint64 startedAt_ = Clock::Current().MonotonicMs();
     Timer retryTimer_;
     Connection onCredentialsChanged_;
-    /// An automatic sign-in may leave the credentials as they are, so `onCredentialsChanged_` isn't enough.
+    /// Starts a retry after each sign-in. An automatic sign-in may leave the credentials as they are, so
+    /// `onCredentialsChanged_` isn't enough.
     Connection onSignedIn_;
 };
 
