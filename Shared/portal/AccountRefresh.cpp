@@ -20,8 +20,8 @@ namespace Velmora {
 
 namespace {
 
-/// True if the account holds uploaded work or royalty statements of somebody else. A sync would mix them with this
-/// user's work.
+/// True if the account contains uploaded work or royalty statements of somebody other than `user`. A sync would mix
+/// them with the work of `user`.
 bool HasWorkOfOtherUser(const KRT_UserAccount& user) {
     const AdminFields& owner = Dbs::Admin().Data();
     // Somebody with the same name is the same user, even if the portal has changed the ID.
@@ -49,7 +49,8 @@ Task<bool> UpdateAccountAsync(PortalSignIn signIn, std::stop_token stop) {
     if (account.domain.isEmpty())
         throw APIParseException(nullptr);
     ReadFromKRT(Dbs::Admin(), user, account);
-    // Store the sign-in last: keyword lookups that wait for it start as soon as the account has it.
+    // Store the sign-in last. It starts the keyword lookups that are waiting for a sign-in, and they need the account's
+    // data.
     if (signIn.IsComplete())
         KRTAuth::StoreSignIn(signIn);
     co_return true;
@@ -87,8 +88,8 @@ Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop) {
             fetched.ByType[type] = ReadFromKRT(answer, type);
             VL::ReportAppEvent(AppEvent::FieldRestrictionsRead, nullptr, QString::fromUtf8(Json::Write(answer)));
         }
-        // If no role allows an upload, the agency may have renamed its roles. Keep the old rules then: without any
-        // rules, every field would count as one that the portal doesn't accept.
+        // If no role allows an upload, the agency may have renamed its roles. Keep the old rules then. Without any
+        // rules, the program would treat every field as one that the portal doesn't accept.
         if (fetched.ByType.empty())
             co_return;
         const bool haveChanged = fetched != Dbs::Admin().Data().FieldRestrictions;

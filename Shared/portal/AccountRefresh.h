@@ -2,23 +2,24 @@
 
 #include "backend/RelayClient.h"
 
-// Functions that read the user's data from the portal into the account. A failure is reported, and leaves the account's
-// data unchanged.
+// Functions that copy the user's data from the portal to the account's record. If a request fails, they report the
+// failure, and the record keeps its old data.
 
 namespace Velmora {
 
 /// Forgets the account's sign-in at the portal, and the session of the portal's web site.
 void SignOut();
 
-/// Reads who has signed in, for which of the agency's sites, and with which roles. If the account holds work of another
-/// contributor, signs out and shows an alert. Returns false then, and also if the request failed.
+/// Refreshes the signed-in user's name, site and roles. If the account contains the uploaded work of another user,
+/// signs out, shows an alert and returns false. Also returns false if a request fails.
 Task<bool> RefreshUserDataAsync(std::stop_token stop);
 
-/// Reads the same data with a new sign-in, and then stores this sign-in in the account. Returns false, without storing
-/// it, if the account holds work of another contributor. Throws if the request failed.
+/// Checks a new sign-in, and stores it in the account. Also refreshes the user's name, site and roles. If the account
+/// contains the uploaded work of another user, signs out, shows an alert and returns false. Throws if a request fails.
 Task<bool> VerifyAndStoreSignInAsync(PortalSignIn signIn, std::stop_token stop);
 
-/// Reads the portal's field rules for all types of assets that the user's roles allow to upload.
+/// Fetches the portal's rules for the fields of assets, for example which fields are required. Does this for each type
+/// of asset that the user may upload.
 Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop);
 
 } // namespace Velmora

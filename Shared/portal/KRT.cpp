@@ -23,18 +23,19 @@ QString TryReadErrorStr(const QByteArray& body) {
     }
 }
 
-/// Returns the portal's error text for any failed request. Callers recognise some refusals by this text.
+/// Returns the message for a failed request. This is the portal's own error text if the answer contains one, and
+/// callers recognise some errors by it (see PortalProtocol::Marker).
 QString GetRefusalText(const HttpResponse* answer) {
     if (!answer)
         return Env::rsc(Phrase::PortalUnreachable);
-    // Most answers have an object of errors for each field, some have a plain list of errors.
+    // In most answers, `errors` is an object with a list for each field. In some, it is a plain list.
     for (const auto readErrorText : {TryReadErrorStr<KRT_Response>, TryReadErrorStr<KRT_ContributionAuth>})
         if (const QString text = readErrorText(answer->body); !text.isEmpty())
             return text;
     return Env::rsc(Phrase::ServerError);
 }
 
-/// True if the body contains errors. The portal sends some refusals with a successful status.
+/// True if the answer contains errors. The portal refuses some requests with a successful HTTP status.
 bool IsRefusal(const QByteArray& body) {
     try {
         return Json::Read<KRT_Response>(body).IsRefusal();
@@ -68,8 +69,9 @@ void UpdateClockOffset(const HttpResponse& answer) {
     const QDateTime now = QDateTime::fromString(date, Qt::RFC2822Date);
     if (!now.isValid())
         return;
-    // Keep the largest offset: it comes from the answer that arrived fastest. The offset also grows while the computer
-    // sleeps, since its monotonic clock stops then.
+    // `now` is the time at which the portal sent the answer. The longer the answer took to arrive, the more this offset
+    // falls short of the real one. So keep the largest offset. If the computer has slept, a new offset is larger
+    // anyway, since the monotonic clock stops during the sleep.
     auto& offset = Singleton<PortalConnection>::Instance().clockOffsetTicks;
     offset = std::max(offset, std::optional(DateTime::FromQDateTime(now).Ticks() - GetMonotonicTicks()));
 }
@@ -90,8 +92,8 @@ Task<HttpResponse> CheckAnswer(HttpResponse answer) {
     UpdateClockOffset(answer);
     if (answer.status == 401)
         KRTAuth::InvalidateAuthToken();
-    // A proxy may also answer "not found", but not in JSON. Such an answer must throw, or the program would believe
-    // that the portal has deleted the record.
+    // A proxy may answer "not found", too, but not in JSON. So parse such an answer, which throws if it isn't JSON.
+    // Otherwise, the program would believe that the portal has deleted the record.
     if ((answer.status == 404 || answer.status == 410) && !answer.body.isEmpty())
         API::Deserialize<JsonValue>(answer.body);
     co_return answer;
@@ -109,7 +111,8 @@ DateTime KRT::GetPortalTime() {
 }
 
 void KRT::ThrowIfHtml(const HttpResponse& answer) {
-    // Without a `<`, the answer is no web page, so it needs no check. It may be plain text such as `OK`.
+    // Parse the answer only if it contains a `<`. Otherwise it is no web page, but maybe a plain text such as `OK`,
+    // which isn't JSON.
     if (answer.body.contains('<'))
         API::Deserialize<JsonValue>(answer.body);
 }

@@ -9,11 +9,11 @@ enum class AppEvent;
 /// The HTTP client of the portal's API. KRTCmd has a function for each request.
 class KRT {
 public:
-    /// Sends this API key with every later request. It belongs to the account's sign-in.
+    /// Adds this API key to all later requests that use the account's sign-in. The key comes with the sign-in.
     static void SetApiKeyHeader(const QString& key);
 
-    /// Returns the time of the portal's clock, which its answers contain without fractions of a second. So the result
-    /// may be about a second late. Before the first answer, it is the time of this computer.
+    /// Returns the time of the portal's clock. The portal's answers contain this time in whole seconds, so the result
+    /// may be about a second behind. Before the first answer, returns the time of this computer.
     static DateTime GetPortalTime();
 
     /// Sends a request with the account's token, makes up to three attempts, and parses the answer. A failure is
@@ -25,8 +25,8 @@ public:
         return SendAsync<T>(MakeCall(std::move(request), std::move(stop), answerEvent));
     }
 
-    /// Sends a request like ClientSendAndParseAsync, but only once. For requests that must not be repeated blindly: the
-    /// caller has to find out first whether the failed attempt has reached the portal.
+    /// Sends a request like ClientSendAndParseAsync, but makes only one attempt. Use this for requests that must not
+    /// arrive twice: after a failure, the caller first has to find out whether the request has reached the portal.
     template <typename T>
     static Task<T> SendOnceAsync(HttpRequest request, std::stop_token stop) {
         ServiceCall call = MakeCall(std::move(request), std::move(stop), {});
@@ -43,12 +43,12 @@ private:
     }
 
     static const ServiceClient& Client();
-    /// Throws if the answer is a web page. A request without a result accepts any other answer, so the page of a proxy
-    /// or a Wi-Fi login would count as success.
+    /// Throws if the answer is a web page, for example of a proxy or a Wi-Fi login. If a request expects no data, its
+    /// answer isn't parsed, so such a page would count as success.
     static void ThrowIfHtml(const HttpResponse& answer);
-    /// Throws if the answer is a web page or a refusal. The portal may refuse a submission with a successful status.
-    /// Other requests can't be checked like this: they may return the contribution, whose `errors` only name the fields
-    /// that are still missing.
+    /// Throws if the answer is a web page or contains errors. The portal may refuse a submission and still answer with
+    /// a successful HTTP status. Don't check other requests like this: their answer may contain `errors` that only name
+    /// the fields that the user still has to fill in.
     static void ThrowIfHtmlOrRefusal(const HttpResponse& answer);
     static ServiceCall MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
 };

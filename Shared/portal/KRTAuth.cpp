@@ -15,8 +15,8 @@ namespace Velmora {
 
 namespace {
 
-/// The token and the sign-in of KRTAuth or KRTAuthV4. Coroutines share its ownership, since they may outlive the
-/// singleton.
+/// The token and the sign-in of KRTAuth or KRTAuthV4. Coroutines share the ownership of this object, since they may
+/// outlive the singleton.
 struct AuthSession {
     KRT_AuthToken token;
     /// Identifies the latest sign-in in requests to the relay.
@@ -46,7 +46,8 @@ Task<QString> GetOrRenewToken(std::shared_ptr<AuthSession> session, RenewFunctio
         co_return session->token.Token();
 
     const PortalSignIn signIn = co_await renew(session->state);
-    // The user has signed out or signed in again during the renewal, so this answer is outdated.
+    // If the stored sign-in has changed, the user has signed out or in again during the renewal. Then this answer is
+    // outdated.
     if (Dbs::Admin().Data().LoginData.RefreshToken != login.RefreshToken)
         co_return session->token.Token();
     session->token = {signIn.token, signIn.lifetimeSeconds};

@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// Keeps the portal's access token, renews it from the stored sign-in, and guides the user through a new sign-in. All
-/// these requests go to the sign-in relay of our own backend, not to the portal.
+/// Keeps the access token for the portal, renews it, and requests new sign-ins. All these requests go to the sign-in
+/// relay, a part of our own backend, and not to the portal.
 class KRTAuth {
 public:
     /// True if there is a token that hasn't expired. LoginData::AuthRefreshIsPossible tells whether it can be renewed.
@@ -15,7 +15,7 @@ public:
     static void InvalidateAuthToken();
 
     /// Returns the token, after renewing it if it has expired. Returns an empty text if nobody is signed in. Calls
-    /// during a renewal wait for its result, so no caller can cancel it.
+    /// during a renewal wait for the same result. That is why no caller can cancel the renewal.
     static Task<QString> GetTokenAsync();
 
     /// Adds the token to the request's headers. Throws APIKRTAuthException if nobody is signed in.
@@ -24,20 +24,20 @@ public:
     /// Starts a sign-in, and returns the address of the page that the user must open in the browser.
     static Task<QString> GetLoginV2UrlAsync();
 
-    /// Asks the relay for the result of the latest sign-in. It is complete once the user has finished signing in in the
-    /// browser. Other requests don't use it before StoreSignIn, since the user may be another contributor than the
-    /// account's.
+    /// Returns the result of the sign-in that GetLoginV2UrlAsync has started. The result is empty until the user has
+    /// completed the sign-in page in the browser. The program doesn't use the new sign-in before StoreSignIn is called:
+    /// the caller must check first whether the account contains the work of another user.
     static Task<PortalSignIn> GetLoginV2TokenAsync();
 
-    /// Returns headers for a request that must use this sign-in in place of the account's.
+    /// Returns the headers for a request that must use this sign-in instead of the account's.
     static HttpHeaders MakeHeaders(const PortalSignIn& signIn);
 
     /// Uses this sign-in for all later requests, and stores it in the account.
     static void StoreSignIn(const PortalSignIn& signIn);
 };
 
-/// Signs in through "knocks", the relay's messages without encryption of their own, and doesn't store the sign-in. The
-/// program doesn't use this class yet: it stands ready for a relay that offers only knocks.
+/// A variant of KRTAuth for a relay that accepts only "knocks", which are messages with unencrypted content. Nothing in
+/// the program uses this class yet. It doesn't store the sign-in in the account.
 class KRTAuthV4 {
 public:
     static bool IsLoggedIn();

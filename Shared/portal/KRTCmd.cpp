@@ -63,8 +63,8 @@ QString GetBatchID(const Asset& asset) {
     return batch->KRTID();
 }
 
-/// Calls `send`, which builds and starts the request, and turns its exception into a failed task. This is no coroutine,
-/// so `send` can safely read the caller's asset or batch.
+/// Calls `send`, which builds and starts the request. If `send` throws, returns a task that throws this exception when
+/// it is awaited. This function is no coroutine, so `send` can safely read the caller's asset or batch.
 template <typename T = void>
 Task<T> StartRequest(AppEvent failureEvent, const auto& send) {
     try {
@@ -79,7 +79,8 @@ Task<KRT_SubmissionBatch> WriteBatch(AppEvent failureEvent, HttpRequest request,
         auto answer = co_await SendAndParse<KRT_SubmissionBatch>(failureEvent, std::move(request), std::move(stop));
         if (answer.IsRefusal())
             throw APIHttpException(200, answer.ErrorStr());
-        // The caller stores this ID in the batch. An empty one would separate it from its record on the portal.
+        // The caller stores this ID in its batch. With an empty ID, the batch would lose the link to its record on the
+        // portal.
         if (answer.id.isEmpty())
             throw APIParseException(nullptr);
         co_return answer;
@@ -113,8 +114,8 @@ Task<KRT_ContributionIngestionResult> CreateOneAtATime(HttpRequest request, Stop
     }
 }
 
-/// Throws if the answer isn't about this contribution. Otherwise an empty answer would look as if somebody had cleared
-/// all its fields on the portal.
+/// Throws unless the answer contains the contribution with this ID. Otherwise, an empty answer would look as if
+/// somebody had cleared all fields on the portal.
 Task<KRT_Contribution> RequireMatchingID(QString id, Task<KRT_Contribution> task) {
     auto contribution = co_await std::move(task);
     if (contribution.id != id)
@@ -148,8 +149,8 @@ std::vector<ETag> SortParts(std::vector<ETag> parts) {
     return parts;
 }
 
-/// Returns the batch type for keyword requests, which must name one. The result is the same for all types of the
-/// account's site, so this function always uses photos.
+/// Returns the type of batch that each request about keywords must name. The portal's answer is the same for all types
+/// of the account's site, so this is always the type for photos.
 QString GetKeywordSubmissionType() {
     return KRT_SubmissionBatchCreate::BatchTypeToString(BatchType::Photo);
 }
@@ -201,7 +202,7 @@ Task<KRT_SubmissionKeywords> KRTCmd::GetSubmissionKeywordsAsync(QStringList keyw
         request.headers.Set(PortalProtocol::Header::Language, locale.toLatin1());
     try {
         auto answer = co_await KRT::ClientSendAndParseAsync<KRT_SubmissionKeywords>(std::move(request), stop);
-        // Without this check, an answer without `keywords` would mean that the vocabulary has none of them.
+        // Without this check, an answer without `keywords` would look as if the vocabulary had none of these keywords.
         if (!answer.keywords)
             throw APIParseException(nullptr);
         co_return answer;

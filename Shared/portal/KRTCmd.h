@@ -14,8 +14,8 @@ struct DO_Briefs;
 struct Language;
 
 /// The requests to the portal's API. Each function reports its failure and throws the exceptions of KRT. None changes
-/// the catalogue. Assets, batches and releases are read before the function returns, so they may change or be deleted
-/// while the request runs. All IDs are those of the portal.
+/// the catalogue. A function reads its asset, batch or release before it returns, so the caller may change or delete
+/// this object while the request runs. All IDs are those of the portal.
 class KRTCmd {
 public:
     using StopToken = std::stop_token;
@@ -35,16 +35,16 @@ public:
     // Keywords
 
     static Task<> SetKeywordsLocaleAsync(const Language& language, StopToken stop);
-    /// Returns the vocabulary's terms for each keyword. The keywords are in the user's keyword language, unless
-    /// `locale` names another one.
+    /// Returns the terms of the agency's vocabulary that match each keyword. The keywords are in the user's keyword
+    /// language, unless `locale` names another one.
     static Task<KRT_SubmissionKeywords> GetSubmissionKeywordsAsync(QStringList keywords, StopToken stop,
                                                                    QString locale = {});
     static Task<KRT_KeywordSuggestions> GetKeywordSuggestionsAsync(const QString& query, StopToken stop);
 
     // Batches
 
-    /// Returns one page of batches. The first page has the number 1. `filter` is the account's integration ID, or empty
-    /// for no filter.
+    /// Returns one page of the user's batches. The first page has the number 1. `integrationID` is an ID of the user
+    /// that GetAccountAsync returns. If it isn't empty, the answer contains only batches of the user with this ID.
     static Task<KRT_SubmissionBatches> GetSubmissionBatchesAsync(int page, const QString& filter, StopToken stop);
     static Task<KRT_SubmissionBatch> GetSubmissionBatchAsync(const QString& batchID, StopToken stop);
     static Task<KRT_SubmissionBatch> CreateSubmissionBatchAsync(const Batch& batch, StopToken stop);
@@ -55,8 +55,8 @@ public:
 
     // Contributions
 
-    /// Creates the contribution of an asset. The portal can create only one at a time, so further calls wait for their
-    /// turn.
+    /// Creates a contribution, the portal's record of an asset. The portal can create only one at a time, so further
+    /// calls wait until this one has finished.
     static Task<KRT_ContributionIngestionResult> CreateContributionAsync(const Asset& asset, const QString& bucket,
                                                                          StopToken stop);
     static Task<> ReplaceContributionAsync(const Asset& asset, const QString& bucket, bool raster, StopToken stop);
@@ -67,8 +67,8 @@ public:
     /// Tells the portal that all parts of a file are uploaded.
     static Task<> UpdateContributionAsync(const QString& contributionID, std::vector<ETag> parts, bool raster,
                                           StopToken stop);
-    /// Sends the fields that the portal lacks, or all fields (see KRT_Contribution_PUT). Returns the whole
-    /// contribution.
+    /// Sends the fields with edits that the portal doesn't have yet. If the portal hasn't read the asset's file yet,
+    /// sends all fields, because reading the file may overwrite them. Returns the contribution with all its fields.
     static Task<KRT_Contribution> UpdateContributionMetadataAsync(
         const Asset& asset, const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords, StopToken stop);
     static Task<> SubmitContributionAsync(const Asset& asset, StopToken stop);
@@ -77,7 +77,7 @@ public:
     static Task<KRT_Contribution> GetUploadSignatureAsync(const QString& batchID, const QString& contributionID,
                                                           StopToken stop);
     static Task<> DeleteContributionAsync(const QString& batchID, const QString& contributionID, StopToken stop);
-    /// Deletes a contribution that is no longer needed. Can't be cancelled, and returns false in place of throwing.
+    /// Deletes a contribution that is no longer needed. Can't be cancelled, and returns false instead of throwing.
     static Task<bool> SafeDeleteContributionAsync(const QString& batchID, const QString& contributionID);
 
     // Releases

@@ -16,9 +16,11 @@ public:
     /// languages.
     static HttpRequest AddLocaleCookie(HttpRequest request, bool defaultLocale);
 
-    /// Signs in if necessary, sends the request, and parses the answer (as a QByteArray, it stays unparsed). A failure
-    /// is reported, and thrown as API::RethrowAsAPIException does. If the site answers with its sign-in page, throws
-    /// APIKRTAuthException, but signs in again for the next call.
+    /// Signs in if necessary, sends the request, and parses the answer. If T is QByteArray, returns the answer
+    /// unparsed. A failure is reported, and thrown as API::RethrowAsAPIException does.
+    ///
+    /// If the site answers with its sign-in page, the session has expired. This call then signs in again for the next
+    /// one, and throws APIKRTAuthException.
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, bool defaultLocale, std::stop_token stop) {
         return Client().SendAndParseAsync<T>(

@@ -23,8 +23,8 @@ public:
     static void ClearCookies();
 
     /// Sends the sign-in form and returns the path of the page to which it led. LoggedIn then tells whether the site
-    /// accepted the form. Without a name and password, the site uses the user's sign-in at the portal. Throws
-    /// APIKRTEmptyAuthException if the name or password is an empty text, and the exceptions of HttpClient.
+    /// accepted the form. Without a name and password, the site signs in the user who has last signed in at the portal.
+    /// Throws APIKRTEmptyAuthException if the name or password is an empty text, and the exceptions of HttpClient.
     static Task<QString> GetLoginAsync(QString returnPath, std::optional<QString> userName,
                                        std::optional<QString> password, std::stop_token stop);
 

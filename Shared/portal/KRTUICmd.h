@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// The requests to the portal's web site. Each function reports its failure and throws the exceptions of KRTUI. The
-/// class stands ready for Macro_GetRecentActivity, which no sync starts yet.
+/// The requests to the portal's web site. Each function reports its failure and throws the exceptions of KRTUI. Only
+/// Macro_GetRecentActivity uses this class, and no sync starts that operation yet.
 class KRTUICmd {
 public:
     static Task<KRTUI_AuthorizedUser> GetAuthorizedUser(std::stop_token stop);

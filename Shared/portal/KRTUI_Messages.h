@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// The members that most answers of the portal's web site share.
+/// The members that most answers of the portal's web site have in common.
 struct KRTUI_Response {
     QString Status;
     std::vector<QString> errors;
@@ -44,7 +44,8 @@ struct KRTUI_asset {
     }
 };
 
-/// One page of recently viewed assets. `views`, `interactions` and `total` are those of the whole account.
+/// One page of recently viewed assets. `views`, `interactions` and `total` are the numbers of the whole account, not of
+/// this page.
 struct KRTUI_RecentActivity : KRTUI_Response {
     std::vector<KRTUI_asset> assets;
     qint32 views = 0, interactions = 0, total = 0;

@@ -71,8 +71,8 @@ std::vector<qint32> GetValueIndexes(FieldDef field, const std::vector<QString>& 
     return indexes;
 }
 
-/// True if the term's text has several meanings in the catalogue (see Tag), and the term is one of them. Ignores the
-/// language in which the text was looked up.
+/// True if the term's text has several meanings in the catalogue (see Tag), and the term is one of them. It doesn't
+/// matter in which language the portal has looked up the text.
 bool HasAmbiguousText(const Term& term) {
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     const auto tag = tags[KeywordText::Normalize(term.EnglishText())];
@@ -109,8 +109,8 @@ bool KRT_Contribution::HasUnrecordedSubmission(const Asset& asset) const {
     using enum AssetStatus;
     const auto submitted = SubmittedAt();
     const auto recorded = asset.RevisedSubmission();
-    // An asset that was sent back for revision has been submitted before, so that submission is already recorded. Older
-    // catalogues lack its date: accept any date for them.
+    // An asset that was sent back for revision has been submitted before. The catalogue has recorded the date of that
+    // submission. Catalogues of older versions lack this date, so accept any date for them.
     const bool isRevision = IsOneOf(asset.StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
     const bool isRecorded = !submitted || (isRevision && (!recorded || *recorded == *submitted));
     return !isRecorded || IsOneOf(Status(), {Submitted, Resubmitted, Active, Rejected});
@@ -186,7 +186,7 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
         asset.SetShootCountry(country);
     asset.SetThumbnailUrl(thumbnail_url);
     asset.SetEventID(event_id);
-    // The portal stores only the day. If it is still the same, keep the asset's time of day.
+    // The portal stores only the day of a photo, without the time. If the day is still the same, keep the asset's time.
     const auto date = ShootDate(), storedDate = asset.ShootDate();
     if (!date || !storedDate || date->Date() != storedDate->Date())
         asset.SetShootDate(date);
@@ -213,8 +213,8 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
     asset.SetRawLumbreCollection(Dbs::Admin().DomainIsLUMBRE() ? LumbreCollection() : AssetLumbreCollection::None);
     if (Dbs::Admin().DomainIsQUARRIN())
         asset.SetCollectionCode(collection_code);
-    // Before the review, this member says that the asset is nominated. Afterwards, it says whether the nomination
-    // succeeded.
+    // Before the review, `nominate_for_tallisk_plus` says that the asset is nominated. Afterwards, it says whether the
+    // nomination succeeded.
     if (asset.StatusIsPastSubmit())
         asset.SetTPlusAccepted(nominate_for_tallisk_plus);
     else
@@ -230,20 +230,23 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
 
 Asset KRT_Contribution::BuildPortalVersion(const Asset& asset) const {
     Asset portalVersion(asset.GetPortalVersion());
-    // The portal stores only the day. If it is the day that was sent last, keep the time of day that belongs to it.
+    // The portal stores only the day of a photo, without the time. If it is the day that the program has sent last, use
+    // the time that belongs to it.
     const auto date = ShootDate();
     if (const auto& sent = asset.Data().PortalState->UnconfirmedVersion;
         sent && date && sent->ShootDate && date->Date() == sent->ShootDate->Date())
         portalVersion.SetShootDate(sent->ShootDate);
     ReadAssetFromKRT(portalVersion);
     portalVersion.SetFileNotReadByPortal(!MetadataExtractionDone());
-    // While the portal reads a new file, it may replace texts, so every write has to send all fields. That ends with a
-    // submission: whoever submitted the asset has accepted its texts.
+    // NeedsFullWrite means that the portal's texts may come from the asset's file, so the asset's own texts win. But if
+    // somebody has submitted the asset on the portal, that person has approved the portal's texts. So clear the flag
+    // then.
     portalVersion.SetNeedsFullWrite(!HasUnrecordedSubmission(asset));
     Velmora::TermRefs terms;
     terms.RegisterAndAddTerms(Terms());
-    // The portal's answer sometimes lacks all keywords by mistake, so keep the last known ones. But while the portal
-    // reads a new file, the keywords may really be deleted.
+    // Sometimes the portal's answer lacks all keywords by mistake. So keep the last known ones. But the portal may
+    // really delete the keywords when it reads a new file. In that case continue, so that the program notices this and
+    // sends them again.
     if (terms.Count() == 0 && !(asset.NeedsFullWrite() && portalVersion.NeedsFullWrite()))
         return portalVersion;
     std::vector<qint32> unlisted;

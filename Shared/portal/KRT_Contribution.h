@@ -44,15 +44,16 @@ struct KRT_Contribution : KRT_Response {
     std::optional<DateTime> submitted_at, created_at, updated_at, published_at, metadata_extraction_started_at;
     std::optional<DateWithoutZone> recorded_date;
 
-    // These functions convert members to the types of the catalogue. A value that this program doesn't know gives none.
+    // These functions convert members to the types of the catalogue. If this program doesn't know a value, they leave
+    // it out or return `Unknown`, `None` or null.
 
     AssetStatus Status() const;
     bool IsSubmittedQueuedOrAccepted() const;
     bool UploadIsInvalid() const;
 
-    /// True if the contribution has been submitted, not counting a submission that the reviewers have sent back to this
-    /// asset. For an asset that isn't submitted here, this means that somebody submitted it from elsewhere, that the
-    /// portal's answer was lost, or that the program ended before it could store the answer.
+    /// True if the contribution has been submitted. A submission that the reviewers have sent back doesn't count if the
+    /// asset has stored its date. If the catalogue says that the asset isn't submitted, somebody has submitted it
+    /// elsewhere, or the portal's answer to this program was lost.
     bool HasUnrecordedSubmission(const Asset& asset) const;
 
     /// True if the portal has no file for this contribution yet. An upload may still be running, or may have been
@@ -79,15 +80,15 @@ struct KRT_Contribution : KRT_Response {
     /// Returns the first of these dates that is present and valid: camera_shot_date, created_date, recorded_date.
     std::optional<DateTime> ShootDate() const;
 
-    /// Returns the keywords as new terms. TermRefs::RegisterAndAddTerms adds them to the catalogue.
+    /// Returns the keywords as terms. New ones aren't in the catalogue yet; TermRefs::RegisterAndAddTerms adds them.
     std::vector<std::shared_ptr<Term>> Terms() const;
 
-    /// Copies the portal's values into a copy of an asset. Doesn't change the asset's ID, batch, type, keywords and
+    /// Copies the portal's values to `asset`. Doesn't change the asset's own ID, its batch, type, keywords and
     /// releases.
     void ReadAssetFromKRT(Asset& asset) const;
 
-    /// Returns the asset as the portal has it now. Values that this answer lacks are taken from the last known portal
-    /// version.
+    /// Returns a copy of the asset with the values that the portal has now. Values that a contribution doesn't contain,
+    /// such as the time of day of a photo, come from the last known portal version.
     Asset BuildPortalVersion(const Asset& asset) const;
 
     template <class V>

@@ -11,7 +11,7 @@ class Batch;
 /// The portal's record of a release: a document in which a model or an owner agrees to the publication.
 struct KRT_Release : KRT_Response {
     QString id;
-    /// The ID to use while uploading the release's file. Only the answer to the release's creation contains it.
+    /// The ID for the upload of the release's file. If an answer lacks it, `id` serves for the upload, too.
     QString release_id;
     QString release_type, file_name, storage_url, model_gender, model_date_of_birth;
     std::optional<bool> enhanced;
@@ -46,7 +46,7 @@ struct KRT_ReleaseCreate {
     KRT_ReleaseCreate(const Batch& batch, const Release& release);
 
     QString submission_batch_id, file_name, mime_type, release_type;
-    /// Only for model releases.
+    /// These members are set only for model releases.
     std::optional<bool> enhanced;
     std::optional<QString> model_gender, model_date_of_birth;
     std::optional<std::vector<QString>> model_ethnicities;

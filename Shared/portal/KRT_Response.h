@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// The members that most answers of the portal share. They explain why the portal refused a request.
+/// The members that most answers of the portal have in common. They explain why the portal refused a request.
 struct KRT_Response {
     /// An error code, which isn't meant for users.
     QString error;
@@ -20,11 +20,12 @@ struct KRT_Response {
     /// True if the portal refused some fields. It may have accepted the others.
     bool HasErrors() const { return errors && !errors->empty(); }
 
-    /// True if the portal refused the request. Use this only for requests that it can't accept in part.
+    /// True if the portal refused the request. Use this only for requests that the portal accepts or refuses as a
+    /// whole.
     bool IsRefusal() const { return HasErrors() || !error.isEmpty(); }
 
     /// Parses a date with the month first, with or without a time: `3/14/2021` or `3/14/2021 13:05:09`. Ignores text
-    /// after the time, even `PM`. Returns none if the text is no such date, and reports it unless it is empty.
+    /// after the time, even `PM`. Returns none if the text is no such date, and reports the text unless it is empty.
     static std::optional<DateTime> ParseKRTDate(const QString& text);
 
     /// Joins several error texts.

@@ -47,11 +47,11 @@ using KRT_Reviews = std::vector<KRT_Review>;
 template <>
 inline constexpr bool CanBeReplacedByMessage<KRT_Reviews> = true;
 
-/// Copies the portal's values into a copy of a review. Skips contributions that have no asset in the catalogue.
+/// Copies the portal's values to `review`. Skips contributions that have no asset in the catalogue.
 void ReadFromKRT(Review& review, const KRT_Review& from);
 
-/// Copies the portal's values into a copy of a reason, except its type. The reason's review must already be in the
-/// catalogue.
+/// Copies the portal's values to `reason`, except its type (revision or rejection). The review to which the reason
+/// belongs must already be in the catalogue.
 void ReadFromKRT(Reason& reason, const KRT_Reason& from);
 
 } // namespace Velmora

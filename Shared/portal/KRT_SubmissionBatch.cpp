@@ -65,8 +65,8 @@ Batch KRT_SubmissionBatch::BuildPortalVersion(const Batch& batch) const {
 
 KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch) {
     const BatchFields& f = batch.Data();
-    // An empty text tells the portal to delete its own. Send it only if an earlier version of the batch is known: then
-    // the user has cleared the field.
+    // An empty text makes the portal delete its own text. Send it only if the user has cleared the field. This is
+    // certain only if an earlier version of the batch is known.
     const auto getUnsentText = [&](QString BatchFields::* field) {
         const bool isSent = batch.IsUnsent(field) && (f.PortalVersion || f.UnconfirmedVersion || !(f.*field).isEmpty());
         return isSent ? std::optional(f.*field) : std::nullopt;
@@ -112,8 +112,8 @@ void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
         f.RevisableCount = from.revisable_contributions_count;
         f.KRTCreatedAt = API::DateAsUnspecifiedKind(from.created_at);
         if (const auto updated = from.UpdatedAt(); f.KRTUpdatedAt != updated) {
-            // The batch has changed on the portal. Even if this answer belongs to an upload, the next sync must fetch
-            // the changes.
+            // The batch has changed on the portal, so the next sync must fetch its contributions and reviews. This is
+            // necessary even if the answer came during an upload, which doesn't fetch them.
             f.KRTUpdatedAt = updated;
             f.Flags |= BatchFields::NeedsPullFlag;
         }

@@ -20,7 +20,8 @@ struct KRT_SubmissionBatch : KRT_Response {
     BatchType Type() const;
     BatchEventType EventType() const;
 
-    /// Returns the batch with the portal's values in all fields that can be edited on both sides (Batch::SyncedFields).
+    /// Returns a copy of the batch with the portal's values in all fields that can be edited both here and on the
+    /// portal's web site (Batch::SyncedFields).
     Batch BuildPortalVersion(const Batch& batch) const;
 
     std::optional<DateTime> UpdatedAt() const { return API::DateAsUnspecifiedKind(updated_at); }
@@ -64,8 +65,8 @@ struct KRT_SubmissionBatches : KRT_Response {
 };
 
 struct KRT_SubmissionBatchUpdate {
-    /// Adds the fields that the portal lacks, or all fields that have a value if nobody knows what the portal has. The
-    /// portal keeps the old value of a field that is left out.
+    /// Sets the fields with edits that the portal doesn't have yet. If the program doesn't know which values the portal
+    /// has, sets all fields that aren't empty. The portal keeps the old value of a field that is left out.
     explicit KRT_SubmissionBatchUpdate(const Batch& batch);
 
     std::optional<QString> submission_name, note, brief_id, event_id, event_type;
@@ -94,8 +95,8 @@ struct KRT_SubmissionBatchCreate : KRT_SubmissionBatchUpdate {
     }
 };
 
-/// Copies the portal's values into a copy of a batch. Keeps changes that haven't been sent yet, unless the portal has
-/// closed the batch.
+/// Copies the portal's values to `batch`. Keeps edits that the portal doesn't have yet, unless the portal has closed
+/// the batch.
 void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from);
 
 } // namespace Velmora

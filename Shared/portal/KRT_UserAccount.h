@@ -40,8 +40,8 @@ struct KRT_UserAccount {
     }
 };
 
-/// Copies the portal's data into the account. Two answers are needed, since each may lack some members: `user` for the
-/// ID PortalProtocol::OwnAccount, and `account` for the user's real ID.
+/// Copies the portal's data into the account. Two answers are needed, since each may lack some members: `user` is the
+/// answer for the ID "me" (PortalProtocol::OwnAccount), and `account` the one for the user's real ID.
 void ReadFromKRT(Admin& admin, const KRT_UserAccount& user, const KRT_UserAccount& account);
 
 } // namespace Velmora

@@ -12,8 +12,8 @@ namespace Velmora {
 /// Converts an asset's terms to the keywords that the portal accepts. Needs the portal's answers about these terms,
 /// since the portal may have changed their IDs or names. Main thread only.
 struct KeywordCheck {
-    /// `answer` is the portal's answer about GetTextsToLookUp, `otherLanguageAnswers` are those about
-    /// GetTextsInOtherLanguages. Keywords gets at most `maxCount` entries.
+    /// `answer` is the portal's answer to a lookup of the texts from GetTextsToLookUp. `otherLanguageAnswers` are those
+    /// for the texts from GetTextsInOtherLanguages. Keywords gets at most `maxCount` entries.
     KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount,
                  const std::vector<KRT_SubmissionTerms>& otherLanguageAnswers = {});
 
@@ -21,8 +21,9 @@ struct KeywordCheck {
     static QString GetTermText(qint32 id);
     /// Returns the texts by which the portal may know these terms.
     static QStringList GetTextsToLookUp(const TermRefs& terms);
-    /// Returns the texts of terms that have no name in the keyword language, by the locale of the text. The portal must
-    /// look them up in that language: in the keyword language, the same text may have another meaning.
+    /// Returns the texts of terms that have no name in the keyword language. The keys are the locales of these texts.
+    /// The portal must look up each text in its own language: in the keyword language, the same text may have another
+    /// meaning.
     static QMap<QString, QStringList> GetTextsInOtherLanguages(const TermRefs& terms);
 
     std::vector<KRT_SubmissionTermUpdate> Keywords;
@@ -31,7 +32,8 @@ struct KeywordCheck {
     bool IsComplete = true;
 };
 
-/// Asks the portal which keywords it has for these terms. Load the vocabulary first. Throws the exceptions of KRTCmd.
+/// Asks the portal which keywords it accepts for these terms. The vocabulary must be loaded before. Throws the
+/// exceptions of KRTCmd.
 Task<KeywordCheck> QueryValidKeywords(TermRefs terms, qsizetype maxCount, std::stop_token stop);
 
 } // namespace Velmora

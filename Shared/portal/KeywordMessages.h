@@ -8,8 +8,8 @@ namespace Velmora {
 
 class Term;
 
-// The functions AsTerm create a term that isn't in the catalogue yet. They return null if the ID isn't a number: if it
-// became 0, unrelated keywords would turn into the same term.
+// The functions AsTerm create a term that isn't in the catalogue yet. They return null if the ID isn't a number. If
+// such IDs became 0, unrelated keywords would turn into the same term.
 
 /// A term of the portal's vocabulary that matches a keyword.
 struct KRT_SubmissionTerm {
@@ -29,7 +29,7 @@ struct KRT_SubmissionTerm {
 using KRT_SubmissionTerms = OrderedMap<std::vector<KRT_SubmissionTerm>>;
 
 struct KRT_SubmissionKeywords : KRT_Response {
-    /// Always set in answers from KRTCmd, which throws if the portal leaves it out.
+    /// Always set in answers from KRTCmd, which throws if the portal leaves out this member.
     std::optional<KRT_SubmissionTerms> keywords;
 
     template <class V>

@@ -5,8 +5,8 @@
 
 #include <array>
 
-/// The fixed texts in the portal's requests and answers. The program and the stand-in (the portal's replacement in
-/// tests) both use them. Upper and lower case matter.
+/// The fixed texts in requests to the portal and in its answers. The program and the stand-in (the portal's replacement
+/// in tests) both use them. Upper and lower case matter.
 namespace Velmora::PortalProtocol {
 
 namespace Header {
@@ -33,7 +33,8 @@ inline constexpr QStringView KeywordSuggestions = u"keywords/suggestions?submiss
 inline constexpr QStringView Batches = u"batches";
 /// %1: BatchPageSize. %2: page number, starting with 1. %3: BatchFilter, or nothing.
 inline constexpr QStringView BatchPage = u"batches?page_size=%1&page=%2%3";
-/// %1: the account's integration ID.
+/// %1: the user's integration ID, which the portal returns with the account's data. The answer then contains only this
+/// user's batches.
 inline constexpr QStringView BatchFilter = u"&integration_id=%1";
 /// %1: batch ID, also in the next three addresses.
 inline constexpr QStringView Batch = u"batches/%1";
@@ -45,11 +46,11 @@ inline constexpr QStringView Contributions = u"contributions";
 /// %1: batch ID. %2: contribution ID. The same for Submit.
 inline constexpr QStringView Contribution = u"batches/%1/contributions/%2";
 inline constexpr QStringView Submit = u"batches/%1/contributions/%2/submit";
-/// %1: contribution ID. %2: storage bucket. %3: RasterSuffix, or nothing.
+/// %1: contribution ID. %2: storage bucket. %3: RasterSuffix for the JPEG file of an illustration, otherwise nothing.
 inline constexpr QStringView Replace = u"contributions/%1/replace?upload_bucket=%2%3";
 inline constexpr QStringView RasterSuffix = u"&raster_file=true";
-/// %1: contribution ID. %2: part number, starting with 1. %3: SHA-256 digest of the part, in hexadecimal. %4: true for
-/// the raster file, otherwise false.
+/// %1: contribution ID. %2: part number, starting with 1. %3: SHA-256 digest of the part, in hexadecimal. %4: `true`
+/// for the JPEG file of an illustration, otherwise `false`.
 inline constexpr QStringView ContributionPart = u"contributions/%1/authorize?part_number=%2&sha256=%3&raster_file=%4";
 /// %1: contribution ID.
 inline constexpr QStringView ContributionComplete = u"contributions/%1/complete";
@@ -173,7 +174,7 @@ inline constexpr QStringView SecondHiddenField = u"session";
 inline constexpr QStringView UserField = u"username";
 inline constexpr QStringView PasswordField = u"password";
 
-/// The values of `Status` in an answer that mean that nobody is signed in.
+/// If `Status` in an answer has one of these values, nobody is signed in.
 inline constexpr std::array<QStringView, 2> SignedOutStatuses = {u"Unauthorized", u"SessionExpired"};
 
 inline constexpr QStringView AuthorizedUser = u"user";
