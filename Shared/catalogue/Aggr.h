@@ -11,10 +11,11 @@ class Aggr {
 public:
     virtual ~Aggr() = default;
 
-    /// Raised when any of the figures may have changed.
+    /// Raised when the sums may have changed.
     Event<> PropertyChanged;
 
-    /// Returns the number by which CalcAverage divides. Only AddItem and RemoveItem change it.
+    /// Returns the number by which CalcAverage divides. It isn't the number of records: AddItem and RemoveItem count it
+    /// up and down, and Clear sets it to 0.
     int Count() const { return count_; }
 
     void AddItem() { ++count_; }
@@ -26,8 +27,8 @@ public:
     Decimal CalcAverage(const Decimal& total) const { return count_ == 0 ? Decimal() : total / count_; }
 
 protected:
-    /// Calculates the sums again from these records. PropertyChanged is raised twice: by Clear, when all sums are 0,
-    /// and at the end.
+    /// Calculates the sums again: clears them, and calls `add` for each record. Raises PropertyChanged twice: in Clear,
+    /// when all sums are 0, and at the end.
     template <typename Records, typename Add>
     void Recalculate(const Records& records, Add add) {
         Clear();

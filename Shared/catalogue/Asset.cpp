@@ -107,8 +107,9 @@ void Asset::SetCoreLinkedReleases(const QStringList& names) {
 void Asset::MarkContributionRequested(const DateTime& now) {
     ChangeCore([&](AssetFields& f) {
         auto& contribution = f.Contribution.Edit();
-        // If an earlier request may still arrive, keep its start. The portal may create a contribution for that
-        // request, too.
+        // The portal may create a contribution for this asset between AskedForAfter and AskedForUntil. If an earlier
+        // request failed, it may still reach the portal. Then keep AskedForAfter, so that the time span includes both
+        // requests.
         if (!f.Has(AssetFlag::PartlyUploaded) || now > contribution.AskedForUntil)
             contribution.AskedForAfter = now.AddSeconds(-1);
         contribution.AskedForUntil = now.AddSeconds(RequestTimeoutSeconds + MaxDelaySeconds);
@@ -127,8 +128,8 @@ void Asset::SetNewContribution(const QString& krtID, const QStringList& releases
         f.Contribution.Edit().LinkedReleases = releases;
         f.Set(AssetFlag::PartlyUploaded, true);
         f.RequireFullWrite();
-        // The new contribution has no fields yet, so the old portal version means nothing. The next edit stores a new
-        // one.
+        // PortalVersion says which values the portal had, but the new contribution has none yet. So delete this
+        // version. The next edit stores a new one.
         f.PortalState.Edit().PortalVersion = {};
     });
 }
@@ -142,7 +143,8 @@ void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> su
         f.Status = status;
         f.Set(AssetFlag::PartlyUploaded, false);
         f.Set(AssetFlag::SubmissionInDoubt, false);
-        // After a resubmission, the portal may report the former submission for a while. Keep its time to recognise it.
+        // After a resubmission, the portal may go on reporting the submission before it for a while. So keep the time
+        // of that earlier submission, to recognise it.
         if (status != AssetStatus::Resubmitted)
             f.Contribution.Edit().RevisedSubmission = status == AssetStatus::Revise ? submittedAt : std::nullopt;
     });

@@ -57,13 +57,15 @@ public:
     /// Marks this asset as deleted, because the user has moved it to another batch and a copy replaces it there.
     void MarkMovedAway();
     void SetCoreLinkedReleases(const QStringList& names);
-    /// Records that the program is asking the portal for a contribution. `now` is the time of the portal's clock. If
-    /// the answer gets lost, this time shows which contribution belongs to the asset.
+    /// Records that the program is asking the portal to create a contribution: the portal's record of an uploaded
+    /// asset. `now` is the time by the portal's clock. If the answer gets lost, this time shows which contribution
+    /// belongs to the asset.
     void MarkContributionRequested(const DateTime& now);
-    /// Records that the request for a contribution has failed without an answer.
+    /// Records that the request for a contribution has failed. The portal may have created one all the same.
     void MarkContributionUnanswered(const DateTime& now);
-    /// Stores the ID of the contribution that the portal has created for this asset, still without file and fields. The
-    /// upload will link `releases` to it, so they don't count as unsent edits.
+    /// Stores the ID of the contribution that the portal has created for this asset. The contribution has no file and
+    /// no fields yet. `releases` are the keys of the asset's releases. The upload will link them later, so they don't
+    /// count as unsent edits.
     void SetNewContribution(const QString& krtID, const QStringList& releases);
     /// Makes the asset local again, because its contribution was deleted.
     void ForgetContribution();
@@ -109,8 +111,8 @@ public:
     QString MimeType() const;
 
     bool StatusIsPastSubmit() const;
-    /// True if the asset's errors are ignored, because nobody can correct them any more. Resubmitted assets still have
-    /// errors.
+    /// True if errors in the asset's metadata are ignored, because nobody can correct them any more. Resubmitted assets
+    /// are an exception: their errors still count.
     bool SuppressErrors() const;
     bool IgnoreKeywordErrors() const;
     AssetTPlusNomination Nomination() const;
@@ -119,7 +121,7 @@ public:
 
     /// Records an edit. Call it on the edited copy; `before` is the asset without the edit.
     void TrackEdit(const Asset& before);
-    /// Returns the fields that the portal lacks, or nullopt if all fields must be sent.
+    /// Returns the fields whose current value the portal lacks, or nullopt if all fields must be sent.
     std::optional<std::vector<FieldDef>> GetUnsentFields() const;
     /// Returns the asset as the portal was last known to have it. If the portal has all edits, this is the asset
     /// itself.
@@ -130,8 +132,8 @@ public:
     /// asset as the portal has it now. `refused` are fields in which the portal has not accepted the exact value.
     /// Returns true if a field has changed.
     bool MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused = {});
-    /// Like MergePortalChanges, after the portal has accepted `written`. `answer` is the asset as the portal then
-    /// reports it. It may write some values in another way.
+    /// Like MergePortalChanges, after the portal has accepted `written`. `answer` is the asset as the portal returned
+    /// it after that. Some values in it may be written differently.
     bool ConfirmWrite(const Asset& written, const Asset& answer);
 
     // Texts and numbers for lists and forms. ControlledValues has the texts of fields with a fixed list of values.
@@ -158,7 +160,8 @@ public:
                && QuarrinCollectionIndicatesTalliskPlus(CollectionCode());
     }
 
-    /// Returns the names of the sites that sell the asset. Empty if it isn't active.
+    /// Returns the names of the sites that sell the asset, or "?" if the program doesn't know them. Empty if the asset
+    /// isn't on sale.
     QString PublishedStr() const;
     qint32 PublishedSortOrder() const;
 
@@ -170,13 +173,13 @@ public:
     QString ShootCountryName() const { return ShootCountry() ? ShootCountry()->Name : QString(); }
 
     /// Returns when the agency received the asset. If no date is stored, the result is an estimate from LumbreID, or
-    /// else the date when the picture was taken. Returns nullopt for local assets, and for contributions without a
-    /// date.
+    /// else the date when the picture was taken. Returns nullopt for local assets, and for assets on the portal without
+    /// a stored date.
     std::optional<DateTime> UploadedAt() const { return Data().UploadedAt(); }
 
     /// Returns the agency's name for the collection that contains the asset.
     QString QuarrinCollectionName() const;
-    /// The position of the collection in its list of values (ControlledValues).
+    /// Returns the position of the collection in the list of all collections (ControlledValues).
     qint32 CollectionIndex() const;
     void SetCollectionIndex(qint32 index);
 
@@ -185,14 +188,16 @@ public:
     /// Returns the label of the EventID field: "Event ID" for editorial assets, "Brief ID" for others.
     QString UIName() const;
 
-    /// The first site on which the asset should be sold, as a position in the list of sites. 0 for none.
+    /// Returns the first site on which the asset should be sold, as a position in the list of sites. 0 if there is
+    /// none.
     qint32 SiteDestination1() const { return SiteDestination().empty() ? 0 : SiteDestination().front(); }
 
     void SetSiteDestination1(qint32 site) { SetSiteDestination(site ? std::vector{site} : std::vector<qint32>()); }
 
     qint32 TermCount() const { return qint32(TermRefs().Count()); }
 
-    /// Returns the number of terms. An option excludes candidates, which the agency's vocabulary doesn't have yet.
+    /// Returns the number of terms. An option leaves out candidates: terms that the agency's vocabulary doesn't have
+    /// yet.
     qint32 SmartTermCount() const;
 
     qint32 ReleaseCount() const { return qint32(ReleaseRefs().Count()); }
@@ -208,19 +213,21 @@ public:
 
     QString ContentWarningStr() const;
 
-    /// Returns the position of the video's poster frame, in milliseconds. nullopt if none is set.
+    /// Returns the position of the video's poster frame, in milliseconds. nullopt if there is none, or if its time code
+    /// can't be read.
     std::optional<qint64> PosterTimecodeAsSpan() const;
     void SetPosterTimecodeAsSpan(std::optional<qint64> milliseconds);
     void SetDefaultPosterTimecode();
 
-    // Access to a field by its ID. Both functions throw Exception for a field that assets don't have, and
-    // std::bad_variant_access for a value of the wrong type.
+    // Access to a field by its ID. Both functions throw Exception for fields that have no single value here, such as
+    // Keywords. SetField also throws std::bad_variant_access for a value of the wrong type.
 
     FieldValue GetField(FieldDef field) const;
     void SetField(FieldDef field, const FieldValue& value);
 
-    // These functions return a field's value as the portal gets it. If the asset has no value, they return the portal's
-    // default. They return nullopt if the portal doesn't accept values for the field.
+    // These functions return a field's value as the portal gets it, or nullopt if the portal doesn't accept values for
+    // the field. If the asset has no value, those with "OrDefault" in their names return the portal's default, if there
+    // is one.
 
     std::optional<QString> StringFieldValueOrDefault(FieldDef field) const;
     std::optional<qint32> IntFieldValueOrDefault(FieldDef field) const;
@@ -232,34 +239,36 @@ public:
 
     /// Sets fields to the portal's defaults, even if they have another value.
     void SetFieldDefaults();
-    /// Applies a row of a metadata sheet. Skips cells with invalid values, and returns a message for the user about
-    /// each of them.
+    /// Applies a row of a metadata sheet, which is a CSV file. Skips cells with invalid values, and returns a message
+    /// for the user about each of them.
     QStringList UpdateFromCSVMetadata(const CSV_Metadata& row);
     /// Stores the length, size and codecs of a video. `path` is only used in a report to the backend.
     void SetVideoInfo(const MediaInfo& info, const QString& path);
 
     // These functions copy the ID of the batch's brief or event, unless an option, the portal's rules or the asset's
-    // status forbids it. Set… is for an asset that comes into the batch, Update… for one whose batch has got another
-    // brief.
+    // status forbids it. Call Set… when the asset comes into the batch, and Update… when the batch has got another
+    // brief or event.
 
     void SetEventIDFromBatchIfAllowed();
     void UpdateEventIDFromBatchIfAllowed();
 
     // Keywords that have no term yet.
 
-    /// Adds a keyword that may mean any of `terms`. If one of them has the same text as the keyword, the asset gets
-    /// that term.
+    /// Adds a keyword that may mean any of `terms`, which are entries of the agency's vocabulary. If one of them has
+    /// the same text as the keyword, the asset gets that term. If the asset then has all of `terms`, the keyword itself
+    /// isn't added.
     void AddTagAndTerms(const QString& text, const std::vector<std::shared_ptr<Term>>& terms);
-    /// Looks up `keywords`, or all keywords of the asset, in Dbs::Tags. Adds the terms that the asset should get to
-    /// `matchedTermIDs`, and the keywords that these terms replace to `coveredKeywords`. Returns false if the program
-    /// has yet to ask the portal about some keywords.
+    /// Looks up `keywords`, or all keywords of the asset, in Dbs::Tags, which stores the terms that the portal has
+    /// found for keywords. Adds the terms that the asset should get to `matchedTermIDs`, and the keywords that it then
+    /// no longer needs to `coveredKeywords`. Returns false if Dbs::Tags lacks a keyword, because the program hasn't
+    /// asked the portal about it yet.
     bool ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matchedTermIDs,
                          std::optional<QStringList> keywords = {});
 
     // Errors in the asset's metadata, by the rules of this program and of the portal. There are none if SuppressErrors
     // returns true.
 
-    /// Returns messages for the user about the field's value, or about `value`, which it might get. For
+    /// Returns messages for the user about errors in the field's value, or in `value`, which the field might get. For
     /// FieldDef::Keywords, the value is the number of terms. For FieldDef::Releases, it is the number of errors in the
     /// releases.
     QStringList ErrorStrings(FieldDef field) const;
@@ -349,7 +358,8 @@ public:
     /// Returns the asset's batch, or null if the catalogue doesn't have that batch.
     std::shared_ptr<Velmora::Batch> Batch() const;
     QString BatchName() const;
-    /// Returns the brief for which the asset was made, or null.
+    /// Returns the brief for which the asset was made: the agency's request for certain pictures or videos. Null if
+    /// there is none.
     std::shared_ptr<Velmora::Brief> Brief() const;
 
     /// True if the program doesn't know whether the asset was submitted. The next sync finds out.
@@ -380,8 +390,8 @@ public:
 
     // Files.
 
-    /// Returns where the program keeps its copy of the asset's main file. It doesn't copy all files, so the copy may
-    /// not exist.
+    /// Returns where the program keeps its copy of the asset's main file. The copy may not exist: a setting decides
+    /// which types of files are copied, and the upload deletes the copies.
     QString LocalCopyFilePath() const;
     /// Returns where the program keeps its copy of an illustration's picture. Empty for other types.
     QString LocalCopyRasterPath() const;
@@ -435,7 +445,8 @@ public:
     void MergeToThis(const Asset& other);
 
     /// Reads the dateline at the beginning of a press caption, such as "PARIS, FRANCE - JULY 14, 2019: Fireworks".
-    /// Stores its country and date, and removes it from the title. Returns false if there is no dateline.
+    /// Stores its country and date, unless the asset already has better ones, and removes the dateline from the title.
+    /// Returns false if there is no dateline.
     bool DetectAndHandleAsEditorial();
 
     /// True if the asset's title contains `title`, or its description contains `description`. Case doesn't matter. An

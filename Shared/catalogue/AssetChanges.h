@@ -7,10 +7,11 @@ namespace Velmora {
 /// Describes for the history what a sync has changed in an asset. Create the object before the change.
 class AssetChanges {
 public:
-    /// Null for an asset that the catalogue doesn't have yet.
+    /// `before` is null if the catalogue doesn't have the asset yet.
     explicit AssetChanges(const std::shared_ptr<Asset>& before);
 
-    /// Returns the differences between the asset before the sync and `now`. Empty if there are none.
+    /// Returns how the status, the title, the description and the number of keywords have changed. Empty if they
+    /// haven't.
     QString WhatHasChanged(const Asset& now) const;
 
 private:

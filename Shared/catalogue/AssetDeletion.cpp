@@ -12,7 +12,8 @@ namespace Velmora {
 
 namespace {
 
-/// Removes these assets from all reviews. Deletes a review that has no other asset, together with its reasons.
+/// Removes the assets with these IDs from all reviews. Deletes reviews that have no other asset, together with the
+/// reasons that the reviewers gave.
 Task<> RemoveFromReviews(QSet<QUuid> ids) {
     const auto isDeleted = [&](const QUuid& id) { return ids.contains(id); };
     TimeSlice timeSlice;
@@ -37,17 +38,18 @@ Task<> RemoveFromReviews(QSet<QUuid> ids) {
                 Dbs::Reasons().Remove(reason);
 }
 
-/// The portal keeps the contributions of deleted assets, so the next sync restores the assets. This function returns
-/// true if the sync should mark the restored asset as deleted: the user had marked it before, or never submitted it.
-/// Otherwise the agency still works on it or expects a revision, so it must become visible again.
+/// The portal keeps an asset that is deleted here, so the next sync adds it to the catalogue again. This function
+/// returns true if the sync must mark it as deleted, so that it stays hidden: the user had already marked it as
+/// deleted, or had never submitted it. Any other asset must be visible: the agency may be selling it, or waiting for a
+/// revision.
 bool StaysDeletedAfterSync(const Asset& asset) {
     using enum AssetStatus;
     return asset.IsDeleted()
            || (asset.AllowEdit() && !IsOneOf(asset.Status(), {Revise, ReadyResubmit, QueuedResubmit}));
 }
 
-/// Frees the deleted assets on the pool, once all listeners have handled their removal. Without this, the main thread
-/// would free all of them at once and be blocked.
+/// Frees the memory of the deleted assets on the thread pool. Waits five seconds first, until all listeners have
+/// handled the deletion. Otherwise the main thread would free all of them at once, and be blocked meanwhile.
 Task<> FreeLater(RecordTable<AssetFields> values) {
     co_await Delay(5000);
     co_await OnPool([values = std::move(values)]() mutable { values = {}; });
@@ -57,8 +59,8 @@ Task<> FreeLater(RecordTable<AssetFields> values) {
 
 Task<> DeleteAssets(QSet<QUuid> ids) {
     co_await RemoveFromReviews(ids);
-    // Delete the assets in reverse order. If a batch loses the first asset of its set, it must search for the next one,
-    // and that takes longer with every deletion.
+    // Delete the assets in reverse order. Each batch remembers the first asset of its hash set. If that one is deleted,
+    // the batch has to search for the next one, which takes longer with every deletion.
     const auto reverseIDs = [ids] {
         std::vector<QUuid> all(ids.cbegin(), ids.cend());
         std::ranges::reverse(all);

@@ -25,7 +25,8 @@ public:
     explicit AssetDigest(const AssetList& selection);
 
     /// Creates a digest of a large selection without blocking the main thread. Reads the assets in time slices, and
-    /// summarises their releases on the pool. If `fields` and `keywords` are true, it also summarises these there.
+    /// summarises their releases on the thread pool. If `fields` or `keywords` is true, it also summarises the fields
+    /// or the keywords there.
     static Task<std::shared_ptr<AssetDigest>> CreateAsync(AssetList selection, bool fields, bool keywords);
 
     // The selected assets. Editors change the editable ones and ignore the others.
@@ -42,7 +43,7 @@ public:
 
     bool IsMulti() const { return editable_.size() > 1; }
 
-    /// These two functions return null unless there is exactly one such asset.
+    /// These two functions return the only editable or the only ignored asset. Null if there is none, or more than one.
     std::shared_ptr<Asset> EditableAsset() const { return editable_.size() == 1 ? editable_.front() : nullptr; }
 
     std::shared_ptr<Asset> IgnoredAsset() const { return ignored_.size() == 1 ? ignored_.front() : nullptr; }
@@ -53,8 +54,8 @@ public:
     /// True if `predicate` is true for any selected asset.
     bool AnyFieldIs(const Predicate& predicate) const;
 
-    /// A faster AnyFieldIs. It checks only one asset of each portal type, with and without a main file. Use it for
-    /// conditions that depend on nothing else, such as the portal's rules for fields.
+    /// A faster AnyFieldIs. For each of the portal's types, it checks only one asset with a main file and one without.
+    /// Use it for conditions that depend on nothing else, such as the portal's rules for fields.
     bool AnyTypeIs(const Predicate& predicate) const;
 
     /// True if `predicate` is true for all editable assets.
@@ -80,18 +81,18 @@ public:
 
     // Keywords.
 
-    /// Returns the IDs of all terms that the selected assets have. The counts include only editable assets, if there
-    /// are any.
+    /// Returns the IDs of all terms that the selected assets have, and how many assets have each term. Only editable
+    /// assets are counted, unless there are none.
     const DigestMulti<qint32>& Terms() const;
-    /// Returns the free keywords of all selected assets.
+    /// Returns the keywords of the selected assets for which no term was found or chosen yet.
     const DigestMulti<QString>& Keywords() const;
 
     AssetList EditableAssetsWithTag(const QString& keyword) const;
     AssetList EditableAssetsWithTerm(qint32 id) const;
     AssetList EditableAssetsWithCandidate(const QString& text) const;
 
-    /// Returns the group of a term in the keyword pane. `assetCount` is the number of editable assets that have the
-    /// term. Groups with lower numbers come first.
+    /// Returns the number of the group in which the keyword pane shows a term. `assetCount` is the number of editable
+    /// assets that have the term. Groups with lower numbers come first.
     int GetTermSortOrder(qint32 termID, int assetCount) const;
 
     /// These functions return the title and the asset ID for which the agency suggests keywords. Empty if there is

@@ -11,15 +11,16 @@ namespace Velmora {
 enum class AssetStatus {
     /// This version of the program doesn't know the status that a file or the portal contains.
     Unknown = 0,
-    /// The asset has errors, or nobody has edited it yet. An edit that leaves no errors makes it Ready.
+    /// The asset has errors, or nobody has edited it yet. An edit that leaves no errors makes it Ready, or
+    /// ReadyReleases or ReadySubmit if it is already uploaded.
     New = 10,
     /// The asset has no errors. The user can queue it for upload.
     Ready = 20,
     /// The asset is uploaded, but its releases have changed since or couldn't be sent. The user can queue it again.
     ReadyReleases = 30,
-    /// The asset waits for AssetUpload.
+    /// The asset waits for its upload (AssetUpload).
     Queued = 40,
-    /// The asset is uploaded and waits for ReleaseUpload.
+    /// The asset is uploaded and waits for the upload of its releases (ReleaseUpload).
     QueuedReleases = 50,
     /// The agency's reviewers have the asset. A sync fetches the result.
     Submitted = 60,
@@ -27,7 +28,7 @@ enum class AssetStatus {
     Active = 70,
     Rejected = 80,
     Withdrawn = 90,
-    /// The asset is uploaded and waits for AssetSubmission.
+    /// The asset is uploaded and waits for its submission to the reviewers (AssetSubmission).
     QueuedSubmit = 110,
     /// The asset is uploaded. The user can queue it for submission.
     ReadySubmit = 120,
@@ -39,7 +40,7 @@ enum class AssetStatus {
     Resubmitted = 150,
     /// The user has revised the asset and can queue it for submission.
     ReadyResubmit = 160,
-    /// The asset is revised and waits for AssetSubmission.
+    /// The asset is revised and waits for its next submission (AssetSubmission).
     QueuedResubmit = 170,
     /// Only Asset::Status returns this value. It is never stored, so that a deleted asset keeps its status.
     Deleted = 180,

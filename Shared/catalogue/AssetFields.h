@@ -51,7 +51,7 @@ enum class AssetFlag : quint32 {
     /// An edit has removed the asset from the upload queue. Undoing that edit queues it again. This flag is cleared as
     /// soon as the user or an upload decides whether the asset is queued.
     UnqueuedByEdit = 0x100000,
-    /// The portal hasn't read the metadata in the asset's file yet. It will use them to fill empty fields.
+    /// The portal hasn't read the metadata in the asset's file yet. When it does, it will fill empty fields with them.
     FileNotReadByPortal = 0x200000,
     /// The asset had unsent edits when it was submitted, and the history doesn't say yet whether the portal accepted
     /// them.
@@ -98,7 +98,7 @@ struct AssetEmbeddedMetadata {
     bool operator==(const AssetEmbeddedMetadata&) const = default;
 };
 
-/// The picture of an illustration, stored beside its vector file.
+/// The picture file of an illustration. The File… fields of AssetFields describe its vector file.
 struct AssetRaster {
     QString RasterOrigPath;
     QByteArray RasterHash;
@@ -168,7 +168,7 @@ struct AssetDetails {
     bool operator==(const AssetDetails&) const = default;
 };
 
-/// Facts about the asset's contribution that the portal doesn't report.
+/// Facts about the asset's contribution (the portal's record of the asset) that the portal doesn't report.
 struct AssetContribution {
     /// The time of the submission that the reviewers have sent back for revision. If the portal reports another time,
     /// somebody has submitted the contribution elsewhere since.
@@ -176,9 +176,8 @@ struct AssetContribution {
     /// The keys (ReleaseUpload::GetReleaseKeys) of the releases that are linked to the contribution. A release is
     /// listed before the program links it, because the answer may get lost.
     QStringList LinkedReleases;
-    /// An upload has asked the portal for a contribution, and no answer has come. If the portal has created a
-    /// contribution between these two times of its clock, it may belong to this asset. Any other one belongs to
-    /// somebody else.
+    /// The time span, by the portal's clock, in which the portal may have created a contribution for this asset. If the
+    /// answer to that request is lost, the upload uses these times to find the contribution.
     std::optional<DateTime> AskedForAfter;
     std::optional<DateTime> AskedForUntil;
 
@@ -211,7 +210,8 @@ struct AssetPortalState {
     /// asset before its first edit. Empty if there are no such edits.
     EarlierVersion<AssetFields> PortalVersion;
     /// The asset as the program has last sent it, until the portal has confirmed it. If the answer gets lost, the
-    /// portal may have the portal version or this one. KRTUpdatedAt is the time of this write by the portal's clock.
+    /// portal may have the portal version or this one. In this copy, KRTUpdatedAt is the time when it was sent, by the
+    /// portal's clock.
     EarlierVersion<AssetFields> UnconfirmedVersion;
     /// The fields that were emptied, here or on the web site, and are still empty. The portal could fill them again
     /// with metadata from a file, so the program tells it that they are empty.
@@ -226,8 +226,8 @@ struct AssetPortalState {
 };
 
 /// A keyword of an asset, as files before format 10 stored it: a tag, and which of its meanings the user has chosen.
-/// Selection is "." for the term with the same text as the tag. It is empty for a free keyword, and otherwise contains
-/// the IDs of terms, separated by commas.
+/// Selection is "." for the term with the same text as the tag. It is empty if the user has chosen no meaning, and
+/// otherwise contains the IDs of terms, separated by commas.
 struct V36TagRef : PersistableObject {
     QUuid TagID;
     QString Selection;
@@ -241,7 +241,8 @@ struct V36TagRef : PersistableObject {
 struct AssetRuntimeData {
     QString TempKeywords;
     QString ThumbnailUrl;
-    /// Keywords from a file before format 10. Assets::OnLoaded converts them, because that needs the tags.
+    /// Keywords from a file before format 10. Assets::OnLoaded converts them, because the texts of the tags are in
+    /// another file.
     std::vector<V36TagRef> V36TagRefs;
 
     bool operator==(const AssetRuntimeData&) const = default;

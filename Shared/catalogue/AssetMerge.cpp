@@ -11,7 +11,7 @@ void FillIfEmpty(T& mine, const T& other) {
         mine = other;
 }
 
-/// A missing date is lower than any other.
+/// Keeps the higher value. A missing date is lower than any other.
 template <typename T>
 void KeepHigher(T& mine, const T& other) {
     if (mine < other)
@@ -133,8 +133,8 @@ void Asset::MergeToThis(const Asset& otherAsset) {
         if (f.ReleaseRefs->Count() < other.ReleaseRefs->Count())
             f.ReleaseRefs = other.ReleaseRefs;
         if (f.Keywords->Count() < other.Keywords->Count()) {
-            // Look these keywords up again. The other record may have got their terms already, but this one doesn't
-            // take over all of its terms.
+            // Look these keywords up again. The other record may already have their terms, but this asset has only
+            // taken over those terms if they were more than its own.
             Velmora::Keywords keywords = *other.Keywords;
             for (const QString& text : keywords.Texts)
                 if (!keywords.AutoMatch.contains(text))

@@ -93,8 +93,8 @@ bool Asset::AllowMove() const {
 }
 
 bool Asset::MayLeaveBatch() const {
-    // The asset may already have been submitted in its batch. After a move, the user could submit it again in another
-    // one.
+    // An asset that may have been submitted must stay in its batch. After a move, the user could submit it a second
+    // time.
     return !IsUploading() && !NeedsSyncToKnowStatus() && !IsDeleted()
            && (IsLocal() || IsPortfolio() || !IsOneOf(Status(), {Active, Submitted, Resubmitted}));
 }
@@ -132,7 +132,8 @@ void Asset::AssignToBatch(const Velmora::Batch& batch) {
     const bool hasBriefOfOldBatch = before && EventID() == before->BriefOrEventID();
     Change([&](AssetFields& f) {
         f.BatchID = batch.ID();
-        // No upload has asked for a contribution in the new batch yet.
+        // Without a KRTID, this mark means that the upload has asked the portal for a contribution and got no answer.
+        // That was in the old batch, so forget it.
         if (f.KRTID.isEmpty())
             f.Set(AssetFlag::PartlyUploaded, false);
         ConvertToType(f, TypeForBatchType(batch.Type()));

@@ -11,8 +11,8 @@ namespace Velmora {
 
 class Asset;
 
-/// The assets that a move has yet to take to another batch. Until then they can't be queued, and their batch can't be
-/// deleted.
+/// The IDs of the assets that are being moved to another batch, or wait for that. Meanwhile they can't be queued, and
+/// their batch can't be deleted.
 inline QSet<QUuid>& MovingAssets() {
     static QSet<QUuid> ids;
     return ids;

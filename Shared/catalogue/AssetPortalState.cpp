@@ -21,8 +21,8 @@ const FieldRestriction* GetFieldRule(const Asset& asset, const PortalField& fiel
     return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field.Def);
 }
 
-/// True if the portal accepts values for this field from the program. Other fields may have a different value on the
-/// portal for ever, and that is no reason to write again.
+/// True if the portal accepts values for this field from the program. Other fields may always have another value on the
+/// portal. So such a difference doesn't mean that the field must be sent again.
 bool IsAcceptedByPortal(const Asset& asset, const PortalField& field) {
     using enum FieldDef;
     // The program always sends these fields, whatever the portal's rules say.
@@ -41,8 +41,8 @@ bool Differs(const EarlierVersion<AssetFields>& earlier, const AssetFields& f, c
     return earlier && !field.IsSame(*earlier, f);
 }
 
-/// True if the field was emptied, but the portal hasn't read the asset's file yet and may find a value there. The
-/// program then sends the field as empty.
+/// True if the field was emptied, but the portal hasn't read the metadata in the asset's file yet. It may find a value
+/// there, so the program sends the field as empty.
 bool MustStayEmpty(const AssetFields& f, const PortalField& field) {
     return f.Has(AssetFlag::FileNotReadByPortal) && !field.IsFlag && field.IsEmpty(f)
            && f.PortalState->IsEmptied(field.Def);
@@ -74,9 +74,9 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
     if (f.Has(AssetFlag::NeedsFullWrite) || MustStayEmpty(f, field) || !portalState.PortalVersion
         || !portalState.UnconfirmedVersion)
         return false;
-    // The user has undone the edit after it was sent. If the portal has the undone value, the user's current value must
-    // replace it. Any other value on the portal wins. If the undone edit had emptied the field, the portal may have
-    // replaced the empty value with its default, so that counts as the undone value, too.
+    // The field has its old value again: the user has undone the edit after it was sent. If the portal has the undone
+    // value, the old value must be sent. Any other value on the portal is a later edit of somebody else, and wins. But
+    // if the undone edit had emptied the field, the portal may have filled it with its default, which is nobody's edit.
     if (!Differs(portalState.PortalVersion, f, field)) {
         const auto* rule = GetFieldRule(portalAsset, field);
         const bool getsDefault =
@@ -88,8 +88,9 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
            && !(portalAsset.KRTUpdatedAt() < portalState.UnconfirmedVersion->KRTUpdatedAt);
 }
 
-/// Returns the portal version with the portal's current values, except in fields where the user's value wins. For
-/// those, the portal may show what it has read in the file, which doesn't tell whether it has the user's value.
+/// Returns the portal version with the portal's current values, except in fields where the user's value wins. Those
+/// keep their older value. The portal may have read the current one in the asset's file, so it doesn't show whether the
+/// portal has received the user's value.
 EarlierVersion<AssetFields> UpdatePortalVersion(const AssetFields& before, const AssetFields& portalAsset) {
     if (!before.PortalState->PortalVersion)
         return {};
@@ -113,8 +114,8 @@ void RefreshPortalState(AssetFields& f) {
                 || HadValue(portalState.UnconfirmedVersion, field)))
             portalState.EmptiedFields.push_back(field.Def);
     }
-    // Forget unlisted terms that the asset no longer has. Keep those of the portal version: the user may undo their
-    // removal.
+    // UnlistedTerms are terms that the portal has accepted, but leaves out of its answers. Forget those that the asset
+    // no longer has. But keep those of the portal version, because the user may undo their removal.
     std::erase_if(portalState.UnlistedTerms, [&](qint32 id) {
         return !f.TermRefs.Exists(id) && !(portalState.PortalVersion && portalState.PortalVersion->TermRefs.Exists(id));
     });
@@ -140,8 +141,9 @@ TermRefs MergeTerms(const AssetFields& f, const TermRefs& portalTerms) {
     TermRefs knownTerms = mine;
     for (const TermRefs* earlier : {&confirmed, &unconfirmed})
         std::ranges::for_each(earlier->IDs, [&](qint32 id) { knownTerms.Add(id); });
-    // The agency may give a term a new ID. So if the portal has a term with an unknown ID, it replaces the asset's term
-    // with the same text. A known ID is another meaning of that text, which the user has replaced.
+    // The agency may give a term a new ID. So if the portal has a term with the same text as the asset's, but with an
+    // ID that isn't in knownTerms, use the portal's ID. An ID in knownTerms is another meaning of the text, which the
+    // user has replaced with this one.
     TermRefs merged;
     for (const qint32 id : mine.IDs)
         if (const auto portalID = portalTerms.FindEquivalent(id, knownTerms);
@@ -185,7 +187,7 @@ void Asset::TrackWrite(const Asset& written) {
 }
 
 bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused) {
-    // Somebody has submitted the contribution elsewhere, and so approved its texts. From now on, differences are
+    // If the contribution was submitted meanwhile, somebody has approved its texts. From now on, differences are
     // people's edits and don't come from the file.
     if (!portalAsset.NeedsFullWrite()) {
         SetNeedsFullWrite(false);
@@ -199,9 +201,10 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
         for (const PortalField& field : PortalField::All()) {
             if (!KeepsUserValue(*before, field) || WasOverwrittenOnPortal(*before, field, portalAsset)) {
                 field.Copy(portalAsset.Data(), f);
-                // Somebody has emptied this field on the portal. Remember that, so that the metadata of another file
-                // don't fill it again. But don't remember it while the portal has yet to read the current file: the
-                // field would then count as emptied by the user.
+                // Somebody has emptied this field on the portal. Remember that, so that the portal doesn't fill it
+                // again with metadata from the asset's next file. But don't remember it while the portal has yet to
+                // read the current file. Otherwise the field would count as an edit of the user, and the program would
+                // send it.
                 if (field.IsEmpty(f) && !field.IsEmpty(*before) && !portalAsset.FileNotReadByPortal())
                     f.PortalState.Edit().EmptiedFields.push_back(field.Def);
             }
@@ -240,8 +243,9 @@ bool Asset::ConfirmWrite(const Asset& written, const Asset& answer) {
     Asset portalAsset(written);
     portalAsset.SetNeedsFullWrite(answer.NeedsFullWrite());
     portalAsset.SetFileNotReadByPortal(answer.FileNotReadByPortal());
-    // True if the portal's answer has the valid value of this field, not `written`. In files other than new videos, the
-    // portal only looks for values of empty fields.
+    // True if the portal now has the value in `answer` instead of the one that was sent. That applies to fields that
+    // the user hasn't edited. It also applies to fields that were sent as empty, if the portal has read the asset's
+    // file meanwhile: it may have filled them with metadata from the file.
     const auto usesAnswer = [&](const PortalField& field) {
         return !KeepsUserValue(written.Data(), field)
                || (!answer.FileNotReadByPortal() && MustStayEmpty(written.Data(), field));

@@ -450,8 +450,8 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Raster = std::move(raster);
     Statistics = std::move(statistics);
     V2Statistics = std::move(v2Statistics);
-    // Before format 42, files don't tell which keywords still need a lookup. Mark all of them, without a language.
-    // Assets::OnLoaded then removes the marks of keywords that have a tag.
+    // Before format 42, files don't tell which keywords must still be looked up. So add all of them to AutoMatch,
+    // without a language. Assets::OnLoaded then removes those that have a tag: they were looked up before.
     if (!stream.HasFieldsOfFormat(42))
         for (const QString& text : keywords.Texts)
             keywords.AutoMatch.insert(text, {});

@@ -10,7 +10,7 @@ enum class FieldDef;
 /// Converts fields of an asset to texts for exports and pages. A text is empty if the field has no value.
 class AssetTexts {
 public:
-    /// For a field with a fixed list of values (ControlledValues).
+    /// Returns the text of a field that has a fixed list of values (ControlledValues).
     static QString ControlledValueStr(const Asset& asset, FieldDef field);
     static QStringList SiteDestinations(const Asset& asset);
     static QString VideoFramerateStr(const Asset& asset);

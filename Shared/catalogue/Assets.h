@@ -16,7 +16,8 @@ public:
 
     QString NameForFile() const override { return QStringLiteral("Assets"); }
 
-    // These functions return null for an empty key, and for -1.
+    // These functions return null if no asset has the ID or hash. They also return null for an empty one, and for the
+    // Lumbre ID -1, which means that an asset has none.
 
     Item GetForKRTID(const QString& id) const;
     Item GetForMasterID(const QString& id) const;
@@ -78,7 +79,7 @@ private:
         Index<QUuid> byOrigin{[](const AssetFields& f) { return f.Origin; }};
         QSet<QUuid> uploadQueue;
 
-        /// Builds all indexes in parallel on the pool.
+        /// Builds all indexes in parallel on the thread pool.
         static Task<Indexes> BuildAsync(RecordTable<AssetFields> assets);
         /// Updates the indexes after a change. `before` is null for a new asset, `after` for a removed one.
         void Update(const AssetFields* before, const AssetFields* after);

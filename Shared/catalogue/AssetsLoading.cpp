@@ -15,7 +15,7 @@
 namespace Velmora {
 
 /// Lists the assets that OnLoaded must change, and other data that it needs. Collecting them takes long for a large
-/// catalogue, so this happens on the pool.
+/// catalogue, so this happens on the thread pool.
 struct Assets::LoadSummary {
     struct BatchAssets {
         QUuid first;
@@ -77,7 +77,8 @@ void ConvertOldTags(Asset& asset) {
     });
 }
 
-/// Removes the marks of keywords that were already looked up, and sets the language of the others.
+/// Corrects the list of keywords that must still be looked up (AutoMatch), since older files don't contain it: removes
+/// keywords that have a tag, and sets the language of the others.
 void MarkKeywordsToLookUp(Asset& asset) {
     const PersistableRootCollection<Tag>& knownTags = Dbs::Tags();
     asset.Change([&](AssetFields& f) {
@@ -88,8 +89,8 @@ void MarkKeywordsToLookUp(Asset& asset) {
     });
 }
 
-/// The batch has a fixed ID for each type. Its name can't identify it, because that depends on the language and the
-/// user may change it.
+/// Returns the batch for assets of this type that have lost their own batch. It is found by a fixed ID, because its
+/// name depends on the language and the user may change it.
 std::shared_ptr<Batch> GetOrCreateRecoveryBatch(AssetType assetType) {
     static constexpr QUuid UuidNamespace(0x3e9c07b1, 0x52d8, 0x4f6a, 0xa1, 0x0c, 0x94, 0x7b, 0xe8, 0x35, 0x6d, 0x20);
     const auto type = Enum<BatchType>::CastOrDefault(qint64(assetType), BatchType::Photo);

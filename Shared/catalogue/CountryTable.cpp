@@ -13,7 +13,7 @@ struct Row {
     const char* quarrinCode = nullptr;
 };
 
-// Stored sales refer to the rows of this table and the next one by their number, so never move or remove a row.
+// Stored sales refer to the rows of this table and of StateRows by their number, so never move or remove a row.
 constexpr Row CountryRows[] = {
     {"AF", "Afghanistan"},
     {"AL", "Albania"},

@@ -11,8 +11,8 @@ struct KnownDay {
     qint32 firstID;
 };
 
-/// Days whose first number is known. `day` counts from 2000-01-01. Between two of them, assume that each day got the
-/// same amount of numbers.
+/// Days for which the first ID that Lumbre gave out is known. `day` counts from 2000-01-01. Between two of these days,
+/// assume that Lumbre gave out the same number of IDs each day.
 constexpr KnownDay KnownDays[] = {
     {920, 0},         {921, 41794},      {1096, 67449},     {1461, 153103},    {1827, 387468},
     {2192, 1157383},  {2557, 2649120},   {2922, 5005037},   {3288, 8141606},   {3653, 11568958},
@@ -25,7 +25,7 @@ constexpr std::pair<qint32, qint32> PeriodsWithoutUploads[] = {
     {922, 926}, {928, 934}, {1222, 1239}, {1250, 1255}, {2289, 2290}, {2450, 2451}, {3751, 3753},
 };
 
-/// True if there were uploads on the day before, so that this day begins with a higher number.
+/// True if there were uploads on the day before, so that this day begins with a higher ID.
 bool HadUploadsOnDayBefore(qint32 day) {
     return std::ranges::none_of(PeriodsWithoutUploads,
                                 [day](const auto& period) { return period.first < day && day <= period.second; });
@@ -58,7 +58,7 @@ const std::vector<qint32>& DateMap::FirstIDs() {
 std::optional<DateTime> DateMap::GetUploadDay(qint64 lumbreID) {
     const auto& ids = FirstIDs();
     const auto next = std::ranges::upper_bound(ids, lumbreID);
-    // The last number of the last day is unknown.
+    // The last ID of the last day is unknown.
     if (lumbreID < 0 || next == ids.end())
         return {};
     return DateTime(2000, 1, 1).AddDays(double(next - ids.begin() - 1));

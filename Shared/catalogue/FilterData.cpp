@@ -8,8 +8,9 @@ namespace Velmora {
 
 namespace {
 
-/// True if the text has only letters that are always written in the same way. Accented and Turkish letters aren't: "é"
-/// may be stored as one character or as two.
+/// True if the text can be found by a simple comparison, without Util::NormalizeForComparison. That fails for accented
+/// letters, since "é" may be stored as one character or as two. In Turkish, it also fails for the letter I, which
+/// exists with and without a dot.
 bool CanCompareDirectly(const QString& text) {
     const bool isTurkish = QLocale().language() == QLocale::Turkish;
     return std::ranges::all_of(text,

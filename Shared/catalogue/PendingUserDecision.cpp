@@ -9,8 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// All objects that exist now. Several of them can mark the same asset, for example if the user replaces its file twice
-/// in a row.
+/// All objects that exist now. Several of them can affect the same asset, for example if the user replaces its file
+/// twice in a row.
 std::vector<const PendingUserDecision*>& GetInstances() {
     static std::vector<const PendingUserDecision*> instances;
     return instances;

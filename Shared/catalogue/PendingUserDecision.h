@@ -10,14 +10,15 @@ namespace Velmora {
 
 class Asset;
 
-/// Marks assets while a dialog is open in which the user replaces their file, adds releases, pastes metadata or deletes
-/// them, and until that is done. Meanwhile they can't be added to the upload queue, no step of their upload starts, and
-/// running steps wait before they finish.
+/// Keeps assets from being uploaded or submitted while the user is deciding something about them. Create an object
+/// before you open a dialog in which the user can replace an asset's file, add releases, paste metadata or delete
+/// assets. Destroy it when that is done. Meanwhile, the assets can't be added to the upload queue, and no step of their
+/// upload starts. A running step waits before it finishes.
 class PendingUserDecision {
 public:
     explicit PendingUserDecision(const QUuid& assetID) : PendingUserDecision(QSet{assetID}) {}
 
-    /// Marks these assets, or all assets of these batches. Pass those outside the upload queue, too: while the user
+    /// Affects these assets, or all assets of these batches. Pass assets outside the upload queue, too: while the user
     /// replaces the file of a queued asset, the asset is out of the queue, and returns there by itself.
     template <typename Item>
     explicit PendingUserDecision(const std::vector<std::shared_ptr<Item>>& items)

@@ -54,7 +54,8 @@ constexpr PortalField MakeField(FieldDef def, Format format, bool isOnBothSites)
 constexpr PortalField Fields[] = {
     FIELD(Title, Custom, true),
     FIELD(Description, Custom, true),
-    // Only terms of the vocabulary are sent. The portal never gets keywords that are just text.
+    // The portal gets the asset's terms, including candidates. It never gets AssetFields::Keywords, which have no term
+    // yet.
     MakeField<DirectMember<&AssetFields::TermRefs>>(FieldDef::Keywords, Format::Custom, true),
     FLAG(TPlusNominated, Custom, true),
     FIELD_IN(Details, EventID, Custom, true),

@@ -8,7 +8,7 @@ namespace Velmora {
 /// The stored values of a tag.
 struct TagFields : PersistableObject {
     QString Text;
-    /// The terms that the text means. Despite the name, this isn't only for English texts.
+    /// The terms that the text may mean. Despite the name, this isn't only for English texts.
     TermRefs EnglishTermRefs;
     /// Part of the file format, but not used.
     TermRefs LocalTermRefs;

@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-/// All tags of the account, by their text. Changes of tags raise no event.
+/// All tags of the account, by their text. A tag stores which terms of the agency's vocabulary a keyword may mean.
+/// Changes of tags raise no event.
 class Tags final : public PersistableRootCollection<Tag> {
 public:
     QString NameForFile() const override { return QStringLiteral("Tags"); }

@@ -72,14 +72,15 @@ public:
 
     bool IsValid() const { return !EnglishText().isEmpty(); }
 
-    /// True if the user wants to see such terms in the list of terms: those of the vocabulary, or candidates.
+    /// True if the list of terms shows terms of this kind. The user chooses whether it shows terms of the vocabulary,
+    /// candidates or both.
     bool AllowShowTypeInList() const;
 
     /// Compares two terms for sorting: by text, with candidates last. Returns a number below 0, 0 or above 0.
     int CompareTo(const Term& other) const;
 
-    /// Returns the sales of all assets with this term. If there is an active batch, only its assets count. All figures
-    /// are 0 until the sales have been added up. SetSales replaces them by others.
+    /// Returns the sales of all assets with this term. If the user has selected a batch, only its assets count. All
+    /// numbers are 0 until the sales have been added up. If SetSales was called, returns the sales that it got.
     const AssetsSaleAggregate& Sales() const;
 
     void SetSales(std::shared_ptr<const AssetsSaleAggregate> sales) { sales_ = std::move(sales); }

@@ -5,15 +5,16 @@
 
 namespace Velmora {
 
-/// Finds terms by their text. Update() fills the index, and later only looks at records that have changed since the
-/// last call. The first call takes about a second for a million terms, so make it on the pool.
+/// Finds terms by their text. Update() fills the index. Later calls are fast, because they only check the records that
+/// have changed. The first call takes about a second for a million terms, so make it on the thread pool.
 class TermIndex {
 public:
     /// Indexes each term by its text in the vocabulary, or by its own text if the vocabulary lacks it. The index copies
     /// the vocabulary only when the language changes. To use a newer vocabulary in the same language, make a new index.
     void Update(const RecordTable<TermFields>& terms, const Language& language, const TermVocabulary* vocabulary);
 
-    /// Returns the ID of the term with this text, whatever its case. A term of the vocabulary comes before a candidate.
+    /// Returns the ID of the term with this text, whatever its case. If a term of the vocabulary and a candidate have
+    /// the same text, returns the ID of the vocabulary's term.
     std::optional<qint32> Find(const QString& text) const;
 
     /// Returns the lowest ID of all terms. Candidates have negative IDs, and a new one gets the next lower ID.

@@ -45,8 +45,8 @@ auto Terms::operator[](qint32 id) -> Item {
 
 auto Terms::AddOrUpdate(const Item& term) -> Item {
     if (term->Data().Locale.isEmpty()) {
-        // The portal repeats the text that it was sent, in whatever language that is. So if the text is the same as
-        // before, the language is, too.
+        // The portal returns terms without their language. If the catalogue has this term with the same text, keep the
+        // stored language. Otherwise assume the current keyword language.
         const Item existing = PersistableRootCollection::operator[](term->ID());
         const bool hasSameText =
             existing && existing->EnglishText().compare(term->EnglishText(), Qt::CaseInsensitive) == 0;

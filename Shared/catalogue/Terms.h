@@ -35,7 +35,8 @@ public:
     /// isn't loaded yet.
     const TermData* GetDefaultTermData(qint32 id) const { return Find(defaultTermData_, id); }
 
-    /// Returns the same in the keyword language. Unless that is the default language, only the text is set.
+    /// Returns what the vocabulary in the keyword language says about a term, or null. Unless that is the default
+    /// language, only the text is set.
     const TermData* GetTermData(qint32 id) const {
         const Vocabulary* vocabulary = VocabularyInKeywordLanguage();
         return vocabulary ? Find(*vocabulary, id) : nullptr;
@@ -54,12 +55,14 @@ public:
     Item operator[](qint32 id);
 
     /// Searches the terms of this collection, not the whole vocabulary, and returns the one with this text, whatever
-    /// its case. A term of the vocabulary comes before a candidate. If there is none, creates a candidate, or returns
-    /// null if `addIfMissing` is false.
+    /// its case. If there is none, creates a candidate (a term that the user proposes), or returns null if
+    /// `addIfMissing` is false. If a term of the vocabulary and a candidate have the same text, returns the
+    /// vocabulary's term.
     Item FindOrAddTerm(const QString& text, bool addIfMissing = true);
 
-    /// Makes sure that new candidates get only IDs below `lowestID`. Assets may still refer to candidates that are lost
-    /// with a damaged file of terms, and must not get other keywords in their place.
+    /// Makes sure that new candidates get only IDs below `lowestID`. If the file with the terms was damaged, assets may
+    /// refer to candidates that no longer exist. A new candidate with such an ID would give these assets a wrong
+    /// keyword.
     void ReserveCandidateIDs(qint32 lowestID) { lowestReservedID_ = std::min(lowestReservedID_, lowestID); }
 
     /// Stores a new term, or copies its values to the stored term with the same ID. Returns the stored term.
@@ -77,7 +80,7 @@ protected:
 
 private:
     static const TermData* Find(const Vocabulary& vocabulary, qint32 id);
-    /// Returns null or an empty vocabulary if that in the keyword language isn't loaded yet.
+    /// Returns null or an empty vocabulary if the vocabulary in the keyword language isn't loaded yet.
     const Vocabulary* VocabularyInKeywordLanguage() const;
 
     Vocabulary defaultTermData_;

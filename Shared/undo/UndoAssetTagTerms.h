@@ -44,7 +44,7 @@ protected:
 private:
     const Edit edit_;
     /// The added tags that must still be looked up, each with the locale of its language. Tags whose term is already
-    /// known aren't among them: `edit_` lists the terms that the user wants, and a lookup must not add others.
+    /// known are left out: `edit_` contains the terms that the user wants, and a lookup must not add others.
     QHash<QString, QString> autoMatch_;
     bool wasUndone_ = false;
 };

@@ -51,7 +51,8 @@ UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
 }
 
 auto UndoAssetsEntry::PrepareDoSteps(std::optional<QUuid> changeID) -> Steps {
-    // If this edit continues an earlier one, an undo reverts both, so keep the assets of the earlier one.
+    // If this edit continues an earlier one, an undo reverts both. So keep the IDs of the assets that the earlier one
+    // has changed.
     if (!isDone_)
         changedIDs_.clear();
     return {targets_.size(), [this, changeID](size_t step) { EditAsset(targets_[step], changeID); },
@@ -114,8 +115,8 @@ bool UndoAssetsEntry::RevertAsset(Target& target) {
     const bool changed = Restore(*copy, before);
     copy->TrackEdit(*asset);
     copy->SetUpdatedAt(before.UpdatedAt());
-    // The user has queued the revised asset since. An undo takes back the revision, so the asset must not be
-    // resubmitted.
+    // After the edit, the user has queued the revised asset. The undo takes back the revision, so the asset must leave
+    // the queue.
     const bool isQueuedAsRevised = change.from == AssetStatus::Revise && asset->Status() == AssetStatus::QueuedResubmit;
     if (asset->Status() == change.to || isQueuedAsRevised)
         SetEditedStatus(*copy, *asset, GetStatusToRestore(*copy, change));
@@ -140,8 +141,8 @@ AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChan
     restored.SetStatus(restored.CalcStatusAfterEdit(EditsReleases()));
     if (restored.HasErrors() || !restored.UnqueuedByEdit())
         return restored.Status();
-    // If the user has queued the asset only to upload its releases, don't submit it now. If it was queued for
-    // submission, that uploads the releases, too.
+    // Return the asset to the step for which the user had queued it. If that was only the upload of its releases, it
+    // must not be submitted now. If that was the submission, that step uploads the releases, too.
     if (change.from != AssetStatus::Queued
         && IsOneOf(restored.Status(), {AssetStatus::ReadyReleases, AssetStatus::ReadySubmit}))
         return change.from;

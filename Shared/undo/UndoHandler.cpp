@@ -66,8 +66,8 @@ void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUui
 }
 
 std::shared_ptr<const UndoEntry> UndoHandler::GetOpenEdit() const {
-    // The open edit is the latest in the history. Or a sync has deleted the history meanwhile. Or the edit is still
-    // running, and will be added to the history later.
+    // The open edit must be the latest in the history. There are two exceptions: a sync may have deleted the history,
+    // or the edit is still running and will be added to the history later.
     return undoStack_.empty() || undoStack_.back() == openEdit_ || (runningEdit_ && runningEdit_->entry == openEdit_)
                ? openEdit_
                : nullptr;

@@ -9,8 +9,9 @@ namespace Velmora {
 /// The lists of values that the portal accepts in some fields. Assets store the position of a value in its list.
 /// Position 0 means that the field has no value.
 ///
-/// The lists are in resources/vocabulary/. Each line has a text and, if the portal exchanges keys for this field, a
-/// key. The number of a line is the position that assets store, so lines are never moved or removed.
+/// The lists are in MacApp/resources/vocabulary/, except that of the countries, which comes from Refs::Countries. Each
+/// line has a text and, if the portal uses keys for this field, a key. The number of a line is the position that assets
+/// store, so lines are never moved or removed.
 ///
 /// Any thread may call these functions. They throw an Exception for a field without such a list. If a list lacks a
 /// value, they report that to the backend and return no value.

@@ -31,7 +31,7 @@ enum class KeywordSuggestionType {
 enum class KeywordSuggestionOption {
     /// Show how popular a suggested term is.
     Popularity = 0x1,
-    /// Show only the main terms of a cue card until the user clicks "More".
+    /// Show only a part of a long list until the user clicks "More".
     ShowMore = 0x2,
 };
 
@@ -73,8 +73,8 @@ struct KeywordSuggestions {
     /// Returns the heading of the list.
     static Phrase RscIDForType(KeywordSuggestionType type);
 
-    /// Returns the main terms of a cue card, and the further terms that follow them. Both are empty for Textual, Visual
-    /// and Color.
+    /// These functions return the main terms of a cue card, and the further terms that follow them. Both are empty for
+    /// Textual, Visual and Color.
     static const std::vector<qint32>& TermIDsForType(KeywordSuggestionType type);
     static const std::vector<qint32>& MoreTermIDsForType(KeywordSuggestionType type);
 
