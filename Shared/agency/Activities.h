@@ -45,8 +45,8 @@ public:
     std::shared_ptr<Activity> Difference(const Activity* other) const;
 };
 
-/// The downloads and views of the user's assets over time. There is one entry for each day on which a sync has read the
-/// numbers.
+/// The downloads, views and interactions of the user's assets over time, with one entry for each day.
+/// GetProfileYTDCountsAsync adds the entries, but no sync calls it yet.
 class Activities final : public EditableCollection<Activity> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(15); }

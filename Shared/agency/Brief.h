@@ -69,7 +69,7 @@ struct BriefFields : PersistableObject {
     std::optional<DateTime> ExpiresAt = {};
     Velmora::Keywords Keywords = {};
     qint32 RewardPoints = 0;
-    /// The brief's ID in the feed that the sync reads.
+    /// The brief's ID in the agency's list of briefs, which each sync reads.
     QString KRTID = {};
     /// HTML text.
     QString ExampleImages = {};
@@ -114,7 +114,7 @@ public:
     QString FlagStr(BriefFlag flag) const;
     QString ModelsRequiredStr() const;
 
-    // What the brief list shows
+    // These functions apply the filters above the brief list. They return true if the brief may be shown.
 
     bool AllowShowStatusInList() const;
     bool AllowShowTypeInList() const;

@@ -5,14 +5,14 @@
 
 namespace Velmora {
 
-/// The agency's current briefs, as the last sync has read them.
+/// The agency's current briefs for this account, as the last sync has read them.
 class Briefs final : public EditableCollection<Brief> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(16); }
 
     QString NameForFile() const override { return QStringLiteral("Briefs"); }
 
-    // These two return null if there is no such brief.
+    // These two functions return null if no brief has the ID.
 
     Item GetForKRTID(const QString& id) const;
     Item GetForMEID(const QString& id) const;

@@ -30,7 +30,8 @@ public:
     bool ValuesEqual(const Reward& other) const;
 };
 
-/// The user's rewards over time. There is an entry for each change.
+/// The user's reward levels and points over time, with one entry for each change. GetRewardsAsync adds the entries, but
+/// no sync calls it yet.
 class Rewards final : public EditableCollection<Reward> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(17); }

@@ -162,8 +162,8 @@ bool Sale::AllowShowAssetTypeInList() const {
 }
 
 // Many sales have the same statement, or the same collection, product type, region, site and territory. PassesFilter
-// searches these texts only once for all such sales, and caches the result under one of these two keys. The first is
-// the address of the statement. The second is larger than any address, so the two can't be equal.
+// searches these texts only once for all such sales, and caches the result under one of the two keys below. The key of
+// a statement is its address. The key of the other texts is larger than any address, so the two keys are never equal.
 
 quint64 Sale::GetStatementCacheKey() const {
     const auto statement = Statement();

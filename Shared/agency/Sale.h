@@ -20,8 +20,8 @@ struct SaleFields : PersistableObject {
     Money GrossRoyalty = {};
     Money LicenseFee = {};
     QString InvoiceNumber = {};
-    /// The master ID in the statement. Usually, call Sale::AssetMasterID instead: it returns a common ID for all DACS
-    /// payments.
+    /// The agency's ID of the sold asset, as the statement has it. Usually, call Sale::AssetMasterID instead. It
+    /// returns one common ID for all payments of DACS, a collecting society, because they aren't for a single asset.
     QString AssetMasterID = {};
     SparseField<QString> Agent = {};
     SparseField<QString> RightsUsage = {};

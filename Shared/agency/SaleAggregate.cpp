@@ -145,7 +145,7 @@ void AssetsSaleAggregate::Add(const AssetsSaleAggregate& other) {
     AssetCount += other.AssetCount;
     RecentViews += other.RecentViews;
     RecentInteractions += other.RecentInteractions;
-    // An asset without sales has nothing more to add. Most assets are like that.
+    // Without sales, the other numbers are all 0. Most assets were never sold, so skipping them saves time.
     if (!other.LastDownloadedAt)
         return;
     SaleAggregate::Add(other);

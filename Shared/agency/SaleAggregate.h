@@ -29,8 +29,8 @@ struct SaleAggregate {
 
 /// The total sales of one asset.
 struct AssetSaleAggregate : SaleAggregate {
-    /// Adds one line of a statement. `downloads` is 1, or 0 if the line doesn't count as a download, because it belongs
-    /// to a Connect statement or because another line reports the same sale.
+    /// Adds one line of a statement. `downloads` is 1 if the line counts as a download. It is 0 for a line of a Connect
+    /// statement (see StatementType), or if another line reports the same sale.
     void Aggregate(const SaleFields& sale, bool isConnect, int downloads);
 };
 
@@ -41,8 +41,9 @@ struct AssetsSaleAggregate : SaleAggregate {
     qint32 SellingAssets = 0;
     qint64 RecentViews = 0;
     qint64 RecentInteractions = 0;
-    /// The average downloads and royalties per month since the upload of each asset, added up for all assets. The
-    /// downloads are stored as Money, too, because they need decimal places.
+    /// The average downloads and royalties per month, added up for all assets. The months of an asset begin with its
+    /// upload, but not before November 2016, when the portal opened. The downloads are stored as Money, too, because
+    /// they need decimal places.
     Money DownloadsPerMonth, RoyaltyPerMonth;
     /// The next five decimal places of the two averages above. Without them, the rounding errors of thousands of assets
     /// would add up.

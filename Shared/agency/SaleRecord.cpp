@@ -32,8 +32,8 @@ qint64 CombineHalves(qint32 low, qint32 high) {
 QUuid SaleFields::NewID() {
     static const quint64 runID = QRandomGenerator::system()->generate64();
     // Each thread reserves a block of numbers, so that the threads don't wait for each other at the counter. Keep the
-    // blocks small: the hash of a QUuid depends mostly on its number, and numbers that are far apart cause many
-    // collisions in a QHash.
+    // blocks small, so that all numbers are close to each other. IDs whose numbers are far apart often collide in a
+    // QHash.
     constexpr quint64 BlockSize = 1024;
     static std::atomic<quint64> reservedCount = 0;
     thread_local quint64 next = 0;

@@ -10,8 +10,7 @@
 namespace Velmora {
 
 // These functions add up the sales by asset, term, board or statement. There may be a million sales, so the functions
-// run on the pool, and most of them on several threads. They get copies of the record tables, so the user can edit
-// records meanwhile.
+// run on the thread pool. They get copies of the record tables, so the user can edit records meanwhile.
 
 /// The total sales of each asset.
 class AssetSaleTotals {

@@ -70,8 +70,8 @@ Task<> Sales::RemoveOrphans() {
             missingStatementIDs.insert(total.key());
     if (missingStatementIDs.isEmpty())
         co_return;
-    // An interrupted import also leaves sales without a statement. So it is only damage if the account had statements
-    // before and has none now.
+    // Report damage only if the account had statements before and has none now. In all other cases, an interrupted
+    // import may have left these sales.
     const bool isDamage = statements.Count() == 0 && Dbs::Admin().Data().StatementCount > 0;
     VL::ReportAppEvent(isDamage ? AppEvent::RecordDamaged : AppEvent::RecordsRefused, nullptr,
                        QStringLiteral("Sales without their statement: %1 statements").arg(missingStatementIDs.size()));
@@ -155,7 +155,7 @@ Task<> Sales::AggregateAssetSales() {
     totals.swap(byAsset_);
     Dbs::Assets().NotifyReset(false);
     Dbs::Batches().NotifyReset(false);
-    // Free the old totals on the pool, since this takes several milliseconds.
+    // Free the old totals on the thread pool. This takes several milliseconds, and would block the main thread.
     co_await OnPool([old = std::move(totals)]() mutable { old.reset(); });
 }
 

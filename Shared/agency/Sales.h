@@ -24,38 +24,41 @@ public:
     /// Stores new sales. Raises a single event for all of them.
     Task<> Add(std::vector<std::shared_ptr<const SaleFields>> sales);
 
-    // These three return the total sales of an asset, a term or a board. All numbers are 0 if nothing was sold, or if
-    // the totals were not calculated yet.
+    // These three functions return the total sales of an asset, a term or a board. All numbers are 0 until the totals
+    // are calculated for the first time.
 
     const Velmora::AssetSaleAggregate& AssetSaleAggregate(const QString& masterID) const;
     const AssetsSaleAggregate& TermSaleAggregate(qint32 termID) const;
     const AssetsSaleAggregate& BoardSaleAggregate(const QUuid& boardID) const;
 
     /// Returns the assets that TermSaleAggregate counts for this term, those with the highest royalties first. Returns
-    /// at most `maxCount`. The search runs on the pool.
+    /// at most `maxCount`. The search runs on the thread pool.
     Task<std::vector<std::shared_ptr<Asset>>> SortedAssetsOfTerm(qint32 termID, size_t maxCount) const;
     /// Returns the master IDs of all assets that TermSaleAggregate counts for at least one of these terms. The search
-    /// runs on the pool.
+    /// runs on the thread pool.
     Task<QStringList> GetMasterIDsOfAssetsWithTerms(QSet<qint32> termIDs) const;
     static std::vector<std::shared_ptr<Asset>> SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets);
 
-    // These three calculate new totals on the pool, replace the old ones and update the lists. If a calculation fails,
-    // the old totals stay.
+    // These three functions calculate new totals on the thread pool, replace the old ones and update the lists. If a
+    // calculation fails, the old totals stay.
 
     Task<> AggregateAssetSales();
     /// Needs the totals of AggregateAssetSales, so call that first.
     Task<> AggregateBoardSales();
-    /// Needs the totals of AggregateAssetSales, too. If a batch is active, only its assets count.
+    /// Needs the totals of AggregateAssetSales, too. If the user has limited the lists to one batch, only assets of
+    /// this batch count.
     Task<> AggregateTermSales();
 
-    /// Returns copies of all terms with their sales in all batches, even if a batch is active.
+    /// Returns copies of all terms with their total sales. All batches count, even if the user has limited the lists to
+    /// one.
     Task<std::vector<std::shared_ptr<Term>>> GetTermsWithTotalSales() const;
 
     /// Calculates the sums of each statement's sales again, and stores them in the statement.
     Task<> RecalcStatements();
 
-    /// Removes sales without a statement, and statements without sales. Call this after loading. Sales and statements
-    /// are in separate files, and if one is damaged, an older copy of it is loaded. Then the two don't match.
+    /// Removes sales without a statement, and statements that have lost all their sales. Call this after loading. Sales
+    /// and statements are in separate files, and if one is damaged, an older copy of it is loaded. Then the two don't
+    /// match.
     Task<> RemoveOrphans();
 
     /// Returns the contracts and months of statements that lack sales, as found by RemoveOrphans. The user is asked to
@@ -68,7 +71,7 @@ private:
     QStringList incompleteStatements_;
     std::shared_ptr<const AssetSaleTotals> byAsset_;
     std::shared_ptr<const QHash<qint32, AssetsSaleAggregate>> byTerm_;
-    /// The batch to which byTerm_ is limited. Null if all assets count.
+    /// If byTerm_ counts only the assets of one batch, the ID of this batch. Otherwise null.
     QUuid termBatchID_;
     std::shared_ptr<const QHash<QUuid, AssetsSaleAggregate>> byBoard_;
 };

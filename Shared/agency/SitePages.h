@@ -24,17 +24,18 @@ public:
     /// Returns the page on which customers find the asset. It is on Quarrin or Lumbre, depending on the account.
     static QString GetURL(const Asset& asset);
 
-    /// These two return the page with all assets of a type that the account sells on Lumbre or Quarrin. Empty if the
-    /// site has no such page.
+    /// These two functions return the page with all assets of this type that the account sells on Lumbre or Quarrin.
+    /// Empty if the site has no such page.
     static QString GetLumbrePortfolioURL(AssetType type);
     static QString GetQuarrinPortfolioURL(AssetType type);
 
-    /// Returns the asset's thumbnail that anybody can download. Empty if the agency doesn't sell the asset yet.
+    /// Returns the address of the asset's thumbnail, which anybody can download. Empty if the agency doesn't sell the
+    /// asset yet.
     static QString GetThumbnailURL(const Asset& asset);
     static QString GetThumbnailURLForMasterID(const QString& masterID);
 
-    /// Returns the thumbnail with a watermark, from the site of the account. Empty if the agency doesn't sell the asset
-    /// yet.
+    /// Returns the address of the asset's thumbnail with a watermark, on the site of the account. Empty if the agency
+    /// doesn't sell the asset yet.
     static QString GetWatermarkedThumbnailURL(const Asset& asset);
 };
 

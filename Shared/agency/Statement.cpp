@@ -179,8 +179,8 @@ Task<> Statements::Delete(QSet<QUuid> ids) {
     // finds sales without a statement. With the old count, it could report them as damage (see Sales::RemoveOrphans).
     Dbs::Admin().Change([this](AdminFields& f) { f.StatementCount = qint32(Count()); });
     co_await Dbs::Sales().RemoveForStatements(ids);
-    // Keep the copies of the files until the catalogue is saved. Before that, the next start could still load these
-    // statements.
+    // Delete the program's copies of the statement files only after the catalogue is saved. If saving fails, the next
+    // start loads these statements again, and their files must still exist.
     if (co_await Dbs::SaveAsync())
         for (const QUuid& id : ids)
             Img::DeleteAll(id, ImgType::dat);

@@ -9,7 +9,7 @@ class FilterData;
 
 enum class StatementType {
     Regular = 0,
-    /// The sales of such a statement are transactions of a subscription. They bring royalties, but don't count as
+    /// The sales of such a statement are called Connect transactions. They bring royalties, but don't count as
     /// downloads.
     Connect = 1,
 };

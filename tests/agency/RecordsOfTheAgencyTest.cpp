@@ -368,10 +368,10 @@ TEST_F(AgencyRecords, AYearOmitsAFirstEntryWithTheDownloadsOfThePreviousYear) {
         return found;
     };
     // The first entry has more downloads than the second, so they belong to the previous year.
-    constexpr int DownloadsOfPreviousYear = 500;
+    constexpr int DownloadsOfPreviousYear = 500, DownloadsOfThisYear = 10;
     EXPECT_EQ(getDays(DownloadsOfPreviousYear, false, false), (std::vector{3, 4}));
     EXPECT_EQ(getDays(DownloadsOfPreviousYear, true, true), (std::vector{3})) << "the entry without views is listed";
-    EXPECT_EQ(getDays(10, false, true), (std::vector{4, 3, 2}));
+    EXPECT_EQ(getDays(DownloadsOfThisYear, false, true), (std::vector{4, 3, 2}));
 }
 
 } // namespace

@@ -247,7 +247,8 @@ TEST_F(SalesTest, OnlyTheFirstLineOfAnInvoiceCountsAsADownload) {
             f.SalesDate = DateTime(2021, 7, day);
         };
     };
-    // The first line is that of asset A: the date decides, then the ID. Lines of Connect statements are no downloads.
+    // The first line of the invoice is that of asset A: the earliest date comes first, and on the same date the lowest
+    // ID. Lines of Connect statements never count as downloads.
     AddSale(statement, "C", "1", setInvoiceAndDay(5));
     AddSale(statement, "B", "1", setInvoiceAndDay(4));
     AddSale(statement, "A", "1", setInvoiceAndDay(4));
