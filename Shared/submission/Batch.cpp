@@ -74,16 +74,17 @@ void Batch::ConfirmWrite(const Batch& portalVersion) {
 void Batch::MergePortalChanges(const Batch& portalVersion) {
     const Batch before(*this);
     const auto mergeField = [&](BatchFields& f, auto field) {
-        // True if this value was already sent, and the portal's value has changed since. Then the portal has received
-        // it, or somebody has edited the field on the web site later. In both cases, the portal's value is the latest.
+        // True if the program has already sent this value, and the portal's value has changed since. Then the portal
+        // has received the sent value, or somebody has edited the field on the web site later. In both cases, the
+        // portal's value is the latest.
         const bool wasReplaced = f.PortalVersion && f.UnconfirmedVersion && (*f.UnconfirmedVersion).*field == f.*field
                                  && !((*f.PortalVersion).*field == portalVersion.Data().*field);
         if (!before.StockDirty() || !before.IsUnsent(field) || wasReplaced)
             f.*field = portalVersion.Data().*field;
     };
     Change([&](BatchFields& f) { std::apply([&](auto... field) { (mergeField(f, field), ...); }, SyncedFields); });
-    // A catalogue from an older version of the program may have unsent edits without these versions. Then nobody knows
-    // which fields were edited, so keep all of them unsent.
+    // A catalogue from an older version of the program may have unsent edits, but neither a PortalVersion nor an
+    // UnconfirmedVersion. Then nobody knows which fields were edited, so keep all of them unsent.
     if (Data().PortalVersion || Data().UnconfirmedVersion)
         ConfirmWrite(portalVersion);
 }

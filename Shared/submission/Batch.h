@@ -84,8 +84,8 @@ struct BatchFields : PersistableObject {
     qint32 RevisableCount = 0;
     /// Nothing uses this number. It only keeps its place in the stored record.
     qint32 SubmittedCount = 0;
-    /// How many contributions the latest sync has skipped, because no asset of this batch belongs to them. Somebody may
-    /// have begun such a contribution on the portal's web site and abandoned it.
+    /// How many contributions the latest sync has skipped, because the catalogue has no asset for them in this batch.
+    /// Somebody may have begun such a contribution on the portal's web site and abandoned it.
     qint32 LeftAloneCount = 0;
     /// How often the portal has refused the current edits. After several refusals, Macro_UpdateBatches undoes them.
     qint32 UpdateFailCount = 0;
@@ -151,8 +151,8 @@ public:
     /// PortalVersion.
     void TrackEdit(const Batch& before);
 
-    /// True if this field, one of the SyncedFields, has to be sent to the portal. If there is no earlier version to
-    /// compare with, that is every field.
+    /// True if the portal needs this field, one of the SyncedFields, because its value differs from PortalVersion or
+    /// UnconfirmedVersion. If the batch has neither of these versions, returns true for every field.
     bool IsUnsent(auto field) const {
         const BatchFields& f = Data();
         const auto differs = [&](const auto& earlier) { return earlier && !((*earlier).*field == f.*field); };
@@ -285,8 +285,8 @@ public:
     bool PassesFilter(const FilterData& filter) const;
 
     /// Returns a copy of `batch` for the user to edit. If `batch` is null, returns a new batch for `brief` and this
-    /// type of media. Without a brief, the new batch has the type of the latest one. The caller adds the result to the
-    /// catalogue when the user has confirmed it.
+    /// type of media. Without a brief, the new batch has the type of the batch that was added last. The caller adds the
+    /// result to the catalogue when the user has confirmed it.
     static std::shared_ptr<Batch> PrepareBatch(const std::shared_ptr<Batch>& batch,
                                                const std::shared_ptr<Velmora::Brief>& brief = {},
                                                MediaType type = MediaType::None);

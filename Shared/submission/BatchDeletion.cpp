@@ -11,7 +11,7 @@ namespace {
 
 /// Deletes the assets of a batch and then the batch itself. In the reverse order, the catalogue could be saved in
 /// between, with assets that have no batch. Files may be added to the batch meanwhile, so this repeats until no new
-/// assets are found. The batch stays if one of its assets can't be deleted because it is being uploaded.
+/// assets are found. The batch stays if one of its assets is being uploaded or moved.
 Task<> DeleteWithAssets(QUuid id) {
     QSet<QUuid> deletedIDs;
     while (const auto batch = Dbs::Batches()[id]) {

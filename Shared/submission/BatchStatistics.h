@@ -12,7 +12,8 @@ struct BatchStatistics : SaleAggregate {
     qint32 ActiveCount = 0;
     /// How many assets were sold at least once.
     qint32 DownloadedAssetCount = 0;
-    /// The average downloads and royalties per month since the upload of each asset, added up for all assets.
+    /// The average downloads and royalties per month, added up for all assets. The months of an asset begin with its
+    /// upload, but not before November 2016, when the portal opened.
     Money DownloadsPerMonth, RoyaltyPerMonth;
     qint64 RecentViews = 0, ViewChanges = 0;
     qint64 RecentInteractions = 0, InteractionChanges = 0;
@@ -24,7 +25,8 @@ struct BatchStatistics : SaleAggregate {
     Decimal STR() const;
 
     /// Returns the current statistics. They are cached until something changes, because a list requests each of the
-    /// numbers separately. Call this only on the main thread. The reference is valid until the event loop runs again.
+    /// numbers separately. Call this only on the main thread, and don't keep the reference: it becomes invalid when an
+    /// asset or a batch changes.
     static const BatchStatistics& GetForBatch(const Batch& batch);
 };
 

@@ -8,9 +8,9 @@ namespace Velmora {
 
 struct DeletedUploadFields : PersistableObject {
     QString KRTID;
-    /// If the asset was ever moved to another batch, the ID of its original. Otherwise empty.
+    /// If a move to another batch has ever made a copy of the asset, the ID of the original asset. Otherwise empty.
     QUuid Origin;
-    /// True if a move to another batch had already replaced the asset by a copy.
+    /// True if a move to another batch had already replaced the deleted asset by a copy.
     bool LeftBehind = false;
     /// The next sync creates the asset again, since the portal still has it. If this is true, the sync marks the new
     /// asset as deleted, so that the user doesn't see it.
@@ -45,8 +45,9 @@ public:
     using Record::Record;
 };
 
-/// The contributions whose assets the user has deleted for good. The portal keeps these contributions, so the next sync
-/// restores the assets. The entries tell the sync which assets to mark as deleted, and which belong to a moved asset.
+/// The portal's records of uploaded assets (contributions) whose assets the user has deleted from the catalogue. The
+/// portal keeps the contributions, so the next sync restores the assets. The entries tell the sync which of them to
+/// mark as deleted, and which belong to an asset that was moved to another batch.
 class DeletedUploads final : public PersistableRootCollection<DeletedUpload> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(18); }
@@ -67,7 +68,7 @@ protected:
     Task<> OnLoaded() override;
 
 private:
-    /// The origins of all deleted copies. Collected when HasMovedCopyOf is called for the first time.
+    /// The origins of all deleted copies, cached for HasMovedCopyOf. Empty if they have to be collected again.
     mutable std::optional<QSet<QUuid>> originsOfMovedCopies_;
 };
 

@@ -23,7 +23,7 @@ struct Ethnicity {
     /// Returns the names in the user's language, in the order of All().
     static QStringList UINames();
 
-    // These two return null if there is no such ethnicity.
+    // These two functions return null if there is no such ethnicity.
 
     static const Ethnicity* GetForKRTName(const QString& name);
     static const Ethnicity* GetForDbsIdx(qint32 dbsIdx);

@@ -8,7 +8,7 @@ namespace Velmora {
 
 class FilterData;
 
-/// The kind of work that an entry of the history describes. Download includes syncs.
+/// The kind of work that an entry of the history describes. Download includes everything that a sync does.
 enum class HistoryItemType {
     AssetImport = 0,
     ReleaseImport = 1,
@@ -30,13 +30,13 @@ public:
     QString Result;
     /// True if Result describes a failure. The history then shows it like an error.
     bool Failed = false;
-    /// The size of the files that the job has processed, in bytes.
+    /// The size of the files that the operation has processed, in bytes.
     qint64 FileSize = 0;
     QString BatchName;
 
     bool PassesFilter(const FilterData& filter) const;
 
-    /// Returns how long the job took, beginning with the largest unit that isn't 0: "2 min 5 s".
+    /// Returns how long the operation took, beginning with the largest unit that isn't 0: "2 min 5 s".
     QString DurationStr() const;
     QString StartedAtStr() const;
     QString EndedAtStr() const;

@@ -141,9 +141,9 @@ public:
     QString UploadPath() const;
     QString MimeType() const;
 
-    /// Returns the release's file name on the portal. The program recognises its releases there by this name. So never
-    /// change how it is built, or all releases are uploaded again. It depends on the document and on the data of the
-    /// model.
+    /// Returns the release's file name on the portal. It is made from the document and the data of the model. Never
+    /// change how it is made: the program recognises its uploaded releases by this name, and would upload all of them
+    /// again.
     QString GetFilenameForKRT() const;
 
     /// Deletes the pictures of the release and the copy of its document. Can be called on any thread.
@@ -153,7 +153,7 @@ public:
     /// the document stays.
     Task<> Delete();
 
-    /// The address of the document on the portal. Empty until a sync has reported it. It isn't stored, and
+    /// The address of the document on the portal. Empty until a sync has fetched it. It isn't stored, and
     /// Releases::AddOrUpdate doesn't copy it.
     QString StorageURL = {};
 };

@@ -19,7 +19,7 @@ public:
 
     bool HasErrors() const { return ErrorCount() > 0; }
 
-    /// These two return a text for the user, or an empty text if there is no error.
+    /// These two functions return a text for the user, or an empty text if there is no error.
     QString BirthDateErrorString() const;
     QString EnhancedErrorString() const;
 

@@ -25,7 +25,7 @@ private:
     /// The assets at the time of the last update.
     Chunks lastChunks_;
     QHash<QUuid, QSet<QUuid>> assetsByRelease_;
-    /// For each batch and release, the number of assets.
+    /// For each batch and release, the number of assets in the batch that have the release.
     QHash<QUuid, QHash<QUuid, int>> releaseCountsByBatch_;
 };
 

@@ -154,6 +154,7 @@ TEST_F(ReleaseTest, ADeletedReleaseIsRemovedFromItsAssets) {
     EXPECT_EQ(anna->LiveUseCount(), 2);
     EXPECT_EQ(house->LiveUseCount(), 1);
     EXPECT_EQ(both->ReleaseRefs().AsCompactCSV(), "Anna,House");
+    // Both releases lack the date of birth and the answer about digital changes.
     EXPECT_EQ(both->ReleaseRefs().ErrorCount(), 4);
 
     QDir().mkpath(Img::GetFilePathForImgSize(ImgSize::Small));
@@ -225,7 +226,7 @@ TEST_F(ReleaseTest, ReleasesAndTheirAssetsAreCountedByType) {
     counts.ClearAndAddReleases({model, house});
     EXPECT_EQ(counts.TypeIsModel(), 1);
     EXPECT_EQ(counts.TypeIsProperty(), 1) << "the house was counted again, although the counts were cleared";
-    EXPECT_EQ(counts.UseCount(), 3) << "two assets have the model, and one has the house";
+    EXPECT_EQ(counts.UseCount(), 3) << "an asset with both releases must count for each of them";
     counts.RemoveRelease(*model);
     EXPECT_EQ(counts.TypeIsModel(), 0);
     EXPECT_EQ(counts.TypeIsProperty(), 1);
