@@ -35,7 +35,8 @@ namespace Velmora {
 
 namespace {
 
-/// The positions of a member in the orders of saving, loading and deleting. With 0, the member is skipped.
+/// Says when a member of Dbs, such as a collection, is saved, loaded and deleted: members with lower numbers come
+/// first. With 0, the member is skipped.
 struct MemberOrder {
     int saved = 0;
     int loaded = 0;
@@ -51,8 +52,8 @@ struct Member {
 };
 
 /// The name of a file that each run of the program writes into the folder of the databases after it has loaded them. If
-/// another run has written this file since, that run has opened the catalogue, too. Cloud drives add something to the
-/// name if they receive two files with this name.
+/// another run has written this file since, that run has opened the catalogue, too. If a cloud drive receives two files
+/// with this name, it adds something to one of the names. So search for all names that begin like this.
 const QString MarkerFileName = QStringLiteral("OpenedBy");
 
 QFileInfoList FindMarkers(const QString& folder) {
@@ -65,8 +66,8 @@ bool IsFromAnotherRun(const QFileInfo& marker) {
     return !runID.isEmpty() && runID != Env::RunId().toLatin1();
 }
 
-/// Writes the marker of this run. Returns false if it couldn't be written or if there are others. The marker can't show
-/// then whether the catalogue is opened elsewhere.
+/// Writes the marker of this run. Returns false if it couldn't be written, or if the folder still contains others. Then
+/// markers can't show whether another run opens the catalogue.
 bool WriteMarker(const QString& folder) {
     for (const QFileInfo& marker : FindMarkers(folder))
         QFile::remove(marker.filePath());
@@ -81,8 +82,9 @@ struct Dbs::Members {
     std::vector<Member> all;
     AsyncMutex saveMutex;
     QString saveError;
-    /// How often SaveAsync was called, and up to which of these calls all changes are saved.
+    /// The number of calls of SaveAsync so far.
     quint64 requestedSaves = 0;
+    /// The number of the latest call whose changes are all on the disk.
     quint64 finishedSaves = 0;
     bool loaded = false;
     bool hasWrittenMarker = false;
@@ -153,7 +155,8 @@ struct Dbs::Members {
     /// Returns the members that a save may write, in the order of saving.
     std::vector<const Member*> GetMembersToSave() const {
         auto found = GetInOrder(&MemberOrder::saved);
-        // The other run has opened this account. The settings belong to all accounts, so still save them.
+        // The other run saves the records of this account. But the settings belong to all accounts, so still save them
+        // here.
         if (isOpenedElsewhere)
             std::erase_if(found, [](const Member* member) { return member->root != &Dbs::Options(); });
         return found;
@@ -210,8 +213,8 @@ bool Dbs::IsSaving() {
 bool Dbs::HasChanged() {
     const Members& members = Members::Get();
     return std::ranges::any_of(members.GetInOrder(&MemberOrder::saved), [&](const Member* member) {
-        // The other run also continues with the account's record. This run's changes to it can't be saved. They may
-        // only be counted clicks, so don't ask the user about them.
+        // If another run has opened the catalogue, it also saves the account's record, so this run can't save its own
+        // changes to that record. They may only be counted clicks, so don't ask the user about them.
         const bool isOutdated = members.isOpenedElsewhere && member->root == &Dbs::Admin();
         return !isOutdated && member->root->FileLoaded() && member->root->DiskDirty();
     });

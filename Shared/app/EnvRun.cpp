@@ -81,7 +81,8 @@ Task<> RequireReadable(LoadResult result) {
     throw AccountUnreadable(message.join(QStringLiteral("\n\n")));
 }
 
-/// Measures how long the pool has made no progress. Either a drive doesn't respond, or the pool has nothing to do.
+/// Measures how long the thread pool has made no progress. Either a drive doesn't respond, or the pool has nothing to
+/// do.
 class InactivityTimer {
 public:
     /// Waits for a moment and returns the time without progress in milliseconds. `stop` ends the wait earlier.
@@ -228,11 +229,13 @@ Task<> Env::Start() {
         Platform().DoAccountSelect();
     Init(Dbs::Options().SafeActiveAccountDirName());
     co_await RequireReadable(co_await Dbs::Admin().UnpersistFromFile());
-    // The user has chosen this for an upload of an earlier run.
+    // The user may have chosen to shut down the computer after an upload. That upload belonged to an earlier run, so
+    // forget the choice.
     Dbs::Admin().SetShutdownAfterUpload(false);
     Dbs::Options().EvalSoftVersion();
     Dbs::Options().UpdateSoftVersion();
-    // EvalSoftVersion may have changed the language, because a new version is translated into the user's.
+    // EvalSoftVersion may have changed the language, if this version of the program is the first one in the user's
+    // language.
     if (const QString& newLanguage = Dbs::Options().Data().UILanguage; newLanguage != language)
         Refs::Phrases().Load(newLanguage);
 }

@@ -86,9 +86,9 @@ void WriteFile(const QString& path, const AdminFields& account) {
 
 void AccountSecrets::MoveToFile(const QString& path, AdminFields& account, const QString& dbsFolder,
                                 const QString& backupsFolder, bool areBackupsDue) {
-    // The records contain secrets if an older version has written them, or if this version couldn't write the file. The
-    // backups may contain some even if the records don't: after a sign-out, or if an earlier run couldn't write a
-    // backup.
+    // The records in `dbsFolder` contain secrets if an older version has written them, or if this version couldn't
+    // write the secrets file. The backups may contain some even if these records don't: after a sign-out, or if an
+    // earlier run couldn't write a backup.
     const auto records = FindRecordsWithSecrets(dbsFolder);
     if (areBackupsDue || !records.empty())
         RemoveSecretsFromRecords(FindRecordsWithSecrets(backupsFolder));

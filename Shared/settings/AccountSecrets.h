@@ -10,9 +10,10 @@ struct AdminFields;
 /// computers. Each computer has a file of its own for them. Any thread may call these functions.
 namespace AccountSecrets {
 
-/// Stores the account's secrets in this file, and removes them from the account and from all records in the two
-/// folders. Throws Exception if it can't write the file. Then the account and the records in the first folder don't
-/// change. To save time, it reads the backups only if `areBackupsDue` is true or the first folder contains secrets.
+/// Stores the account's passwords and sign-ins in the file `path`, and removes them from `account` and from all records
+/// in the two folders. Throws Exception if the file can't be written. Then `account` and the records in `dbsFolder`
+/// keep them. To save time, reads the backups only if `areBackupsDue` is true or a record in `dbsFolder` contains
+/// secrets.
 void MoveToFile(const QString& path, AdminFields& account, const QString& dbsFolder, const QString& backupsFolder,
                 bool areBackupsDue);
 

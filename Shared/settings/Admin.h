@@ -84,12 +84,13 @@ struct AdminFields : PersistableObject {
                             BriefsSyncedOn = {}, FieldRestrictionsFetchedOn = {}, LastUploadOn = {},
                             RewardsSyncedOn = {};
 
-    /// The number of statements after the last complete import or deletion. If the catalogue suddenly has none, its
-    /// file was damaged.
+    /// The number of statements after the last complete import or deletion. If the catalogue has none although this
+    /// number is positive, the file of the statements was damaged.
     qint32 StatementCount = 0;
     /// How often the record was loaded.
     qint32 LoadCount = 0;
-    /// How often the sign-in relay has answered with a wrong proof, in each step of the sign-in.
+    /// The relay is the server through which the program signs in at the portal. These numbers say how often its answer
+    /// wasn't authentic: for the sign-in page, for the sign-in itself and for its renewal.
     qint32 RelayCount1 = 0, RelayCount2 = 0, RelayCount3 = 0;
 
     /// Nothing uses these fields, but the file contains them.
@@ -135,7 +136,7 @@ public:
     bool DomainIsQUARRIN() const;
     bool DomainIsLUMBRE() const;
     QString DomainUrl() const;
-    /// Returns the user name and password for this site.
+    /// Returns the user name and password for the account's site.
     const Credentials& DomainCredentials() const;
     bool UserHasQuarrinPortfolio() const;
 
@@ -157,7 +158,8 @@ public:
 
     void SetActiveBatchID(const QUuid& id);
 
-    /// Returns the batch to which new assets are added. Null if the user has chosen none, or if it was deleted.
+    /// Returns the batch to which the user has limited the lists. New assets are added to this batch. Null if the user
+    /// has chosen none, or if it was deleted.
     std::shared_ptr<Batch> ActiveBatch() const;
     void SetActiveBatch(const std::shared_ptr<Batch>& batch);
 

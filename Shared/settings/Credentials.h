@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// A user name and password for one of the agency's sites. Both are encrypted in the account's file.
+/// A user name and password for one of the agency's sites. Both are only written to files in encrypted form.
 struct Credentials {
     QString UserName = {};
     QString Password = {};
@@ -30,9 +30,9 @@ struct Credentials {
 struct LoginData {
     /// The name of the user who has last signed in.
     QString UserName = {};
-    /// The token that renews the sign-in. It is encrypted in memory, too.
+    /// The token that renews the sign-in. Unlike the other members, it is encrypted even in memory.
     QString RefreshToken = {};
-    /// The API key for requests to the portal. It is encrypted only in the account's file.
+    /// The API key for requests to the portal. It is only written to files in encrypted form.
     QString Handle = {};
     qint32 Flags = 0;
     /// The time of the last change of the sign-in, in UTC.

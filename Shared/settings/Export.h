@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// The character between the values of an exported line. The names of these values are also the endings of the files.
+/// The character between the values of an exported line. The names in the table below are the file extensions.
 enum class ExportFormat { Comma = 0, Tab = 1 };
 
 template <>

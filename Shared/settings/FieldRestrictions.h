@@ -37,7 +37,7 @@ struct FieldRestriction {
     /// True if the user must fill in the field.
     bool IsUIRequired() const { return Is(Required) && !Is(HasDefault); }
 
-    /// Returns the field's name for the user. Empty for fields that the user never sees.
+    /// Returns the field's name for the user. Empty if the table LabelPhrases has no name for the field.
     static QString FieldLabel(FieldDef field);
 
     bool operator==(const FieldRestriction&) const = default;
@@ -67,7 +67,7 @@ struct FieldRestrictions {
 
     bool FieldExists(AssetAPIType type, FieldDef field) const { return GetForTypeAndDef(type, field) != nullptr; }
 
-    /// True if no type of asset shows the field, or if the given type doesn't show it.
+    /// True if the field is missing or hidden, either for all types of assets or for the given one.
     bool FieldIsNullOrHidden(FieldDef field) const;
     bool FieldIsNullOrHidden(AssetAPIType type, FieldDef field) const;
 

@@ -38,9 +38,9 @@ enum class Service {
     TRUAUTH,
     CONT,
     FIR,
-    /// Not an address, but a path on the server FIR, which has a feed of briefs.
+    /// Not an address, but the path of a list of briefs on the server FIR.
     FIRBRIEF,
-    /// Not an address, but a regular expression. It finds the session in a sign-in page, but nothing uses it yet.
+    /// Not an address, but a regular expression. It finds a hidden value in the portal's sign-in page.
     KRTAUTHPTRN,
 };
 

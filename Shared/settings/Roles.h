@@ -45,7 +45,7 @@ struct Roles {
     /// True if the user is exclusive for this type on Quarrin or Lumbre.
     bool UserIsExclusiveForAssetType(AssetType type) const;
 
-    /// True if Quarrin may sell the user's photos or videos.
+    /// These two functions return true if Quarrin may sell the user's photos, or the user's videos.
     bool CanHaveQRNImages() const;
     bool CanHaveQRNVideos() const;
 

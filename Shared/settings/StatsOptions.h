@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// The charts of a preset. The HTML page with the charts uses the same numbers.
+/// The charts that show sales statistics. The HTML page that draws them uses the same numbers.
 enum class ChartID {
     None = 0,
     DownloadsOverTime = 1,
@@ -115,7 +115,8 @@ struct ChartOptions : PersistableObject {
     bool operator==(const ChartOptions&) const = default;
 };
 
-/// A preset. It has a name, and settings for each chart.
+/// A preset: named settings for all charts. So far, each pane has only one preset. It stores what the user has last
+/// chosen.
 struct StatsOption : PersistableObject {
     StatsOptionType type = StatsOptionType::Standard;
     QString name = {};

@@ -2,8 +2,8 @@
 
 namespace Velmora {
 
-/// Hidden settings, which no dialog shows. Support can change them in a user's settings file. The numbers 0 to 63 are
-/// bits of OptionsFields::Switches, and the others are bits of Switches2.
+/// Hidden settings. No dialog shows them, and no code changes them, so they have their defaults unless a settings file
+/// contains others. The numbers 0 to 63 are bits of OptionsFields::Switches, and the others are bits of Switches2.
 enum class Switch {
     EnforceIllustrationRegion = 0,
     SkipPortfolioImport = 1,

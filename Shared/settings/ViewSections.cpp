@@ -200,7 +200,8 @@ void ViewSections::PersistData(BinaryWriter& to) const {
 }
 
 bool ViewSections::UnpersistData(BinaryReader& from) {
-    // Also remove the built-in panes. LoadDefaultsWhereNeeded may have to create missing panes from those in the file.
+    // Remove the built-in panes, too. Otherwise, LoadDefaultsWhereNeeded would keep the built-in panes for Quarrin
+    // instead of copying the user's own panes.
     Sections.clear();
     UnpersistCollection<ViewSection>(from, [&](ViewSection&& section) {
         const ViewSectionID id = section.ID;

@@ -117,8 +117,8 @@ TEST_F(SalesTest, SalesAreReadFromFilesOfOlderVersions) {
     SaleFields sale;
     sale.GrossRoyalty = Money::FromUnits(250);
     sale.AssetMasterID = "987";
-    constexpr int VersionWith32BitAmounts = 16, VersionWithNumericIDs = 22;
-    for (const int minorVersion : {VersionWith32BitAmounts, VersionWithNumericIDs, 38}) {
+    constexpr int VersionWith32BitAmounts = 16, VersionWithNumericIDs = 22, LaterVersion = 38;
+    for (const int minorVersion : {VersionWith32BitAmounts, VersionWithNumericIDs, LaterVersion}) {
         const SaleFields read = WriteAndRead(sale, minorVersion);
         EXPECT_EQ(read.GrossRoyalty.ToDecimal(), Decimal::FromLiteral("0.0025")) << minorVersion;
         EXPECT_EQ(read.AssetMasterID, "987") << minorVersion;

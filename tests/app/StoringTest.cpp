@@ -43,6 +43,9 @@ namespace {
 
 class Storing : public TestWorld {
 protected:
+    /// How long Dbs::DeleteAll waits for running operations to stop.
+    static constexpr qint64 DeletionDelayMs = 2000;
+
     void Start() {
         WaitFor(Env::Start());
         WaitFor(Env::LoadCatalogue());
@@ -68,7 +71,7 @@ protected:
         Dbs::Batches().AddOrUpdate(batch);
     }
 
-    /// Saves as often as an upload that was stopped.
+    /// Saves many times in a row, as an upload may do while it stops.
     static Task<> SaveRepeatedly() {
         for (int step = 0; step < 20; ++step) {
             AddBatch(QString::number(step));
@@ -297,7 +300,7 @@ TEST_F(Storing, DeletingAllDataLeavesAnEmptyAccount) {
     AddBatch("first");
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     auto deleting = Dbs::DeleteAll();
-    clock.Advance(2000);
+    clock.Advance(DeletionDelayMs);
     WaitFor(std::move(deleting));
     EXPECT_EQ(Dbs::Batches().Count(), 0);
     EXPECT_EQ(QDir(Env::DataPathAccountDbs()).entryList(QDir::Files), QStringList("OpenedBy"));
@@ -320,7 +323,7 @@ TEST_F(Storing, DeletingAllDataReportsRemainingFilesAndTheAccountStillWorks) {
     // Only root can make a file undeletable.
     const bool isUndeletable = setAttributes(FS_IMMUTABLE_FL);
     auto deleting = Dbs::DeleteAll();
-    clock.Advance(2000);
+    clock.Advance(DeletionDelayMs);
     const QString message = WaitFor(std::move(deleting));
     EXPECT_EQ(message.contains("/kept"), isUndeletable) << "the message doesn't fit the remaining file";
     EXPECT_EQ(message.isEmpty(), !isUndeletable);
@@ -337,7 +340,7 @@ TEST_F(Storing, QuittingWaitsUntilAllDataIsDeleted) {
     auto closing = Env::HandleApplicationClosing();
     ProcessDueEvents();
     EXPECT_FALSE(closing.isReady());
-    clock.Advance(2000);
+    clock.Advance(DeletionDelayMs);
     WaitFor(std::move(closing));
     EXPECT_TRUE(deleting.isReady());
     Restart();
@@ -477,7 +480,7 @@ TEST_F(Storing, QuittingReportsAHungExportEvenIfBackupsFail) {
         clock.Advance(1000);
         ++seconds;
     };
-    // While the pool has nothing to do, the export is only waiting until the user has read a message.
+    // While the thread pool has nothing to do, the export is only waiting until the user has read a message.
     RunUntil([&] {
         advanceOneSecond();
         return seconds > 200;
