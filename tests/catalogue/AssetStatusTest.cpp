@@ -180,7 +180,7 @@ TEST_F(AssetStatusTest, AMovedAssetLosesTheEventIDOfItsFormerBatch) {
     AllowCommonFields();
     const auto from = AddBatch(BatchType::EditorialPhoto);
     from->Change([](BatchFields& f) { f.EventID = "123456"; });
-    // The asset keeps an event ID that isn't that of the batch.
+    // An asset that had another event ID than its batch keeps this ID.
     for (const auto& [before, after] : {std::pair("123456", ""), {"7654321", "7654321"}}) {
         const auto asset = AddAsset(from, [&](AssetFields& f) { f.Details.Edit().EventID = before; });
         WaitFor(MoveAsset(asset->ID(), AddBatch(BatchType::EditorialPhoto)->ID()));
@@ -304,18 +304,18 @@ TEST_F(AssetStatusTest, AnEditChangesTheStatus) {
     };
 
     const Case cases[] = {
-        {New, {New, New}, {ReadyReleases, ReadySubmit}},
-        {Ready, {New, New}, {Ready, Ready}},
-        {Queued, {New, New}, {Queued, Queued}},
-        {ReadyReleases, {New, New}, {ReadySubmit, ReadyReleases}},
-        {QueuedReleases, {New, New}, {ReadySubmit, QueuedReleases}},
-        {ReadySubmit, {ReadyReleases, New}, {ReadyReleases, ReadySubmit}},
-        {Revise, {Revise, Revise}, {ReadyResubmit, ReadyResubmit}},
-        {ReadyResubmit, {Revise, Revise}, {ReadyResubmit, ReadyResubmit}},
-        {QueuedResubmit, {Revise, Revise}, {QueuedResubmit, QueuedResubmit}},
-        {QueuedSubmit, {New, New}, {QueuedSubmit, QueuedSubmit}},
-        {Submitted, {Submitted, Submitted}, {Submitted, Submitted}},
-        {Invalid, {Invalid, Invalid}, {Invalid, Invalid}},
+        {.before = New, .withErrors = {New, New}, .withoutErrors = {ReadyReleases, ReadySubmit}},
+        {.before = Ready, .withErrors = {New, New}, .withoutErrors = {Ready, Ready}},
+        {.before = Queued, .withErrors = {New, New}, .withoutErrors = {Queued, Queued}},
+        {.before = ReadyReleases, .withErrors = {New, New}, .withoutErrors = {ReadySubmit, ReadyReleases}},
+        {.before = QueuedReleases, .withErrors = {New, New}, .withoutErrors = {ReadySubmit, QueuedReleases}},
+        {.before = ReadySubmit, .withErrors = {ReadyReleases, New}, .withoutErrors = {ReadyReleases, ReadySubmit}},
+        {.before = Revise, .withErrors = {Revise, Revise}, .withoutErrors = {ReadyResubmit, ReadyResubmit}},
+        {.before = ReadyResubmit, .withErrors = {Revise, Revise}, .withoutErrors = {ReadyResubmit, ReadyResubmit}},
+        {.before = QueuedResubmit, .withErrors = {Revise, Revise}, .withoutErrors = {QueuedResubmit, QueuedResubmit}},
+        {.before = QueuedSubmit, .withErrors = {New, New}, .withoutErrors = {QueuedSubmit, QueuedSubmit}},
+        {.before = Submitted, .withErrors = {Submitted, Submitted}, .withoutErrors = {Submitted, Submitted}},
+        {.before = Invalid, .withErrors = {Invalid, Invalid}, .withoutErrors = {Invalid, Invalid}},
     };
     const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
         f.KRTID = "1";

@@ -8,10 +8,10 @@ namespace {
 
 TEST(DateMap, FindsTheUploadDayOfALumbreID) {
     const auto& ids = DateMap::FirstIDs();
-    ASSERT_EQ(ids.size(), 6268u) << "there must be a number for each day from 2000-01-01 to 2017-02-27";
+    ASSERT_EQ(ids.size(), 6268u) << "there must be an ID for each day from 2000-01-01 to 2017-02-27";
     ASSERT_TRUE(std::ranges::is_sorted(ids));
 
-    // The first and last numbers of some days, and numbers that belong to none.
+    // The first and last IDs of some days, and IDs that belong to none.
     const std::pair<qint64, std::optional<DateTime>> cases[] = {
         {-1, {}},
         {1, DateTime(2002, 7, 9)},

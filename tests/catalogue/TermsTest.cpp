@@ -15,6 +15,9 @@ namespace Velmora {
 
 namespace {
 
+/// The portal accepts at most this many keywords for each asset.
+constexpr int MaxKeywords = 50;
+
 class TermsTest : public TestWorld {
 protected:
     TermsTest() { Env::Init("Account3"); }
@@ -251,14 +254,14 @@ TEST_F(TermsTest, KeywordsAreSentAsThePortalKnowsThem) {
         {"1", "Beach", true}, {"2", "Seashore", true}, {"555", "sun-set", true},
         {{}, "gull", false},  {{}, "my dog", false},
     };
-    const KeywordCheck check(refs, answer, 50);
+    const KeywordCheck check(refs, answer, MaxKeywords);
     EXPECT_EQ(check.Keywords, all);
     EXPECT_TRUE(check.IsComplete);
     EXPECT_EQ(CountEvents(AppEvent::KeywordDiffersOnPortal), 3);
     EXPECT_EQ(KeywordCheck(refs, answer, 2).Keywords.size(), 2u);
 
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
-    EXPECT_EQ(KeywordCheck(refs, answer, 50).Keywords, (std::vector(all.begin(), all.end() - 1)));
+    EXPECT_EQ(KeywordCheck(refs, answer, MaxKeywords).Keywords, (std::vector(all.begin(), all.end() - 1)));
 }
 
 TEST_F(TermsTest, ATermWithoutTextIsNotSentAsAPlaceholder) {
@@ -267,7 +270,7 @@ TEST_F(TermsTest, ATermWithoutTextIsNotSentAsAPlaceholder) {
     refs.Add(77);
     refs.Add(78);
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList("beach"));
-    const KeywordCheck check(refs, {{"beach", {{"1", "beach", {}}, {"78", "Dune", {}}}}}, 50);
+    const KeywordCheck check(refs, {{"beach", {{"1", "beach", {}}, {"78", "Dune", {}}}}}, MaxKeywords);
     EXPECT_EQ(check.Keywords, (std::vector<KRT_SubmissionTermUpdate>{{"1", "beach", true}, {"78", "Dune", true}}));
     EXPECT_FALSE(check.IsComplete);
 }
@@ -284,7 +287,7 @@ TEST_F(TermsTest, AKeywordKeepsItsMeaningWhenTheLanguageChanges) {
                                         {"pink", {{"4", "pink", {}}}},
                                         {"watt", {}}};
     EXPECT_EQ(
-        KeywordCheck(refs, answer, 50).Keywords,
+        KeywordCheck(refs, answer, MaxKeywords).Keywords,
         (std::vector<KRT_SubmissionTermUpdate>{{"1", "tree", true}, {{}, "hot pink", false}, {{}, "watt", false}}));
 
     EXPECT_EQ(Tag("pink", refs).AutoMatchTerm(), nullptr);
