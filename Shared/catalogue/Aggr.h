@@ -14,8 +14,8 @@ public:
     /// Raised when the sums may have changed.
     Event<> PropertyChanged;
 
-    /// Returns the number by which CalcAverage divides. It isn't the number of records: AddItem and RemoveItem count it
-    /// up and down, and Clear sets it to 0.
+    /// Returns how often AddItem was called since the last Clear, less the calls of RemoveItem. CalcAverage divides by
+    /// this number.
     int Count() const { return count_; }
 
     void AddItem() { ++count_; }

@@ -132,8 +132,9 @@ public:
     /// asset as the portal has it now. `refused` are fields in which the portal has not accepted the exact value.
     /// Returns true if a field has changed.
     bool MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused = {});
-    /// Like MergePortalChanges, after the portal has accepted `written`. `answer` is the asset as the portal returned
-    /// it after that. Some values in it may be written differently.
+    /// Like MergePortalChanges, but for the answer to a write that the portal has accepted. `written` is the asset as
+    /// it was sent, and `answer` is the asset as the portal returned it. If the portal returns a sent value in another
+    /// form, that doesn't count as a change.
     bool ConfirmWrite(const Asset& written, const Asset& answer);
 
     // Texts and numbers for lists and forms. ControlledValues has the texts of fields with a fixed list of values.

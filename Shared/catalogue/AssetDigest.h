@@ -14,7 +14,7 @@ namespace Velmora {
 ///
 /// Create a new digest for each selection. It doesn't follow later changes of the assets. Fields, keywords and releases
 /// are summarised when they are first needed. Use the digest on the main thread. Only CreateAsync does a part of its
-/// work on the pool.
+/// work on the thread pool.
 class AssetDigest {
 public:
     using AssetList = std::vector<std::shared_ptr<Asset>>;

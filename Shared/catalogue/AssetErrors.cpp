@@ -17,13 +17,13 @@ constexpr qsizetype MaxDescriptionLength = 2000;
 constexpr qint32 MinTerms = 5;
 constexpr qint32 MaxTerms = 50;
 
-/// Fields with special rules. A list of all errors begins with these.
+/// Fields with rules of their own. Their errors come first in a list of all errors.
 constexpr FieldDef FieldsWithOwnRules[] = {
     FieldDef::Title,   FieldDef::Description, FieldDef::CameraShotDate, FieldDef::ShootCountry,
     FieldDef::EventID, FieldDef::Keywords,    FieldDef::Releases,
 };
 
-/// Fields that are only checked for a missing value, if the portal requires one.
+/// Fields that can have only one error: the portal requires a value, and the field is empty.
 constexpr FieldDef FieldsCheckedIfRequired[] = {
     FieldDef::AlternateId,
     FieldDef::City,
@@ -151,7 +151,7 @@ FieldValue ValueToCheck(const Asset& asset, FieldDef field) {
     }
 }
 
-/// Calls `action` for each field with errors, and passes the messages about it.
+/// Calls `action` for each field with errors, and passes the messages about this field.
 template <typename Action>
 void ForEachError(const Asset& asset, Action action) {
     if (asset.SuppressErrors())

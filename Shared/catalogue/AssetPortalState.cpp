@@ -32,7 +32,7 @@ bool IsAcceptedByPortal(const Asset& asset, const PortalField& field) {
     return field.IsOnAccountSite() && rule && !rule->Is(FieldRestriction::ReadOnly);
 }
 
-/// True if this earlier version has a value in the field, or if the field was emptied even earlier.
+/// True if the field had a value in this earlier version, or had been emptied before that.
 bool HadValue(const EarlierVersion<AssetFields>& earlier, const PortalField& field) {
     return earlier && (!field.IsEmpty(*earlier) || earlier->PortalState->IsEmptied(field.Def));
 }
@@ -53,7 +53,7 @@ bool IsEdited(const AssetFields& f, const PortalField& field) {
            || MustStayEmpty(f, field);
 }
 
-/// True if the asset's value wins against the portal's.
+/// True if the asset keeps its value of this field when the portal has another one.
 bool KeepsUserValue(const AssetFields& f, const PortalField& field) {
     // Until the portal has read the file and confirmed a full write, the portal's values may come from the file. So
     // every value of the asset wins, even if the user hasn't edited it. A flag that is off is a value, too.
@@ -196,7 +196,7 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
     const auto before = SharedData();
     ChangeCore([&](AssetFields& f) {
         // At least one write is needed, even if all fields look the same: only a write sends the default values of
-        // empty fields.
+        // empty fields. UnconfirmedVersion shows that there was a write.
         bool portalHasAll = before->PortalState->UnconfirmedVersion && !portalAsset.FileNotReadByPortal();
         for (const PortalField& field : PortalField::All()) {
             if (!KeepsUserValue(*before, field) || WasOverwrittenOnPortal(*before, field, portalAsset)) {
@@ -233,7 +233,8 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
 }
 
 bool Asset::ConfirmWrite(const Asset& written, const Asset& answer) {
-    // The portal has received all of `written`. If it lacks a part of that later, somebody has removed it there.
+    // The portal has received all of `written`, so store that as the portal version. If the portal lacks a part of it
+    // later, somebody has removed that part there.
     Change(
         [&](AssetFields& f) { f.PortalState.Edit().PortalVersion = CopyWithoutEarlierVersions(written.SharedData()); });
     // When the portal reads a new video, it may replace all texts, even those that it has just confirmed. So don't

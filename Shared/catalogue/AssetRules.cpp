@@ -82,7 +82,7 @@ AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
             return ReadyReleases;
         return HasErrors() ? New : status;
     case QueuedSubmit:
-        // A changed release needs no step of its own, because AssetSubmission also links releases.
+        // If releases have changed, the asset needs no separate step to upload them: its submission sends them, too.
         return HasErrors() ? New : status;
     case Revise:
         return HasErrors() ? Revise : ReadyResubmit;
@@ -102,7 +102,8 @@ bool Asset::UpdateStatusAfterEdit(bool releasesChanged) {
 }
 
 bool Asset::AllowSoftDelete() const {
-    // An asset that is being uploaded may already be on the portal, even if it still counts as local.
+    // A local asset can't be marked as deleted, only deleted for good. But while it is being uploaded, the portal may
+    // already have it.
     return (!IsLocal() || IsUploading()) && !IsDeleted() && !IsOneOf(Status(), {Submitted, Active});
 }
 

@@ -53,8 +53,8 @@ public:
     /// values. Listeners receive `changeID` with the change.
     Item AddOrUpdate(const Item& asset, bool keepUndo, std::optional<QUuid> changeID = {});
 
-    /// Removes the asset from the catalogue and from its batch. Asset::Delete also deletes its files and removes it
-    /// from reviews.
+    /// Removes the asset from the catalogue and from its batch. Asset::Delete also removes it from reviews, and deletes
+    /// its previews and the program's copies of its files.
     void Remove(const Item& asset);
 
     void Clear() override;

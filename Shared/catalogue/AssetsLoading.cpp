@@ -56,7 +56,7 @@ auto Assets::CollectLoadSummary(const RecordTable<AssetFields>& assets) -> LoadS
 
 namespace {
 
-/// Converts the keywords of an asset from a file before format 10 to terms and free keywords.
+/// Converts the keywords of an asset from a file before format 10 to terms, or to keywords that have no term yet.
 void ConvertOldTags(Asset& asset) {
     asset.Change([](AssetFields& f) {
         for (const V36TagRef& ref : std::exchange(f.RuntimeData.Edit().V36TagRefs, {})) {

@@ -23,8 +23,8 @@ struct PortalField {
 
     FieldDef Def;
     MessageFormat Format;
-    /// True for fields that are only on or off. The portal fills other empty fields with what it reads in the asset's
-    /// file.
+    /// True for fields that are only on or off. They are never empty, because off is a value, too. The portal fills
+    /// other fields, if they are empty, with metadata from the asset's file.
     bool IsFlag;
     /// True if both of the agency's sites have the field. The others exist only on Quarrin, not on Lumbre.
     bool IsOnBothSites;

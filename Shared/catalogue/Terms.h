@@ -7,7 +7,8 @@ namespace Velmora {
 
 /// All terms that the catalogue uses, and the vocabulary from which they come.
 ///
-/// Looking up a term adds it to this collection without an event. NotifyReset makes the lists of terms reload.
+/// Looking up a term by its ID may add it to this collection. That raises no event: the lists of terms reload only when
+/// NotifyReset is called.
 class Terms final : public PersistableRootCollection<Term> {
 public:
     using TermData = Velmora::TermData;

@@ -19,7 +19,7 @@ bool SetReleasesIfChanged(Asset& copy, const ReleaseRefs& newRefs) {
     return true;
 }
 
-/// Adds those of the releases that are still in the catalogue.
+/// Adds these releases, except those that were deleted from the catalogue.
 void AddExistingReleases(ReleaseRefs& refs, const std::vector<QUuid>& releases) {
     for (const QUuid& id : releases)
         if (Dbs::Releases().ContainsKey(id))

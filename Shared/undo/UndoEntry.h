@@ -43,7 +43,7 @@ public:
     QString Undo() { return PrepareUndoSteps().RunAll(); }
 
     /// True if the other edit, which hasn't been applied yet, continues this one: the user is still typing in the same
-    /// field. Then both become one entry, which the user undoes in one go.
+    /// field. Then both become one entry, and a single undo reverts both.
     virtual bool IsEqual(const UndoEntry&) const { return false; }
 
     /// Takes over the value of the other edit, so that this entry makes both. Call it only if IsEqual returned true.
