@@ -86,7 +86,7 @@ inline constexpr auto EnumMembers<AssetType> = EnumTable<AssetType>({
     {AssetType::EditorialVideo, u"EditorialVideo"},
 });
 
-/// The medium of an asset. Editorial and other photos are both photos.
+/// The medium of an asset. Unlike AssetType, this doesn't distinguish editorial photos and videos from others.
 enum class MediaType { None = 0, Photo = 1, Illustration = 2, Video = 3 };
 
 template <>

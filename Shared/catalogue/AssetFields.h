@@ -177,7 +177,7 @@ struct AssetContribution {
     /// listed before the program links it, because the answer may get lost.
     QStringList LinkedReleases;
     /// The time span, by the portal's clock, in which the portal may have created a contribution for this asset. If the
-    /// answer to that request is lost, the upload uses these times to find the contribution.
+    /// portal's answer is lost, the upload uses these times to find the contribution.
     std::optional<DateTime> AskedForAfter;
     std::optional<DateTime> AskedForUntil;
 

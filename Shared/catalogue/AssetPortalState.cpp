@@ -141,9 +141,9 @@ TermRefs MergeTerms(const AssetFields& f, const TermRefs& portalTerms) {
     TermRefs knownTerms = mine;
     for (const TermRefs* earlier : {&confirmed, &unconfirmed})
         std::ranges::for_each(earlier->IDs, [&](qint32 id) { knownTerms.Add(id); });
-    // The agency may give a term a new ID. So if the portal has a term with the same text as the asset's, but with an
-    // ID that isn't in knownTerms, use the portal's ID. An ID in knownTerms is another meaning of the text, which the
-    // user has replaced with this one.
+    // If the agency has given a term a new ID, use that ID. The portal then has a term with the same text, but with an
+    // ID that neither the asset nor its earlier versions have. An ID that they do have belongs to another meaning of
+    // the word, so it doesn't replace this one.
     TermRefs merged;
     for (const qint32 id : mine.IDs)
         if (const auto portalID = portalTerms.FindEquivalent(id, knownTerms);

@@ -48,8 +48,8 @@ const Country* Country::ParseCountry(const QString& text) {
 
 QString Country::FindListedName(const QString& text) {
     const auto* country = ParseCountry(text);
-    // The lists contain no states. "WA" is the code of Washington, but in a list of countries the user may be typing
-    // "Wales", so don't select the United States.
+    // The drop-down lists contain no states. "WA" is the code of Washington, but in a list of countries the user may be
+    // typing "Wales", so don't select the United States.
     const bool isState = country == Refs::UnitedStates() && ParseCountryAndState(text).state;
     return country && !isState ? country->Name : QString();
 }

@@ -74,7 +74,7 @@ private:
     mutable bool isSorted_ = false;
 };
 
-/// Counts how many of the selected assets have a field on, and how many off.
+/// Counts in how many of the selected assets a field is on, and in how many it is off.
 struct DigestBool {
     int TrueCount = 0;
     int FalseCount = 0;

@@ -291,7 +291,7 @@ TEST_F(AssetStatusTest, AnAssetThatLeavesTheUploadQueueGetsItsStatusBack) {
 }
 
 TEST_F(AssetStatusTest, AnEditChangesTheStatus) {
-    /// The status after an edit.
+    /// The status after an edit of releases, and after an edit of other fields.
     struct Result {
         AssetStatus ofReleases;
         AssetStatus ofOtherFields;
