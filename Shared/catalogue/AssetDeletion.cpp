@@ -50,7 +50,7 @@ bool StaysDeletedAfterSync(const Asset& asset) {
 
 /// Frees the memory of the deleted assets on the thread pool. Waits five seconds first, until all listeners have
 /// handled the deletion. Otherwise the main thread would free all of them at once, and be blocked meanwhile.
-Task<> FreeLater(RecordTable<AssetFields> values) {
+Task<> FreeMemoryLater(RecordTable<AssetFields> values) {
     co_await Delay(5000);
     co_await OnPool([values = std::move(values)]() mutable { values = {}; });
 }
@@ -96,7 +96,7 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         deletedIDs.push_back(id);
     }
     if (ids.size() > MaxAssetsWithoutYield)
-        Forget(FreeLater(std::move(values)));
+        Forget(FreeMemoryLater(std::move(values)));
     Forget(OnPool([deletedIDs = std::move(deletedIDs)] {
         for (const QUuid& id : deletedIDs)
             Img::DeleteAll(id);
