@@ -152,7 +152,8 @@ void AssetDigest::BuildFieldDigests(bool withQuarrinFields) const {
     const auto buildDigest = [&](FieldDef def, bool isOnSite) {
         std::visit(
             [&]<typename T>(const T&) {
-                // DigestMulti can't store a std::optional, so an empty date stands for a missing one.
+                // The digest stores DateTime instead of std::optional<DateTime>, so an empty date stands for a missing
+                // one.
                 constexpr bool IsDate = std::same_as<T, std::optional<DateTime>>;
                 using ValueType = std::conditional_t<IsDate, DateTime, T>;
                 std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<ValueType>> digest;

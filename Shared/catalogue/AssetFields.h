@@ -206,8 +206,8 @@ struct AssetContribution {
 /// The portal also changes fields by itself, when it reads the metadata in a new file. Those values are nobody's edits.
 /// They may fill empty fields, but must not replace values of the asset: see AssetFlag::NeedsFullWrite.
 struct AssetPortalState {
-    /// The asset as the portal had it before the edits that it lacks. If the asset isn't on the portal, this is the
-    /// asset before its first edit. Empty if there are no such edits.
+    /// The asset as the portal last had it, without the edits that must still be sent. If the asset isn't on the
+    /// portal, this is the asset before its first edit. Empty if there are no such edits.
     EarlierVersion<AssetFields> PortalVersion;
     /// The asset as the program has last sent it, until the portal has confirmed it. If the answer gets lost, the
     /// portal may have the portal version or this one. In this copy, KRTUpdatedAt is the time when it was sent, by the
