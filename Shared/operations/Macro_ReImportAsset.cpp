@@ -262,8 +262,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     } catch (const PictureRefused& e) {
         // If there are two files, the message names the picture, since only pictures are checked.
         const bool isPair = !files->MainPath.isEmpty() && !files->RasterPath.isEmpty();
-        const QString which = isPair ? files->FileName() % Literals::LabelSeparator : QString();
-        refusal = Env::rsc(Phrase::ReplaceFailed, which + e.Message());
+        const QString fileNamePrefix = isPair ? files->FileName() % Literals::LabelSeparator : QString();
+        refusal = Env::rsc(Phrase::ReplaceFailed, fileNamePrefix + e.Message());
     } catch (...) {
         failure = std::current_exception();
     }

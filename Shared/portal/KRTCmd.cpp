@@ -222,9 +222,10 @@ Task<KRT_KeywordSuggestions> KRTCmd::GetKeywordSuggestionsAsync(const QString& q
 
 // Batches
 
-Task<KRT_SubmissionBatches> KRTCmd::GetSubmissionBatchesAsync(int page, const QString& filter, StopToken stop) {
-    const QString address = Path::BatchPage.arg(QString::number(PortalProtocol::BatchPageSize), QString::number(page),
-                                                filter.isEmpty() ? QString() : BuildAddress(Path::BatchFilter, filter));
+Task<KRT_SubmissionBatches> KRTCmd::GetSubmissionBatchesAsync(int page, const QString& integrationID, StopToken stop) {
+    const QString address =
+        Path::BatchPage.arg(QString::number(PortalProtocol::BatchPageSize), QString::number(page),
+                            integrationID.isEmpty() ? QString() : BuildAddress(Path::BatchFilter, integrationID));
     return SendAndParse<KRT_SubmissionBatches>(GetBatchesFailed, MakeGetRequest(address), stop);
 }
 

@@ -45,7 +45,8 @@ public:
 
     /// Returns one page of the user's batches. The first page has the number 1. `integrationID` is an ID of the user
     /// that GetAccountAsync returns. If it isn't empty, the answer contains only batches of the user with this ID.
-    static Task<KRT_SubmissionBatches> GetSubmissionBatchesAsync(int page, const QString& filter, StopToken stop);
+    static Task<KRT_SubmissionBatches> GetSubmissionBatchesAsync(int page, const QString& integrationID,
+                                                                 StopToken stop);
     static Task<KRT_SubmissionBatch> GetSubmissionBatchAsync(const QString& batchID, StopToken stop);
     static Task<KRT_SubmissionBatch> CreateSubmissionBatchAsync(const Batch& batch, StopToken stop);
     static Task<KRT_SubmissionBatch> UpdateSubmissionBatchAsync(const Batch& batch, StopToken stop);

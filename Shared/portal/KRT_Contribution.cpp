@@ -58,9 +58,9 @@ struct TextFieldCopier {
 
 /// Reports an unknown value only once in each run of the program, since a thousand contributions may have the same
 /// value.
-void ReportUnknownOnce(AppEvent event, const QString& what, const Contribution& contribution) {
-    if (VL::IsFirstReport(event, what))
-        VL::ReportAppEvent(event, nullptr, what + " in " + QString::fromUtf8(Json::Write(contribution)));
+void ReportUnknownOnce(AppEvent event, const QString& unknownValue, const Contribution& contribution) {
+    if (VL::IsFirstReport(event, unknownValue))
+        VL::ReportAppEvent(event, nullptr, unknownValue + " in " + QString::fromUtf8(Json::Write(contribution)));
 }
 
 std::vector<qint32> GetValueIndexes(FieldDef field, const std::vector<QString>& texts) {

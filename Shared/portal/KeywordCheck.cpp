@@ -43,9 +43,9 @@ std::optional<LocalizedName> FindNameInOtherLanguage(qint32 id) {
                : std::optional(LocalizedName{termLocale, term->EnglishText()});
 }
 
-void ReportDifference(const char* what, qint32 id, const QString& text, const QByteArray& answer) {
+void ReportDifference(const char* difference, qint32 id, const QString& text, const QByteArray& answer) {
     VL::ReportAppEvent(AppEvent::KeywordDiffersOnPortal, nullptr,
-                       QStringLiteral("%1: %2 \"%3\" %4").arg(what, QString::number(id), text, QString(answer)));
+                       QStringLiteral("%1: %2 \"%3\" %4").arg(difference, QString::number(id), text, QString(answer)));
 }
 
 } // namespace
@@ -106,10 +106,10 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
             Keywords.push_back({id ? std::optional(QString::number(*id)) : std::nullopt, text, id.has_value()});
     };
     QByteArray answerJson;
-    const auto report = [&](const char* what, qint32 id, const QString& text) {
+    const auto report = [&](const char* difference, qint32 id, const QString& text) {
         if (answerJson.isEmpty())
             answerJson = Json::Write(answer);
-        ReportDifference(what, id, text, answerJson);
+        ReportDifference(difference, id, text, answerJson);
     };
 
     for (const qint32 id : terms.IDs) {
