@@ -43,14 +43,15 @@ public:
     Task<QStringList> FillInFields(const CSV_Metadata* row, const CSV_MetadataGroup* rows,
                                    const Country* defaultCountry);
 
-    /// Makes the previews. At the same time, computes the digests of the files, and copies them if the account's
-    /// settings ask for copies. Throws TaskCancelled after a stop is requested.
+    /// Makes the previews. At the same time, computes the digests of the files. Also copies the files into the data
+    /// folder, if the account's settings ask for copies or if the files belong to another asset there. Throws
+    /// TaskCancelled after a stop is requested.
     Task<> MakePreviewsAndCopyFiles(std::stop_token stop);
 
     /// Deletes the copies and previews that were written for the asset. Call this if the asset won't be stored.
     Task<> DeleteWrittenFiles() const;
 
-    /// Returns a remark for the history: an added file may be a duplicate of the file that `other` has.
+    /// Returns a remark for the history. It says that an added file may be the same as the file of `other`.
     static QString GetDuplicateWarning(const Asset& other);
 
     /// Returns how many pixels a picture needs for the agency to accept it.
@@ -61,7 +62,8 @@ private:
         EmbeddedMetaData MetaData;
         qint64 MainSize = 0;
         qint64 RasterSize = 0;
-        /// The date without the time. With a time, the date could change in another time zone.
+        /// The day on which the file was created, without the time. With a time, the day could change in another time
+        /// zone.
         DateTime CreatedOn;
     };
 
@@ -71,8 +73,8 @@ private:
     Task<> MakePreviews();
 
     static FileDetails Read(const FileGroup& group);
-    /// Copies the embedded metadata into the asset. Returns true if it names a country, even one that the program
-    /// doesn't know.
+    /// Copies the embedded metadata into the asset. Returns true if the metadata name a country, even one that the
+    /// program doesn't know.
     bool FillInEmbeddedMetadata();
 
     std::shared_ptr<Asset> asset_;

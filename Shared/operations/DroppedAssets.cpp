@@ -67,8 +67,8 @@ void ImportFiles(QStringList paths, const std::shared_ptr<Batch>& batch) {
         Forget(RunAndReportAs(AppEvent::DroppedAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
 }
 
-/// Adds the files to the batch that was active when they were dropped. A slow drive may take long to answer, and then
-/// another batch may be active.
+/// Checks the paths and imports the files. `batchID` is the batch that was active when the user dropped the files.
+/// Another batch may be active by the time a slow drive has answered.
 Task<> CheckAndImportAsync(QStringList paths, QUuid batchID) {
     for (const QString& path : paths)
         // A folder that is named like a photo needs no check here: its import fails like that of a damaged photo.

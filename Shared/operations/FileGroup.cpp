@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-/// Joins each vector file with a picture whose normalized name is the same.
+/// Puts each vector file into one group with a picture whose normalized name is the same.
 template <typename NormalizeName>
 void PairFiles(std::vector<FileGroup>& groups, NormalizeName normalizeName) {
     QHash<QString, std::vector<FileGroup*>> unpairedGroups;

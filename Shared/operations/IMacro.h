@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// The part of a background operation that its helper classes need, such as the steps of a sync. The user sees their
-/// progress and messages as those of the operation.
+/// The interface through which helper classes, such as the steps of a sync, report to their background operation. The
+/// user sees their progress and messages as those of the operation.
 class IMacro {
 public:
     virtual ~IMacro() = default;

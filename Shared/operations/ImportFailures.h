@@ -11,8 +11,8 @@ namespace Velmora {
 /// all. It names each reason once, with all files or values that it applies to.
 class ImportFailures {
 public:
-    /// Adds a file that is going to be imported. The alert lists it as not added until RemovePending or Add is called
-    /// for it, because the import may be stopped or hang at any time.
+    /// Adds a file that is going to be imported. The import may be stopped, or hang. So the alert lists the file as not
+    /// added until RemovePending or Add is called for it.
     void AddPending(const QString& fileName) { pendingFiles_.insert(fileName); }
 
     /// Removes a file that the alert needn't mention, for example because it was imported.

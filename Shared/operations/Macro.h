@@ -20,8 +20,8 @@ public:
     Event<bool> StatusChanged;
     Event<int> Progressed;
     Event<const QString&> ActionChanged;
-    /// Raised with the result when a run ends. Screen readers announce this text. It isn't raised if an alert with the
-    /// same text appears, since they read alerts anyway.
+    /// Raised with the result when a run ends. Screen readers announce this text. Screen readers also read alerts, so
+    /// this event isn't raised if an alert with the same text appears.
     Event<const QString&> Ended;
 
     Macro() = default;
@@ -30,7 +30,7 @@ public:
     bool Running() const override { return running_; }
 
     /// True while a coroutine of this operation is running and needs this object. Running() can also be true while the
-    /// program only waits for the user, for example to sign in in the browser.
+    /// program only waits for the user, for example during a sign-in in the browser.
     bool HasActiveRun() const { return activeRuns_ > 0; }
 
     /// Raises StatusChanged if the value changes.
@@ -51,7 +51,7 @@ public:
 
 protected:
     /// Marks the operation as running for as long as this object exists. If several runs overlap, Cancel stops only the
-    /// latest one.
+    /// latest one, and Running() becomes false as soon as one of them ends.
     class Run {
     public:
         explicit Run(Macro& macro);

@@ -30,8 +30,8 @@
 namespace Velmora {
 
 struct Macro_AddAssets::Job {
-    /// A copy of the batch as it was when the user added the files. AssignToCurrentBatch applies changes that were made
-    /// later.
+    /// The batch as it was when the user added the files. AssignToCurrentBatch applies changes that the user has made
+    /// to the batch since then.
     Batch batch;
     QStringList paths;
     /// The country of assets whose files name none. It is read before the import, because captions in these files can

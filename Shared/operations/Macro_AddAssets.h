@@ -33,8 +33,8 @@ private:
     void AddSheetProblems(const Batch& batch, const QString& sheet, const QString& mediaFile,
                           const QStringList& cellErrors);
 
-    /// Returns a message if the program lacks something that it needs to import files of this type: the field rules, or
-    /// the tools for videos. It tries to download them first, but only once per run.
+    /// Returns a message if the program lacks something that it needs to import files of this type: the portal's rules
+    /// for fields, or the tools for videos. It tries to download them first, but only once per run.
     Task<std::optional<Phrase>> FindMissingPrerequisiteAsync(MediaType type, std::stop_token stop);
 
     std::deque<std::shared_ptr<Job>> jobs_;

@@ -91,8 +91,8 @@ void Macro_AddReleases::AbandonPendingImports() {
 
 void Macro_AddReleases::TakeOutOfQueue(const Job& job) {
     for (const auto& asset : job.assets) {
-        // If an edit has taken the asset out of the queue, undoing that edit would put it back. Clear UnqueuedByEdit to
-        // prevent that.
+        // If an edit has taken the asset out of the queue, undoing that edit would put the asset back. Clear
+        // UnqueuedByEdit to prevent that.
         if (!asset->IsStored() || !(asset->IsInQueue() || asset->UnqueuedByEdit()))
             continue;
         ++unqueuedCount_;
@@ -117,8 +117,8 @@ Task<> Macro_AddReleases::ImportJobAsync(std::shared_ptr<const Job> job, std::st
         added += co_await ImportFileAsync(path, job);
         SetProgress(++done, job->paths.size());
     }
-    // Do this only at the end, since the user may have queued the assets meanwhile. They can't be submitted before this
-    // job has finished.
+    // Take the assets out of the upload queue only now, because the user may have queued them during this job. That is
+    // early enough: no asset is submitted while documents are being added to it.
     if (added < job->paths.size())
         TakeOutOfQueue(*job);
 }

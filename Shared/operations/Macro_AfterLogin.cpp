@@ -24,7 +24,8 @@ Task<> Macro_AfterLogin::RequestAsync(bool refresh) {
     try {
         if (refresh)
             co_await RefreshUserDataAsync(run.Token());
-        // If the sign-in belongs to another contributor, the refresh has signed the user out.
+        // If the account contains the work of another user, RefreshUserDataAsync has signed this user out. Then stop
+        // here.
         if (!Dbs::Admin().Data().LoginData.AuthRefreshIsPossible())
             co_return;
         co_await FetchFieldRestrictionsFromKRTAsync(run.Token());

@@ -22,8 +22,8 @@ namespace {
 
 constexpr int MaxWaitSeconds = 120;
 
-/// True if the relay should be asked in this second. Nobody signs in within two seconds. After half a minute, asking
-/// every five seconds is enough.
+/// True if the program should ask now whether the user has signed in. `seconds` is the time since the sign-in page was
+/// opened. Nobody signs in within two seconds. After half a minute, asking every five seconds is enough.
 bool IsTimeToPoll(int seconds) {
     return seconds > 2 && (seconds < 30 || seconds % 5 == 0);
 }
@@ -41,8 +41,8 @@ Task<> Macro_FormLogin::RequestAsync() {
     failure_.reset();
     SetRunning(true);
     try {
-        // Stop the upload and the sync. Another user may sign in next, whose account must not get the current user's
-        // work.
+        // Stop the upload and the sync. Another user may sign in next, and the current user's work must not get into
+        // that user's account.
         Macros::UploadAssets().CancelButKeepQueue();
         Macros::Sync().Cancel();
         Dbs::Admin().InvalidateLogin();
@@ -54,12 +54,12 @@ Task<> Macro_FormLogin::RequestAsync() {
         if (!IsSecureAddress(QUrl(address)))
             throw Exception(QStringLiteral("The relay named no secure page to sign in on"));
         waitedSeconds_ = 0;
-        // If the browser doesn't open, the user can paste the address into it.
+        // If the browser doesn't open, the user can open it and paste the address.
         Env::Platform().StoreToClipboard(address);
         Env::Platform().ShowInBrowser(address);
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::SignInPageFailed, std::current_exception());
-        // If this sign-in was cancelled, another one may be running by now. Don't end that one.
+        // If this sign-in was cancelled, the user may have started another one by now. Don't end that one.
         if (!stop.stop_requested()) {
             failure_ = Phrase::SignInServiceFailed;
             SetRunning(false);

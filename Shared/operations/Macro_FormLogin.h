@@ -7,14 +7,15 @@ namespace Velmora {
 
 struct PortalSignIn;
 
-/// Signs the user in through the browser. It opens the portal's sign-in page, and then asks our relay for up to two
-/// minutes whether the user has signed in. Its progress shows how much of this time has passed.
+/// Signs the user in through the browser. Opens the portal's sign-in page, and then asks our backend for up to two
+/// minutes whether the user has signed in. The progress shows how much of this time has passed.
 class Macro_FormLogin final : public Macro {
 public:
     /// Deletes the stored sign-in and begins a new one.
     void Request();
 
-    /// Called once a second. It asks the relay, and it ends the operation after a call of Cancel.
+    /// Must be called once a second. Asks our backend whether the user has signed in, and ends the operation after a
+    /// call of Cancel.
     void OnTimerTick();
 
     bool IsPolling() const { return isPollActive_; }

@@ -41,7 +41,7 @@ Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
         throw Exception(result->Error);
     if (!result || !assets.ContainsKey(assetID))
         co_return;
-    // The asset's file was replaced meanwhile, and the frame is from the old file. So make the previews again.
+    // If the asset's file was replaced meanwhile, the frame is from the old file. Then make the previews again.
     if (asset->FileHash() != hash)
         Enqueue(assetID);
     Env::Platform().InvalidateForAssetID(assetID);

@@ -10,11 +10,12 @@ namespace Velmora {
 
 enum class KeywordSuggestionType;
 
-/// The base class of operations that find terms to suggest as keywords. The phrase that they get is a text such as a
-/// title, or the ID of an asset. Only the latest request is answered; it cancels the one before.
+/// The base class of operations that find terms to suggest as keywords. They search with a "phrase", which is a text
+/// such as a title, or the ID of an asset. Each request cancels the one before.
 class Macro_GetKeywordSuggestions : public Macro {
 public:
-    /// Returns null for types that suggest a fixed list of terms, such as Age, since these need no request.
+    /// Returns the operation for suggestions of this type. Returns null for types with a fixed list of terms, such as
+    /// Age, since these need no request.
     static Macro_GetKeywordSuggestions* ForType(KeywordSuggestionType type);
 
     /// Requests suggestions for the phrase. If the answer is cached, Suggestions() returns it immediately. Otherwise,

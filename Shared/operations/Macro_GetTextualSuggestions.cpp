@@ -13,8 +13,8 @@ namespace {
 
 constexpr qsizetype MaxCached = 1000;
 
-/// Returns only the suggestions that the portal accepts as keywords, with the IDs that it accepts. It also suggests
-/// keywords that it would refuse, and some under wrong IDs.
+/// Returns only the suggestions that the portal accepts as keywords, with the IDs that it accepts. This is necessary
+/// because the portal also suggests keywords that it would refuse, and some under wrong IDs.
 Task<KRT_KeywordSuggestions> Validate(KRT_KeywordSuggestions suggestions, std::stop_token stop) {
     QStringList texts;
     for (const auto& suggestion : suggestions)

@@ -12,8 +12,8 @@ public:
     /// Returns the words of the phrase, without punctuation.
     QString ConditionPhrase(const QString& phrase) const override;
 
-    /// Returns the longest words of the phrase, the longest first. Returns an empty text if the phrase has no more than
-    /// `wordCount` words.
+    /// Returns the `wordCount` longest words of the phrase, the longest first. Returns an empty text if the phrase has
+    /// no more words than that.
     static QString ConstructShorterPhrase(const QString& phrase, int wordCount);
 
 protected:

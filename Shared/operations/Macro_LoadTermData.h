@@ -11,12 +11,12 @@ struct Language;
 class Macro_LoadTermData final : public Macro {
 public:
     /// Loads the files that are not loaded yet or have a newer version, and updates the texts of the catalogue's terms.
-    /// If a run is active, it checks the files once more, and this call returns immediately.
+    /// If a run is active, that run checks the files once more, and this call returns immediately.
     Task<> LoadAsync();
 
     /// Waits until the vocabulary of the keyword language is loaded, or until it is clear that it can't be loaded now.
-    /// Without it, the program knows only the name that the portal last used for a term. That name may be in another
-    /// language, and several terms may share it.
+    /// Without the vocabulary, the program knows only the name that the portal last used for a term. That name may be
+    /// in another language, and several terms may share it.
     Task<> WaitForVocabularyAsync(std::stop_token stop);
 
     /// Reports the terms of the catalogue that the vocabulary doesn't contain.

@@ -42,9 +42,10 @@ void StoreTag(const QString& text, const std::vector<KRT_SubmissionTerm>& found)
     Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(text, refs));
 }
 
-/// Returns the terms for each keyword, with the keyword in lower case as the key. If a single keyword is invalid, the
-/// portal refuses the whole request. Then each half is requested separately, until only the invalid keyword is left. It
-/// gets no entry in the result.
+/// Returns the terms for each keyword. The keys are the keywords in lower case.
+///
+/// If a single keyword is invalid, the portal refuses the whole request. Then this function requests each half
+/// separately, until only the invalid keyword is left. The result has no entry for this keyword.
 Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_token stop) {
     // These HTTP statuses mean that a keyword is invalid. Other failures have nothing to do with the keywords.
     constexpr int RefusalStatuses[] = {400, 414, 422};
@@ -87,8 +88,8 @@ void AddForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer, 
     UndoAssetTagTerms::Edit edit{.updateStatus = false};
     QStringList answered;
     for (const QString& text : asset->Keywords().Texts) {
-        // Skip keywords that don't wait for an answer in this language. The user may have removed one meanwhile, and
-        // then added it again in another language.
+        // Skip the keyword unless it is still waiting for a lookup in this language. During the request, the user may
+        // have removed it, and added it again in another language.
         if (asset->Keywords().AutoMatch.value(text) != language.Locale || !answer.contains(text))
             continue;
         answered << text;
@@ -114,11 +115,13 @@ void AddForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer, 
     Dbs::Assets().NotifyChanged();
 }
 
-/// Adds the terms that are known for the asset's keywords. Returns false if some keywords have no answer yet.
+/// Adds the terms of all keywords that have been looked up. Returns false if some keywords of the asset still have to
+/// be looked up.
 bool AddMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
     auto [edit, areAllKnown] = UndoAssetTagTerms::ResolvePendingTags(*asset);
-    // The new terms may complete a new asset or one that has to be revised, so update their status. Leave any other
-    // status alone, since new terms must not set an asset back.
+    // With the new terms, a new asset may be complete, or one that has to be revised. So update the status of such an
+    // asset. Don't update any other status: that could take a queued asset out of the upload queue, although the user
+    // hasn't edited it.
     edit.updateStatus = areTyped && IsOneOf(asset->Status(), {AssetStatus::New, AssetStatus::Revise});
     // Apply this without adding it to the undo list, because it isn't the user's own edit.
     if (!edit.tagsToRemove.isEmpty() || !edit.termsToAdd.empty())
@@ -199,8 +202,8 @@ Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_p
         if (asset->AllowEdit())
             AddMatchedTerms(asset, Macros::LookupKeywords().assetsWithTypedKeywords_.contains(asset->ID()));
     }
-    // Other assets may wait for the same keywords. Look up all their keywords, so that they get their terms in the
-    // right order.
+    // Other assets may have the same keywords. Let Macro_MatchKeywords look up all keywords of these assets, so that
+    // their terms get the order of the keywords.
     if (hasNewAnswers)
         Macros::MatchKeywords().Request();
     if (!refusedText.isEmpty())
@@ -237,7 +240,7 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList texts) {
     const auto* language = &KeywordText::Language();
     try {
         const auto answer = co_await LookUpAsync(texts, language, NewStopToken());
-        // The keyword language has changed during the request, so this answer is useless. Ask again in the new
+        // If the keyword language has changed during the request, this answer is useless. Then ask again in the new
         // language.
         if (language != &KeywordText::Language())
             co_return Request(texts);
@@ -249,8 +252,8 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList texts) {
             const auto known = Dbs::Tags()[text];
             const bool hadTerm = known && known->AutoMatchTerm();
             StoreTag(text, terms);
-            // The keyword may have been answered before, but without a matching term. Its term may have been known only
-            // by its name in another language until now.
+            // Assets get a term now if the keyword wasn't looked up before, or if the earlier lookup found no term with
+            // the same name. At that time, the program may have known the term only by its name in another language.
             if (!known || (!hadTerm && Dbs::Tags()[text]->AutoMatchTerm()))
                 newTags << text;
         }
@@ -271,7 +274,7 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList texts) {
         }
         lastError_ = GetRequestError(std::current_exception());
         textsToRetry_.unite(failed);
-        // If the user isn't signed in, it is no use to repeat the request before the next sign-in.
+        // If the user isn't signed in, repeating the request is useless before the next sign-in.
         retriesLeft_ = lastError_ == RequestError::Server ? MaxRetries : 0;
         if (retriesLeft_ > 0 && !retryTimer_.IsActive())
             retryTimer_.Start(FirstRetryMs);

@@ -14,25 +14,25 @@ namespace Velmora {
 
 class Asset;
 
-/// Asks the portal which terms a keyword can mean, and stores the answer as a Tag. Assets that have the keyword then
-/// get the term whose name is the same, if there is one. Failed requests are repeated every minute, or after the next
+/// Asks the portal which terms a keyword can mean, and stores the result as a Tag. Each asset with this keyword then
+/// gets the term that has the same name, if there is one. Failed requests are repeated every minute, or after the next
 /// sign-in.
 class Macro_LookupKeywords final : public Macro {
 public:
     Macro_LookupKeywords();
 
-    /// Raised for keywords that were answered, have failed, or are being looked up again.
+    /// Raised with keywords whose lookup has succeeded, has failed or starts again.
     Event<const QStringList&> KeywordStatusChanged;
 
-    /// Looks up the keywords, and then adds the terms that were found to the assets. If the user has just typed the
-    /// keywords, this counts as an edit and can change the status of the assets.
+    /// Looks up the keywords, and then adds the terms that were found to the assets. `areTyped` means that the user has
+    /// just typed the keywords. The new terms then count as an edit, and can change the status of the assets.
     void Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets = {},
                  bool areTyped = false);
     void RequestRetry();
 
-    /// Looks up all keywords of these assets that have no answer yet, and adds the terms that were found. Each keyword
-    /// is looked up in the keyword language in which it was added. There is one request for each language, or more if
-    /// it has many keywords. After an answer, Macro_MatchKeywords does the same for all other assets.
+    /// Looks up all keywords of these assets that were not looked up yet, and adds the terms that were found. Each
+    /// keyword is looked up in the keyword language in which it was added. There is one request for each language, or
+    /// more if it has many keywords. Afterwards, Macro_MatchKeywords does the same for all other assets.
     ///
     /// Throws the exceptions of KRTCmd. Throws Exception at the end if the portal has refused a keyword.
     static Task<> MatchPendingKeywordsAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop);
@@ -40,8 +40,8 @@ public:
     /// Why the latest request failed.
     RequestError LastError() const { return lastError_; }
 
-    /// Why a keyword has no answer yet. If its own request failed, this returns an error even if later requests were
-    /// successful.
+    /// Returns why a keyword hasn't been looked up yet, or None if its lookup is still running. Returns an error even
+    /// if only the keyword's own request has failed, and later requests have succeeded.
     RequestError ErrorFor(const QString& text) const;
 
 private:
@@ -52,10 +52,10 @@ private:
 
     QStringList queue_;
     QSet<QString> queuedTexts_;
-    /// The assets whose keywords may have been answered.
+    /// The assets that may get new terms, because some of their keywords were requested or have just been looked up.
     QSet<QUuid> pendingAssets_;
-    /// The assets for which the user has typed keywords since the program started, until all their keywords are
-    /// answered.
+    /// The assets for which the user has typed keywords in this run of the program. An asset is removed when all its
+    /// keywords have been looked up.
     QSet<QUuid> assetsWithTypedKeywords_;
     QSet<QString> textsToRetry_;
     RequestError lastError_ = RequestError::None;

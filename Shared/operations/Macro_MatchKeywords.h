@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// Looks up all keywords of the catalogue that have no answer yet, for example because the program quit before the
-/// portal answered. It runs after each sign-in, and after a submission for which keywords were looked up.
+/// Looks up all keywords of the catalogue that were not looked up yet, for example because the program quit before the
+/// portal answered. Runs after each sign-in, and each time keywords were looked up for a submission.
 class Macro_MatchKeywords final : public Macro {
 public:
     Macro_MatchKeywords();

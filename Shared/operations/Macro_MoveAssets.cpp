@@ -47,8 +47,8 @@ bool MayBeSubmittedElsewhere(const Asset& asset) {
     return batch && batch->IsOnKRT() && asset.MayLeaveBatch();
 }
 
-/// True if the user is still deciding something for an uploaded asset, for example choosing its releases. It can't move
-/// before, because its copy would lack the result.
+/// True if the user is still deciding something for an uploaded asset, for example choosing its releases. Then the
+/// asset can't move yet: its copy in the new batch would lack the user's choice.
 bool IsWaitingForUser(const std::shared_ptr<Asset>& asset) {
     return !asset->IsLocal()
            && (PendingUserDecision::Affects(*asset) || Macros::AddReleases().IsAddingFor(asset->ID()));
@@ -77,8 +77,8 @@ public:
             const auto isWaitingForUser = [asset] { return IsWaitingForUser(asset); };
             if (!isWaitingForUser()) {
                 submittedCount_ += asset->SubmissionInDoubt();
-                // Check again, since an upload may have submitted the asset meanwhile. An asset that is in this batch
-                // already doesn't move: it only gets the batch's new type.
+                // Check again whether the asset may leave its batch, since an upload may have submitted it meanwhile.
+                // If the asset is already in the target batch, it doesn't move and only gets the batch's new type.
                 if (asset->MayLeaveBatch() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
                     moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_, isWaitingForUser);
             }

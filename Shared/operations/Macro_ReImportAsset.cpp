@@ -45,8 +45,8 @@ Phrase GetRefusal(MediaType type, FileKind kind) {
     }
 }
 
-/// Finds the other file of the same illustration, as an import of the whole folder would do. Returns its path and
-/// digest. The digest is empty if the file can't be read.
+/// Finds the second file of an illustration: the picture for a vector file, or the reverse. Chooses the same file as an
+/// import of the whole folder. Returns its path and digest. The digest is empty if the file can't be read.
 std::pair<QString, QByteArray> FindPartnerFile(const QString& path) {
     const QDir folder = QFileInfo(path).dir();
     // Put this file first. If there are two pictures with the same name, the first one is paired with the vector file.
@@ -117,8 +117,8 @@ void Macro_ReImportAsset::TakeOutOfQueue(const QUuid& assetID) {
 
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     stopToken_ = NewStopToken();
-    // Move the decision out of the parameter, which exists until the alert at the end is closed. The asset would stay
-    // on hold until then.
+    // The pending decision keeps the asset on hold. Move it out of the parameter, so that it is destroyed when this
+    // function ends. The parameter itself exists until the user has closed the alert at the end of the queue.
     const auto pendingDecision = std::move(item.pendingDecision);
     const auto atEnd = qScopeGuard([&] {
         // If an illustration still lacks one of two new files, keep it in assetsToRequeue_. That file may be the next
@@ -205,8 +205,8 @@ Task<bool> Macro_ReImportAsset::AddPartnerFileAsync(std::shared_ptr<Asset> asset
         co_return !completesPair && (isPicture || !asset->RasterPath().isEmpty());
     if (completesPair && !digest.isEmpty() && partial->oldDigests.contains(digest))
         co_return false;
-    // Usually, the other file is skipped if it hasn't changed. But a picture must be larger if there is a vector file,
-    // so it is checked again when the asset gets its first vector file.
+    // Usually, the second file is replaced only if it has changed or was moved. But if the asset gets its first vector
+    // file, the picture needs more pixels than before. So import the picture again, which checks its size.
     const QByteArray currentDigest = isPicture ? asset->FileHash() : asset->RasterHash();
     if (digest.isEmpty() || digest != currentDigest || !hasCurrentFile || !hasVectorFile)
         (isPicture ? files->MainPath : files->RasterPath) = partner;
@@ -277,8 +277,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
             throw NotReplaced(refusal);
         throw NotReplaced(isStillStored ? Phrase::ReplaceNotInThisStatus : Phrase::Deleted);
     }
-    // The asset was moved to a batch of another type meanwhile. It may need other files now, or store them in other
-    // fields, so begin again.
+    // If the asset was moved to a batch of another type meanwhile, it may need other files, or store them in other
+    // fields. Then begin again.
     if (asset->AssetMediaType() != newAsset->AssetMediaType()) {
         co_await importer.DeleteWrittenFiles();
         co_return co_await ReplaceFilesAsync(assetID, path, files);

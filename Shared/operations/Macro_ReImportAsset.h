@@ -44,15 +44,15 @@ private:
         /// The digests of the files that were replaced. When the other file is replaced, its folder may contain one of
         /// these old files, which must not be used again.
         QList<QByteArray> oldDigests;
-        /// The name of the file that was not replaced. Empty after the user has been told.
+        /// The name of the file that was not replaced. Empty after an alert has named it.
         QString unreplacedFile;
     };
 
     Task<> HandleAsync(ReImport item) override;
     void OnFinished() override;
 
-    /// Takes the asset out of the upload queue. So its old file isn't submitted, even if the replacement fails or the
-    /// program is killed.
+    /// Takes the asset out of the upload queue. Otherwise, its old file would be submitted if the replacement failed or
+    /// the program was killed.
     void TakeOutOfQueue(const QUuid& assetID);
 
     /// Replaces the asset's file, and stores the paths of all new files in `files`. Returns a warning for the history,

@@ -6,21 +6,22 @@
 
 namespace Velmora {
 
-/// Downloads new versions of vocabularies, translated phrases and video tools, and then loads the vocabulary. If the
-/// server doesn't say which versions it has, this is repeated after ten minutes.
+/// Downloads new versions of vocabularies, translated texts and video tools, and then loads the vocabulary. If the
+/// server doesn't say which versions it has, tries again after ten minutes.
 class Macro_UpdateRuntime final : public Macro {
 public:
     Macro_UpdateRuntime() : retryTimer_([this] { Request(); }) {}
 
-    /// Starts a run. If one is active, it checks everything once more, because other settings may need other items.
+    /// Starts a run. If one is active, that run checks everything once more, because other settings may need other
+    /// files.
     void Request();
 
-    /// Returns true if a video tool is installed. If it is missing, this downloads it, and waits for it up to 30
-    /// seconds or until a stop is requested.
+    /// Returns true if a video tool is installed. If the tool is missing, downloads it, and waits up to 30 seconds for
+    /// it, or until a stop is requested.
     Task<bool> HasToolAsync(RuntimeExe tool, std::stop_token stop = {});
 
-    /// Returns true if both video tools are installed, like HasToolAsync. FFProbe reads the properties of a video, and
-    /// FFMpeg extracts its preview frame.
+    /// Returns true if both video tools are installed. If one is missing, downloads it like HasToolAsync. FFProbe reads
+    /// the properties of a video, and FFMpeg extracts its preview frame.
     Task<bool> HasVideoToolsAsync(std::stop_token stop);
 
     void Cancel() override {

@@ -121,8 +121,8 @@ public:
     /// Asks each operation to stop its current run. Does nothing before Init.
     static void CancelAll();
 
-    /// Cancels all operations, waits up to 30 seconds for their runs to end, and destroys them. Only Init and tests
-    /// call this.
+    /// Cancels all operations, waits up to 30 seconds for their runs to end, and destroys them. Only Init, tests and
+    /// benchmarks call this.
     static void Close();
 
 private:

@@ -14,7 +14,7 @@ public:
     /// adds it.
     void Add(const QString& before, const QString& item, const QString& after);
 
-    /// Adds a file to the line of this reason. If the reason concerns no single file, the file name is empty.
+    /// Adds a file to the line of this reason. `fileName` is empty if the reason concerns no single file.
     void AddFile(const QString& fileName, const QString& reason);
 
     bool IsEmpty() const { return lines_.empty(); }

@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// Why a request for keywords failed. SignIn means that the user has to sign in first. Server stands for all other
-/// failures.
+/// The reason why a request for keywords failed. SignIn means that the user has to sign in first. Server stands for all
+/// other failures.
 enum class RequestError { None = 0, SignIn = 1, Server = 2 };
 
 inline RequestError GetRequestError(const std::exception_ptr& failure) {
