@@ -70,7 +70,7 @@ bool GiveUpEdits(Asset& asset, const KRT_Contribution& contribution) {
 
 /// True if the portal updated the contribution at least an hour after the resubmission. Then it shows the current
 /// status. `submitted_at` doesn't prove that, because the portal may keep the date of the first submission.
-bool WasUpdatedAfterResubmission(const Asset& asset, const KRT_Contribution& contribution) {
+bool WasSentBackAgain(const Asset& asset, const KRT_Contribution& contribution) {
     constexpr int MaxDelaySeconds = 3600;
     const auto resubmittedAt = asset.KRTUpdatedAt();
     return resubmittedAt && contribution.UpdatedAt() >= resubmittedAt->AddSeconds(MaxDelaySeconds);
@@ -84,7 +84,7 @@ bool IsAheadOfPortal(const Asset& asset, const KRT_Contribution& contribution) {
     if (portalStatus == Revise)
         return (status == ReadyResubmit && (!revisedSubmission || revisedSubmission == contribution.SubmittedAt()))
                || (status == Resubmitted && revisedSubmission == contribution.SubmittedAt()
-                   && !WasUpdatedAfterResubmission(asset, contribution));
+                   && !WasSentBackAgain(asset, contribution));
     // Nobody can withdraw a submission, so the portal is only late to show it.
     if (IsOneOf(portalStatus, {New, ReadySubmit}) && IsOneOf(status, {Submitted, Resubmitted}))
         return true;

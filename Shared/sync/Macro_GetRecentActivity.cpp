@@ -57,7 +57,7 @@ void SetCounts(Asset& asset, int views, int interactions, const DateTime& date) 
 }
 
 Task<> UpdateAssets(UnmatchedEntries* unmatched, DateTime date) {
-    TimeSlice turns;
+    TimeSlice timeSlice;
     const auto next = Dbs::Assets().MakeCursor();
     while (const auto stored = next()) {
         const auto asset = std::make_shared<Asset>(*stored);
@@ -72,8 +72,8 @@ Task<> UpdateAssets(UnmatchedEntries* unmatched, DateTime date) {
         SetCounts(*asset, entry.views, entry.interactions, date);
         if (asset->SharedData() != stored->SharedData())
             Dbs::Assets().AddOrUpdate(asset, false);
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
     }
     Dbs::Batches().NotifyReset(false);
 }

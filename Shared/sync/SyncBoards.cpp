@@ -16,7 +16,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr qint64 PauseBetweenBoards = 100;
+constexpr qint64 PauseBetweenBoardsMs = 100;
 
 QRNKey GetQRNKey(BoardSource source) {
     return source == BoardSource::Lumbre ? QRNKey::SecondBrand : QRNKey::Agency;
@@ -99,7 +99,7 @@ Task<> GetBoardAsync(SyncRun run, BoardSource source, QRN_Board listed) {
         LogSyncResult(action,
                       Env::rsc(Phrase::OK) + ", " + Env::rsc(Phrase::AssetsWithCount, board->LocalAssetCount()));
     }
-    co_await Delay(PauseBetweenBoards, run.Token);
+    co_await Delay(PauseBetweenBoardsMs, run.Token);
 }
 
 Task<bool> GetBoardDetailsAsync(SyncRun run, BoardSource source, std::vector<QRN_Board> boards) {

@@ -350,7 +350,7 @@ TEST_F(PortalSyncTest, BatchesCanBeFetchedByTheirNumbersAndThenTheirReleases) {
 
 class SamplePortfolioTest : public SyncTest, public testing::WithParamInterface<AgencySite> {};
 
-TEST_P(SamplePortfolioTest, ASyncImportsItAndAllSalesInItsStatementsAreOfPublishedAssets) {
+TEST_P(SamplePortfolioTest, ASyncImportsTheSamplePortfolioAndAllAssetsInItsStatementsAreOnSale) {
     const bool isLumbre = GetParam() == AgencySite::Lumbre;
     QDir().mkpath(GetTempPath("agency"));
     StartWithNewAccount(GetParam(), GetTempPath("agency"));

@@ -49,9 +49,9 @@ protected:
         Serve();
     }
 
-    void Serve() { agency_.SetAnswer("images/", std::bind_front(AnswerAbout, offer_)); }
+    void Serve() { agency_.SetAnswer("images/", std::bind_front(MakeAnswer, offer_)); }
 
-    static AgencyAnswer AnswerAbout(const Offer& offer, const AgencyRequest& request) {
+    static AgencyAnswer MakeAnswer(const Offer& offer, const AgencyRequest& request) {
         const bool videos = request.path.contains("videos");
         const QString kind = videos ? "videos" : "images";
         QStringList ids = request.query.queryItemValue("ids").split(',');
@@ -277,7 +277,7 @@ TEST_F(PortfolioTest, ALumbreAccountUsesTheAPIKeysOfBothSites) {
     offer_.assets["1"]["graphical_style"] = "illustration";
     const QByteArray agencyKey = Deployment::Current().keys.Quarrin.ApiKey.toUtf8();
     agency_.SetAnswer("images/", [=, atBrand = offer_](const AgencyRequest& request) {
-        return AnswerAbout(request.headers.Get("Api-Key") == agencyKey ? atAgency : atBrand, request);
+        return MakeAnswer(request.headers.Get("Api-Key") == agencyKey ? atAgency : atBrand, request);
     });
     agency_.SetAnswer("quarrin/portfolio/photos", AgencyAnswer::Html(R"(<div data-result-count="1,234">)"));
     agency_.SetAnswer("quarrin/portfolio/videos", AgencyAnswer::Html("<p>Back soon"));
@@ -319,7 +319,7 @@ TEST_F(PortfolioTest, ThePortfolioPageShowsWhatTheImportHasChanged) {
             agency.assets[id] = MakeHit(id);
         const QByteArray agencyKey = Deployment::Current().keys.Quarrin.ApiKey.toUtf8();
         agency_.SetAnswer("images/", [=](const AgencyRequest& request) {
-            return AnswerAbout(request.headers.Get("Api-Key") == agencyKey ? agency : brand, request);
+            return MakeAnswer(request.headers.Get("Api-Key") == agencyKey ? agency : brand, request);
         });
         EXPECT_TRUE(Import());
         return GetPageText(WaitFor(SyncPreview::AppendHTML(PreviewMode::SyncPortfolio)));

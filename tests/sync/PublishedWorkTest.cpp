@@ -94,16 +94,16 @@ TEST_P(PublishedWorkTest, AnAssetThatIsOnSaleBeforeThePortalSaysSoIsNotAddedTwic
     batch.contributions.push_back({.state = State::AwaitingReview, .fields = {{"headline", "Quay"}}});
     GetPortal()->Add(batch);
     Sync();
-    constexpr int Added = SampleAssetCount;
-    GetPortal()->Review(ContributionID(Added), Verdict::Accept);
+    constexpr int AddedIndex = SampleAssetCount;
+    GetPortal()->Review(ContributionID(AddedIndex), Verdict::Accept);
     // Now the asset is on sale, but the portal shows that only after a minute.
     Sync();
-    EXPECT_EQ(AssetAt(Added)->Status(), AssetStatus::Submitted);
+    EXPECT_EQ(AssetAt(AddedIndex)->Status(), AssetStatus::Submitted);
     clock_.Advance(60'000);
     Sync();
     EXPECT_EQ(GetFailures().join('\n'), "");
     EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + 1);
-    EXPECT_TRUE(AssetAt(Added)->Status() == AssetStatus::Active && IsOnSale(AssetAt(Added)->MasterID()));
+    EXPECT_TRUE(AssetAt(AddedIndex)->Status() == AssetStatus::Active && IsOnSale(AssetAt(AddedIndex)->MasterID()));
 }
 
 TEST_P(PublishedWorkTest, TheRecentActivityUpdatesViewsAndAddsMissingAssets) {
