@@ -46,7 +46,7 @@ std::shared_ptr<Batch> BuildUpdatedBatch(const KRT_SubmissionBatch& message) {
 
 bool AwaitsReview(const Batch& batch) {
     return std::ranges::any_of(batch.Assets(), [](const auto& asset) {
-        // The agency may still review an asset whose status this program doesn't know.
+        // Include the status Unknown: the agency may still review an asset whose status this program doesn't know.
         return asset->SubmissionInDoubt()
                || IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted, AssetStatus::Unknown});
     });
@@ -59,7 +59,7 @@ public:
 
     /// Stores the changed batches of a page. Returns true if the next page may contain changes too.
     bool StoreChanged(const KRT_SubmissionBatches& page, int pageNumber) {
-        // An answer without `meta` is not a list of batches. Don't treat it like that of an account without batches.
+        // An answer without `meta` is not a list of batches, so don't treat it like an empty list.
         if (!page.meta)
             throw APIParseException(nullptr);
         bool isLastChanged = false;
@@ -70,7 +70,8 @@ public:
         if (page.items.empty() || page.meta->total_items <= pageNumber * PortalProtocol::BatchPageSize)
             return false;
         const auto lastSync = Dbs::Admin().Data().LastSyncOn;
-        // The portal lists the most recently changed batches first.
+        // The portal lists the most recently changed batches first. So if the last batch of this page changed long ago,
+        // the next pages contain only older changes.
         const bool isRecent =
             !lastSync || (lastUpdatedAt_ && *lastUpdatedAt_ > std::min(*lastSync, DateTime::UtcNow().AddDays(-100)));
         return fullSync_ || isLastChanged || isRecent
@@ -95,8 +96,9 @@ public:
     int CountLogged() const { return logCount_; }
 
 private:
-    /// Stores the batch and adds it to IDs() if it is new or has changed, and then returns true. An unchanged batch is
-    /// added to IDs() too if its assets still await a review.
+    /// Stores the batch and adds it to IDs() if it is new or has changed, or if this is a full sync. Also adds an
+    /// unchanged batch to IDs() if one of its assets still awaits a review. Returns true if the batch is new or has
+    /// changed.
     bool StoreChanged(const KRT_SubmissionBatch& message) {
         seenKRTIDs_.insert(message.id);
         const auto stored = Dbs::Batches().GetForKRTID(message.id);
@@ -140,9 +142,10 @@ private:
     std::optional<DateTime> lastUpdatedAt_;
 };
 
-/// Adds batches to IDs() that lack assets here, or that an earlier sync has not finished. If such a batch is on a page
-/// that was not read, this function first asks the portal whether the batch still exists. If there is no answer, the
-/// next sync asks again.
+/// Adds further batches to the collector's IDs(): those of which the catalogue lacks assets, and those that are still
+/// marked with NeedsPull, for example because the last sync was interrupted. If such a batch is on a page that was not
+/// read, this function first asks the portal whether the batch still exists. If there is no answer, the next sync asks
+/// again.
 Task<> AddIncompleteAsync(BatchCollector* collector, std::stop_token stop) {
     for (const auto& batch : Dbs::Batches().AsList()) {
         if (!batch->IsStored() || !ExistsOnPortal(batch)

@@ -8,9 +8,10 @@ namespace Velmora {
 
 /// The result of GetBatchesAsync.
 struct BatchesToPull {
-    /// The batches whose contributions and reviews the sync has to get.
+    /// The batches whose reviews and contributions the sync has to get. Contributions are the portal's records of
+    /// assets.
     QList<QUuid> IDs = {};
-    /// True if all pages that can contain changes were read.
+    /// True if the sync has read all pages of the portal's list that can contain changes.
     bool Complete = false;
 };
 
@@ -21,13 +22,13 @@ struct BatchesToPull {
 /// them again if this one is interrupted.
 Task<BatchesToPull> GetBatchesAsync(SyncRun run, QString integrationID, bool fullSync);
 
-/// A batch whose contributions have been stored.
+/// A batch whose contributions (the portal's records of assets) have been stored in the catalogue.
 struct PulledBatch {
     QUuid ID;
-    /// The time of the portal's latest change to the batch, as it was known when the contributions were requested.
+    /// When the portal last changed the batch, as far as the program knew when it requested the contributions.
     std::optional<DateTime> KRTUpdatedAt;
-    /// How many contributions have no asset in this batch here. For example, somebody began an upload on the web site
-    /// and abandoned it.
+    /// How many contributions the sync has skipped, because the catalogue has no asset for them in this batch. For
+    /// example, somebody began an upload on the portal's web site and abandoned it.
     int SkippedCount = 0;
 };
 
@@ -37,9 +38,9 @@ void MarkPulled(const PulledBatch& pulled);
 /// Makes the next sync get the contributions of a batch, even if the portal reports no change.
 void MarkNeedsPull(const QUuid& batchID);
 
-/// Gets `count` batches by their numbers on the portal, and stores those that exist. If the portal refuses a request
-/// with a status other than 403 or 404, a whole sync runs before the next request. It stands ready for diagnosis, but
-/// nothing calls it yet.
+/// Gets `count` batches by their numbers on the portal, beginning with `firstNumber`, and stores those that exist. If
+/// the portal refuses a request with a status other than 403 or 404, a whole sync runs before the next request. This
+/// function is meant for diagnosis. So far, only tests use it.
 Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 firstNumber, qint32 count);
 
 } // namespace Velmora

@@ -17,8 +17,8 @@ QString GetLumbreKey(const Asset& asset) {
     return asset.AssetMediaType() == MediaType::Video && !lumbreID.isEmpty() ? lumbreID + " (video)" : lumbreID;
 }
 
-/// Returns the first and the last asset for each key that several assets have. Assets with different master IDs are
-/// never duplicates, so their key is left out.
+/// Finds assets with the same master ID or, with `byLumbreID`, the same Lumbre ID. Returns the first and the last of
+/// them for each ID. Assets with different master IDs are never duplicates, so a Lumbre ID that they share is left out.
 QMap<QString, std::pair<QUuid, QUuid>> FindDuplicates(const RecordTable<AssetFields>& assets, bool byLumbreID) {
     struct KeyGroup {
         QUuid first, last;
@@ -44,7 +44,8 @@ QMap<QString, std::pair<QUuid, QUuid>> FindDuplicates(const RecordTable<AssetFie
     return duplicates;
 }
 
-/// True if the asset has edits or a new file that the portal lacks, or is in the upload queue.
+/// True if the asset has edits or a new file that the portal lacks, or is in the upload queue. False for an asset that
+/// is marked as deleted.
 bool HasUnsentWork(const Asset& asset) {
     return !asset.IsDeleted() && (asset.StockDirty() || asset.ReImported() || asset.IsInQueue());
 }
@@ -64,7 +65,8 @@ std::shared_ptr<Asset> MergeAssets(const Asset& keeper, const Asset& other) {
         merged->Change([&kept = keeper.Data()](AssetFields& f) {
             f.TermRefs = kept.TermRefs;
             f.Keywords = kept.Keywords;
-            // An asset that came from the portal has no releases here, so an empty list says nothing.
+            // An asset that came from the portal has no releases in the catalogue. So an empty list doesn't mean that
+            // the user has removed them.
             if (kept.ReleaseRefs->Count() > 0)
                 f.ReleaseRefs = kept.ReleaseRefs;
             f.Set(AssetFlag::TPlusNominated, kept.Has(AssetFlag::TPlusNominated));
@@ -93,7 +95,7 @@ Task<> DedupAssets(bool byLumbreID) {
             std::swap(keeper, other);
         if (HasUnsentWork(*other))
             std::swap(keeper, other);
-        // Both have unsent edits. Keep both until the portal has those of one.
+        // Both assets have unsent edits. Keep both until the edits of one have been sent.
         if (HasUnsentWork(*other))
             continue;
         assets.AddOrUpdate(MergeAssets(*keeper, *other), false);

@@ -24,7 +24,8 @@ namespace {
 
 using enum AssetStatus;
 
-/// False if the two are a photo and a video, which may have the same Lumbre ID, or if their master IDs differ.
+/// True if a contribution and an asset with the same Lumbre ID belong together. A photo may have the same Lumbre ID as
+/// a video, so the kinds must match too. If both have a master ID, these must be equal as well.
 bool CanBeSameAsset(const KRT_Contribution& contribution, const Batch& batch, const Asset& asset) {
     const auto isVideo = [](MediaType type) { return type == MediaType::Video; };
     const QString masterID = asset.MasterID();
@@ -42,8 +43,8 @@ std::shared_ptr<Asset> Find(const KRT_Contribution& contribution, const Batch& b
     return assets.GetForMasterID(contribution.master_id);
 }
 
-/// Copies the portal's values to `asset`, a copy of the stored asset. Edits that the portal doesn't have yet are kept.
-/// Returns true if a field that the user can edit has a new value.
+/// Copies the portal's values to `asset`, a copy of the stored asset. Keeps the user's edits that the portal doesn't
+/// have yet. Returns true if a field that the user can edit has a new value.
 bool MergeContribution(Asset& asset, const KRT_Contribution& contribution) {
     const bool hasNewValues = asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
     const Asset merged(asset);
@@ -56,8 +57,8 @@ bool MergeContribution(Asset& asset, const KRT_Contribution& contribution) {
     return hasNewValues;
 }
 
-/// Replaces the user's unsent edits with the portal's values. The asset is published, and the portal accepts no more
-/// edits of it.
+/// Replaces the user's unsent edits with the portal's values, since the portal accepts no more edits of a published
+/// asset. Returns true if a field has a new value.
 bool GiveUpEdits(Asset& asset, const KRT_Contribution& contribution) {
     asset.Change([](AssetFields& f) {
         AssetPortalState portalState;
@@ -68,8 +69,9 @@ bool GiveUpEdits(Asset& asset, const KRT_Contribution& contribution) {
     return asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
 }
 
-/// True if the portal updated the contribution at least an hour after the resubmission. Then it shows the current
-/// status. `submitted_at` doesn't prove that, because the portal may keep the date of the first submission.
+/// True if the reviewers have sent the asset back again after its resubmission. For a while, the portal may still show
+/// their old decision. So the decision counts as new only if the portal has updated the contribution at least an hour
+/// after the resubmission. `submitted_at` doesn't help, because the portal may keep the date of the first submission.
 bool WasSentBackAgain(const Asset& asset, const KRT_Contribution& contribution) {
     constexpr int MaxDelaySeconds = 3600;
     const auto resubmittedAt = asset.KRTUpdatedAt();
@@ -81,15 +83,17 @@ bool IsAheadOfPortal(const Asset& asset, const KRT_Contribution& contribution) {
     const AssetStatus status = asset.StoredStatus();
     const AssetStatus portalStatus = contribution.Status();
     const auto revisedSubmission = asset.RevisedSubmission();
+    // The reviewers have sent the asset back, but the user may have edited or resubmitted it since.
     if (portalStatus == Revise)
         return (status == ReadyResubmit && (!revisedSubmission || revisedSubmission == contribution.SubmittedAt()))
                || (status == Resubmitted && revisedSubmission == contribution.SubmittedAt()
                    && !WasSentBackAgain(asset, contribution));
-    // Nobody can withdraw a submission, so the portal is only late to show it.
+    // The asset is submitted here but not on the portal. Nobody can withdraw a submission, so the portal is only late
+    // to show it.
     if (IsOneOf(portalStatus, {New, ReadySubmit}) && IsOneOf(status, {Submitted, Resubmitted}))
         return true;
-    // An unknown status says nothing about the asset, so keep the stored status. The exception is an asset that still
-    // looks editable here, but has been submitted since.
+    // This program doesn't know the status that the portal shows, so keep the stored status. There is one exception:
+    // the stored status allows edits, but the asset has been submitted on the portal since.
     if (portalStatus == Unknown)
         return !asset.AllowEdit() || !contribution.submitted_at || revisedSubmission == contribution.SubmittedAt();
     // The portal can't use the file. If the asset can be edited, keep its status, so that the user can replace the file
@@ -120,7 +124,8 @@ void UpdateDeletedFlag(Asset& asset, const Batch& batch) {
 }
 
 /// Adds an entry to the history which says that the last edits of the asset came too late for its submission. Usually
-/// the upload does this. But the program may have been closed before, or the result of the submission was unknown then.
+/// the upload adds this entry. But it can't if the program is closed before, or if the result of the submission is
+/// unknown.
 void LogLateEdits(const Asset& asset) {
     HistoryItem job(HistoryItemType::Upload);
     job.Action =
@@ -138,7 +143,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // Move them to their real batch.
     if (const auto currentBatch = asset->Batch(); !currentBatch || currentBatch->IsPortfolio())
         asset->SetBatchID(batch.ID());
-    // Late edits were made after the submission, and the user has not been told yet that they came too late.
+    // True if the user may have edited the asset after its submission, and the history doesn't say yet that these edits
+    // came too late.
     const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->LateEditsUnreported();
     bool hasNewValues = MergeContribution(*asset, contribution);
     asset->SetPartlyUploaded(false);
@@ -160,8 +166,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         }
     }
     const bool hasLateEdits = mayHaveLateEdits && !asset->AllowEdit() && AssetMetadataWriter::HasUnsentEdits(*asset);
-    // Say nothing about the late edits of a deleted asset. If the agency sells it after all, a later sync restores the
-    // asset and reports them.
+    // Don't report the late edits of a deleted asset. If the agency sells the asset after all, a later sync restores it
+    // and reports them.
     const bool staysUnreported = hasLateEdits && asset->IsDeleted();
     asset->SetLateEditsUnreported(staysUnreported);
     if (contribution.Status() == Active && asset->StockDirty())
@@ -212,9 +218,9 @@ private:
     });
 };
 
-/// Removes the PartlyUploaded mark from assets whose upload requested a contribution and got no answer. The sync has
-/// deleted these contributions from the portal. Assets that requested one after `requestedAt` keep the mark: the
-/// portal's list may lack their contribution.
+/// Removes the PartlyUploaded mark from assets whose upload requested a contribution and got no answer. If the portal
+/// had created these contributions, the sync has just deleted them. An asset keeps the mark if its request may have
+/// reached the portal after `requestedAt`: the portal's list, which was requested then, may lack its contribution.
 void ClearUnansweredRequests(const Batch& batch, const DateTime& requestedAt) {
     for (const auto& asset : batch.Assets())
         if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading()
@@ -229,7 +235,8 @@ int CountSkipped(const KRT_Contributions& contributions, const Batch& batch) {
     }));
 }
 
-/// Returns nothing if the next sync has to get the batch again.
+/// Gets the contributions of the batch, and updates its assets. Returns nothing if the next sync has to get the batch
+/// again.
 Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
     const BatchSnapshot snapshot(*batch);
     PulledBatch pulled{.ID = batch->ID(), .KRTUpdatedAt = batch->Data().KRTUpdatedAt};
@@ -253,8 +260,9 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
         const bool resolvesDoubt = hasNewSubmission && found->SubmissionInDoubt() && !found->IsUploading();
         if (found && !resolvesDoubt
             && (found->IsInQueue() || found->IsUploading() || (isPartlyUploaded && !found->IsDeleted()))) {
-            // If the user takes the asset out of the queue, no upload gets the result of its new submission. So let the
-            // next sync get the batch again.
+            // The portal has a submission of this asset that the catalogue doesn't know yet. Usually the next upload of
+            // the asset finds it. But the user may take the asset out of the upload queue before that. So let the next
+            // sync get the batch again.
             isComplete &= !hasNewSubmission;
             continue;
         }
@@ -264,13 +272,14 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
         else if (!contribution.AwaitsFirstFile() || (found && !isPartlyUploaded))
             Store(contribution, found, *batch);
         else if (found || BatchOnKRT::IsOrphan(contribution, *batch)) {
-            // An upload from here has created this contribution, but never sent its file.
+            // An upload of this program has created this contribution, but never sent its file. So delete it.
             const bool isDeleted = co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
             allDeleted &= isDeleted;
             anyDeleted |= isDeleted;
         }
     }
-    // Get the batch again, since it has free places now. Otherwise a full batch would still look full.
+    // The batch has fewer contributions now, so get their number from the portal. Otherwise a full batch would still
+    // look full.
     if (anyDeleted)
         co_await CatchFailure(BatchOnKRT::UpdateFromKRT(batch->ID(), stop));
     if (!isComplete)

@@ -20,7 +20,7 @@ namespace {
 
 constexpr qint64 RetryMs = 600'000;
 
-/// True if no answer came, or an error that may not last.
+/// True if a later attempt may succeed: the server didn't answer, or answered with a temporary error.
 bool IsTemporaryFailure(const std::exception_ptr& failure) {
     const auto* http = CastFailure<HttpException>(failure);
     return CastFailure<HttpTimeout>(failure) || (http && (!http->Status() || API::WorthRetrying(*http->Status())));
@@ -90,18 +90,18 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     } catch (const TaskCancelled&) {
         throw;
     } catch (const std::exception&) {
-        // The portal's address of a picture is not saved when the program is closed, and an asset that is not on sale
-        // has no other address. The next sync gets it again.
+        // The program forgets the portal's address of a picture when it is closed, and an asset that is not on sale has
+        // no other address. So let the next sync get the address again.
         if (!isWithoutWatermark && !asset->KRTID().isEmpty())
             MarkNeedsPull(asset->BatchID());
-        // A sync requests no pictures for batches without changes, so try again here.
+        // A sync requests no pictures for batches without changes. So let a timer start another attempt.
         if (isWithoutWatermark && IsTemporaryFailure(std::current_exception())) {
             toRetry_.insert(assetID);
             if (replacesPicture)
                 toReplace_.insert(assetID);
             retryTimer_.Start(RetryMs);
         }
-        // By default this is not reported, since it happens after each start for every asset that was taken off sale.
+        // By default, don't report this failure: it happens after each start for every asset that was taken off sale.
         if (Dbs::Options().Is(Switch::LogThumbDownloadErrors))
             VL::ReportAppEvent(AppEvent::AssetThumbNotDownloaded, std::current_exception(),
                                QStringLiteral("File: %1, stored address: %2, asked: %3")

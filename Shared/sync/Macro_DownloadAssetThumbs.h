@@ -18,7 +18,7 @@ public:
     Macro_DownloadAssetThumbs()
         : ThumbMacro(AppEvent::AssetThumbNotDownloaded), retryTimer_([this] { OnRetryTimer(); }) {}
 
-    /// Requests the pictures of all assets that have none.
+    /// Requests the pictures of all assets that have none. Skips assets that only this computer has.
     void RequestIfNeeded() { Forget(RequestMissingAsync()); }
 
     /// Downloads a picture again, and replaces the one that the asset has.

@@ -10,8 +10,8 @@ namespace Velmora {
 ///
 /// An import has these steps (see PortfolioSteps.h):
 ///
-/// 1. Collect the master IDs of all published assets in the catalogue. If a Quarrin account has none, take those of its
-///    sales.
+/// 1. Collect the master IDs (the agency's IDs) of all published assets in the catalogue. If an account of the site
+///    Quarrin has none, collect the IDs of the assets that it has sold.
 /// 2. Look up these IDs in the image API. Its answers also contain the name under which the user's work is sold.
 /// 3. Search for further assets by that name.
 /// 4. Create or update the assets in the catalogue, and store on which sites each one is published.
@@ -42,9 +42,8 @@ public:
     /// returned an asset of the user. Until then, an import finds only assets whose IDs are known.
     static QString ArtistName();
 
-    /// Runs all steps. Returns false if the import failed or was cancelled. With `rewriteAll` it also updates assets
-    /// that have not changed. If a request or a pause is cancelled, it throws TaskCancelled; it reports and logs all
-    /// other failures.
+    /// Runs all steps. With `rewriteAll` it also updates assets that have not changed. Returns false if the import
+    /// failed or was cancelled. But if the cancellation interrupts a request or a pause, it throws TaskCancelled.
     Task<bool> ImportAsync(SyncRun run, bool rewriteAll);
 
     /// The master IDs of the latest import, without the answers of the image API. Null if that import didn't finish.

@@ -21,7 +21,8 @@ namespace {
 
 constexpr int PageSize = 100;
 
-/// The listed assets that have not been found in the catalogue yet.
+/// The entries of the portal's list of recently viewed assets. UpdateAssets removes each entry whose asset it finds in
+/// the catalogue.
 struct UnmatchedEntries {
     QMap<QString, KRTUI_asset> byMasterID;
     QHash<qint64, QString> masterIDsByLumbreID;
@@ -29,7 +30,8 @@ struct UnmatchedEntries {
     int matchedInteractions = 0;
 
     void Add(const KRTUI_asset& asset) {
-        // Skip a listed asset without a master ID: its counts would go to every asset that has no master ID yet.
+        // Skip an entry without a master ID. Otherwise UpdateAssets would give its counts to the first asset in the
+        // catalogue that has no master ID either.
         if (asset.master_id.isEmpty())
             return;
         if (const auto existing = byMasterID.constFind(asset.master_id); existing != byMasterID.cend()) {
@@ -63,7 +65,7 @@ Task<> UpdateAssets(UnmatchedEntries* unmatched, DateTime date) {
         const auto asset = std::make_shared<Asset>(*stored);
         const QString key =
             asset->MasterID().isEmpty() ? unmatched->masterIDsByLumbreID.value(asset->LumbreID()) : asset->MasterID();
-        // If the asset is no longer listed, this entry is empty, and resets the counts of the asset to 0.
+        // If the portal no longer lists the asset, this entry is empty, and resets the counts of the asset to 0.
         const KRTUI_asset entry = unmatched->byMasterID.take(key);
         if (!entry.master_id.isEmpty())
             asset->SetMasterID(key);
@@ -78,8 +80,7 @@ Task<> UpdateAssets(UnmatchedEntries* unmatched, DateTime date) {
     Dbs::Batches().NotifyReset(false);
 }
 
-/// Adds details that only the image API has. If the request fails, the asset keeps what the web site's list says about
-/// it.
+/// Adds details that only the image API has. If the request fails, the asset keeps the values from the portal's list.
 Task<> FetchDetails(std::shared_ptr<Asset> asset, std::stop_token stop) {
     try {
         const bool isVideo = asset->AssetMediaType() == MediaType::Video;
@@ -134,7 +135,8 @@ QString FormatSigned(int difference) {
     return QString::asprintf("%+d", difference);
 }
 
-/// Updates the counts of all assets, and adds missing ones. Returns the result for the history.
+/// Updates the views and interactions of all assets, and adds listed assets that the catalogue lacks. Returns the
+/// result for the history.
 Task<QString> ReadActivity(SyncRun run) {
     const DateTime start = DateTime::UtcNow();
     const AdminFields before = Dbs::Admin().Data();

@@ -5,12 +5,12 @@
 
 namespace Velmora {
 
-/// Stores how often each asset was viewed lately, as the portal's web site lists it, and adds listed assets that the
-/// catalogue lacks. It stands ready, but no sync calls it yet.
+/// Reads the list of recently viewed assets on the portal's web site. Stores how often each asset was viewed, and adds
+/// listed assets that the catalogue lacks. So far, only tests use this class.
 class Macro_GetRecentActivity final : public Macro {
 public:
-    /// Adds an entry with the result to the history. If a request is cancelled, it throws TaskCancelled; it reports all
-    /// other failures.
+    /// Adds an entry with the result to the history. If a request is cancelled, it throws TaskCancelled. It reports all
+    /// other failures to the backend.
     Task<> GetAsync(SyncRun run);
 };
 

@@ -15,8 +15,8 @@ public:
     /// the import fails or is cancelled, the text is empty, and the next sync starts the import again.
     Task<QString> ImportAsync(SyncRun run);
 
-    /// Returns the local batch for imported assets of this type, and creates it if there is none. Assets without files
-    /// have a batch of their own, which counts as published portfolio.
+    /// Returns the batch for imported assets of this type, and creates it if there is none. Pass true as `withFiles`
+    /// for assets that can still be uploaded. All others get a closed batch, which counts as published portfolio.
     static std::shared_ptr<Batch> GetImportBatch(BatchType type, bool withFiles);
 };
 

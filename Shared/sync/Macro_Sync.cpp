@@ -63,7 +63,8 @@ Task<> Macro_Sync::StartAsync() {
 Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     run.ShowAction(Env::rsc(Phrase::Syncing));
     co_await PrepareCatalogueAsync(run, flags);
-    // The next sync may skip batches that have not changed since this time. So set it only if the list was complete.
+    // The next sync may skip the batches that the portal changed before this time. So set the time only if this sync
+    // has read all changes in the list of batches.
     if (co_await RunPortalStepsAsync(run, flags) && !run.Cancelled())
         Dbs::Admin().Change([&run](AdminFields& f) { f.LastSyncOn = run.StartedAt; });
     // Merge duplicates only after the portal steps, which have stored the IDs that show which assets are the same.
@@ -74,7 +75,7 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
         if (const QString message = co_await Macros::ImportV2Data().ImportAsync(run); !message.isEmpty())
             messages_ << message;
     co_await RunServiceStepsAsync(run, flags);
-    // The sync may have added boards, or assets that are on a board. Both change the sales of boards.
+    // Add up the sales of each board again: the sync may have added boards, or assets that are on a board.
     Macros::AggregateBoardSales().Aggregate();
     const QString failure = firstFailure_.isEmpty() ? QString() : QStringLiteral(" – ") + firstFailure_;
     ReportAction(Env::rsc(Phrase::SyncEnded) + failure);
@@ -116,8 +117,8 @@ Task<bool> Macro_Sync::RunPortalStepsAsync(SyncRun run, AdminFlags flags) {
     if (run.Cancelled())
         co_return false;
     const QSet<QUuid> idsWithReviews = co_await GetReviewsAsync(run, batches.IDs);
-    // Without the account's data the program doesn't know the account's site, and so can't tell the collections of its
-    // assets. Then the next sync gets these batches again.
+    // MarkPulled tells the next sync that it needn't get the batch again. Don't call it if the account's data are
+    // missing: the program then doesn't know the account's site, and has stored the assets without their collections.
     for (const PulledBatch& batch : pulledBatches)
         if (idsWithReviews.contains(batch.ID) && Dbs::Admin().UserDataIsValid())
             MarkPulled(batch);
@@ -131,8 +132,8 @@ Task<> Macro_Sync::RunServiceStepsAsync(SyncRun run, AdminFlags flags) {
     if (!run.Cancelled() && admin.UserDataIsValid() && !options.Is(Switch::SkipPortfolioImport)
         && (wholePortfolio || flags.Is(AdminFlag::SyncPortfolio))) {
         const bool isComplete = co_await Macros::GetPortfolio().ImportAsync(run, wholePortfolio);
-        // Without the artist's name, only a part of the portfolio was imported. Keep the flag, so that a later sync
-        // imports the rest: the sales of the next statement may lead to the name.
+        // Without the artist's name, the import finds only assets whose IDs are known. So keep the flag, and let a
+        // later sync import the rest. It may learn the name from an asset in the user's next royalty statement.
         if (isComplete && wholePortfolio && !Macro_GetPortfolio::ArtistName().isEmpty())
             admin.Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ImportFullPortfolio, false); });
     }

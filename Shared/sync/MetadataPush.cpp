@@ -30,7 +30,7 @@ struct PushQueue {
 Task<> PushWaitingAssetsAsync(PushQueue* queue) {
     while (!queue->WaitingIDs.isEmpty()) {
         const auto asset = Dbs::Assets()[queue->WaitingIDs.takeFirst()];
-        // An upload sends the edits itself.
+        // Skip an asset that is being uploaded: the upload sends its edits.
         if (!asset || !NeedsPush(*asset) || asset->IsUploading())
             continue;
         StepEntry assetEntry(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % asset->Title(),

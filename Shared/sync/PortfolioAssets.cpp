@@ -29,7 +29,8 @@ void CopyState(Asset& asset, const QRN_Asset& published, const QString& collecti
     asset.SetTPlusNominated(accepted);
 }
 
-// CopyTexts and CopyDetails copy what the user has entered. CopyDetails is called only if something else has changed.
+// CopyTexts and CopyDetails copy the metadata of a published asset. CopyDetails is called only if there are signs of a
+// change.
 
 void CopyTexts(Asset& asset, const QRN_Asset& published) {
     asset.SetTitle(published.title);
@@ -53,8 +54,8 @@ void CopyDetails(Asset& asset, const QRN_Asset& published) {
     asset.Change([&](AssetFields& f) { AddKeywords(f.TermRefs, published); });
 }
 
-/// Finds the stored asset by its master ID. An asset from version 2 of the program may only have a Lumbre ID. That ID
-/// is not used for videos, since a photo and a video may have the same one.
+/// Finds the stored asset by its master ID. An asset from version 2 of the program may have only a Lumbre ID, so this
+/// function also looks for that. It doesn't do so for videos, since a photo and a video may have the same Lumbre ID.
 std::shared_ptr<Asset> Find(const QRN_Asset& published) {
     const auto& assets = Dbs::Assets();
     const qint64 lumbreID = published.LumbreID();
@@ -70,7 +71,8 @@ void CreateOrUpdateAsset(const QRN_Asset& published, const QString& collectionCo
     asset->SetMasterID(published.id);
     const auto hasChanged = [&] { return !stored || asset->Data() != stored->Data(); };
 
-    // Copy these values only if the asset is not on the portal, whose own values are better.
+    // If the asset is on the portal, the sync has already got better values from there. So copy these values only for
+    // other assets.
     if (!asset->IsOnKRT()) {
         CopyState(*asset, published, collectionCode);
         if (!asset->StockDirty()) {

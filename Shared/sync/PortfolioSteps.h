@@ -31,8 +31,8 @@ private:
 void LogAssetCount(const QString& action, bool videos, const QString& count);
 
 /// Looks up the map's master IDs in the image API. With `onlyDiscovered`, looks up only those that the search by artist
-/// name has added. It uses the agency's API key and, for a Lumbre account, also Lumbre's: each site returns its own
-/// data.
+/// name has added. For an account of the site Lumbre, it looks up each ID twice, with the API keys of both sites: with
+/// each key, the API returns the data of one site.
 Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* map, bool videos, bool onlyDiscovered);
 
 /// Searches for published assets by the name of their artist, and adds their master IDs to the map. Returns how many

@@ -11,7 +11,7 @@ namespace Velmora {
 Task<> LogBatchReleasesAsync(SyncRun run, QList<QUuid> batchIDs);
 
 /// Adds the releases of these batches that the catalogue lacks, and downloads missing pictures. It recognizes a release
-/// by the name of its file. It stands ready, but no sync calls it yet.
+/// by the name of its file. So far, only tests use this function.
 Task<bool> GetReleasesAsync(SyncRun run, QList<QUuid> batchIDs);
 
 } // namespace Velmora

@@ -13,7 +13,7 @@ namespace Velmora {
 
 namespace {
 
-/// Adds or updates reasons. A stored reason keeps its type.
+/// Adds or updates the reasons that the reviewers gave for a decision. A stored reason keeps its type.
 void Store(const std::vector<KRT_Reason>& messages, ReasonType type) {
     for (const KRT_Reason& message : messages) {
         const auto stored = Dbs::Reasons().GetForKRTID(message.Id());

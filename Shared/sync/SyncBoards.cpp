@@ -22,8 +22,8 @@ QRNKey GetQRNKey(BoardSource source) {
     return source == BoardSource::Lumbre ? QRNKey::SecondBrand : QRNKey::Agency;
 }
 
-/// Stores a listed board if it is new or has changed, and adds it to `boardsToFetch`. Its assets are not in the list,
-/// so they need a request of their own.
+/// Stores a board of the site's list if it is new or has changed, and adds it to `boardsToFetch`. The list doesn't
+/// contain the assets of a board, so they need a request of their own.
 void StoreListedBoard(const SyncRun& run, const QRN_Board& listed, BoardSource source, bool forceAll,
                       std::vector<QRN_Board>& boardsToFetch) {
     // Local boards have an empty ID too. Without this check, GetForAPIID would return one of them.
@@ -41,8 +41,8 @@ void StoreListedBoard(const SyncRun& run, const QRN_Board& listed, BoardSource s
 
     const QString description = listed.description.isEmpty() ? QString() : '(' + listed.description + ')';
     run.ShowAction(Env::rsc(Phrase::GettingBoard, listed.name, description));
-    // Keep the old count and date until the assets have arrived. If they never arrive, the next sync still sees a
-    // difference and requests them again.
+    // Keep the old number of assets and the old date until the assets have arrived. If they never arrive, the next sync
+    // still sees a difference and requests them again.
     board->Change([&](BoardFields& f) {
         f.AssetCount = before.AssetCount;
         f.APIDateLastUpdated = before.APIDateLastUpdated;
@@ -91,8 +91,8 @@ Task<> GetBoardAsync(SyncRun run, BoardSource source, QRN_Board listed) {
         const auto board = std::make_shared<Board>(*stored);
         board->Change([&](BoardFields& f) {
             ReadFromAPI(f, details, false);
-            // Use the list's count and date, since the next sync compares them with the list again. The board may
-            // contain fewer assets than the list counts.
+            // Use the number of assets and the date from the list of boards, since the next sync compares them with the
+            // list again. The board itself may contain fewer assets than the list says.
             ReadFromAPI(f, listed, true);
         });
         Dbs::Boards().AddOrUpdate(board);

@@ -67,8 +67,8 @@ Task<std::vector<FIR_Brief>> FetchAsync(std::stop_token stop) {
                                                                                   : KRTCmd::GetBriefsAsync(stop));
     std::vector<FIR_Brief> briefs = answer.asList();
     std::erase_if(briefs, [](const FIR_Brief& brief) { return brief.id.isEmpty(); });
-    // The sync deletes each brief that the answer lacks, and with it the mark that the user gave it. So make sure that
-    // the answer lists briefs: every real list has one with content types.
+    // The sync deletes each brief that the answer lacks, and with it the mark that the user gave it. So reject an
+    // answer that isn't a list of briefs. In every real list that isn't empty, at least one brief has content types.
     const bool hasBriefs = std::ranges::any_of(briefs, [](const auto& brief) { return !brief.contentTypes.isEmpty(); });
     if (!answer.briefsById || (!answer.briefsById->empty() && !hasBriefs))
         throw APIParseException(nullptr);

@@ -12,8 +12,8 @@ enum class AppEvent;
 
 /// One run of the sync. Macro_Sync passes it by value to every step.
 ///
-/// A step is a function in a file of its own. Most steps catch all failures, log the result in the history, and return
-/// whether they did all their work:
+/// A step is a function that does one part of the sync. Most steps catch all failures, log the result in the history,
+/// and return whether they did all their work:
 ///
 ///     Task<bool> GetReleasesAsync(SyncRun run, QList<QUuid> batchIDs) {
 ///         StepEntry entry(Phrase::GettingReleases);
@@ -40,7 +40,7 @@ struct SyncRun {
     /// Shows what the step is doing, followed by an ellipsis.
     void ShowAction(const QString& action) const;
 
-    /// For a `catch` block: shows the current exception in place of the action. Does nothing after a cancellation.
+    /// For a `catch` block: shows the reason of the failure in place of the action. Does nothing after a cancellation.
     void ShowFailure() const;
 };
 
@@ -48,13 +48,14 @@ struct SyncRun {
 /// LogSuccess or LogFailure adds it to the history.
 class StepEntry {
 public:
-    /// Raised when a step has failed, with the result that the history shows. A cancellation is no failure.
+    /// Raised when a step has failed, with the result that the history shows. Not raised after a cancellation.
     static Event<const QString&> FailureLogged;
 
     explicit StepEntry(Phrase action);
     explicit StepEntry(const QString& action, const QString& batchName = {});
 
-    /// Adds the entry with this result, or with "OK". Always returns true, so that a step can return the call.
+    /// Adds the entry with this result, or with "OK". Always returns true, so that a step can `co_return` this
+    /// call.
     bool LogSuccess(const QString& result = {});
 
     /// For a `catch` block: reports the current exception to the backend as this event, and adds the entry with its

@@ -4,10 +4,11 @@
 
 namespace Velmora {
 
-// The user's royalty rates, downloads and rewards. All of this stands ready, but no sync calls it yet.
+// These functions get the user's royalty rates, downloads and rewards. So far, only tests use them.
 
-/// Reads the profile page of the accounting service. Stores the royalty rates in the account. Stores this year's
-/// downloads as an activity of the day on which the sync started.
+/// Reads the profile page of the accounting service. Stores the royalty rates and the profile in the account. Stores
+/// the number of this year's downloads as an Activity, with the day on which the sync started. Returns false if the
+/// page doesn't show the downloads.
 Task<bool> GetProfileYTDCountsAsync(SyncRun run);
 
 /// Stores the user's reward level and points if they have changed.

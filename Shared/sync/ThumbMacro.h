@@ -20,8 +20,9 @@ public:
 protected:
     using QueueMacro::QueueMacro;
 
-    /// Downloads a file, and calls `makePictures` with its path in the pool, to make the record's pictures. If the file
-    /// is unusable, `makePictures` must throw and leave existing pictures as they are. The file is deleted afterwards.
+    /// Downloads a file, and then calls `makePictures` with its path, to make the record's pictures. This call runs on
+    /// a background thread. If the file is unusable, `makePictures` must throw and leave existing pictures as they are.
+    /// The file is deleted afterwards.
     Task<> FetchAsync(QUuid recordID, QString address, std::function<void(const QString& file)> makePictures);
 
     /// For `makePictures`: makes the small picture and, with `makeLarge`, the large one too.

@@ -94,7 +94,8 @@ protected:
         constexpr ServiceFault Faults[] = {ServiceFault::Unavailable, ServiceFault::CutOff,     ServiceFault::Nonsense,
                                            ServiceFault::EmptyObject, ServiceFault::SignInPage, ServiceFault::Stall,
                                            ServiceFault::Stall};
-        // After a single failure the client would repeat the request, and succeed.
+        // Let an outage last for 1,000 requests: after a single failure, the client would repeat the request and
+        // succeed.
         agency_->InjectFault(nth, Faults[size_t(interruption)], service,
                              interruption == Interruption::Outage ? 1000 : 1);
         StartSync();

@@ -15,7 +15,7 @@ namespace Velmora {
 
 namespace {
 
-/// Codes of collections with assets of Lumbre. Quarrin sells only those of the second one.
+/// Codes of collections with assets of Lumbre. Quarrin sells the assets of the second collection, but not of the first.
 constexpr char LumbreOnlyCollection[] = "LB1", PremiumCollection[] = "TPS";
 
 class PortfolioTest : public ServiceStepTest {
@@ -79,7 +79,8 @@ protected:
         return MakeJsonAnswer(answer);
     }
 
-    /// Adds a published asset to the catalogue. Without an ID on the portal, it looks like one from an earlier import.
+    /// Adds a published asset to the catalogue. Without `portalID`, it looks like an asset that an earlier import
+    /// added.
     static std::shared_ptr<Asset> AddAsset(const QString& masterID, const QString& portalID = {}) {
         const auto asset = std::make_shared<Asset>();
         asset->SetType(masterID.startsWith('v') ? AssetType::Video : AssetType::Photo);

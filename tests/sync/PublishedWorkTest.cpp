@@ -116,7 +116,7 @@ TEST_P(PublishedWorkTest, TheRecentActivityUpdatesViewsAndAddsMissingAssets) {
         GetPortal()->Contribution(id).views = 12;
 
     Macro operation;
-    // Let the clock stand still. Otherwise it would jump to the time-out of the sign-in at the web site.
+    // Don't let the clock skip pauses here: it would jump to the time-out of the sign-in at the portal's web site.
     WaitFor(Macros::GetRecentActivity().GetAsync({&operation}));
     WaitForSync();
     EXPECT_EQ(GetFailures().join('\n'), "");

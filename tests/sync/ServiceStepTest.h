@@ -20,7 +20,7 @@ protected:
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "en"; });
         Dbs::Admin().Change([](AdminFields& f) { f.UserDataReadOn = DateTime::Now(); });
         SetDomain(Literals::QuarrinDomain);
-        // All requests that a test gives no answer for fail, such as those for pictures.
+        // By default, the stand-in answers every request with the status 404. Each test sets the answers that it needs.
         agency_.SetAnswer("", AgencyAnswer::Json("{}", 404));
     }
 

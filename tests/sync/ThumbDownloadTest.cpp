@@ -81,7 +81,10 @@ TEST_F(ThumbDownloadTest, AFailedDownloadKeepsTheOldPictureAndADeletedAssetIsSki
             << "a picture that was requested twice was downloaded twice";
     }
     EXPECT_EQ(CountEvents(AppEvent::AssetThumbNotDownloaded), 3);
-    EXPECT_EQ(QDir(Img::GetFilePathForImgSize(ImgSize::Large)).entryList(QDir::Files).size(), 4);
+    // The pictures of `asset` and of the three assets that were requested last.
+    constexpr int PictureCount = 4;
+    EXPECT_EQ(QDir(Img::GetFilePathForImgSize(ImgSize::Large)).entryList(QDir::Files).size(), PictureCount)
+        << "a failed download left a file behind";
 }
 
 TEST_F(ThumbDownloadTest, ADownloadReplacesAnExistingPictureOnlyOnRequest) {

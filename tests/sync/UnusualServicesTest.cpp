@@ -118,7 +118,7 @@ TEST_F(UnusualServicesTest, RecentViewsAreReadEvenIfTheSignInLeadsToAVeryLongPag
     Sync();
     GetPortal()->Contribution(ContributionID(0)).views = 12;
     Macro operation;
-    // Let the clock stand still. Otherwise it would jump to the time-out of the sign-in at the web site.
+    // Don't let the clock skip pauses here: it would jump to the time-out of the sign-in at the portal's web site.
     WaitFor(Macros::GetRecentActivity().GetAsync({&operation}));
     WaitForSync();
     EXPECT_EQ(AssetAt(0)->RecentViews(), 12);
