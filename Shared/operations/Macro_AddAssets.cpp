@@ -34,8 +34,8 @@ struct Macro_AddAssets::Job {
     /// to the batch since then.
     Batch batch;
     QStringList paths;
-    /// The country of assets whose files name none. It is read before the import, because captions in these files can
-    /// change the account's default country.
+    /// The country for assets whose files name no country. It is read before the import, because captions in these
+    /// files can change the account's default country.
     const Country* defaultCountry;
     std::vector<FileGroup> groups;
     CSV_MetadataGroup rows = {};
@@ -70,8 +70,8 @@ void AddKeywords(Asset& asset) {
     for (const QString& keyword : Util::ConditionKeywordString(asset.IptcKeywords(), true, language.CultureInfo()))
         keywords.Add(keyword, true);
     const auto brief = batch->LockedToBrief() ? Dbs::Briefs().GetForMEID(batch->BriefOrEventID()) : nullptr;
-    // The agency writes the keywords of its briefs in English, so they can only be used if that is the keyword
-    // language.
+    // A brief is a request of the agency for certain pictures. Its keywords are in English, so they can only be used if
+    // English is the keyword language.
     if (brief && &language == &Refs::Languages().List().front()
         && !Dbs::Options().Is(Switch::SkipAutoKeywordAddFromBrief))
         for (const QString& keyword : brief->Data().Keywords.Texts)
@@ -131,7 +131,8 @@ void Macro_AddAssets::ShowFailures() {
 }
 
 Task<std::optional<Phrase>> Macro_AddAssets::FindMissingPrerequisiteAsync(MediaType type, std::stop_token stop) {
-    // Without field rules, the program would treat all fields as forbidden and silently ignore the metadata.
+    // Without the portal's rules for fields, the program would treat all fields as forbidden and silently ignore the
+    // metadata.
     const auto hasFieldRules = [] { return !Dbs::Admin().Data().FieldRestrictions.ByType.empty(); };
     if (!hasFieldRules() && Dbs::Admin().Data().LoginData.AuthRefreshIsPossible()
         && !missingPrerequisites_.contains(Phrase::FieldRulesNotReadyYet))

@@ -202,8 +202,8 @@ Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_p
         if (asset->AllowEdit())
             AddMatchedTerms(asset, Macros::LookupKeywords().assetsWithTypedKeywords_.contains(asset->ID()));
     }
-    // Other assets may have the same keywords. Let Macro_MatchKeywords look up all keywords of these assets, so that
-    // their terms get the order of the keywords.
+    // Other assets may still wait for the same keywords. Macro_MatchKeywords looks up all keywords of such an asset
+    // together, so that its terms get the same order as its keywords.
     if (hasNewAnswers)
         Macros::MatchKeywords().Request();
     if (!refusedText.isEmpty())
@@ -280,7 +280,8 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList texts) {
             retryTimer_.Start(FirstRetryMs);
         VL::ReportAppEvent(AppEvent::KeywordLookupFailed, std::current_exception());
     }
-    // Do this even after a failure: the terms of some keywords are already known, and the outage may last long.
+    // Add terms even after a failure. Some keywords were looked up earlier, and their assets shouldn't have to wait
+    // until the outage is over.
     co_await ProcessAssets();
 }
 

@@ -192,7 +192,8 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, 
 }
 
 void Macro_MoveAssets::ShowFailures() {
-    // If a drive doesn't respond, its assets are still in MovingAssets.
+    // Also count the assets that are still in MovingAssets: their move hasn't finished, because their drive doesn't
+    // respond.
     const qsizetype count = std::exchange(stoppedCount_, 0) + MovingAssets().size();
     if (count > 0)
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::MoveInterrupted, count), AlertStyle::Warning);

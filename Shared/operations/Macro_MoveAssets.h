@@ -8,9 +8,9 @@ namespace Velmora {
 class Asset;
 class Batch;
 
-/// Moves assets to another batch. If an asset was uploaded, the original stays in its batch, and a copy with copies of
-/// its files moves. Copying takes long for videos. After a cancellation, or if a file can't be copied, assets that need
-/// a copy stay in their batch, and the others still move.
+/// Moves assets to another batch. An asset that was uploaded stays in its batch, and a copy of it moves, with copies of
+/// its files. Copying takes long for videos. After a cancellation, or if a file can't be copied, assets that need a
+/// copy stay in their batch, and the others still move.
 class Macro_MoveAssets final : public Macro {
 public:
     using Assets = std::vector<std::shared_ptr<Asset>>;

@@ -110,7 +110,8 @@ void Macro_ReImportAsset::TakeOutOfQueue(const QUuid& assetID) {
     if (asset->IsInQueue())
         assetsToRequeue_.insert(assetID);
     asset->RemoveFromUploadQueue();
-    // Otherwise, undoing the edit that unqueued the asset would put it back into the queue.
+    // If an edit has taken the asset out of the queue, undoing that edit would put the asset back. Clear UnqueuedByEdit
+    // to prevent that.
     if (asset->UnqueuedByEdit())
         asset->SetCoreUnqueuedByEdit(false);
 }
@@ -121,8 +122,8 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     // function ends. The parameter itself exists until the user has closed the alert at the end of the queue.
     const auto pendingDecision = std::move(item.pendingDecision);
     const auto atEnd = qScopeGuard([&] {
-        // If an illustration still lacks one of two new files, keep it in assetsToRequeue_. That file may be the next
-        // item of this queue.
+        // Keep an illustration in assetsToRequeue_ if only one of its two files was replaced. The new version of the
+        // other file may be the next item of this queue.
         if (partialReplacements_.value(item.assetID).unreplacedFile.isEmpty())
             assetsToRequeue_.remove(item.assetID);
     });
@@ -195,7 +196,8 @@ Task<bool> Macro_ReImportAsset::AddPartnerFileAsync(std::shared_ptr<Asset> asset
         co_return false;
     const QString currentPath = isPicture ? asset->FilePath() : asset->RasterPath();
     const auto [partner, digest, hasCurrentFile] = co_await OnPool([path = files->RasterOrMainPath(), currentPath] {
-        // Check the old path too, since the user may have moved both files to another folder.
+        // Check whether the asset's current file still exists. The user may have moved both files to another folder.
+        // Then the asset needs the new path of this file, even if its content is the same.
         return std::tuple_cat(FindPartnerFile(path), std::tuple(QFile::exists(currentPath)));
     });
     const auto partial = partialReplacements_.constFind(asset->ID());
@@ -268,7 +270,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
         failure = std::current_exception();
     }
     const bool isStillStored = assets[assetID] == asset;
-    // An edit may have changed the asset's status meanwhile. An upload can't have, since the asset was on hold.
+    // Check the asset's status again, since an edit may have changed it meanwhile. An upload hasn't, because the asset
+    // is on hold.
     if (failure || !refusal.isEmpty() || !isStillStored || !asset->AllowEdit()) {
         co_await importer.DeleteWrittenFiles();
         if (failure)

@@ -41,8 +41,8 @@ private:
         /// The asset's place in the upload queue when the file was replaced. If this has changed, the user has queued
         /// the asset again, and so has accepted its two files.
         qint32 uploadOrder = 0;
-        /// The digests of the files that were replaced. When the other file is replaced, its folder may contain one of
-        /// these old files, which must not be used again.
+        /// The digests of the old files that were replaced. If the user also replaces the illustration's other file,
+        /// the folder of the new one may contain one of these old files, which must not be used again.
         QList<QByteArray> oldDigests;
         /// The name of the file that was not replaced. Empty after an alert has named it.
         QString unreplacedFile;
@@ -59,8 +59,9 @@ private:
     /// or an empty text.
     Task<QString> ReplaceFilesAsync(QUuid assetID, QString path, FileGroup* files);
 
-    /// Adds the illustration's other file to `files`, if there is a new version of it in the same folder. Returns true
-    /// if there is no such file although the asset needs one.
+    /// An illustration can have two files, a vector file and a picture, and `files` contains a new version of one of
+    /// them. If the same folder has a new version of the other, adds it to `files`. Returns true if the asset needs the
+    /// other file, but the folder doesn't contain it.
     Task<bool> AddPartnerFileAsync(std::shared_ptr<Asset> asset, FileGroup* files);
 
     void TrackPartialReplacement(const Asset& before, bool isPicture);

@@ -21,7 +21,7 @@ namespace {
 namespace State = PortalProtocol::ContributionState;
 using Contribution = KRT_Contribution;
 
-/// State::Open is missing, since Status() has to choose between three statuses for it.
+/// State::Open isn't in this table, because Status() chooses between three statuses for it.
 constexpr std::pair<QStringView, AssetStatus> StatusesByState[] = {
     {State::Submitted, AssetStatus::Submitted},      {State::Queued, AssetStatus::Submitted},
     {State::AwaitingReview, AssetStatus::Submitted}, {State::Accepted, AssetStatus::Active},
@@ -230,8 +230,8 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
 
 Asset KRT_Contribution::BuildPortalVersion(const Asset& asset) const {
     Asset portalVersion(asset.GetPortalVersion());
-    // The portal stores only the day of a photo, without the time. If it is the day that the program has sent last, use
-    // the time that belongs to it.
+    // The portal stores only the day of a photo, without the time. If it still has the day that the program sent last,
+    // restore the time that was stored with that day.
     const auto date = ShootDate();
     if (const auto& sent = asset.Data().PortalState->UnconfirmedVersion;
         sent && date && sent->ShootDate && date->Date() == sent->ShootDate->Date())

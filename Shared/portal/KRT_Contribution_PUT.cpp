@@ -15,8 +15,8 @@ namespace {
 
 using enum FieldDef;
 
-/// The portal requires a subject for every editorial video. This one is sent if the user has chosen none. It is an
-/// index into the list of subjects.
+/// The portal requires a subject for every editorial video. If the user has chosen none, the program sends this
+/// subject, an index into the list of subjects.
 constexpr qint32 DefaultVideoSubject = 167;
 
 JsonValue GetEmptyValue(const PortalField& field) {
@@ -61,8 +61,8 @@ private:
         return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset_.APIType(), field);
     }
 
-    /// Returns the flag's value. Returns none if the flag is off and hidden from the user, who can't have switched it
-    /// off.
+    /// Returns the flag's value, or none if the flag must be left out. A flag that is off is left out if the user can't
+    /// change it, because then it isn't the user who has switched it off.
     std::optional<bool> GetFlag(FieldDef field) const {
         const auto isOn = asset_.BoolFieldValue(field);
         return isOn && !*isOn && !GetRule(field)->IsUIAllowed() ? std::nullopt : isOn;

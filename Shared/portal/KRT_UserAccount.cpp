@@ -6,8 +6,8 @@ namespace Velmora {
 
 void ReadFromKRT(Admin& admin, const KRT_UserAccount& user, const KRT_UserAccount& account) {
     admin.Change([&](AdminFields& f) {
-        // Another user has signed in. The next sync must fetch everything, since earlier ones fetched the work of the
-        // former user.
+        // If another user has signed in, the next sync must fetch everything, since earlier syncs fetched the work of
+        // the former user.
         if (!f.UserID.isEmpty() && f.UserID != user.id)
             for (const AdminFlag all : {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio})
                 f.Flags.Set(all, true);

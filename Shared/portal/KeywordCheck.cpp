@@ -27,7 +27,8 @@ struct LocalizedName {
     QString locale, text;
 };
 
-/// Returns the term's name in another language. Returns none if the vocabulary has a name in the keyword language.
+/// If the vocabulary has no name for the term in the keyword language, returns its name in another language. Otherwise
+/// returns none.
 std::optional<LocalizedName> FindNameInOtherLanguage(qint32 id) {
     auto& terms = Dbs::Terms();
     if (id < 0 || terms.GetTermData(id))
