@@ -74,9 +74,9 @@ struct BulkCommandRule {
     }
 };
 
-/// Deletes the assets. Those that the portal has or may be receiving are only marked as deleted, so that they can be
-/// restored. The user was told that the first `restorableCount` assets can be restored. So none of these is deleted for
-/// good, even if it has changed since.
+/// Deletes the assets for good, except those for which AllowSoftDelete returns true. These are only marked as deleted,
+/// so that the user can restore them. The user was told that the first `restorableCount` assets can be restored. So
+/// none of these is deleted for good, even if its status has changed since.
 Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
     QSet<QUuid> deletedIDs;
     TimeSlice timeSlice;
@@ -112,8 +112,8 @@ QString DescribeDeletionConsequences(const Selection& assets) {
         isSent = isSent || IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Active});
         waitsOnPortal = waitsOnPortal || asset->AwaitsSubmissionOnPortal();
     }
-    // Put each sentence on its own line. If the first one ends with "1.", the next one would look like an item of a
-    // list.
+    // Put each sentence on its own line. The first one may end with a number, such as "Deleted for good: 1." On the
+    // same line, "1. Submitted assets…" would look like an item of a numbered list.
     QStringList sentences{finalCount == 0 ? Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore))
                           : restorableCount == 0
                               ? Env::rsc(Phrase::DeletionIsFinal)
@@ -158,13 +158,14 @@ void RestoreAsset(const std::shared_ptr<Asset>& asset) {
     const auto copy = std::make_shared<Asset>(*asset);
     copy->SetIsDeleted(false);
     copy->SetMovedAway(false);
-    // The asset may have been queued when it was deleted. The next upload must not include it unless the user queues
-    // it.
+    // The asset may have been in the upload queue when it was deleted. Remove it from there, so that the next upload
+    // includes it only if the user queues it again.
     copy->RemoveFromUploadQueue();
     Dbs::Assets().AddOrUpdate(copy, false);
 }
 
-/// Returns the asset that was copied last. Returns null if it was deleted, or if nothing else is selected.
+/// Returns the asset from which the command Paste copies: the last one that the user copied by itself. Returns null if
+/// it was deleted, or if the user has selected no other asset.
 std::shared_ptr<Asset> GetPasteSource(const Selection& targets) {
     const auto source = Dbs::Assets()[Env::Current().ClipboardAsset];
     return targets.empty() || (targets.size() == 1 && targets.front() == source) ? nullptr : source;

@@ -60,8 +60,8 @@ class AssetGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Asset>>;
 
-    /// Returns the columns that the user can add to a list. Accounts of Lumbre have other columns than those of
-    /// Quarrin.
+    /// Returns the columns that the user can add to a list. Accounts at Lumbre, one of the agency's sites, have other
+    /// columns than accounts at Quarrin.
     static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
@@ -69,10 +69,10 @@ public:
     /// Does the same as CommandAllow, but in time slices, so that many assets don't block the main thread.
     static Task<CommandState> CommandAllowAsync(AssetGridCommand command, SharedList<Asset> assets);
 
-    /// Runs a command. If a link in an HTML page has named an asset, GoToBatch shows this asset instead of the selected
-    /// ones.
+    /// Runs a command. `linkedAssetID` is the asset that a link in an HTML page has named. GoToBatch then shows this
+    /// asset instead of the selected ones.
     static void CommandExec(AssetGridCommand command, const Selection& assets, const QString& linkedAssetID = {});
-    /// Runs a command of this list. Copy takes the columns that the list shows.
+    /// Runs a command for the selected assets of this list. The command Copy copies the columns that the list shows.
     static void CommandExec(AssetGridCommand command, const Selection& assets, ViewSectionID list);
     /// Opens a window where the user can edit these assets. With `list`, the user can step through the assets of that
     /// list.

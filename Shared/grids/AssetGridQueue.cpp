@@ -47,7 +47,7 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
     Dbs::UndoHandler().FinishField();
     // Only assets that were never uploaded need their files on this computer.
     const auto withoutFiles = co_await FindMissingFilesAsync(assets, std::mem_fn(&Asset::IsLocal));
-    // Two calls at the same time would both fill the last free places of a batch.
+    // Lock the mutex, because two calls at the same time would both fill the last free places of a batch.
     static AsyncMutex mutex;
     const auto lock = co_await mutex.LockAsync();
     Selection queueable;

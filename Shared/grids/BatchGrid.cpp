@@ -26,8 +26,8 @@ CommandState AllowDelete(const Selection& batches) {
     return {count > 0, Env::rsc(Phrase::DeleteSomeOfAll, count, batches.size()) + Literals::Ellipsis.toString()};
 }
 
-/// Returns how many assets the user would lose with the batch. The originals of moved assets don't count, because their
-/// copies are in other batches.
+/// Returns how many assets the user would lose with the batch. If an asset was moved to another batch, its original is
+/// still here, marked as deleted. Such originals don't count.
 qsizetype CountLostAssets(const Batch& batch) {
     return std::ranges::count_if(batch.Assets(),
                                  [](const auto& asset) { return !asset->IsDeleted() || asset->AllowUndelete(); });

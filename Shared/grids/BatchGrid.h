@@ -14,7 +14,7 @@ enum class BatchGridCommand {
     Edit = 0,
     Delete = 1,
     ViewFiles = 2,
-    /// Shows an asset. Only links in HTML pages run this command. They name the asset.
+    /// Shows an asset in its batch. Only links in HTML pages run this command. Each link names an asset.
     GoToBatch = 3,
     ViewOnKRTSite = 4,
     ViewBrief = 5,

@@ -13,9 +13,9 @@ class Board;
 enum class BoardGridCommand {
     Delete = 0,
     ViewOnSite = 1,
-    /// Shows an asset. Only links in HTML pages run this command. They name the asset.
+    /// Shows an asset in its batch. Only links in HTML pages run this command. Each link names an asset.
     GoToBatch = 2,
-    /// Removes an asset from the board. Only links run this command, too.
+    /// Removes an asset from the board. Only links in HTML pages run this command. Each link names an asset.
     RemoveAsset = 3,
     Copy = 4,
     Export = 5,

@@ -21,7 +21,7 @@ class Sale;
 class Statement;
 class Term;
 
-/// One of the program's icons. Icons.h returns the names.
+/// One of the program's icons. The class Icons returns these names.
 struct CellIcon {
     QString Name;
 

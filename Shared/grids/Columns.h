@@ -25,7 +25,8 @@ struct ColumnReader {
     }
 };
 
-// Functions for the tables of columns. `Member` is a member of the record, or of the struct with its stored fields.
+// Functions for tables of columns, such as the one in SaleColumns.cpp. `Member` is a member of the record (Sale) or of
+// the struct with its stored fields (SaleFields).
 
 template <auto Member, typename T>
 decltype(auto) ReadMember(const T& record) {
@@ -41,7 +42,7 @@ ShownValue Show(const T& record) {
     return ReadMember<Member>(record);
 }
 
-/// Converts a UTC time to local time. Times from the portal are stored in UTC.
+/// Shows a time from the portal. These times are stored in UTC, so this function converts them to local time.
 template <auto Member, typename T>
 ShownValue ShowLocalTime(const T& record) {
     const std::optional<DateTime> time = ReadMember<Member>(record);
@@ -63,7 +64,8 @@ SortKey SortAsNumber(const T& record) {
 template <typename T>
 class Columns {
 public:
-    /// Returns the columns, sorted by ID. The table for assets is in AssetColumns.cpp, and so on.
+    /// Returns the columns, sorted by ID. Each kind of record has its own table: the one for assets is in
+    /// AssetColumns.cpp.
     static const std::vector<ColumnReader<T>>& All();
 
     static const ColumnReader<T>* Find(ColumnID id) {
@@ -108,8 +110,8 @@ VELMORA_COLUMNS(Statement);
 VELMORA_COLUMNS(Term);
 #undef VELMORA_COLUMNS
 
-/// Sorts records by the column with this ColumnBase::Property. If there is no such column, the records keep their
-/// order.
+/// Sorts records by the column whose ColumnBase::Property is `property`. If there is no such column, the records keep
+/// their order.
 template <typename T>
 class ColumnSort : public FastSort<T> {
 public:

@@ -6,9 +6,9 @@
 
 namespace Velmora {
 
-/// Sorts records by a key that `readKey` returns for each of them. Each kind of record has a class of its own, such as
-/// AssetSort. Its constructor gets the direction (1 or -1) and the ColumnBase::Property of a column, and chooses the
-/// key.
+/// Sorts records by the keys that `readKey` returns for them. Each kind of record has a derived class, such as
+/// AssetSort, which chooses the key. Its constructor gets the direction (1 or -1) and the ColumnBase::Property of the
+/// column to sort by.
 template <typename T>
 class FastSort {
 public:
@@ -19,7 +19,7 @@ public:
 
     bool IsAscending() const { return ascending_; }
 
-    /// Main thread only, because it reads the record.
+    /// Main thread only, because this function reads the record.
     SortKey GetSortKey(const T& record) const { return readKey_ ? readKey_(record) : SortKey(); }
 
     /// Returns a negative number if `a` comes first.
@@ -28,8 +28,8 @@ public:
         return ascending_ ? order : -order;
     }
 
-    /// Sorts the records and blocks the thread meanwhile. For a long list, collect the keys in SortKeys instead, and
-    /// sort these on the pool.
+    /// Sorts the records and blocks the thread meanwhile. For a long list, add the keys to a SortKeys object instead,
+    /// and sort them on the thread pool.
     void Sort(std::vector<std::shared_ptr<T>>& records) const {
         SortKeys keys;
         for (const auto& record : records)

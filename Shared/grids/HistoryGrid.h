@@ -20,7 +20,7 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(HistoryGridCommand command, const Selection& items);
-    /// Runs a command of this list. Copy takes the columns that the list shows.
+    /// Runs a command for the selected entries of this list. The command Copy copies the columns that the list shows.
     static void CommandExec(HistoryGridCommand command, const Selection& items,
                             ViewSectionID list = ViewSectionID::History);
 };

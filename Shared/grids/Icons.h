@@ -28,7 +28,7 @@ public:
     /// sites.
     static QStringView ForPublished(bool published, bool known, bool onLumbre, bool onQuarrin);
 
-    /// Returns a check box. Without a value, it shows that only some of several records are selected.
+    /// Returns the icon of a check box. Without a value, the icon says that only some of several records are selected.
     static QStringView ForSelected(std::optional<bool> selected);
 
     static QStringView NameIf(bool on, QStringView name = u"Bullet") { return on ? name : QStringView(); }

@@ -13,11 +13,13 @@ CommandState AllowIfSingle(const auto& selected, auto isAllowed) {
     return {selected.size() == 1 && isAllowed(*selected.front())};
 }
 
-/// Allows the command if any records are selected. The title says how many, unless a single record is exported.
+/// Allows the command if any records are selected. Its title says how many.
 CommandState AllowCopy(size_t selectedCount);
+/// Allows the command if any records are selected. Its title says how many, unless there is only one.
 CommandState AllowExport(size_t selectedCount);
 
-/// Returns the title of a command that deletes records. It says how many they are, unless there is only one.
+/// Returns the title of a command that deletes the selected records. It contains their number, unless there is only
+/// one.
 QString GetDeleteTitle(size_t selectedCount);
 
 /// Returns a line with the record's name for the question whether to delete it. The list may have scrolled under the
@@ -41,8 +43,8 @@ void Copy(UIEvent event, ViewSectionID list, SharedList<T> selected) {
 /// Opens the export dialog for the selected records.
 void ExecExport(UIEvent event, const ExportItems& selected);
 
-/// Returns the first asset that is in a batch. Returns null if a later record has no asset, or if its asset is in
-/// another batch or in none.
+/// Returns the first asset that has a batch, if the assets of all later records are in this batch, too. Otherwise
+/// returns null.
 template <typename Records, typename GetAsset>
 std::shared_ptr<Asset> FindAssetInCommonBatch(const Records& records, GetAsset getAsset) {
     std::shared_ptr<Asset> first;
@@ -57,15 +59,15 @@ std::shared_ptr<Asset> FindAssetInCommonBatch(const Records& records, GetAsset g
     return first;
 }
 
-/// Allows the command unless there is no batch. The title names the batch.
+/// Allows the command if `batch` isn't null. The title names the batch.
 CommandState AllowGoToBatch(const std::shared_ptr<Batch>& batch);
 CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset);
 
-/// Makes the asset's batch the active one, and selects the asset in the list of assets. Does nothing if there is no
-/// asset or no batch.
+/// Shows the asset's batch in the list of assets, and selects the asset there. Does nothing if there is no asset or no
+/// batch.
 void GoToBatch(const std::shared_ptr<Asset>& asset);
 
-/// Makes this batch the active one and shows its assets. Does nothing if there is no batch.
+/// Shows the assets of this batch in the list of assets. Does nothing if there is no batch.
 void GoToBatch(const std::shared_ptr<Batch>& batch);
 
 } // namespace Velmora::ListCommands

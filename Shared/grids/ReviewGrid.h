@@ -30,7 +30,8 @@ public:
 
     static CommandState CommandAllow(ReviewGridCommand command, const Selection& reviews);
 
-    /// Runs a command. If a link in an HTML page has named an asset, GoToBatch shows this asset.
+    /// Runs a command. `linkedAssetID` is the asset that a link in an HTML page has named. GoToBatch then shows this
+    /// asset.
     static void CommandExec(ReviewGridCommand command, const Selection& reviews, const QString& linkedAssetID = {});
 };
 

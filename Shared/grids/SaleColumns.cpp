@@ -7,8 +7,8 @@ namespace Velmora {
 
 using ID = ColumnID;
 
-/// Shows the sold asset. Payments of the collecting society DACS aren't for a single asset, so they have an icon
-/// instead.
+/// Shows the thumbnail of the sold asset. Payments of the collecting society DACS aren't for a single asset, so they
+/// have an icon instead.
 static ShownValue ShowThumbnail(const Sale& sale) {
     if (sale.IsDACS())
         return ShownValue::Icon(u"Statements");

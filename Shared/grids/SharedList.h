@@ -7,7 +7,8 @@
 
 namespace Velmora {
 
-/// The records that are selected in a list. There may be a million, so functions share this list and never copy it.
+/// A list of records, such as those that the user has selected. There may be a million of them, so functions share the
+/// list instead of copying it.
 template <typename T>
 using SharedList = std::shared_ptr<const std::vector<std::shared_ptr<T>>>;
 
@@ -19,7 +20,8 @@ SharedList<T> MakeSharedList(std::vector<std::shared_ptr<T>> records) {
 /// Calls the action for each record. Does so in time slices, so that the program reacts to the user meanwhile.
 template <typename T, typename Action>
 Task<> ForEachInTimeSlices(SharedList<T> records, Action action) {
-    // The caller has just created this long list, which takes as long as a time slice. So let the program react first.
+    // The caller has usually just created this list. For so many records, that takes as long as a whole time slice, so
+    // let the program react to the user first.
     if (records->size() > 10'000)
         co_await Yield();
     TimeSlice timeSlice;

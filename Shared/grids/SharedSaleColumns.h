@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// The columns about sales that assets, batches, terms and boards have in common. Their ColumnIDs have the same order
-/// for each kind of record, without gaps.
+/// The columns about sales that assets, batches, terms and boards have in common. For each kind of record, the
+/// ColumnIDs of these columns have the same order, without gaps.
 class SharedSaleColumns {
 public:
     static constexpr int Count = 26;

@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// The value of a column for one record. A cell shows it as text, but the list sorts by the value itself: the
-/// amount 9.00 comes before 10.00.
+/// The value of a column for one record. The cell shows an amount as text, but the list sorts by the amount itself:
+/// 9.00 comes before 10.00.
 class ShownValue {
 public:
     ShownValue() = default;
@@ -45,7 +45,7 @@ public:
     SortKey GetSortKey() const;
 
 private:
-    /// A value of decimalPlaces_ for amounts that are shown as a percentage.
+    /// The value of decimalPlaces_ for an amount that is shown as a percentage.
     static constexpr int ShowAsPercent = -1;
 
     struct BlankIfZero {

@@ -20,7 +20,7 @@ int Sign(int order) {
     return Sign(order <=> 0);
 }
 
-/// A text for which the position among all sorted texts is needed.
+/// A text whose position among all sorted texts is needed.
 struct RankedText {
     QString text;
     /// Points to the variable that gets the position.
@@ -30,8 +30,8 @@ struct RankedText {
     bool operator<(const RankedText& other) const { return key->compare(*other.key) < 0; }
 };
 
-/// Sorts the texts. Uses several threads if there are many, because this takes most of the time when a million records
-/// are sorted.
+/// Sorts the texts. Uses several threads if there are many texts, because sorting them takes most of the time when a
+/// million records are sorted.
 void SortInParallel(std::span<RankedText> texts, int maxSplits = 3) {
     constexpr size_t MinParallelCount = 5000;
     if (maxSplits == 0 || texts.size() < MinParallelCount) {

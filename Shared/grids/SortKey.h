@@ -14,8 +14,8 @@
 
 namespace Velmora {
 
-/// The value by which a record is sorted. A list reads the keys of all its records before it sorts them. So the sorting
-/// can run on the pool, and changes of the records don't disturb it.
+/// The value by which a record is sorted. A list reads the keys of all its records before it sorts them. So a thread of
+/// the pool can sort, and the user can edit the records meanwhile.
 ///
 /// Missing values come first, then numbers and dates, then UUIDs, then texts in the order of the user's language.
 class SortKey {
@@ -73,8 +73,8 @@ private:
         qint64 position;
     };
 
-    /// Numbers are compared with each other. Otherwise, values of different types come in the order of these types.
-    /// std::monostate is a missing value.
+    /// All numbers are compared by their value, whether they are qint64 or Decimal. Other values of different types
+    /// come in the order of these types. std::monostate is a missing value.
     using Value = std::variant<std::monostate, qint64, Decimal, QUuid, LengthSortedText, QString, Rank>;
 
     static int CompareValues(const Value& a, const Value& b, const QCollator& collator);
@@ -83,9 +83,9 @@ private:
     Value second_;
 };
 
-/// The keys of all records of a list, in the order of the records. There may be millions. A std::deque never copies
-/// them to a larger block of memory. Most columns are sorted by whole numbers, which are stored separately to save
-/// memory.
+/// The keys of all records of a list, in the order of the records. There may be millions of keys, so they are stored in
+/// a std::deque, which never copies them to a larger block of memory. Most columns are sorted by whole numbers, which
+/// are stored separately to save memory.
 class SortKeys {
 public:
     void Add(SortKey key);
@@ -99,9 +99,9 @@ public:
 private:
     void ReplaceTextsByRanks();
 
-    /// The first keys, as long as they are only whole numbers.
+    /// The keys before the first one that isn't just a whole number.
     std::deque<qint64> numbers_;
-    /// The first other key, and all keys after it.
+    /// The first key that isn't just a whole number, and all keys after it.
     std::deque<SortKey> otherKeys_;
 };
 

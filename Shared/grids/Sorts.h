@@ -33,7 +33,7 @@ public:
                                                 : ColumnSort<Asset>(direction, property)) {}
 };
 
-/// Sorts briefs by a column. Briefs with equal values are sorted by their KRTID.
+/// Sorts briefs by a column. Briefs with equal values are sorted by their ID on the portal (KRTID).
 class BriefSort : public FastSort<Brief> {
 public:
     BriefSort(int direction, QStringView property)
@@ -42,7 +42,7 @@ public:
           }) {}
 };
 
-/// Sorts activities by "Date", the only property. Only exports need this, because no list shows activities.
+/// Sorts activities by "Date", which is the only property. Only exports sort activities, because no list shows them.
 class ActivitySort : public FastSort<Activity> {
 public:
     ActivitySort(int direction, QStringView property)

@@ -24,8 +24,8 @@ class StatementGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Statement>>;
 
-    /// Returns the columns that the user can add. Those that identify a statement come first, and once more among all
-    /// the others.
+    /// Returns the columns that the user can add to the list. The columns that identify a statement come first, and
+    /// appear a second time further down among all the others.
     static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 

@@ -11,7 +11,7 @@ class Term;
 
 /// The commands for the selected terms. Links in HTML pages use the names of these values.
 enum class TermGridCommand {
-    /// Shows an asset. Only links in HTML pages run this command. They name the asset.
+    /// Shows an asset in its batch. Only links in HTML pages run this command. Each link names an asset.
     GoToBatch = 0,
     Copy = 1,
     Export = 2,
