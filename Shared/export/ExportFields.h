@@ -8,7 +8,8 @@ namespace Velmora {
 class Activity;
 
 enum class ExportQuoting {
-    /// Puts the text in quotes only if it would otherwise break the line or run as a formula.
+    /// Puts the text in quotes only if necessary: if it contains a quote, a line break or the character that separates
+    /// values, or if a spreadsheet could run it as a formula.
     Plain,
     /// Always puts the text in quotes. Used for texts that people have written.
     Quoted,
@@ -42,7 +43,7 @@ private:
     FieldDef field_ = FieldDef::None;
 };
 
-/// The group of fields that every file contains.
+/// The Group of fields that are exported whichever groups the user has chosen.
 inline constexpr int AlwaysIncluded = -1;
 
 /// A field of a record that can be exported.
@@ -51,13 +52,12 @@ struct ExportField {
     /// The number of the field's group, or AlwaysIncluded. The user chooses which groups to export.
     /// Export::WantedGroups has a bit for each group.
     int Group;
-    /// The column that shows this field in a list. When the user copies records, the text contains the fields of all
-    /// shown columns.
+    /// The column that shows this field in a list. When the user copies records from the list, the copied text contains
+    /// the fields of all shown columns.
     ColumnID Column;
     QStringView Header;
     ExportQuoting Quoting = ExportQuoting::Plain;
-    /// Returns the field's value. In the tables, this can be left out if the exported value is the one that the column
-    /// shows.
+    /// Returns the field's value. The tables leave it out if the file gets the same value that the column shows.
     ShownValue (*Value)(const T& record) = nullptr;
     ExportAccess Access = {};
 };
@@ -98,15 +98,16 @@ VELMORA_EXPORT_FIELDS(Statement);
 VELMORA_EXPORT_FIELDS(Term);
 #undef VELMORA_EXPORT_FIELDS
 
-// Functions for the tables of fields. Columns.h has more of them.
+// Functions for tables of fields, such as the one in AssetExportFields.cpp. Columns.h has more of these functions.
 
 template <auto Member, typename T>
 ShownValue ShowYesNo(const T& record) {
     return ReadMember<Member>(record) ? QStringLiteral("true") : QStringLiteral("false");
 }
 
-/// Creates the fields that divide downloads and royalties by country, price and site. Assets, batches, terms and boards
-/// all have them. `royaltyColumn` is the first of their columns about sales. The numbers below are added to its ID.
+/// Creates the fields that divide downloads and royalties by region, kind of sale and site. Assets, batches, terms and
+/// boards all have these fields. `royaltyColumn` is the ID of the column with all royalties. The numbers in the table
+/// are added to it, which gives the ID of the column that shows the field.
 template <typename T>
 std::vector<ExportField<T>> MakeSaleBreakdownFields(int group, ColumnID royaltyColumn) {
     static constexpr std::pair<int, QStringView> Headers[] = {

@@ -28,7 +28,8 @@ QStringList pendingPaths;
 template <typename T>
 using Records = std::vector<std::shared_ptr<T>>;
 
-/// Returns all records of a collection, and sorts them by this column in descending order.
+/// Lists the records for an export if the user hasn't selected any: all records of this collection. The file is sorted
+/// by this column in descending order.
 template <auto Collection, ColumnID Column>
 struct CollectionSource {
     static auto List() { return Collection().AsList(); }
@@ -79,7 +80,7 @@ struct RecordSource<Activity> {
     }
 };
 
-/// Returns the indexes of the records in the order of the file.
+/// Returns the indexes of the records in the order in which the file lists them.
 template <typename T>
 Task<std::vector<qint32>> GetSortedOrder(SharedList<T> records) {
     const FastSort<T> sort = RecordSource<T>::template Sort<T>();
@@ -155,7 +156,8 @@ Task<bool> WriteExportFile(QString path, SharedList<T> records) {
     if (file->isOpen())
         co_await OnPool([file] {
             file->cancelWriting();
-            // After cancelWriting, this only deletes the incomplete temporary file.
+            // After cancelWriting, the call of commit doesn't replace the older file, but only deletes the incomplete
+            // temporary one.
             file->commit();
         });
     VL::ReportAppEvent(AppEvent::ExportFailed, failure);

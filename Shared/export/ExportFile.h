@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-/// Registers a file that an export still has to write. Before the program quits, it waits for all these files.
+/// Registers a file that an export still has to write. Before the program quits, it waits until all these files are
+/// written.
 class PendingExport {
 public:
     explicit PendingExport(QString path);
@@ -20,8 +21,8 @@ private:
 /// Writes a text file with one line for each of these records. Without `records`, writes all records of this kind:
 /// `co_await WriteExportFile<Sale>(path);`
 ///
-/// Never throws an exception. If it fails, it tells the user why and returns false. An older file with this name is
-/// then unchanged. Reviews and the history can't be exported to files.
+/// Never throws an exception. If the export fails, this function tells the user why and returns false. A file that
+/// already had this name is then unchanged. Reviews and the history can't be exported to files.
 template <typename T>
 Task<bool> WriteExportFile(QString path, SharedList<T> records = {});
 

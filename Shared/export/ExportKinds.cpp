@@ -23,7 +23,8 @@ Task<bool> WriteItems(QString path, ExportItems items) {
     return WriteExportFile<T>(path, items.As<T>());
 }
 
-/// Writes terms. Their sales must be calculated first, because the program only does this when it needs them.
+/// Writes terms with their sales. The program calculates these sales only when they are needed, so this function does
+/// it first.
 Task<bool> WriteTerms(QString path, ExportItems items) {
     co_await Macros::AggregateTermSales().AggregateAsync();
     if (const auto failure = Macros::AggregateTermSales().LastFailure()) {
@@ -33,8 +34,8 @@ Task<bool> WriteTerms(QString path, ExportItems items) {
     }
     if (items.As<Term>() || !Dbs::Admin().ActiveBatch())
         co_return co_await WriteItems<Term>(path, std::move(items));
-    // The calculated sales are only those of the active batch, because the list of terms shows these. But a file of all
-    // terms must contain the sales of all batches.
+    // The user has limited the lists to one batch, so only the sales of this batch have been calculated. But a file of
+    // all terms must contain the sales of all batches.
     co_return co_await WriteExportFile<Term>(path, MakeSharedList(co_await Dbs::Sales().GetTermsWithTotalSales()));
 }
 

@@ -20,11 +20,12 @@ struct ExportKind {
     Phrase Title;
     /// The kind's name in file names. It is the same in every language.
     QString UntranslatedName;
-    /// The number of a bit in Export::WantedGroups. It is set if the last export from the main menu included this kind.
+    /// The number of a bit in Export::WantedGroups. The bit is set if the last export from the main menu included this
+    /// kind.
     int Bit;
     std::vector<Group> Groups;
-    /// Writes the items if they are of this kind, and otherwise all records of this kind. If it fails, it tells the
-    /// user why and returns false.
+    /// Writes the items if they are of this kind, and otherwise all records of this kind. If the export fails, this
+    /// function tells the user why and returns false.
     Task<bool> (*Write)(QString path, ExportItems items);
 
     /// Returns all kinds in the order in which the export dialog shows them.

@@ -7,15 +7,15 @@ namespace Velmora {
 namespace {
 
 /// True if a spreadsheet could run the text as a harmful formula, even if it is in quotes. Some texts come from other
-/// people, for example on shared boards. A text that begins with a sign or an @ can only do harm if it also calls a
-/// function or contains a link. So numbers and user names like @anna aren't changed.
+/// people, for example on shared boards. A text that begins with +, - or @ can only do harm if it also calls a function
+/// or contains a link. So numbers and user names like @anna aren't changed.
 bool IsFormula(QStringView text) {
     const auto isOneOf = [](QStringView set) { return [set](QChar c) { return set.contains(c); }; };
     return text.startsWith('=')
            || (!text.isEmpty() && isOneOf(u"+-@")(text.front()) && std::ranges::any_of(text, isOneOf(u"(|!")));
 }
 
-/// Puts a text in quotes. Replaces quotes, semicolons, tabs and line breaks within the text, because some programs
+/// Puts a text in quotes. Quotes, semicolons, tabs and line breaks within the text are replaced, because some programs
 /// can't read them there.
 QString QuoteText(QString text) {
     while (text.startsWith('"'))

@@ -66,8 +66,8 @@ private:
     QChar delimiter_ = GetExportDelimiter();
 };
 
-/// Returns the text that is copied to the clipboard for these records: their columns in the list, with a header line.
-/// For up to 100 records, the task has finished when this function returns.
+/// Returns the text that is copied to the clipboard for these records: the columns that the list shows, with a header
+/// line. For up to 100 records, the task has finished when this function returns.
 template <typename T>
 Task<QString> ExportColumns(ViewSectionID list, SharedList<T> records) {
     const ExportLines<std::remove_const_t<T>> lines(Dbs::Options().View(list).Settings.Active().Columns);
@@ -80,8 +80,8 @@ Task<QString> ExportColumns(ViewSectionID list, SharedList<T> records) {
         if (!isShort && timeSlice.IsOver())
             co_await timeSlice.YieldAsync();
     }
-    // Joining a million lines takes long, and so does freeing them. The pool does both: std::exchange moves the lines
-    // into a temporary object, which is freed there.
+    // Joining a million lines takes long, and so does freeing them. So a thread of the pool does both: std::exchange
+    // moves the lines into a temporary object, which is destroyed on that thread.
     auto join = [text = std::move(text)]() mutable { return std::exchange(text, {}).join(QStringLiteral("\r\n")); };
     co_return isShort ? join() : co_await OnPool(std::move(join));
 }
