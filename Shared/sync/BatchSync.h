@@ -11,7 +11,7 @@ struct BatchesToPull {
     /// The batches whose reviews and contributions the sync has to get. Contributions are the portal's records of
     /// assets.
     QList<QUuid> IDs = {};
-    /// True if the sync has read all pages of the portal's list that can contain changes.
+    /// True if the sync has read all pages of the portal's list of batches that can contain changes.
     bool Complete = false;
 };
 
@@ -26,6 +26,7 @@ Task<BatchesToPull> GetBatchesAsync(SyncRun run, QString integrationID, bool ful
 struct PulledBatch {
     QUuid ID;
     /// When the portal last changed the batch, as far as the program knew when it requested the contributions.
+    /// MarkPulled uses this to notice a later change.
     std::optional<DateTime> KRTUpdatedAt;
     /// How many contributions the sync has skipped, because the catalogue has no asset for them in this batch. For
     /// example, somebody began an upload on the portal's web site and abandoned it.
@@ -35,7 +36,7 @@ struct PulledBatch {
 /// Removes the NeedsPull mark from a batch after its contributions and reviews have been stored. Keeps the mark if the
 /// portal has reported another change since the contributions were requested.
 void MarkPulled(const PulledBatch& pulled);
-/// Makes the next sync get the contributions of a batch, even if the portal reports no change.
+/// Makes the next sync get the assets of a batch again, even if the portal reports no change.
 void MarkNeedsPull(const QUuid& batchID);
 
 /// Gets `count` batches by their numbers on the portal, beginning with `firstNumber`, and stores those that exist. If

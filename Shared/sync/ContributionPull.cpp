@@ -83,7 +83,8 @@ bool IsAheadOfPortal(const Asset& asset, const KRT_Contribution& contribution) {
     const AssetStatus status = asset.StoredStatus();
     const AssetStatus portalStatus = contribution.Status();
     const auto revisedSubmission = asset.RevisedSubmission();
-    // The reviewers have sent the asset back, but the user may have edited or resubmitted it since.
+    // The portal says that the reviewers have sent the asset back. But the user may have edited or resubmitted it
+    // since.
     if (portalStatus == Revise)
         return (status == ReadyResubmit && (!revisedSubmission || revisedSubmission == contribution.SubmittedAt()))
                || (status == Resubmitted && revisedSubmission == contribution.SubmittedAt()
@@ -218,9 +219,10 @@ private:
     });
 };
 
-/// Removes the PartlyUploaded mark from assets whose upload requested a contribution and got no answer. If the portal
-/// had created these contributions, the sync has just deleted them. An asset keeps the mark if its request may have
-/// reached the portal after `requestedAt`: the portal's list, which was requested then, may lack its contribution.
+/// An upload first requests a contribution, which is the portal's record of the asset. If the answer gets lost, the
+/// asset stays marked as PartlyUploaded. This function removes the mark, because the sync has deleted the contributions
+/// that came from such requests. An asset keeps the mark if its request may have reached the portal after
+/// `requestedAt`: the sync may not have seen its contribution.
 void ClearUnansweredRequests(const Batch& batch, const DateTime& requestedAt) {
     for (const auto& asset : batch.Assets())
         if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading()

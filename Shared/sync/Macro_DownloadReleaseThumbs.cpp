@@ -14,7 +14,7 @@ namespace {
 
 void MakePictures(const QString& download, const QUuid& releaseID, ReleaseType type) {
     QFile file(download);
-    // CreateScaledReleaseFromOrig recognizes a PDF only by its file extension.
+    // CreateScaledReleaseFromOrig recognizes a PDF file only by its extension, so add the extension.
     if (file.open(QFile::ReadOnly) && file.read(5) == "%PDF-")
         file.rename(download + ".pdf");
     const auto cleanup = qScopeGuard([&file] { file.remove(); });

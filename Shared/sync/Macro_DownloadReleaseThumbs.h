@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// Downloads the documents of releases from the portal's storage, and makes pictures of them. Only GetReleasesAsync
-/// requests these downloads, and no sync calls that function yet.
+/// Downloads releases from the portal's storage, and makes pictures of them. Releases are signed documents that allow
+/// the use of an asset. Only GetReleasesAsync requests these downloads, and no sync calls that function yet.
 class Macro_DownloadReleaseThumbs final : public ThumbMacro {
 public:
     /// Raised for each release whose pictures have been made.

@@ -31,7 +31,8 @@ Task<QString> Macro_ImportV2Data::ImportAsync(SyncRun run) {
             co_await v2Import.ImportAssets(run.Token);
         }
         if (!run.Cancelled()) {
-            // If every asset has failed, for example because the disk is full, the next sync tries again.
+            // This date prevents another import. So don't set it if every asset has failed, for example because the
+            // disk is full. The next sync then tries again.
             if (v2Import.FailedCount() == 0 || v2Import.DoneCount() > 0)
                 Dbs::Admin().Change([](AdminFields& f) { f.V2DataImportedOn = DateTime::Now(); });
             co_return v2Import.FailedCount() > 0 ? Env::rsc(Phrase::ImportPartlyFailed, v2Import.FailedCount())

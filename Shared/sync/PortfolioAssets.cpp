@@ -44,8 +44,8 @@ void CopyDetails(Asset& asset, const QRN_Asset& published) {
     asset.SetProvinceState(published.state_province);
     asset.SetCopyright(published.copyright);
     asset.SetEditorialUseOnly(published.EditorialUse());
-    // The agency may return a path, of which only the file's name makes sense here. If the asset has a file on this
-    // computer, keep its path.
+    // The agency may return the path of the file on another computer, so store only the file's name. But if the asset
+    // has a file on this computer, keep the path of that file.
     if (!QDir::isAbsolutePath(asset.FileOrigPath()))
         asset.SetFileOrigPath(published.object_name.section('/', -1).section('\\', -1));
     asset.SetRank(published.quality_rank.value_or(0));

@@ -14,8 +14,8 @@ namespace Velmora::Portfolio {
 
 namespace {
 
-/// If the image API refuses this many IDs of a page when they are requested one by one, the reason is not a bad ID, and
-/// the import fails.
+/// If the image API refuses a page of IDs, the import requests these IDs one by one, and skips those that are refused
+/// again. After this many refusals, bad IDs can't be the reason, so the import fails.
 constexpr int MaxRefusalsPerPage = 10;
 
 struct PageRequest {
@@ -31,7 +31,8 @@ QString KindText(bool videos) {
     return Env::rsc(videos ? Phrase::Videos : Phrase::Photos);
 }
 
-/// Looks up the IDs of one page, and stores the answers in the map. Returns how many assets were found.
+/// Looks up one page of IDs in the image API with a single request, and stores the answers in the map. Returns how many
+/// assets were found.
 Task<int> FetchQRNAssetsForPageAndKey(PageRequest request) {
     const QByteArray text = co_await QRNCmd::GetAssetsAsync(request.key, request.videos, request.ids, request.fields,
                                                             Refs::Languages().DefaultLanguage(), request.stop);

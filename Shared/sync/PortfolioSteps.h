@@ -39,8 +39,8 @@ Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* map, bool videos, bool onl
 /// there are according to the image API.
 Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool videos, QString artist);
 
-/// Lists in `findings` which assets are not on the site, and which are there but missing from the search index. Logs a
-/// failed request instead of throwing.
+/// Lists in `findings` which assets the account's site doesn't sell, and which it sells although customers can't find
+/// them with a search. Logs a failed request instead of throwing.
 Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* map, Findings* findings);
 
 /// Creates or updates an asset for each entry that the account's site sells.

@@ -25,8 +25,8 @@ void Store(const std::vector<KRT_Reason>& messages, ReasonType type) {
     }
 }
 
-/// Stores the reasons of a review, and removes those that the portal no longer lists. The portal may continue a review
-/// with other reasons, instead of creating another review.
+/// Stores the reasons of a review. Also removes old reasons that the portal no longer lists: instead of creating
+/// another review, the portal may give the same review other reasons.
 void StoreReasons(const Review& review, const KRT_Review& message) {
     if (!message.review_revision_reasons && !message.review_rejection_reasons)
         return;

@@ -26,7 +26,8 @@ QRNKey GetQRNKey(BoardSource source) {
 /// contain the assets of a board, so they need a request of their own.
 void StoreListedBoard(const SyncRun& run, const QRN_Board& listed, BoardSource source, bool forceAll,
                       std::vector<QRN_Board>& boardsToFetch) {
-    // Local boards have an empty ID too. Without this check, GetForAPIID would return one of them.
+    // Refuse a board without an ID. Otherwise GetForAPIID would return one of the user's local boards, which have no ID
+    // either.
     if (listed.id.isEmpty())
         throw APIParseException(nullptr);
     const auto stored = Dbs::Boards().GetForAPIID(listed.id);

@@ -92,7 +92,7 @@ Task<bool> SyncBriefsAsync(SyncRun run) {
             const bool isForAccount = IsForAccount(message);
             if (isForAccount)
                 Store(run, message, stats);
-            // While the account's roles are unknown, IsForAccount is false for every brief. Delete none then.
+            // While the account's roles are unknown, IsForAccount is false for every brief. So keep all of them.
             if (isForAccount || !Dbs::Admin().UserDataIsValid())
                 keptIDs.insert(message.id);
         }

@@ -294,7 +294,7 @@ TEST_F(ContributionPullTest, ASyncGetsTheChangesOfABatchEvenIfAnUploadHasUpdated
 TEST_F(ContributionPullTest, AnUploadThatWasBegunOnTheWebSiteIsNeitherImportedNorDeleted) {
     const QString batch = AddBatch("Coast", {State::Open});
     Sync();
-    // This asset was uploaded from here. Its file has the same name as the one of the other upload.
+    // This program has uploaded the asset. Its file has the same name as that of the upload on the web site.
     AssetAt(0)->SetCoreUploadOrder(1);
     agency_->UseService<Portal>([&](Portal& portal) {
         portal.Add(portal.Batch(batch), PortalContribution{.fields = {{"file_name", "0.jpg"}}});

@@ -22,7 +22,7 @@ class PortfolioTest : public ServiceStepTest {
 protected:
     /// The assets that the image API returns.
     struct Offer {
-        /// By master ID. IDs that begin with "v" are those of videos.
+        /// The keys are master IDs. In this test, the IDs of videos begin with "v".
         QMap<QString, QJsonObject> assets;
         /// Assets that the search by artist name leaves out.
         QStringList missingInArtistSearch;

@@ -25,9 +25,10 @@ TEST_F(SyncFlagsTest, TheAccountsFlagsSelectTheStepsAndAFailedStepRunsAgain) {
     const auto setFlag = [](AdminFlag flag, bool on) {
         Dbs::Admin().Change([&](AdminFields& f) { f.Flags.Set(flag, on); });
     };
+    constexpr qint64 LongestPauseMs = 200;
     // Returns how many assets, briefs and boards the catalogue has after a sync.
     const auto syncAndCount = [&] {
-        WaitForSkippingPauses(Macros::Sync().StartAsync(), 200);
+        WaitForSkippingPauses(Macros::Sync().StartAsync(), LongestPauseMs);
         return std::vector{Dbs::Assets().Count(), Dbs::Briefs().Count(), Dbs::Boards().Count()};
     };
     using testing::ElementsAre;

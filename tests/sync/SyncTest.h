@@ -49,7 +49,7 @@ protected:
         WaitFor(Dbs::UnpersistFromFileAsync());
     }
 
-    /// Closes the program like the user, and starts it again with the data that were saved.
+    /// Closes the program as the user does, and starts it again with the saved data.
     void QuitAndStartAgain() {
         const Task<> closing = Env::HandleApplicationClosing();
         ASSERT_TRUE(RunUntil([&] { return closing.isReady(); }));
@@ -85,7 +85,7 @@ protected:
         });
     }
 
-    /// Clears the history before the sync, so that it only contains entries of this one.
+    /// Clears the history and starts a sync. So the history then contains only entries of this sync.
     static void StartSync() {
         Dbs::History().Clear();
         Forget(Macros::Sync().StartAsync());

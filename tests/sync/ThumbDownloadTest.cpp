@@ -17,14 +17,20 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, false);
     }
 
+    /// Returns the address of the asset's picture without a watermark.
+    QString GetCleanAddress(const Asset& asset) {
+        constexpr int PictureSize = 612;
+        constexpr bool HasWatermark = false;
+        return agency_->GetService<Library>()->PictureAddress(asset.MasterID(), PictureSize, HasWatermark);
+    }
+
     Macro_DownloadAssetThumbs& thumbs_ = Macros::DownloadAssetThumbs();
 };
 
 TEST_F(ThumbDownloadTest, MissingPicturesAreDownloadedAfterTheStartAndWithoutWatermarkIfPossible) {
     const auto photo = AddPublished(), video = AddPublished(AssetType::Video), supplied = AddPublished();
     Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), false);
-    thumbs_.SupplyNonWatermarkedUrl(supplied->MasterID(),
-                                    agency_->GetService<Library>()->PictureAddress(supplied->MasterID(), 612, false));
+    thumbs_.SupplyNonWatermarkedUrl(supplied->MasterID(), GetCleanAddress(*supplied));
     thumbs_.SupplyNonWatermarkedUrl(supplied->MasterID(), "");
     // The next tick is the one that requests missing pictures.
     Env::Current().TickCount = 19;
@@ -113,8 +119,7 @@ TEST_F(ThumbDownloadTest, ADownloadReplacesAnExistingPictureOnlyOnRequest) {
 TEST_F(ThumbDownloadTest, APictureThatCouldNotBeDownloadedForAMomentIsRequestedAgainAfterTenMinutes) {
     const auto getPath = [](const Asset& asset) { return "library/" + asset.MasterID(); };
     const auto supplyAddress = [&](const std::shared_ptr<Asset>& asset, const AgencyAnswer& firstAnswer) {
-        thumbs_.SupplyNonWatermarkedUrl(asset->MasterID(),
-                                        agency_->GetService<Library>()->PictureAddress(asset->MasterID(), 612, false));
+        thumbs_.SupplyNonWatermarkedUrl(asset->MasterID(), GetCleanAddress(*asset));
         agency_->SetAnswer(getPath(*asset), firstAnswer, 1);
         return asset;
     };

@@ -24,6 +24,7 @@ protected:
         WriteRelease(release.ID);
         WritePicture(release.FilePath(), {200, 300}, Qt::white);
         V2Asset old;
+        // In version 2, the IDs of assets that were not on the site Lumbre began with 0x8000000.
         for (const auto& [id, status] :
              {std::pair(0x8000001, NewStatus), {7, PublishedStatus}, {0x8000002, ReadyStatus}}) {
             old.ID = id;
