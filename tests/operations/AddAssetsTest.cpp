@@ -248,7 +248,7 @@ TEST_F(AddAssetsTest, ADuplicateIsAddedAndTheHistoryNamesTheOtherAsset) {
     EXPECT_EQ(GetHistoryResult("sea.jpg"), "Imported as Photo Possible duplicate of The sea");
 }
 
-TEST_F(AddAssetsTest, AMetadataFileFillsInThePhotosThatItNames) {
+TEST_F(AddAssetsTest, AMetadataFileFillsInTheFieldsOfThePhotosThatItNames) {
     const QString csv = WriteFile(
         "texts.csv", "FileName,Title,Description,Relases,,Notes\nsea.jpg,The sea,\"Blue, wide\",Anna,,Nice\n");
     Import(AddBatch(BatchType::Photo), {csv, PaintPhoto("sea.jpg"), PaintPhoto("sand.jpg")});

@@ -132,17 +132,17 @@ TEST_F(KeywordLookupTest, TheTermsOfTypedKeywordsCanMakeAnAssetReady) {
         asset->SetShootCountry(Refs::UnitedStates());
         return asset;
     };
-    const auto sentBack = add(AssetStatus::Revise), untouched = add(AssetStatus::Revise);
-    const auto typed = add(AssetStatus::New), dropped = add(AssetStatus::New);
-    lookup_.Request(dropped->Keywords().Texts, {dropped});
+    const auto sentBack = add(AssetStatus::Revise), notRequested = add(AssetStatus::Revise);
+    const auto typed = add(AssetStatus::New), notTyped = add(AssetStatus::New);
+    lookup_.Request(notTyped->Keywords().Texts, {notTyped});
     lookup_.Request(typed->Keywords().Texts, {typed, sentBack}, AreTyped);
     WaitForMacro(lookup_);
-    EXPECT_FALSE(dropped->HasErrors());
-    EXPECT_EQ(dropped->Status(), AssetStatus::New);
+    EXPECT_FALSE(notTyped->HasErrors());
+    EXPECT_EQ(notTyped->Status(), AssetStatus::New);
     EXPECT_EQ(typed->Status(), AssetStatus::Ready);
     EXPECT_EQ(sentBack->Status(), AssetStatus::ReadyResubmit);
-    EXPECT_FALSE(untouched->HasErrors()) << "this asset didn't get the term";
-    EXPECT_EQ(untouched->Status(), AssetStatus::Revise);
+    EXPECT_FALSE(notRequested->HasErrors()) << "this asset didn't get the term";
+    EXPECT_EQ(notRequested->Status(), AssetStatus::Revise);
 }
 
 TEST_F(KeywordLookupTest, AKeywordThatTheAnswerLeavesOutCountsAsUnknown) {
@@ -173,7 +173,7 @@ TEST_F(KeywordLookupTest, TermsHaveTheOrderOfTheirKeywords) {
 
 TEST_F(KeywordLookupTest, AllAssetsThatWaitForAKeywordGetItsTerm) {
     SignIn(agency_);
-    const auto markAsAnswered = [](Asset& asset) {
+    const auto markAsLookedUp = [](Asset& asset) {
         asset.Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); });
     };
     const auto asset = AddPhoto({.tags = {"beach", "crane"}}), another = AddPhoto({.tags = {"beach", "lake"}}),
@@ -188,7 +188,7 @@ TEST_F(KeywordLookupTest, AllAssetsThatWaitForAKeywordGetItsTerm) {
 
     // A keyword that isn't pending any more gets no term automatically, because the user has already seen its answer.
     const auto later = AddPhoto({.tags = {"beach"}});
-    markAsAnswered(*later);
+    markAsLookedUp(*later);
     LookUp(later);
     EXPECT_EQ(later->TermRefs().Count(), 0);
 }
@@ -219,15 +219,15 @@ TEST_F(KeywordLookupTest, AKeywordIsLookedUpInTheLanguageInWhichItWasAdded) {
 
 TEST_F(KeywordLookupTest, ARequestHasUpToAHundredKeywordsAndNoneIsRequestedTwice) {
     SignIn(agency_);
-    std::vector<qsizetype> batches;
+    std::vector<qsizetype> requestSizes;
     const Connection onStatus =
-        lookup_.KeywordStatusChanged.connect([&](const QStringList& texts) { batches.push_back(texts.size()); });
+        lookup_.KeywordStatusChanged.connect([&](const QStringList& texts) { requestSizes.push_back(texts.size()); });
     QStringList texts;
     while (texts.size() < 250)
         texts << QStringLiteral("a, b&c+%1").arg(texts.size());
     lookup_.Request(texts + texts);
     WaitForMacro(lookup_);
-    EXPECT_THAT(batches, testing::ElementsAre(100, 100, 50));
+    EXPECT_THAT(requestSizes, testing::ElementsAre(100, 100, 50));
     EXPECT_TRUE(Dbs::Tags().ContainsKey("a, b&c+249"));
 }
 

@@ -144,7 +144,7 @@ TEST_F(TermDataTest, ANewerVocabularyIsUsedImmediately) {
     EXPECT_TRUE(Dbs::Terms().GetDefaultTermData(77));
 }
 
-TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyNobodyWaitsAgainForFiveTimesAsLong) {
+TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitAgainForAWhile) {
     ManualClock clock;
     PublishVocabulary();
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
@@ -168,7 +168,7 @@ TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyNobodyWaitsAgainForFiveTime
     EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded());
 }
 
-TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyNobodyWaitsForAnotherUpdateEither) {
+TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyARunningUpdateIsNotAwaited) {
     ManualClock clock;
     PublishVocabulary();
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
@@ -264,7 +264,7 @@ TEST_F(TermDataTest, WithoutItsVocabularyAKeywordIsNotSentByItsNameInAnotherLang
     EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(refs), (QMap<QString, QStringList>{{"en", {"beach"}}}));
 }
 
-TEST_F(TermDataTest, AVocabularyFileIsReadAsItsFormatIsDefined) {
+TEST_F(TermDataTest, AllValuesInAVocabularyFileAreRead) {
     // After the number of entries, each entry has the distance from the ID before, the category, the popularity and the
     // text. The first category is unknown. ID 8 comes twice, and its last entry counts.
     const auto records = QByteArray::fromHex("03000000"

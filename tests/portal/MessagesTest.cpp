@@ -129,7 +129,7 @@ TEST_F(MessagesTest, EachStateOfAContributionGivesItsAssetAStatus) {
     EXPECT_THAT(Events(), ElementsAre(AppEvent::UnknownContributionStatus));
 }
 
-TEST_F(MessagesTest, AContributionKeepsLocalFilesAndCannotNameAFolder) {
+TEST_F(MessagesTest, ReadingAContributionKeepsTheLocalFileAndIgnoresFoldersInFileNames) {
     SetDomain("lumbre.example");
     Asset local;
     local.SetFileOrigPath("/photos/a.eps");

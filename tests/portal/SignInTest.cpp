@@ -146,7 +146,7 @@ TEST_F(SignInTest, TheSyncStartsEvenIfThePortalRefusesTheKeywordLanguage) {
     EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1) << "the update of the tools, the last task, didn't start";
 }
 
-TEST_F(SignInTest, AnotherContributorCannotSignInWhileTheAccountHasUploadedWork) {
+TEST_F(SignInTest, AnotherUserCannotSignInWhileTheAccountHasUploadedWork) {
     const auto signInAsOther = [this] {
         StartSignIn();
         agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Quarrin);
