@@ -68,7 +68,7 @@ Task<> Macro_DownloadSoftUpdate::FetchLatestVersionsAsync() {
         Env::Current().LatestVersions = {QVersionNumber::fromString(versions.ReleaseVersion), versions.ReleaseDate,
                                          QVersionNumber::fromString(versions.BetaVersion), versions.BetaDate};
     } catch (const std::exception& e) {
-        // If the backend can't be reached, it can't receive a report about that either.
+        // Report nothing if no answer came: a report would go to the same backend, and wouldn't reach it either.
         if (const auto* http = dynamic_cast<const HttpException*>(&e); !http || http->Status())
             VL::ReportAppEvent(AppEvent::SoftUpdateFailed, std::current_exception());
     }

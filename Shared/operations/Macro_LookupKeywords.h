@@ -40,8 +40,8 @@ public:
     /// Why the latest request failed.
     RequestError LastError() const { return lastError_; }
 
-    /// Returns why a keyword hasn't been looked up yet, or None if its lookup is still running. Returns an error even
-    /// if only the keyword's own request has failed, and later requests have succeeded.
+    /// Returns why a keyword hasn't been looked up yet, or None if its lookup is still running. A later successful
+    /// request for other keywords doesn't clear this error.
     RequestError ErrorFor(const QString& text) const;
 
 private:

@@ -35,7 +35,8 @@ public:
     void ShowFailures();
 
 private:
-    /// An illustration of which only one file was replaced, because there was no other new file beside it.
+    /// An illustration of which only one file was replaced, because the folder of the new file had no new version of
+    /// the other one.
     struct PartialReplacement {
         bool isPicture = false;
         /// The asset's place in the upload queue when the file was replaced. If this has changed, the user has queued

@@ -51,9 +51,9 @@ struct KRT_Contribution : KRT_Response {
     bool IsSubmittedQueuedOrAccepted() const;
     bool UploadIsInvalid() const;
 
-    /// True if the contribution has been submitted. A submission that the reviewers have sent back doesn't count if the
-    /// asset has stored its date. If the catalogue says that the asset isn't submitted, somebody has submitted it
-    /// elsewhere, or the portal's answer to this program was lost.
+    /// True if the portal has a submission of the asset that the asset hasn't recorded. Then somebody has submitted it
+    /// elsewhere, or the portal's answer to this program was lost. Also true for an asset that the catalogue shows as
+    /// submitted.
     bool HasUnrecordedSubmission(const Asset& asset) const;
 
     /// True if the portal has no file for this contribution yet. An upload may still be running, or may have been
