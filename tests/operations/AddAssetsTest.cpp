@@ -195,9 +195,10 @@ TEST_F(AddAssetsTest, PhotosThatCannotBeAddedAreReportedAndLeaveNoFilesBehind) {
     for (const auto& [name, reason] : reasons) {
         EXPECT_TRUE(GetHistoryResult(name).startsWith(QString("Error: ") + reason))
             << qPrintable(GetHistoryResult(name));
-        EXPECT_EQ(Platform().alerts[0].count(reason), 1) << reason;
+        EXPECT_EQ(Platform().alerts[0].count(reason), 1)
+            << "the alert doesn't name this reason exactly once: " << reason;
         const QRegularExpression line(QString("\n• [^\n]*%1[^\n]*: %2").arg(name, reason));
-        EXPECT_TRUE(Platform().alerts[0].contains(line)) << name;
+        EXPECT_TRUE(Platform().alerts[0].contains(line)) << "the alert has no line with the right reason for " << name;
     }
     EXPECT_EQ(CountEvents(AppEvent::FileNotImported), 7);
 }
@@ -410,10 +411,12 @@ TEST_F(AddAssetsTest, ABatchTypeThatIsChangedDuringAnImportAppliesToTheNewAsset)
         });
         WaitFor(std::move(running));
         const auto asset = FindAsset(name);
-        ASSERT_EQ(asset != nullptr, assetType != AssetType::None) << name.toStdString();
+        ASSERT_EQ(asset != nullptr, assetType != AssetType::None)
+            << "the photo was wrongly added or refused: " << name.toStdString();
         if (asset) {
             EXPECT_EQ(asset->Type(), assetType);
-            EXPECT_EQ(asset->EventID(), "1234567") << name.toStdString();
+            EXPECT_EQ(asset->EventID(), "1234567")
+                << "the asset doesn't have the batch's event or brief: " << name.toStdString();
             EXPECT_EQ(asset->RasterOrigName(), type == BatchType::Illustration ? name : "");
         }
     }

@@ -114,12 +114,12 @@ TEST_F(AddVideosTest, AnIncompleteVideoIsRefusedWhateverItsFormat) {
                                                flags, GetTempPath(name)}),
                   0);
         Import(GetTempPath(name));
-        EXPECT_EQ(Dbs::Assets().Count(), ++assetCount) << name;
+        EXPECT_EQ(Dbs::Assets().Count(), ++assetCount) << "the whole video wasn't added: " << name;
         // Cut off the last third of the file.
         QFile file(GetTempPath(name));
         ASSERT_TRUE(file.resize(file.size() * 2 / 3));
         Import(GetTempPath(name));
-        EXPECT_EQ(Dbs::Assets().Count(), assetCount) << name;
+        EXPECT_EQ(Dbs::Assets().Count(), assetCount) << "the incomplete video was added: " << name;
         EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoDamaged)));
     }
 }

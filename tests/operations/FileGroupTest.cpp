@@ -51,7 +51,8 @@ TEST(FileGroup, AVectorFileAndThePictureWithItsNameAreOneGroup) {
     };
 
     for (const auto& test : cases)
-        EXPECT_EQ(DescribeGroups(test.paths, BatchType::Illustration), test.groups) << test.name;
+        EXPECT_EQ(DescribeGroups(test.paths, BatchType::Illustration), test.groups)
+            << "wrong groups for this case: " << test.name;
 }
 
 } // namespace

@@ -41,7 +41,7 @@ protected:
 
     void EndOutage() { agency_.ClearAnswersAndFaults(); }
 
-    /// Keywords that were added in German and have no answer yet.
+    /// Returns keywords that were added in German and still have to be looked up.
     static Keywords MakePendingGermanKeywords(const QStringList& texts) {
         Keywords keywords;
         for (const QString& text : texts)
@@ -138,11 +138,11 @@ TEST_F(KeywordLookupTest, TheTermsOfTypedKeywordsCanMakeAnAssetReady) {
     lookup_.Request(typed->Keywords().Texts, {typed, sentBack}, AreTyped);
     WaitForMacro(lookup_);
     EXPECT_FALSE(notTyped->HasErrors());
-    EXPECT_EQ(notTyped->Status(), AssetStatus::New);
+    EXPECT_EQ(notTyped->Status(), AssetStatus::New) << "keywords that the user hasn't typed changed the status";
     EXPECT_EQ(typed->Status(), AssetStatus::Ready);
     EXPECT_EQ(sentBack->Status(), AssetStatus::ReadyResubmit);
     EXPECT_FALSE(notRequested->HasErrors()) << "this asset didn't get the term";
-    EXPECT_EQ(notRequested->Status(), AssetStatus::Revise);
+    EXPECT_EQ(notRequested->Status(), AssetStatus::Revise) << "the keywords of another asset changed the status";
 }
 
 TEST_F(KeywordLookupTest, AKeywordThatTheAnswerLeavesOutCountsAsUnknown) {
@@ -186,7 +186,7 @@ TEST_F(KeywordLookupTest, AllAssetsThatWaitForAKeywordGetItsTerm) {
     EXPECT_EQ(another->Keywords().Texts, QStringList("lake"));
     EXPECT_EQ(submitted->SharedData(), before);
 
-    // A keyword that isn't pending any more gets no term automatically, because the user has already seen its answer.
+    // A keyword that was looked up before gets no term automatically, because the user has already seen the result.
     const auto later = AddPhoto({.tags = {"beach"}});
     markAsLookedUp(*later);
     LookUp(later);

@@ -21,7 +21,8 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// The members of the relay's messages. The text in a Cipher member is encrypted and contains the others.
+// The names of members in the relay's messages. The value of a `…Cipher` member is encrypted, and contains the other
+// members.
 constexpr char PageCipher[] = "C840013", TokenCipher[] = "C942611", RenewCipher[] = "C035959";
 constexpr char State[] = "F1", PageAddress[] = "F4", Token[] = "F6", RefreshToken[] = "F7", ApiKey[] = "F10",
                Ticks[] = "F14", Proof[] = "F15";
@@ -177,7 +178,7 @@ TEST_F(SignInTest, AnotherUserCannotSignInWhileTheAccountHasUploadedWork) {
     EXPECT_FALSE(Account().LoginData.AuthRefreshIsPossible() || KRTAuth::IsLoggedIn());
     EXPECT_EQ(Account().UserID, owner);
 
-    // Without uploaded work, the account accepts the other contributor.
+    // Without uploaded work, the account accepts the other user.
     Dbs::Assets().Remove(asset);
     signInAsOther();
     EXPECT_TRUE(Account().LoginData.LoginIsOk() && Dbs::Admin().DomainIsQUARRIN());
