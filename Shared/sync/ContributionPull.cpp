@@ -262,9 +262,9 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
         const bool resolvesDoubt = hasNewSubmission && found->SubmissionInDoubt() && !found->IsUploading();
         if (found && !resolvesDoubt
             && (found->IsInQueue() || found->IsUploading() || (isPartlyUploaded && !found->IsDeleted()))) {
-            // The portal has a submission of this asset that the catalogue doesn't know yet. Usually the next upload of
-            // the asset finds it. But the user may take the asset out of the upload queue before that. So let the next
-            // sync get the batch again.
+            // The portal has a submission of this asset that the catalogue doesn't know yet. Usually the asset's
+            // upload gets it from the portal. But the user may take the asset out of the upload queue before that. So
+            // let the next sync get the batch again.
             isComplete &= !hasNewSubmission;
             continue;
         }

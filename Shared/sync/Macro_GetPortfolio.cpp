@@ -23,8 +23,8 @@ using namespace Portfolio;
 
 namespace {
 
-/// Creates a map that is deleted on the pool. A full map contains millions of strings, and deleting them would block
-/// the main thread.
+/// Creates a map that is deleted on a background thread. A full map contains millions of strings, and deleting them on
+/// the main thread would block the program.
 std::shared_ptr<Map> CreateMap() {
     return {new Map, [](Map* map) { QThreadPool::globalInstance()->start([map] { delete map; }); }};
 }
