@@ -23,9 +23,9 @@ constexpr struct Page {
     Phrase title;
     /// The time when a sync last fetched the page's data.
     TimeField source;
-    /// The part of the sync that fetches the page's data, or NoText if every sync does. Accounts of Quarrin have no
-    /// such parts, so they can't see these pages.
-    Phrase step = Phrase::NoText;
+    /// The name of the part of the sync that fetches the page's data, or NoText if every sync fetches it. Pages that
+    /// need such a part aren't available for accounts at Quarrin.
+    Phrase syncPart = Phrase::NoText;
 } Pages[] = {
     {PreviewMode::SyncReviewQueue, Phrase::ReviewQueue, &AdminFields::LastSyncOn},
     {PreviewMode::SyncReviews, Phrase::ReviewsPage, &AdminFields::LastSyncOn},
@@ -71,14 +71,15 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
             source.reset();
         page << Preview::Title(Html::Format("{} <small>{}</small>", pageInfo->title,
                                             source ? Preview::ConstructDateOnly(source) : QString()));
-        const bool needsStep = pageInfo->step != Phrase::NoText;
-        if (needsStep && Dbs::Admin().DomainIsQUARRIN())
+        const bool needsSyncPart = pageInfo->syncPart != Phrase::NoText;
+        if (needsSyncPart && Dbs::Admin().DomainIsQUARRIN())
             co_return page << notice(Phrase::PageNotForQuarrin);
         if (!source)
             // Offer a button only to sign in: the one that starts a sync is already beside the page.
-            co_return page << BuildEmptyPage(
-                u"Sync", pageInfo->step, GetNextSetupStep() == SetupStep::SignIn ? GetNextSetupStep() : std::nullopt);
-        if (!needsStep)
+            co_return page << BuildEmptyPage(u"Sync", pageInfo->syncPart,
+                                             GetNextSetupStep() == SetupStep::SignIn ? GetNextSetupStep()
+                                                                                     : std::nullopt);
+        if (!needsSyncPart)
             page << AppendLastSyncTable();
         page << co_await (mode == PreviewMode::SyncReviewQueue ? AppendWaitingForReview(*source)
                           : mode == PreviewMode::SyncReviews   ? AppendReviews()
@@ -92,13 +93,13 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
     co_return page;
 }
 
-Html SyncPreview::BuildEmptyPage(QStringView icon, Phrase step, std::optional<SetupStep> next) {
+Html SyncPreview::BuildEmptyPage(QStringView icon, Phrase syncPart, std::optional<SetupStep> nextStep) {
     if (Macros::Sync().Running())
         return Preview::Placeholder(icon, {}, Env::rsc(Phrase::Syncing) + Literals::Ellipsis.toString());
     return Preview::Placeholder(icon, {},
-                                step == Phrase::NoText ? Env::rsc(Phrase::PageNeedsSync)
-                                                       : Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(step)),
-                                next);
+                                syncPart == Phrase::NoText ? Env::rsc(Phrase::PageNeedsSync)
+                                                           : Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(syncPart)),
+                                nextStep);
 }
 
 Html SyncPreview::CardSection(const Html& heading, const Html& cards, size_t count, size_t limit) {

@@ -16,9 +16,10 @@ public:
     /// Returns the body of the page. If a part fails, the failure is reported and the page ends before that part.
     static Task<Html> AppendHTML(PreviewMode mode);
 
-    /// Returns a page that explains why there is no data yet, with a button for the step `next`. `step` is the part of
-    /// the sync that fetches the data, or NoText if every sync does.
-    static Html BuildEmptyPage(QStringView icon, Phrase step, std::optional<SetupStep> next);
+    /// Returns a page that tells the user why it has no data yet. `syncPart` is the name of the part of the sync that
+    /// fetches this data, or NoText if every sync fetches it. `nextStep` is what the user has to do first, such as
+    /// signing in. The page gets a button for it.
+    static Html BuildEmptyPage(QStringView icon, Phrase syncPart, std::optional<SetupStep> nextStep);
 
     static QString TimeInQueue(const DateTime& lastSync, const std::optional<DateTime>& uploaded);
 
