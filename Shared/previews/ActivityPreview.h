@@ -14,7 +14,7 @@ public:
     static inline bool DemoStatistics = false;
 
     /// Builds the page. `size` is the position of the size slider, from 0 to 100, and `date` the time of the last sync.
-    /// If a part fails, the failure is reported and the page ends before that part.
+    /// If a part fails, the backend gets a report, and the page ends before that part.
     static Task<Html> AppendHTML(int size, DateTime date);
 
     static std::vector<ActivityFields> FakeStatsForDemo(bool newestFirst);

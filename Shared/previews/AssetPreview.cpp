@@ -31,8 +31,8 @@ Html ActionBar(const std::shared_ptr<Asset>& asset) {
 }
 
 Html StatusLine(const Asset& asset) {
-    // In the status filter, an asset to revise belongs to the new ones. Here it gets the color of a warning, like its
-    // batch and its review, because it waits for the user.
+    // An asset that the reviewers have sent back (Revise) belongs to the same status group as new assets. But here it
+    // gets the color of a warning, like its batch and its review, because the user has to revise it.
     const QStringView style = asset.Status() == AssetStatus::Revise
                                   ? QStringView(u"warning")
                                   : AssetPreview::GetStatusGroupStyle(asset.StatusGroup());

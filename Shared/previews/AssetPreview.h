@@ -16,8 +16,8 @@ public:
     static Task<Html> SingleStats(std::shared_ptr<Asset> asset);
     static Task<Html> MultiStats(SharedList<Asset> assets);
 
-    /// Returns a table for each kind of statement, regular or Connect, with the sales of these assets. The newest sales
-    /// come first.
+    /// Returns the sales of these assets in two tables, the newest sales first. One table is for regular statements,
+    /// the other for statements of the type Connect.
     static Task<Html> SaleTables(QStringList masterIDs);
 
     /// Returns the detail row with the brief ID or event ID of an asset or a batch. The ID is a link if the catalogue

@@ -15,7 +15,8 @@ public:
     /// Returns the form of the edit mode, which is in the pane's third tab. Called when the pane first needs the form.
     std::function<AssetsFormVM&()> MakeForm;
 
-    /// The asset list. If a link on the page opens the editor, the user can step through this list there.
+    /// The asset list beside the pane. If a link on the page opens the editor, the user can go through the assets of
+    /// this list there.
     std::weak_ptr<IDataGridVM<Asset>> ListGridVM;
 
 private:

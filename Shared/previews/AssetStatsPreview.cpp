@@ -46,7 +46,8 @@ Html SaleTable(std::vector<const SaleFields*> sales, const StatementsByID& state
 Html BuildSaleTables(const QStringList& masterIDs, const RecordTable<SaleFields>& sales,
                      const StatementsByID& statements) {
     QSet<QString> wantedIDs(masterIDs.begin(), masterIDs.end());
-    // Some sales name no asset, and new assets have no master ID yet. An empty ID must not match the two.
+    // Some sales name no asset, and new assets have no master ID yet. Remove the empty ID, or these sales would count
+    // for the new assets.
     wantedIDs.remove(QString());
     if (wantedIDs.isEmpty())
         return {};

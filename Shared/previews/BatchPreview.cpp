@@ -62,8 +62,8 @@ QStringView GetStatusStyle(BatchStatus status) {
                                              : QStringView(u"plain");
 }
 
-/// Returns the assets that were added first, at most MaxThumbs. A batch doesn't sort its assets, so without this, each
-/// update would show other thumbnails.
+/// Returns the assets that were added first, at most MaxThumbs. The IDs of a batch's assets have no fixed order, so
+/// without sorting, each update of the page could show other thumbnails.
 Task<std::vector<std::shared_ptr<Asset>>> FindEarliestAssets(SharedList<Asset> assets) {
     std::map<std::pair<qint64, QUuid>, std::shared_ptr<Asset>> earliest;
     co_await ForEachInTimeSlices(assets, [&](const auto& asset) {

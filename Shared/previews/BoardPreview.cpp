@@ -13,8 +13,8 @@
 namespace Velmora {
 
 Phrase BoardPreview::GetNoBoardsReason() {
-    // Boards can only be fetched with the user name and password of the agency's site, and the program has no field to
-    // enter them.
+    // Boards can only be fetched with the user name and password of the agency's site. The program has no field to
+    // enter these, so only accounts from an older version have them.
     return Dbs::Admin().DomainCredentials().ArePresent() ? Phrase::ThereAreNoBoardsYet : Phrase::BoardsNotAvailable;
 }
 
@@ -46,8 +46,8 @@ Task<Html> BoardPreview::SingleStats(std::shared_ptr<Board> board) {
     summary.Add(board->SaleAggregate());
     for (const auto& asset : board->SortedAssets())
         summary.MasterIDs << asset->MasterID();
-    // The board has assets, but their sales have not been added up yet. Return an empty page, because this one would
-    // say that the board has earned nothing.
+    // The board has assets, but the program hasn't added up their sales yet. Return an empty page, because a page with
+    // sums would say that the board has earned nothing.
     if (summary.Assets == 0 && !summary.MasterIDs.isEmpty())
         co_return {};
     co_return co_await SalesSummary::BuildPage(board->Data().Name, summary, SalesSummary::Rates::PerDownloadAndAsset);

@@ -13,8 +13,8 @@ using Command = BriefGridCommand;
 
 constexpr int MaxRewardIcons = 12;
 
-/// Returns large buttons: one for each kind of batch that the user can create for the brief, and one that opens the
-/// brief on the portal.
+/// Returns four large buttons: three that create a batch for the brief, and one that opens the brief on the portal. A
+/// button whose command isn't allowed is gray.
 Html CommandTiles(const std::shared_ptr<Brief>& brief) {
     const auto tile = [&](Command command, QStringView icon, Phrase caption, Phrase toolTip) {
         if (!BriefGrid::CommandAllow(command, {brief}).IsAllowed)

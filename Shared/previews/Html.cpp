@@ -9,8 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// Escapes the text between the tags of mark-up from outside. An "&" stays, because this text already contains entities
-/// such as "&amp;".
+/// Escapes a text between the tags of mark-up from outside. Doesn't escape "&", because this text already contains
+/// entities such as "&amp;".
 QString EscapeExceptEntities(QStringView text) {
     return text.toString().replace(u'<', "&lt;").replace(u'>', "&gt;").replace(u'"', "&quot;");
 }

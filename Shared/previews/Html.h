@@ -12,10 +12,10 @@ namespace Velmora {
 enum class Phrase;
 
 /// A piece of HTML. Texts, phrases and numbers are escaped when they become Html, for use between tags and in
-/// attributes with double quotes. Mark-up comes from string literals, so no text gets into a page unescaped by mistake.
-/// Any thread may use it.
+/// attributes with double quotes. Mark-up itself comes from string literals. So no text gets into a page unescaped by
+/// mistake. Any thread may use this class.
 ///
-///     page << Html::Format(R"(<h2 title="{}">{}</h2>)", Phrase::DateOfSale, asset.Title()) << Preview::Icon(u"Sales");
+/// page << Html::Format(R"(<h2 title="{}">{}</h2>)", Phrase::DateOfSale, asset.Title()) << Preview::Icon(u"Sales");
 class Html {
 public:
     /// A string literal with one {} for each value. A literal with more or fewer {} doesn't compile.
@@ -50,8 +50,8 @@ public:
         return FillPlaceholders(markup.Text, std::array<Html, sizeof...(Values)>{Html(values)...});
     }
 
-    /// Accepts mark-up without escaping it. Only for mark-up that the program has written itself or that is in its
-    /// resources.
+    /// Accepts mark-up without escaping it. Call this only for mark-up that the program has written itself or that is
+    /// in its resources.
     static Html Trusted(QString markup);
 
     /// Cleans mark-up from outside, such as the text of a brief. Paragraphs, headings, lists, emphasis, web links and

@@ -26,8 +26,8 @@ namespace Velmora {
 
 namespace {
 
-/// Names the class that builds the pages for a kind of record, and the icon of the list. Functions named Append… add to
-/// the page at once. The others are tasks, because they may take time.
+/// Connects each kind of record with the class that builds its pages, and with the icon of its list. Functions of these
+/// classes named Append… add to the page at once. The others are tasks, because they may take time.
 template <typename T>
 struct RecordPages;
 

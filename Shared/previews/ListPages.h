@@ -13,8 +13,8 @@ enum class ViewSectionID;
 QString GetNewcomerHelpURL(ViewSectionID section);
 
 /// Returns the body of the page beside a list. If nothing is selected, it's a placeholder. Otherwise the class for this
-/// kind of record, such as BatchPreview, builds the page. If that fails, the failure is reported and the page has only
-/// the parts before the failure. Main thread only.
+/// kind of record, such as BatchPreview, builds the page. If that fails, the backend gets a report, and the page has
+/// only the parts before the failure. Main thread only.
 template <typename T>
 Task<Html> CreateListHTML(SharedList<T> records, ViewSectionID section, PreviewMode mode);
 

@@ -34,7 +34,8 @@ using Scope = SaleStats::Scope;
 Task<Scope> MakeScopeOfMasterIDs(QStringList ids) {
     return OnPool([ids = std::move(ids)] {
         QSet<QString> set(ids.begin(), ids.end());
-        // Some sales name no asset, and new assets have no master ID yet. An empty ID must not match the two.
+        // Some sales name no asset, and new assets have no master ID yet. Remove the empty ID, or these sales would
+        // count for the new assets.
         set.remove(QString());
         return Scope{.assetSet = std::move(set)};
     });
@@ -82,7 +83,8 @@ Task<QByteArray> CreateChartsAsync(ViewSectionID section, Task<Scope> scope) {
     co_return co_await SaleStats::Create(section, co_await std::move(scope));
 }
 
-/// The section of a list, its commands, and the collections whose changes update its pages.
+/// What a preview pane needs to know about its list: the section, the commands, and the collections whose changes
+/// update the page.
 template <ViewSectionID Id, typename G, typename C, auto... Collections>
 struct ListTraitsBase {
     static constexpr ViewSectionID Section = Id;

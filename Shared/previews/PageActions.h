@@ -12,7 +12,7 @@ namespace Velmora {
 template <typename Grid, typename Command, typename T>
 void ExecPageAction(const QString& action, const QString& argument, SharedList<T> records) {
     for (const auto& [command, name] : EnumMembers<Command>) {
-        // The link of a thumbnail shows the thumbnail's own asset, so it works whatever is selected.
+        // Run GoToBatch whatever is selected: it shows the asset that the link names, not the selected records.
         if (name != action || (name != u"GoToBatch" && !Grid::CommandAllow(command, *records).IsAllowed))
             continue;
         if constexpr (requires { Grid::CommandExec(command, records); })

@@ -18,7 +18,7 @@ public:
     /// The address of a link whose command is not allowed.
     static constexpr QStringView DisabledLink = u"#";
 
-    /// Returns the address of a link that runs a command of the pane's list.
+    /// Returns the address of a link that runs a command of the list beside the page.
     static QString Action(QStringView command, const QString& argument = {});
 
     template <typename Command>
@@ -40,8 +40,9 @@ public:
     /// Otherwise the web engine would show the old picture from its cache.
     static QString Picture(ImgSize size, const QUuid& recordID, const DateTime& changedAt);
 
-    /// Returns the file that pages get for a path of the program's own URL scheme. Only cached pictures and the
-    /// resources in pages/, charts/ and icons/ are available. Returns an empty text for all other paths.
+    /// Returns the local file that the program sends when a page requests this path of the program's own URL scheme.
+    /// Only cached pictures and the resources in pages/, charts/ and icons/ are available. Returns an empty text for
+    /// all other paths.
     static QString FindServedFile(const QString& path);
 };
 

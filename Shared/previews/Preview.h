@@ -49,7 +49,7 @@ public:
     static Html SummaryList(const Html& numbers);
     static Html SummaryNumber(const Html& label, const Html& value, const Html& toolTip = {});
     /// Returns the text for the middle of a page that has nothing to show. If `step` is given, a button below the text
-    /// starts this setup step.
+    /// starts this step, such as the import of royalty statements.
     static Html Placeholder(QStringView icon, const Html& heading, const Html& text = {},
                             std::optional<SetupStep> step = {});
 
@@ -133,8 +133,8 @@ public:
     /// nothing if the path is empty. Main thread only.
     static void AppendFilePath(Html& detailRows, const QString& path, const QString& name, const Html& caption);
 
-    /// Appends a summary of downloads and royalties. It includes views and interactions once a sync has fetched them
-    /// from the agency. Main thread only.
+    /// Appends a summary of downloads and royalties. Once a sync has fetched views and interactions from the agency,
+    /// the summary includes them, too. Main thread only.
     static void AppendSalesSummaryTable(Html& page, qint64 downloads, const QString& royalty,
                                         const QString& royaltyPerDownload, qint64 recentViews,
                                         qint64 recentInteractions, const std::optional<QString>& royaltyPerAsset = {},

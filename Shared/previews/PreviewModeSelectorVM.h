@@ -23,7 +23,7 @@ public:
 
     PreviewModeSelectorVM(ViewSectionID section, IChoiceVM& choice);
 
-    /// WillChange and Changed are raised whenever somebody chooses a mode, even if it's the current one.
+    /// WillChange and Changed are raised whenever the user or the program chooses a mode, even if it's the current one.
     Event<> WillChange;
     Event<> Changed;
 

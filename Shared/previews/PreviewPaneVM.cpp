@@ -20,8 +20,8 @@ namespace Velmora {
 namespace {
 
 constexpr int UpdateDelayMs = 100;
-/// The pane beside the sync waits longer: for minutes, a sync downloads one thumbnail after the other, and each
-/// requests an update.
+/// The pane beside the sync is updated less often. After a sync, the program downloads thumbnails for minutes, one
+/// after the other, and each of them requests an update.
 constexpr int SyncUpdateDelayMs = 2500;
 
 } // namespace
@@ -98,7 +98,7 @@ AppEvent PreviewPaneVM::GetPageFailureEvent() const {
 void PreviewPaneVM::SetMode() {
     const Tab tab = CurrentTab();
     if (tab != Tab::Page) {
-        // Clear the page now. When the user returns to it, other records may be selected.
+        // Hide the old page now. When the user returns to this tab, other records may be selected.
         controls_.WebBrowser.ClearPage();
         shownHtml_.clear();
     }

@@ -10,8 +10,9 @@ namespace Velmora {
 enum class AppEvent;
 enum class PreviewSizeID;
 
-/// Controls a preview pane. It updates the page or the charts when the mode, the size, the language or the data change,
-/// and it runs the commands of clicked links. Derived classes decide what the pane shows and what the commands do.
+/// Controls a preview pane, the area beside a list. Updates its page or charts when the mode, the size, the language or
+/// the data change, and runs the commands of clicked links. Derived classes decide what the pane shows and what the
+/// commands do.
 class PreviewPaneVM : public VM {
 public:
     struct Controls {
@@ -52,13 +53,15 @@ protected:
 
     ViewSectionID Section() const { return section_; }
 
-    /// Updates the pane after each event of this kind. Only ConnectToChanges may call it.
+    /// Updates the pane after each event of this kind. Only ConnectToChanges may call this, because OnActivate first
+    /// removes all earlier connections.
     template <typename... Args>
     void UpdateOn(Event<Args...>& event) {
         changeConnections_.emplace_back(event.connect([this](const auto&...) { UpdatePreviewThrottled(); }));
     }
 
-    /// Updates the pane after those events for which `isRelevant` returns true. Only ConnectToChanges may call it.
+    /// Updates the pane after those events for which `isRelevant` returns true. Only ConnectToChanges may call this,
+    /// because OnActivate first removes all earlier connections.
     template <typename... Args, typename Condition>
     void UpdateOn(Event<Args...>& event, Condition isRelevant) {
         changeConnections_.emplace_back(event.connect([this, isRelevant](const auto&... args) {
@@ -92,18 +95,19 @@ protected:
 
     virtual void OnSliderChanged(int) {}
 
-    /// Returns the event that reports a failure to build a page.
+    /// Returns the event number with which the backend gets the report if a page can't be built.
     virtual AppEvent GetPageFailureEvent() const;
 
 private:
     enum class Tab { Page, Charts, Form };
 
-    /// The state of the pane's updates. They run one at a time: requests that come during an update cause a single
-    /// further one.
+    /// The state of the pane's updates. Only one update runs at a time. If others are requested meanwhile, a single one
+    /// follows.
     struct UpdateState {
         bool isRunning = false;
         bool isRequested = false;
-        /// True if the selection or the mode has changed since the running update began. Its result must not be shown.
+        /// True if the selection or the mode has changed since the running update began. The result of this update must
+        /// not be shown.
         bool isOutdated = false;
         /// True while the command of a link is running, which may include a question to the user.
         bool isRunningCommand = false;

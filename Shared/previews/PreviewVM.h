@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The preview pane beside a list of records of one kind.
+/// The preview pane beside a list. It shows a page about the selected records of type T.
 template <typename T>
 class PreviewVM : public PreviewPaneVM {
 public:

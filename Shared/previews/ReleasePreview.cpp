@@ -43,7 +43,7 @@ void ReleasePreview::AppendSingleInfo(Html& page, const std::shared_ptr<Release>
         page << Preview::Panel(u"bad", u"Warning", Phrase::Errors, Html::Trusted(errors.ErrorStringHtml()));
     if (Util::FilePathIsPDF(release->FilePath()))
         Preview::AppendSmallPrint(page, Phrase::ReleaseIsPdf);
-    // If a sync has fetched the release from the portal, there may be only its thumbnails.
+    // If a sync has fetched the release from the portal, there may be only its thumbnails. Then show the large one.
     const ImgSize size =
         Img::ImageExists(ImgSize::Release, release->ID(), ImgType::jpg) ? ImgSize::Release : ImgSize::Large;
     page << Html::Format(

@@ -16,7 +16,7 @@ using enum SaleProductType;
 constexpr struct {
     SaleProductType first;
     SaleProductType last;
-    /// If this is NoText, charts show the name that statements use.
+    /// The name of the group. If this is NoText, charts show the name that statements use.
     Phrase label = Phrase::NoText;
 } ProductTypeGroups[] = {
     {Credits, Credits, Phrase::SoldForCredits},

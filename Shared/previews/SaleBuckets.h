@@ -5,8 +5,9 @@
 
 namespace Velmora {
 
-/// Combines the many codes of sales into the groups that charts show. One code of each group stands for the whole group
-/// and is called its bucket. Unknown is the bucket for all codes that charts don't distinguish.
+/// Sales have many codes, for example for their type or site. This class combines them into the few groups that charts
+/// show. One code of each group stands for the whole group and is called its bucket. Unknown is the bucket for all
+/// codes that charts don't distinguish.
 class SaleBuckets {
 public:
     static SaleProductType GetBucket(SaleProductType type);
@@ -19,7 +20,8 @@ public:
     static QString Label(SaleSite bucket);
     static QString Label(SaleRegion bucket);
 
-    /// Returns the index of the type in TypeLabels. It's the same for all data, so each type keeps its color.
+    /// Returns the index of the type in TypeLabels. A type has the same index in all charts, so it always has the same
+    /// color.
     static int GetTypeIndex(AssetType type);
     static QStringList TypeLabels();
 

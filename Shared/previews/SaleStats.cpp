@@ -23,7 +23,8 @@ namespace Velmora {
 
 namespace {
 
-/// All parts of the JSON text except the rows. There may be a million rows, too many for the general JSON writer.
+/// All parts of the JSON text except the rows. There may be a million rows, too many for the general JSON writer, so
+/// WriteRows writes them.
 struct StatsData {
     qint32 assetCount = 0;
     /// True if the catalogue has any sales, even if none of them is selected.
@@ -100,8 +101,8 @@ QStringList GetLocationEntry(qint16 index) {
     return {country->Name, country->IsoCode == u"UK" ? QStringLiteral("GB") : country->IsoCode};
 }
 
-/// The work of one call of SaleStats::Create, on the pool. SelectSales runs first, then IndexCodes and MarkDownloads in
-/// parallel, and finally WriteHeader and WriteRows in parallel.
+/// The work of one call of SaleStats::Create. It runs on the thread pool: first SelectSales, then IndexCodes and
+/// MarkDownloads in parallel, and finally WriteHeader and WriteRows in parallel.
 struct SaleStatsBuilder {
     struct StatementDetails {
         DateTime period = {};
@@ -139,8 +140,8 @@ struct SaleStatsBuilder {
     CodeIndex<qint16> locations = {};
 
     void SelectSales() {
-        // Sales of one statement usually follow each other. So look up a statement only when it differs from the
-        // previous sale's.
+        // Sales of one statement usually follow each other. So search for the statement only if it isn't the previous
+        // sale's.
         std::optional<QUuid> statementID;
         const StatementDetails* statement = nullptr;
         bool isWanted = false;
@@ -177,8 +178,8 @@ struct SaleStatsBuilder {
     }
 
     /// Marks the sales that count as downloads. An invoice with several lines is one download, so only the first of its
-    /// selected lines counts. The lists consider all lines of the catalogue except those of Connect, so charts may show
-    /// more downloads than lists.
+    /// selected lines counts. In lists, only the first of all its lines in the catalogue counts. So charts of a few
+    /// assets may show more downloads than the list of these assets.
     void MarkDownloads() {
         isDownload.resize(selectedSales.size());
         QHash<QStringView, size_t> firstLines;
@@ -250,8 +251,7 @@ struct SaleStatsBuilder {
             data.dates.insert(data.dates.end(), {day.year, day.month, day.day});
     }
 
-    /// The release of an asset that the catalogue doesn't have is unknown. The numbers 0 and 1 stand for "no" and
-    /// "yes".
+    /// The value of HasRelease if the catalogue doesn't have the asset. Otherwise it's 0 for "no" or 1 for "yes".
     static constexpr qint64 UnknownRelease = 2;
 
     std::array<qint64, SaleStats::FieldCount> GetRow(size_t index) const {
@@ -325,8 +325,8 @@ struct SaleStatsBuilder {
     }
 };
 
-/// Joins the pieces. Unlike QByteArrayList::join, it asks the system for huge memory pages. With the usual small ones,
-/// a million sales would take much longer.
+/// Joins the pieces of the JSON text. Unlike QByteArrayList::join, this function asks the system for huge memory pages.
+/// With the usual small ones, a million sales would take much longer.
 QByteArray JoinPieces(const QByteArrayList& pieces) {
     qsizetype size = 0;
     for (const QByteArray& piece : pieces)
@@ -368,7 +368,7 @@ Task<QByteArray> SaleStats::Create(ViewSectionID section, Scope scope) {
     pieces << "]}";
     pendingPieces.clear();
     const QByteArray json = co_await OnPool([pieces] { return JoinPieces(pieces); });
-    // Freeing so much memory takes time, so do it on the pool.
+    // Freeing so much memory takes time, so do it on the thread pool.
     Forget(OnPool([pieces = std::move(pieces), builder = std::move(builder)]() mutable {
         builder.reset();
         pieces.clear();

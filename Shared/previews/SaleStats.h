@@ -8,8 +8,8 @@
 
 namespace Velmora {
 
-/// Builds the data for the charts of a pane, as JSON text for the page of charts. Each sale is a row of 20 numbers.
-/// Each text is stored once, in a list beside the rows, and the rows contain its index.
+/// Builds the JSON text with the sales that a page of charts shows. Each sale is a row of 20 numbers. Each text is
+/// stored only once, in a list beside the rows, and the rows contain its index.
 class SaleStats {
 public:
     /// The columns of a row. The scripts in MacApp/resources/charts/ use the same numbers.
@@ -51,8 +51,8 @@ public:
         bool includeConnect = false;
     };
 
-    /// Returns the JSON text for the catalogue as it is now. The work runs on the pool. `section` must be a section
-    /// with charts.
+    /// Returns the JSON text for the catalogue as it is now. The work runs on the thread pool. `section` must be a
+    /// section with charts.
     static Task<QByteArray> Create(ViewSectionID section, Scope scope);
 };
 

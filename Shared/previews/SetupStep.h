@@ -8,7 +8,8 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// The steps that fill the lists and pages of a new user.
+/// What a new user has to do before lists and pages have something to show. Empty pages have a button for one of these
+/// steps.
 enum class SetupStep { SignIn, OpenSync, ImportStatements };
 
 template <>
@@ -18,13 +19,13 @@ inline constexpr auto EnumMembers<SetupStep> = EnumTable<SetupStep>({
     {SetupStep::ImportStatements, u"ImportStatements"},
 });
 
-/// Returns the next step before the first sync: to sign in, or to open the sync. Returns nothing after the first sync.
+/// Returns SignIn if the user isn't signed in, or OpenSync if no sync has finished yet. Otherwise returns nothing.
 std::optional<SetupStep> GetNextSetupStep();
 
 /// Returns the text of the button that starts this step.
 Phrase GetSetupStepTitle(SetupStep step);
 
-/// Opens the window or section where the user takes the step.
+/// Opens the window or section where the user can do this step.
 void StartSetupStep(SetupStep step);
 
 } // namespace Velmora

@@ -15,7 +15,7 @@ struct LabeledAmount {
     Decimal F::* value;
 };
 
-/// Amounts that are paid out each month. So the page of several statements can show their sum.
+/// Amounts for a single month. So the page of several statements can add them up.
 constexpr LabeledAmount Earnings[] = {{Phrase::TotalGross, &F::Totals_Gross},
                                       {Phrase::TotalNetEarnings, &F::Totals_NetEarnings},
                                       {Phrase::TotalNetPayment, &F::Totals_NetPayment}};
@@ -23,7 +23,8 @@ constexpr LabeledAmount Payment[] = {
     {Phrase::TotalEstimatedTax, &F::Totals_EstimatedTaxOnAmount},
     {Phrase::TotalEstimatedTaxInLocalCurrency, &F::Totals_EstimatedTaxOnAmountInCurrency},
     {Phrase::ContributorNetPayment, &F::ContributorsNetPayment}};
-/// An amount that moves on from one month to the next. The sum of several months would count it more than once.
+/// An amount that is carried forward from one month to the next. The sum of several months would count it more than
+/// once, so only the page of a single statement shows it.
 constexpr LabeledAmount CarriedForward[] = {{Phrase::TotalPaymentCarriedForward, &F::Totals_PaymentCarriedForward}};
 constexpr LabeledAmount Balances[] = {{Phrase::OpeningBalance, &F::OpeningBalance},
                                       {Phrase::NegativeEarningsCarriedForward, &F::CarryForwardNegativeEarnings},
@@ -77,7 +78,7 @@ Html TotalsSection(const Html& detailRows) {
 }
 
 /// The payouts of some contracts and months. Several statement files may cover the same month of a contract. Each
-/// repeats the same amounts, so only one of the files counts.
+/// repeats the same amounts, so only the amounts of one file count.
 struct Payouts {
     /// The first statement in the catalogue for each contract and month.
     StatementList firstStatements;

@@ -30,8 +30,8 @@ void StatsPreviewVM::OnUnload() {
 void StatsPreviewVM::ConnectToChanges() {
     UpdateOn(typeSegments_.SelectionChanged);
     UpdateOn(Dbs::Assets().CollectionChanged, [this](const Assets::Change& change) {
-        // The charts show only assets that have been sold. Ignore changes of all others, because an upload changes one
-        // after the other.
+        // The charts show only assets that have been sold. Ignore changes of all other assets, because an upload
+        // changes many of them, one after the other.
         return Mode() != PreviewMode::StatsCharts || !change.item || change.item->Sales().LastDownloadedAt;
     });
     UpdateOn(Dbs::Sales().CollectionChanged);

@@ -9,11 +9,11 @@ namespace Velmora {
 class DateTime;
 enum class SetupStep;
 
-/// Builds the pages beside the sync, which show what it has fetched. Main thread only. The search through the catalogue
-/// runs on the pool.
+/// Builds the pages of the sync section, which show what the last sync has fetched. Main thread only. The search
+/// through the catalogue runs on the thread pool.
 class SyncPreview {
 public:
-    /// Returns the body of the page. If a part fails, the failure is reported and the page ends before that part.
+    /// Returns the body of the page. If a part fails, the backend gets a report, and the page ends before that part.
     static Task<Html> AppendHTML(PreviewMode mode);
 
     /// Returns a page that tells the user why it has no data yet. `syncPart` is the name of the part of the sync that

@@ -22,8 +22,8 @@ struct FoundAssets {
     size_t count = 0;
 };
 
-/// Returns the assets with the smallest keys, and how many assets have a key at all. Assets with equal keys stay in the
-/// order of the catalogue.
+/// Returns up to `maxCount` assets with the smallest keys, and the number of all assets for which `getKey` returns a
+/// key. Assets with equal keys stay in the order of the catalogue.
 Task<FoundAssets> FindFirstAssets(std::function<std::optional<qint64>(const Asset&)> getKey, size_t maxCount) {
     return OnPool([assets = Dbs::Assets().Values(), getKey = std::move(getKey), maxCount] {
         std::vector<std::pair<qint64, std::shared_ptr<const AssetFields>>> all;

@@ -14,7 +14,7 @@ SyncPreviewVM::SyncPreviewVM(const Controls& controls) : PreviewPaneVM(ViewSecti
 
 void SyncPreviewVM::ConnectToChanges() {
     UpdateOn(Macros::DownloadAssetThumbs().ActionChanged);
-    // The program also raises this event when the user deletes the local data, which the page must no longer show.
+    // CredentialsChanged is also raised when the user deletes the local data. The page must then no longer show them.
     UpdateOn(Dbs::Admin().CredentialsChanged);
 }
 

@@ -6,7 +6,7 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// The pane beside the sync, which shows what the sync has fetched.
+/// The preview pane of the sync section. It shows what the last sync has fetched.
 class SyncPreviewVM final : public PreviewPaneVM {
 public:
     /// The action of the link that opens the statistics.

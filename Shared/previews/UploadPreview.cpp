@@ -22,7 +22,7 @@ namespace {
 
 using Groups = UploadCounts::NamedCounts;
 
-/// The last column of a table, behind the total.
+/// What the last column of a table shows, after the column with the total.
 enum class LastColumn { None, Active, Share };
 
 constexpr AssetStatus ListedStatuses[] = {

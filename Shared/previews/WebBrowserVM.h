@@ -5,16 +5,18 @@
 
 namespace Velmora {
 
-/// A web view, as the core uses it. It shows a page, calls functions of the page once that has loaded, and receives the
-/// messages that the page sends with `app.event_("kind:payload")`. The desktop implements the loading and the calls.
+/// A web view of the main window. It shows a page, calls functions of the page once that has loaded, and receives the
+/// messages that the page sends with `app.event_("kind:payload")`. WebViewHost in the folder MacApp implements the
+/// loading and the calls.
 class WebBrowserVM : public VM, public IWebBrowserVM {
 public:
-    /// Passes on the kind and the payload of a message. This class handles the kinds "report" and "release" itself.
+    /// Raised with the kind and the payload of each message from the page. But this class handles the kinds "report"
+    /// and "release" itself.
     Event<QString, QString> ScriptEvent;
 
-    /// Calls a global function of the page with one text. While the page is still loading, only the latest call of each
-    /// function is kept. The text is UTF-8, because the data of charts are so large that a conversion would take too
-    /// long.
+    /// Calls a global JavaScript function of the page with this text. If the page is still loading, the call waits, and
+    /// only the latest call of each function is kept. The text is UTF-8, because the data of charts are so large that a
+    /// conversion would take too long.
     void InvokeScript(const QString& function, const QByteArray& argument);
 
     void SendInvokeScript(const QString& function, const QString& argument) final {
@@ -30,7 +32,7 @@ public:
 protected:
     virtual void SendInvokeScript(const QString& function, const QByteArray& argument) = 0;
 
-    /// Derived classes must call this before they load a page.
+    /// Derived classes must call this before they load a page. Until OnLoadCompleted, calls of its functions then wait.
     void OnLoadStarted() { pageLoaded_ = false; }
 
 private:

@@ -10,7 +10,7 @@ struct Roles;
 /// The data of a chart that shows the downloads of one media type in a year, a projection up to the end of the year,
 /// and the download targets.
 struct YearChart {
-    /// The program knows the targets of this year only. In other years, the chart shows none.
+    /// The program knows only the targets of this year. In other years, the chart shows no targets.
     static constexpr int TargetYear = 2022;
 
     struct Target {
@@ -42,7 +42,7 @@ struct YearChart {
     /// Returns the targets that are already reached, the next one, and all others that the projection reaches.
     static std::vector<Target> GetApplicableTargets(std::vector<Target> targets, int current, int projected);
 
-    // trends.js uses these members by the same names.
+    // trends.js reads the following members by their names.
 
     int year;
     std::vector<int> today;
