@@ -42,8 +42,8 @@ struct BoardFields : PersistableObject {
     BoardStatus Status = BoardStatus::None;
     QString Name = {};
     QString Description = {};
-    /// The number of assets that the agency reported when the program last got the assets. If the agency reports
-    /// another number, the next sync gets them again.
+    /// The number of assets on the board, as the agency reported it when a sync last fetched these assets. If the
+    /// agency reports another number, the next sync fetches them again.
     qint32 AssetCount = 0;
     DateTime AddedAt = DateTime::Now();
     std::optional<DateTime> UpdatedAt = {};

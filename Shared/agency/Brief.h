@@ -122,7 +122,7 @@ public:
     bool AllowShowInList() const;
     bool PassesFilter(const FilterData& filter) const;
 
-    // Batches for the brief
+    // These functions decide which batches the user can create for the brief.
 
     /// True if the brief doesn't say for which types of media it asks.
     bool IsUnknownMediaType() const;

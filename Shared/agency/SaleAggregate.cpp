@@ -9,8 +9,8 @@ namespace {
 
 using Total = SaleAggregate;
 
-/// The two members of SaleAggregate that count the sales of one region, type of licence or site. Both are null if no
-/// members count them.
+/// The two members of SaleAggregate that count the sales of one region, type of licence or site. Both are null if
+/// SaleAggregate has no such members.
 struct Subtotal {
     qint32 Total::* downloads = nullptr;
     Money Total::* royalty = nullptr;

@@ -41,9 +41,9 @@ struct AssetsSaleAggregate : SaleAggregate {
     qint32 SellingAssets = 0;
     qint64 RecentViews = 0;
     qint64 RecentInteractions = 0;
-    /// The average downloads and royalties per month, added up for all assets. The months of an asset begin with its
-    /// upload, but not before November 2016, when the portal opened. The downloads are stored as Money, too, because
-    /// they need decimal places.
+    /// The sum of each asset's average downloads and royalties per month since its upload. For assets that were
+    /// uploaded before November 2016, when the portal opened, the average since then. The downloads are stored as
+    /// Money, too, because they need decimal places.
     Money DownloadsPerMonth, RoyaltyPerMonth;
     /// The next five decimal places of the two averages above. Without them, the rounding errors of thousands of assets
     /// would add up.

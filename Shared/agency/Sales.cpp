@@ -186,7 +186,8 @@ Task<std::vector<std::shared_ptr<Term>>> Sales::GetTermsWithTotalSales() const {
 }
 
 Task<> Sales::RecalcStatements() {
-    // Leave out statements that are imported during the calculation. They have their sums already.
+    // Copy the list of statements now, to leave out those that are imported during the calculation. They have their
+    // sums already.
     const auto statements = Dbs::Statements().AsList();
     const auto totals = co_await AddUpStatements(Values());
     for (const auto& each : statements) {

@@ -142,7 +142,7 @@ struct Dbs::Members {
     /// sales.
     static std::vector<PersistableRootObject*> GetSalesAndStatements() { return {&Dbs::Sales(), &Dbs::Statements()}; }
 
-    /// Returns the members that take part in this order, sorted by their position.
+    /// Returns the members to save, to load or to delete, in this order. Example: `GetInOrder(&MemberOrder::saved)`
     std::vector<const Member*> GetInOrder(int MemberOrder::* position) const {
         std::vector<const Member*> members;
         for (const Member& member : all)
@@ -293,7 +293,8 @@ Task<bool> Dbs::SaveAsync() {
     Members& members = Members::Get();
     const quint64 ownRequest = ++members.requestedSaves;
     const auto lock = co_await members.saveMutex.LockAsync();
-    // Another save may have started after this call. It has also saved the changes of this call.
+    // While this call was waiting for the lock, another save may have written its changes, too. Then no further save is
+    // needed.
     if (members.finishedSaves < ownRequest)
         co_await SaveNow();
     co_return members.finishedSaves >= ownRequest;

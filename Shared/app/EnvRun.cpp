@@ -100,8 +100,8 @@ private:
     qint64 lastProgressAt_ = Clock::Current().MonotonicMs();
 };
 
-/// How long the program waits without any progress before it abandons its work: saves and exports, whose data the user
-/// would lose, and imports, which can be repeated.
+/// How long the program waits without any progress before it abandons a save or an export, or else an import. It waits
+/// less for an import, because the user can repeat it.
 constexpr qint64 MaxInactivityMs = 60'000;
 constexpr qint64 MaxImportInactivityMs = 5'000;
 
@@ -198,8 +198,9 @@ Task<> SaveChanges() {
 /// threads that need new memory, including the main thread. Memory that isn't used yet costs nothing.
 void GrowHeapsInLargeSteps() {
     mallopt(M_TOP_PAD, 64 << 20);
-    // M_TOP_PAD disables the automatic increase of this limit. Without a high limit, each large buffer would get new
-    // memory from the system. GridVMBase::PreallocateRowMemory expects to get the same block again.
+    // Setting M_TOP_PAD has disabled the automatic increase of M_MMAP_THRESHOLD, so set a high value here. Otherwise,
+    // each large buffer would get new memory from the system, but GridVMBase::PreallocateRowMemory expects to get the
+    // same block again.
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
@@ -264,7 +265,8 @@ void Env::HandleTimerTick() {
         Macros::UpdateRuntime().Request();
     if (tick == 10)
         Macros::RecalcStatements().RequestIfNeeded();
-    // Request this every second, because the backend may report a new version late. It downloads the update only once.
+    // Request this every second, because the backend may report a new version late. Only the first request after that
+    // starts the download.
     if (tick >= 10)
         Macros::DownloadSoftUpdate().Request();
     if (tick == 20)

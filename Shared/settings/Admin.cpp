@@ -60,8 +60,8 @@ Task<> Admin::OnLoaded() {
         AccountSecrets::Restore(data_, stored);
     }
     NotifyIfActiveBatchChanged();
-    // The dialog for choosing an account also loads other accounts. Only the open one decides which views the lists
-    // have.
+    // The dialog for choosing an account also loads other accounts. Only the open account decides which columns the
+    // lists have.
     if (this == &Dbs::Admin())
         Dbs::Options().UseQuarrinViews(DomainIsQUARRIN());
     co_return;

@@ -16,7 +16,7 @@ namespace Velmora {
 class Batch;
 enum class BatchType;
 
-/// Decides which shoot country new assets get.
+/// Decides which shoot country new assets get: the country where the picture was taken.
 enum class ShootCountryMode {
     /// The country that the user has last given an asset.
     LastUsed = 0,

@@ -112,7 +112,7 @@ struct ViewSetting : PersistableObject {
     ViewColumns Columns = {};
     qint32 RowHeight = 40;
 
-    /// True if any of the extras is on. Nothing uses them.
+    /// True if any of the HeaderExtras is on. Nothing uses them.
     bool ShowHeaderExtras() const { return HeaderExtraCount() > 0; }
 
     int HeaderExtraCount() const { return int(std::ranges::count(HeaderExtras, true)); }

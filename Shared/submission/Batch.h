@@ -147,7 +147,7 @@ public:
 
     // Synchronizing the SyncedFields with the portal
 
-    /// Updates StockDirty after an edit. `before` is the batch before the edit. The first edit also stores it as
+    /// Updates StockDirty after an edit. `before` is the batch before the edit. The first edit also stores `before` as
     /// PortalVersion.
     void TrackEdit(const Batch& before);
 
@@ -205,7 +205,7 @@ public:
     /// or a number of 6 to 10 digits.
     static bool BriefOrEventIDIsValid(const QString& id);
 
-    /// Returns the brief with this ID. Null if the catalogue has no such brief.
+    /// Returns the brief whose ID is BriefOrEventID(). Null if the catalogue has no such brief.
     std::shared_ptr<Velmora::Brief> Brief() const;
 
     // Texts for the user

@@ -74,8 +74,8 @@ public:
 private:
     void ConnectToChanges() {
         byBatch_.clear();
-        // New sales reset the asset collection. That clears the whole cache, because such a change has no item. When an
-        // asset moves to another batch, its old batch raises a change, too.
+        // After new sales, the asset collection raises a reset. This clears the whole cache, because a reset has no
+        // item. When an asset moves to another batch, its old batch raises a change, too.
         onAssets_ = Dbs::Assets().CollectionChangedUnthrottled.connect(
             [this](const auto& change) { Invalidate(change.item ? change.item->BatchID() : QUuid()); });
         onBatches_ = Dbs::Batches().CollectionChangedUnthrottled.connect(

@@ -12,8 +12,8 @@ struct BatchStatistics : SaleAggregate {
     qint32 ActiveCount = 0;
     /// How many assets were sold at least once.
     qint32 DownloadedAssetCount = 0;
-    /// The average downloads and royalties per month, added up for all assets. The months of an asset begin with its
-    /// upload, but not before November 2016, when the portal opened.
+    /// The sum of each asset's average downloads and royalties per month since its upload. For assets that were
+    /// uploaded before November 2016, when the portal opened, the average since then.
     Money DownloadsPerMonth, RoyaltyPerMonth;
     qint64 RecentViews = 0, ViewChanges = 0;
     qint64 RecentInteractions = 0, InteractionChanges = 0;

@@ -12,8 +12,8 @@ struct DeletedUploadFields : PersistableObject {
     QUuid Origin;
     /// True if a move to another batch had already replaced the deleted asset by a copy.
     bool LeftBehind = false;
-    /// The next sync creates the asset again, since the portal still has it. If this is true, the sync marks the new
-    /// asset as deleted, so that the user doesn't see it.
+    /// The next sync creates the asset again, since the portal still has it. If StaysDeleted is true, the sync marks
+    /// the new asset as deleted, so that the user doesn't see it.
     bool StaysDeleted = true;
 
     const QString& Key() const { return KRTID; }
@@ -56,7 +56,7 @@ public:
 
     void Add(const DeletedUploadFields& upload);
 
-    /// True if the user has moved the asset with this origin to another batch, and then deleted the moved copy. The
+    /// True if the user has moved the asset with the ID `origin` to another batch, and then deleted the moved copy. The
     /// portal may still have that copy.
     bool HasMovedCopyOf(const QUuid& origin) const;
 

@@ -18,8 +18,8 @@ public:
     /// empty.
     Item GetForHash(const QByteArray& hash) const;
 
-    /// True if `text` is the name of a release or document. Upper and lower case don't matter, and the file extension
-    /// may be missing. "Ana M" doesn't match "Ana M. Sousa".
+    /// True if `text` matches `name`, which is the name of a release or document. Upper and lower case don't matter,
+    /// and `text` may lack the file extension. "Ana M" doesn't match "Ana M. Sousa".
     static bool MatchesName(const QString& name, const QString& text);
 
     /// Like MatchesName, but distinguishes "i" from the Turkish "ı": "Sila" doesn't match "Sıla".

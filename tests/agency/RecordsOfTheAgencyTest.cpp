@@ -367,7 +367,8 @@ TEST_F(AgencyRecords, AYearOmitsAFirstEntryWithTheDownloadsOfThePreviousYear) {
         EXPECT_TRUE(activities.GetForYear(2022, false, false).empty());
         return found;
     };
-    // The first entry has more downloads than the second, so they belong to the previous year.
+    // The agency counts downloads from the beginning of each year. So if the first entry has more of them than the
+    // second, it still belongs to the previous year.
     constexpr int DownloadsOfPreviousYear = 500, DownloadsOfThisYear = 10;
     EXPECT_EQ(getDays(DownloadsOfPreviousYear, false, false), (std::vector{3, 4}));
     EXPECT_EQ(getDays(DownloadsOfPreviousYear, true, true), (std::vector{3})) << "the entry without views is listed";

@@ -221,7 +221,7 @@ TEST_F(Storing, AMissingMarkerOrAFailedStartCausesNoWarningOfACatalogueOpenedEls
     WriteFileAtomically(markerPath, "");
     EXPECT_TRUE(WaitFor(Dbs::SaveAsync())) << "an incomplete marker prevents saving";
 
-    // A run that can't load the catalogue saves nothing either, so it needn't care about other runs.
+    // A run that can't load the catalogue never saves it, so it needn't care about other runs.
     WriteFileAtomically(markerPath, "another run");
     WriteFileAtomically(Dbs::Batches().CurPath(), "damaged");
     QFile::remove(Dbs::Batches().OldPath());
