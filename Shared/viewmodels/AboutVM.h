@@ -17,7 +17,7 @@ public:
         ILabelVM& vlLegal;
         IButtonVM& goToVLSite;
         IButtonVM& close;
-        /// Null if the window doesn't show them.
+        /// The next three controls are null if the window doesn't have them.
         ILabelVM* legalNoteA = nullptr;
         ILabelVM* legalNoteB = nullptr;
         IButtonVM* goToPrivacy = nullptr;

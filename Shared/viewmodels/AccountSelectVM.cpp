@@ -111,7 +111,8 @@ void AccountSelectVM::ShowRows() {
         button.SetBackgroundColor((dirName == activeDirName_ ? ColorName::Active : ColorName::Plain).toString());
     }
     ui_.addAccount.SetEnabled(allConfigured && accounts_.size() < MaxAccounts);
-    // At startup, the user may open even the only account: the one that was open last may be missing.
+    // Before an account is open, the user can open even the only one in the list. This dialog also appears if the
+    // account that was open last is on a disk that isn't connected.
     ui_.restart.SetEnabled(accounts_.size() > 1 || mode_ == Mode::AtStartup);
 }
 
@@ -131,7 +132,7 @@ void AccountSelectVM::AddAccount_Clicked() {
 }
 
 void AccountSelectVM::StoreChoice() {
-    // With only one account, the check box is disabled and unchecked. Keep the stored setting then, because the other
+    // With only one account, the check box is disabled and unchecked. Keep the stored setting then, because another
     // account may be on a disk that isn't connected now.
     if (accounts_.size() > 1)
         Dbs::Options().Set(MiscFlag::ShowAccountSelectAtStartup, ui_.showAtStartup.Checked());

@@ -13,7 +13,7 @@ public:
     static constexpr size_t MaxAccounts = 8;
 
     enum class Mode {
-        /// The program starts, and no account is open yet.
+        /// The program is starting, and no account is open yet.
         AtStartup = 0,
         /// Opening another account requires a restart of the program.
         InPreferences = 1,
@@ -27,8 +27,8 @@ public:
         ICheckBoxVM& showAtStartup;
     };
 
-    /// Returns the name of the open account. Questions about this account must name it, since the user may have chosen
-    /// another one in the list.
+    /// Returns the name of the open account. A question such as whether to delete its data must name it, since the user
+    /// may have selected another account in the list.
     static QString GetOpenAccountName();
 
     /// Raised when the user has chosen an account at startup.
@@ -52,8 +52,8 @@ protected:
 private:
     struct AccountData {
         QString DirName;
-        /// The user's name and site. Empty if nobody has signed in to this account yet, and nullopt until its file was
-        /// read.
+        /// The user's name and site. Empty if nobody has signed in to this account yet, and nullopt until the account's
+        /// file has been read.
         std::optional<QString> ConfiguredLabel;
     };
 

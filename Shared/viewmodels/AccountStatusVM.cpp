@@ -22,10 +22,10 @@ void AccountStatusVM::OnLoad() {
     listeners_.emplace_back(Macros::FormLogin().StatusChanged.connect(show));
     listeners_.emplace_back(Macros::AutoLogin().StatusChanged.connect(show));
     listeners_.emplace_back(Dbs::Admin().CredentialsChanged.connect([show] { show(false); }));
-    // After a sign-in, the program asks the portal for the account. The user's name and site are up to date when this
-    // event is raised.
+    // After a sign-in, the program asks the portal for the user's name and site. They are up to date when this event is
+    // raised, so show them again.
     listeners_.emplace_back(Macros::AfterLogin().SignedIn.connect([show] { show(false); }));
-    // If a sign-in is stored, Macro_AutoLogin is about to use it. So show that the user is being signed in.
+    // If a sign-in is stored, Macro_AutoLogin is about to use it. So show already now that the user is being signed in.
     show(Dbs::Admin().Data().LoginData.AuthRefreshIsPossible());
 }
 

@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-/// The account button. Shows whether the user is signed in, and under which name. A click opens the preferences.
+/// The button in the main window that shows whether the user is signed in, and under which name. A click opens the
+/// preferences.
 class AccountStatusVM final : public VM {
 public:
     explicit AccountStatusVM(IButtonVM& button) : button_(button) {}

@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// Shows which assets a dialog is about. A single asset is shown with its picture, ID and title, several with two lines
-/// of text.
+/// Shows which assets a dialog is about. A single asset is shown with its picture, ID and title. Several assets are
+/// shown with a general icon and two lines of text.
 struct AssetSummaryVM {
     ILabelVM& caption;
     IImageVM& image;

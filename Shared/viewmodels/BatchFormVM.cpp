@@ -65,7 +65,7 @@ void BatchFormVM::ModelToView(const Batch& batch) {
     controls_.briefOrEventID.SetSilentText(batch.BriefOrEventID());
     isEditorial_ = batch.IsEditorial();
     hiddenID_ = isEditorial_ ? batch.Data().BriefID : batch.Data().EventID;
-    // A stored batch without an event type stays without one until the user chooses a type.
+    // If a stored batch has no event type, select none. Otherwise OK would store a type that the user hasn't chosen.
     const bool mayLackEventType = !isNew_ && batch.Type() == BatchType::EditorialVideo;
     controls_.eventType.SetSilentSelectedIndex(mayLackEventType ? int(batch.EventType())
                                                                 : std::max(int(batch.EventType()), 0));

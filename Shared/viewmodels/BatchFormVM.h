@@ -35,7 +35,8 @@ public:
 
     explicit BatchFormVM(const Controls& controls) : controls_(controls) {}
 
-    /// Raised when the user has changed the type or the ID, so that the entries may have become valid or invalid.
+    /// Raised when the entries may have become valid or invalid: after ModelToView, after a sign-in, and when the user
+    /// has changed the type or the ID.
     Event<> Changed;
 
     void ModelToView(const Batch& batch);
@@ -71,8 +72,8 @@ private:
     QString name_;
     /// True if the selected type is editorial. Then the field contains the ID of an event, otherwise that of a brief.
     bool isEditorial_ = false;
-    /// The ID that the user entered before changing between editorial and other types. The field shows it again when
-    /// the user changes back.
+    /// The other ID: that of a brief while the field contains the ID of an event, and the reverse. The field shows it
+    /// when the user changes between editorial and other types.
     QString hiddenID_;
     Connection onType_;
     Connection onID_;

@@ -37,8 +37,8 @@ public:
     void SetEnabled(bool enabled) { controls_.typeSelect.SetEnabled(enabled); }
 
     void ModelToView(BatchType type);
-    /// Reads the selected type again. After a sign-in, the same segment may mean another type, because the account
-    /// belongs to the other site.
+    /// Reads the selected type again. After a sign-in, the same segment may mean another type, because the account may
+    /// belong to the agency's other site.
     void ReadSelection();
     void Localize();
 
@@ -51,7 +51,8 @@ private:
     void UpdateSelectedLabels();
 
     Controls controls_;
-    /// The selected type. The index of the segment isn't enough: the fourth segment means another type on each site.
+    /// The selected type. The index of the segment isn't enough: the fourth segment means illustrations on one of the
+    /// agency's sites and editorial videos on the other.
     BatchType selected_ = BatchType::Photo;
     std::vector<Connection> listeners_;
 };

@@ -30,8 +30,8 @@ void CopyBriefOrEventIDToAssets(const Batch& batch) {
             copy->TrackEdit(*asset);
             Dbs::Assets().AddOrUpdate(copy, false);
         }
-        // If the user corrected the ID in the asset first, the asset had an error, because its ID differed from that of
-        // the batch. The error is gone now, so update the status.
+        // Also update the status of an asset with unsent edits. The user may have corrected its ID before that of the
+        // batch. Until now, the two IDs differed, which was an error.
         if (isChanged || asset->StockDirty())
             asset->UpdateStatusAfterEdit(false);
     }
@@ -64,7 +64,8 @@ void BatchWindowVM::ModelToView(std::shared_ptr<Batch> batch) {
 QString BatchWindowVM::TypeError() const {
     if (const QString error = controls_.form.TypeError(); !error.isEmpty())
         return Dbs::Admin().Data().Roles == Roles() ? Env::rsc(Phrase::SignInToCreateBatch) : error;
-    // Use the stored batch, because a copy doesn't know its assets.
+    // Use the stored batch, because batch_ is a copy from before the dialog was opened. Since then, an upload may have
+    // created the batch on the portal.
     const auto stored = Dbs::Batches()[batch_->ID()];
     return stored ? stored->CanMoveToBatchTypeStr(controls_.form.SelectedBatchType()) : QString();
 }
@@ -93,7 +94,7 @@ bool BatchWindowVM::OffersMove() const {
 }
 
 void BatchWindowVM::OnMoveClicked() {
-    // The dialog for moving assets can open only after this one has closed.
+    // Open the dialog for moving assets only after this one has closed.
     if (const auto stored = Dbs::Batches()[batch_->ID()])
         PostToMainThread([assets = stored->Assets()] { Env::Platform().DoMove(assets); });
     Done();
@@ -113,8 +114,8 @@ void BatchWindowVM::OnOkClicked() {
     Done();
 }
 
-/// Returns the stored batch with the user's changes. Uploads and syncs may have changed other fields while the dialog
-/// was open, so those must stay.
+/// Returns the stored batch with the user's changes. Fields that the user hasn't changed keep their stored values,
+/// because an upload or a sync may have updated them while the dialog was open.
 std::shared_ptr<Batch> BatchWindowVM::BuildEditedBatch() const {
     const auto stored = Dbs::Batches()[batch_->ID()];
     const auto edited = std::make_shared<Batch>(stored ? *stored : *batch_);

@@ -4,15 +4,16 @@
 
 namespace Velmora {
 
-/// The dialog that creates or edits a batch. Afterwards, this batch is the active one.
+/// The dialog that creates or edits a batch. OK also makes it the active batch: the lists show only its assets, and new
+/// files are added to it.
 class BatchWindowVM final : public VM {
 public:
     struct Controls {
         BatchFormVM& form;
         IViewVM& window;
         ILabelVM& errors;
-        /// Opens the dialog that moves the assets to another batch. Shown if this batch can't get the selected type,
-        /// because it is already on the portal.
+        /// Opens the dialog that moves assets to another batch. The button is visible if this batch can't get the
+        /// selected type any more, because it is already on the portal.
         IButtonVM& move;
         IButtonVM& cancel;
         IButtonVM& ok;
@@ -23,7 +24,8 @@ public:
     /// Raised when the batch was stored, or when the user has decided to move its assets instead.
     Event<> Done;
 
-    /// Shows the batch. It must be a copy made by Batch::PrepareBatch.
+    /// Shows the batch. It must be a copy made by Batch::PrepareBatch: later, the dialog compares the entries with this
+    /// copy to find the user's changes.
     void ModelToView(std::shared_ptr<Batch> batch);
 
 protected:

@@ -12,20 +12,21 @@
 #include <vector>
 
 /// These interfaces let view-models use the controls on the screen without knowing Qt's widgets. The desktop has an
-/// adapter class for each kind of control. Events report only what the user does, never a call of a setter with Silent
-/// in its name.
+/// adapter class for each kind of control. Events report what the user does. A control may also raise them when a
+/// view-model calls a setter, but never for a setter with Silent in its name.
 namespace Velmora {
 
-/// The names of the colours that view-models can give to controls. For any other name, a control has its usual colour.
+/// The names of the colours that view-models can give to controls. With Plain or any unknown name, a control has its
+/// usual colour.
 namespace ColorName {
 inline constexpr QStringView Plain = u"plain";
-/// A field in which the selected records differ.
+/// The background of a field in which the selected records differ.
 inline constexpr QStringView Mixed = u"mixed";
 inline constexpr QStringView Warning = u"warning";
 inline constexpr QStringView Error = u"error";
-/// The open account.
+/// The account that is selected in the list of accounts.
 inline constexpr QStringView Active = u"active";
-/// A filter that hides some records.
+/// The background of a control that limits which records a list shows.
 inline constexpr QStringView Filter = u"filter";
 } // namespace ColorName
 
@@ -73,13 +74,15 @@ public:
 
 class IImageVM : public virtual IControlVM {
 public:
-    /// Shows one of the program's icons.
+    /// Shows the program's icon with this name.
     virtual void SetName(const QString& name) = 0;
+    /// Shows a picture file.
     virtual void SetPath(const QString& path) = 0;
 
     virtual void SetImage(const QImage&) { throw NotImplemented("SetImage"); }
 };
 
+/// A window or another widget of which view-models need only the title or the size.
 class IViewVM : public virtual IControlVM {
 public:
     virtual void SetText(const QString&) { throw NotImplemented("Text"); }
@@ -97,7 +100,7 @@ public:
     virtual bool Checked() const = 0;
     virtual void SetChecked(bool checked) = 0;
 
-    /// Returns nullopt for the mixed state, which a click never sets.
+    /// Returns nullopt for the mixed state. A click never sets this state.
     virtual std::optional<bool> CheckedState() const = 0;
     virtual void SetCheckedState(std::optional<bool> state) = 0;
     virtual void SetSilentCheckedState(std::optional<bool> state) = 0;
@@ -115,8 +118,8 @@ public:
     virtual void SetSilentText(const QString& text) = 0;
 };
 
-/// A choice of one item: a drop-down list, radio buttons or segments. Only a drop-down list can get other items, since
-/// the window determines those of the others.
+/// A choice of one item: a drop-down list or a row of segments. View-models can add items only to a list. The window
+/// defines the segments.
 class IChoiceVM : public virtual IControlVM {
 public:
     Event<> SelectionChanged;
@@ -181,7 +184,7 @@ public:
     virtual double Maximum() const = 0;
     virtual void SetMaximum(double maximum) = 0;
 
-    /// Sets how far an arrow key moves the slider. Call it after each change of the range.
+    /// Sets how far an arrow key moves the slider. Call it after each change of the range, which resets this distance.
     virtual void SetStep(double) { throw NotImplemented("Step"); }
 };
 
@@ -215,11 +218,13 @@ class IFieldStatusVM : public virtual IControlVM {
 public:
     Event<> Clicked;
 
+    /// True if the field is required.
     virtual bool Obliged() const = 0;
     virtual void SetObliged(bool obliged) = 0;
+    /// If true, the icon shows whether the field is correct or wrong. Otherwise it only marks a required field.
     virtual void SetRevealError(bool reveal) = 0;
 
-    /// If true, the icon offers to copy the value of the field instead.
+    /// If true, the icon shows no errors. Instead, a click on it copies the value of the field.
     virtual bool Copy() const = 0;
     virtual void SetCopy(bool copy) = 0;
 
@@ -229,25 +234,32 @@ public:
 
 class IWebBrowserVM : public virtual IControlVM {
 public:
-    /// Raised when the user has clicked a link that starts an action. The argument is the link's action text.
+    /// Raised when the user has clicked a link that runs a command. The argument is the command, in the form
+    /// "command:argument".
     Event<QString> Navigating;
 
+    /// Shows a page with this HTML.
     virtual void NavigateToString(const QString& html) = 0;
+    /// Calls a JavaScript function of the page.
     virtual void SendInvokeScript(const QString& function, const QString& argument) = 0;
 };
 
 class Term;
 
-/// How many of the edited assets have a keyword.
+/// Says which of the edited assets have a term, an entry of the agency's vocabulary. OnTagged means: all assets that
+/// have a certain keyword, but not all of the others.
 enum class TermPresence { OnAll = 0, OnTagged = 1, OnSome = 2, OnNone = 3 };
 
-/// The functions of the keyword pane that the boxes in its panels call.
+/// The functions of the asset editor's keyword pane that the boxes in this pane call. A tag is a keyword that the user
+/// has typed. A term is an entry of the agency's vocabulary, and a tag may mean several of them.
 class IKeywordsController {
 public:
     virtual ~IKeywordsController() = default;
 
     virtual bool IsMulti() const = 0;
+    /// Returns which of the edited assets have the term. The result can be OnTagged only if `tag` names a keyword.
     virtual TermPresence TermIsInTermPanel(const std::shared_ptr<Term>& term, const QString& tag) const = 0;
+    /// Returns the same for a term of the user's own, which the agency's vocabulary lacks.
     virtual TermPresence CandidateIsInTermPanel(const QString& text) const = 0;
     virtual void RemoveTag(const QString& tag) = 0;
 
@@ -255,6 +267,7 @@ public:
     virtual void AddTerm(int termID, bool toAll, const QString& tag) = 0;
     virtual void AddTermRemoveTag(int termID, bool toAll, const QString& tag) = 0;
     virtual void RemoveTerm(const std::shared_ptr<Term>& term) = 0;
+    /// Draws the boxes with keywords and suggestions again.
     virtual void UpdateTagPanel() = 0;
 };
 
@@ -274,7 +287,7 @@ public:
 template <typename T>
 class IDataGridVM : public virtual IListEvents {
 public:
-    /// Returns a pointer that expires when the list is destroyed. For windows that may exist longer than the list.
+    /// Returns a pointer that expires when the list is destroyed. Windows that may exist longer than the list need it.
     std::weak_ptr<IDataGridVM> GetWeakPointer() { return self_; }
 
     virtual ViewSectionID GetViewSectionID() const = 0;
@@ -292,14 +305,14 @@ private:
     const std::shared_ptr<IDataGridVM> self_{this, [](IDataGridVM*) {}};
 };
 
-/// Tells a list which of its records are chosen, for example the releases of the edited assets. The list shows this in
-/// a column of check boxes.
+/// Tells a list which of its records are chosen, for example which releases the edited assets have. The list shows this
+/// in a column of check boxes.
 template <typename T>
 class ISelectionHandler {
 public:
     virtual ~ISelectionHandler() = default;
 
-    /// Returns nullopt for the mixed state.
+    /// Returns nullopt if the record is chosen for only some of the edited assets.
     virtual std::optional<bool> IsSelected(const T& record) const = 0;
     virtual bool AllowToggle() const = 0;
     virtual void ToggleSelection(const std::shared_ptr<T>& record) = 0;
@@ -314,7 +327,7 @@ public:
     virtual void SetItems(const std::vector<std::shared_ptr<T>>& items) = 0;
 };
 
-/// A list of records, as the upload pane uses it.
+/// A list of records, as the upload pane and the dialog for moving assets use it.
 template <typename T>
 class ITableVM : public virtual IListEvents {
 public:

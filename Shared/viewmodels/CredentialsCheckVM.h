@@ -8,7 +8,7 @@
 namespace Velmora {
 
 /// Checks whether the image API of one of the agency's sites accepts a user name and password. Doesn't store them. So
-/// far only tests use this class, because users now sign in at the portal instead.
+/// far only tests use this class, because users sign in at the portal instead.
 class CredentialsCheckVM final : public VM {
 public:
     struct Controls {

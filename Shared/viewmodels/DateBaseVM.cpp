@@ -24,12 +24,12 @@ QString DisplayPattern() {
         .replace(year, QStringLiteral("yyyy"));
 }
 
-/// Returns the same format without leading zeros, since the user needn't type them.
+/// Returns the format of DisplayPattern without leading zeros, since the user needn't type them.
 QString EntryPattern() {
     return DisplayPattern().replace(QStringLiteral("dd"), QStringLiteral("d")).replace("MM", "M");
 }
 
-/// Returns the format with the letters of the user's language, such as T.M.JJJJ in German.
+/// Returns a hint how to write a date, with the letters of the user's language, such as T.M.JJJJ in German.
 QString EntryHint() {
     const QString letters = Env::rsc(Phrase::DayMonthYearLetters);
     QString hint = EntryPattern().toUpper();
@@ -61,7 +61,7 @@ DateParts SplitDateText(const QString& text) {
     return parts;
 }
 
-/// Returns 0 if no word is the name of a month or its beginning.
+/// Returns 0 if no word is the name of a month or at least its first three letters.
 int FindMonth(const QStringList& words) {
     constexpr int ShortestName = 3;
     const QLocale locale;

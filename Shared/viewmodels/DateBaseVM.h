@@ -34,7 +34,8 @@ public:
     /// Returns the text with which the field shows a date. Empty for nullopt.
     static QString GetValueAsDateStr(const std::optional<DateTime>& value);
 
-    /// Returns nullopt if the text isn't exactly one complete date.
+    /// Returns nullopt if the text contains no complete date, or further numbers such as a time. Ignores words that
+    /// aren't the name of a month, such as a weekday.
     static std::optional<DateTime> Parse(const QString& text);
 
 protected:

@@ -35,8 +35,8 @@ QString MakeSuggestedFileName(const Kinds& kinds, ExportFormat format) {
              Enum<ExportFormat>::GetName(format));
 }
 
-/// Returns a file for each kind of record. If there are several, the name of the kind replaces "All" in the chosen
-/// name, or is added at its end.
+/// Returns a file for each kind of record. If there are several kinds, the name of the kind replaces "All" in the
+/// chosen file name, or is added at its end.
 std::vector<File> GetExportFiles(const Kinds& kinds, const QString& chosenPath) {
     const QFileInfo chosen(chosenPath);
     QString name = chosen.completeBaseName();
@@ -49,7 +49,7 @@ std::vector<File> GetExportFiles(const Kinds& kinds, const QString& chosenPath) 
     std::vector<File> files;
     for (const auto* kind : kinds)
         files.push_back({kind, chosen.dir().filePath(QString(name).replace('*', kind->UntranslatedName))});
-    // Write the terms last, so that the other files don't have to wait until the sales of each term are added up.
+    // Write the vocabulary terms last. Then the other files needn't wait until the sales of each term are added up.
     std::ranges::stable_partition(files, [](const File& file) { return file.kind->Type != ExportType::Terms; });
     return files;
 }
@@ -165,7 +165,7 @@ Task<> ExportFormVM::WriteExportFiles() {
     const auto files = GetExportFiles(kinds, path);
     const ExportItems items = ExportsOnlySelection() ? items_ : ExportItems();
     const auto closed = alive_.get_token();
-    // The drive may take a long time to respond. Meanwhile, the user can still cancel.
+    // The drive may take a long time to respond. Meanwhile, the OK button is disabled, but the user can still cancel.
     isCheckingFiles_ = true;
     UpdateEnableStates();
     const bool mayWrite = co_await ConfirmOverwrite(files, closed);
@@ -176,8 +176,8 @@ Task<> ExportFormVM::WriteExportFiles() {
     if (!mayWrite)
         co_return;
 
-    // Once the export has begun, finish it even if the user closes the window. The drive may stop responding for a
-    // while, and the user has other work to do.
+    // Once the export has begun, it continues even if the user closes the window. The drive may stop responding for a
+    // while, and the user may have other work to do.
     isWriting_ = true;
     UpdateEnableStates();
     std::deque<PendingExport> pending;

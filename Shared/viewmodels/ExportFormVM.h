@@ -24,7 +24,7 @@ public:
     struct Controls {
         IViewVM& window;
         ILabelVM& whatToExport;
-        /// Chooses between the records that were passed to ModelToView and all records.
+        /// Chooses between the records that were passed to ModelToView and all records of the account.
         IChoiceVM& what;
         std::vector<KindControls> kinds;
         ILabelVM& formatLabel;

@@ -12,7 +12,7 @@ void ImportStatusStripVM::OnLoad() {
     UpdateVisibility();
     for (Macro* import : imports_) {
         listeners_.push_back(import->StatusChanged.connect([this](bool running) {
-            // The bar still shows the end of the previous import.
+            // Reset the bar, which still shows the end of the previous import.
             if (running)
                 progress_.SetValue(0);
             UpdateVisibility();

@@ -7,7 +7,8 @@ namespace Velmora {
 
 class Macro;
 
-/// Shows the progress of imports. The strip is visible while at least one of these operations is running.
+/// Shows the progress of operations such as imports. The strip is visible while at least one of the operations in
+/// `imports` is running.
 class ImportStatusStripVM : public VM {
 public:
     ImportStatusStripVM(IControlVM& strip, IProgressBarVM& progress, ILabelVM& action, std::vector<Macro*> imports);

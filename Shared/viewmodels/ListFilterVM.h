@@ -17,7 +17,7 @@ enum class Phrase;
 class ListFilterVM : public VM {
 public:
     struct Segment {
-        /// The bits of the filter's FlagBank that this segment sets.
+        /// The flags that this segment switches in the filter's FlagBank, a group of flags in the settings.
         qint32 flags;
         /// The text on the segment. NoText if the window gives the segment an icon instead.
         Phrase label;
@@ -30,7 +30,8 @@ public:
         std::optional<UIEvent> usageEvent;
         /// The beginning of all tooltips, or NoText.
         Phrase heading;
-        /// Returns the segments. Some of them depend on the site of the open account, so call this function each time.
+        /// Returns the segments. Some of them depend on the site of the open account, so call this function again each
+        /// time.
         std::vector<Segment> (*segments)();
         /// Makes the list apply its filters again.
         void (*refilter)();
@@ -106,7 +107,7 @@ public:
     explicit StatementListTypeVM(ISegmentsMultiVM& select);
 };
 
-/// Chooses which sales the statistics include. This choice isn't stored: it ends when the pane is closed.
+/// Chooses which sales the statistics include. This choice isn't stored: it is lost when the statistics are closed.
 class StatsSaleTypeVM final : public ListFilterVM {
 public:
     explicit StatsSaleTypeVM(ISegmentsMultiVM& select);

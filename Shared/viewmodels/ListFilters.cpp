@@ -79,7 +79,8 @@ const Filter termTypes = {FlagBank::TermListType, UIEvent::TermTypeFilter, Phras
                           },
                           [] { Dbs::Terms().NotifyReset(false); }};
 
-/// Returns segments for regular sales and for those of Connect statements, which are transactions of subscriptions.
+/// Returns segments for regular sales and for Connect sales. A Connect sale comes from a Connect statement. It brings
+/// royalties, but doesn't count as a download.
 Segments GetSaleTypeSegments() {
     return {{1, Phrase::Regular, {Phrase::RegularSales}}, {2, Phrase::Connect, {Phrase::ConnectSales}}};
 }
@@ -90,8 +91,8 @@ const Filter statementTypes = {FlagBank::StatementListType, std::nullopt, Phrase
 const Filter saleTypes = {FlagBank::SaleListType, std::nullopt, Phrase::NoText, GetSaleTypeSegments,
                           [] { Dbs::Sales().NotifyReset(false); }};
 
-/// This filter needs no flags of the settings and no function that updates a list. StatsSaleTypeVM stores the choice
-/// itself, and the preview updates when the user clicks a segment.
+/// This filter needs no flags in the settings, because StatsSaleTypeVM stores the choice itself. It needs no function
+/// that updates a list, because the statistics update by themselves when the user clicks a segment.
 const Filter statsSaleTypes = {{}, std::nullopt, Phrase::NoText, GetSaleTypeSegments, [] {}};
 
 const Filter saleAssetTypes = {FlagBank::SaleListAssetType, UIEvent::SaleTypeFilter, Phrase::NoText,

@@ -39,13 +39,14 @@ void MainToolbarVM::OnLoad() {
     listen(batches_.Control().SelectionChanged, [this] { OnBatchChosen(); });
     listen(Dbs::Admin().ActiveBatchChanged, [this] { ShowActiveBatch(); });
     listen(Dbs::Batches().CollectionChangedUnthrottled, [this](const Batches::Change& change) {
-        // If many batches are deleted at once, this updates the list only once.
+        // Each deleted batch is reported separately. The timer runs after all of them, so the list is updated only
+        // once.
         if (change.action == Batches::Change::Removed)
             removalTimer_.Start(0);
         else if (change.action != Batches::Change::Changed || Dbs::Batches().HaveBatchNamesChanged())
             RefreshBatches();
         // If an asset moves to another batch, the collection of assets reports it neither as added nor as removed. So
-        // compare the numbers.
+        // compare the batch's number of assets with the one on the screen.
         else if (change.item && change.item->LocalAssetCount() != shownAssetCounts_.value(change.item->ID()))
             refreshThrottler_.EventOccurred(ThrottleReason::DataChanged);
     });
@@ -105,8 +106,8 @@ void MainToolbarVM::ShowActiveBatch() {
 
 void MainToolbarVM::OnBatchChosen() {
     Dbs::Admin().CountUse(UIEvent::ToolbarChooseBatch);
-    // No item is selected if the user has typed letters that match no batch while a hidden batch was active. Then this
-    // batch stays active.
+    // No item is selected if a hidden batch was active and the user has typed letters that match no item. The first
+    // letters may have activated another batch, so activate the hidden one again.
     const bool isUnlisted = batches_.Control().SelectedIndex() < 0;
     Dbs::Admin().SetActiveBatchID(isUnlisted ? unlistedBatchID_ : batches_.SelectedValue());
 }

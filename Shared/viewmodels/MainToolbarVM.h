@@ -29,12 +29,12 @@ private:
     /// The first item means that no batch is active, so that the assets of all batches are shown.
     ChoiceVM<QUuid> batches_;
     IButtonVM& showAllBatches_;
-    /// The items show how many assets each batch has. An import changes these numbers many times, so the list is
-    /// updated only after a pause.
+    /// Updates the list of batches a moment after the last change. The items show how many assets each batch has, and
+    /// an import changes these numbers many times.
     EventThrottler refreshThrottler_;
     Timer removalTimer_{[this] { RefreshBatches(); }};
     QHash<QUuid, int> shownAssetCounts_;
-    /// The latest active batch for which the list had no item, because the filters of the batch list hide it.
+    /// The latest active batch that isn't in the toolbar's list, because the filters of the batch section hide it.
     QUuid unlistedBatchID_;
     std::vector<Connection> listeners_;
 };

@@ -86,7 +86,8 @@ void MaintenanceVM::ClearLocalDbs_Clicked() {
 
 Task<> MaintenanceVM::DeleteLocalData(std::weak_ptr<void> preferencesLifetime) {
     const QString error = co_await Dbs::DeleteAll();
-    // The sign-in is deleted as well. But while the operations were stopping, a request may have got a new token.
+    // DeleteAll has deleted the sign-in, too. But while the operations were stopping, a request may have got a new
+    // token for the portal. Forget this token.
     KRTAuth::InvalidateAuthToken();
     if (!error.isEmpty())
         Env::Platform().ShowAlertDialog(error, AlertStyle::Warning);

@@ -19,7 +19,7 @@ public:
         IButtonVM& importPortfolio;
     };
 
-    /// Raised when the settings and the account have their default values again.
+    /// Raised after a reset, so that the preferences show the default values.
     Event<> WasReset;
     /// Raised when the preferences should close.
     Event<> Done;

@@ -50,7 +50,7 @@ protected:
     void OnUnload() override;
 
 private:
-    /// Describes what happens if the user moves the assets to the selected batch.
+    /// Says what happens if the user moves the assets to the selected batch.
     struct Plan {
         size_t allowed = 0;
         /// Doesn't include assets that were removed from the catalogue.
@@ -108,8 +108,8 @@ private:
 
     Controls controls_;
     SharedList<Asset> assets_ = MakeSharedList<Asset>({});
-    /// The assets by their Kind. The list of batches checks every batch, which would take too long with each single
-    /// asset. Reset when assets have changed.
+    /// The assets by their Kind. The list asks for each batch whether any asset can be moved there, and checking every
+    /// single asset would take too long. Reset when assets have changed.
     mutable std::optional<std::map<Kind, Group>> groups_;
     /// Uploaded assets whose files are missing on this computer. Moving such an asset makes a copy that must be
     /// uploaded again, which needs these files.

@@ -89,6 +89,7 @@ void PasteFormVM::Localize() {
         Box(replace).SetText(Env::rsc(Phrase::Replace));
 }
 
+/// Enables the "Replace" boxes of the fields that are copied.
 void PasteFormVM::SetClearEnableStates() {
     for (const auto& [paste, replace] : ReplaceOptions)
         Box(replace).SetEnabled(Box(paste).Checked());
@@ -116,7 +117,8 @@ Task<> PasteFormVM::PasteAsync() {
     for (const auto& [flag, box] : controls_.boxes)
         Dbs::Options().SetFlag(FlagBank::Paste, flags.testFlag(flag), qint32(flag));
 
-    // An edit of many assets runs in time slices. It continues even if the user closes the window.
+    // An edit of many assets runs in time slices, so wait until it is finished. It continues even if the user closes
+    // the window.
     ShowBusy(true);
     const auto closed = alive_.get_token();
     while (Dbs::UndoHandler().IsBusy()) {

@@ -35,7 +35,8 @@ Task<> SendKeywordLanguage(const Language* language) {
     try {
         co_await KRTCmd::SetKeywordsLocaleAsync(*language, {});
     } catch (const Exception&) {
-        // KRTCmd has already reported the failure. The program sends the language again after each sign-in.
+        // Ignore the failure, which KRTCmd has already reported. The program sends the language again after each
+        // sign-in.
         co_return;
     }
 }
@@ -49,12 +50,13 @@ void PreferencesVM::OnLoad() {
     for (VM* section : Sections())
         section->Load();
     listeners_.emplace_back(ui_.ok.Clicked.connect([this] { Done(); }));
-    // Store this option immediately. An upload may be running, and submit the next photo before the window closes.
+    // Store this option immediately, not only in Save. An upload may be running, and could submit the next photo before
+    // the window closes.
     listeners_.emplace_back(
         ui_.submit.Changed.connect([this] { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, ui_.submit.Checked()); }));
     listeners_.emplace_back(ui_.maintenance.Done.connect([this] { Done(); }));
-    // Show the default values. Otherwise Save would restore the old ones. But keep the account that the user has
-    // chosen.
+    // Show the default values after a reset. Otherwise Save would restore the old ones. But don't change which account
+    // is selected.
     listeners_.emplace_back(ui_.maintenance.WasReset.connect([this] {
         ShowSettings();
         ui_.accounts.UpdateShowAtStartup();
@@ -107,7 +109,8 @@ void PreferencesVM::ShowSettings() {
 }
 
 void PreferencesVM::Save() {
-    // The user may have changed settings that affect the sign-in, so the next request must get a new token.
+    // The user may have signed in as another contributor. So forget the token and the cookies, and let the next
+    // requests to the portal get new ones.
     KRTAuth::InvalidateAuthToken();
     KRTUIAuth::ClearCookies();
 

@@ -11,7 +11,7 @@ namespace Velmora {
 struct Language;
 
 /// The preferences dialog, with the settings of this computer and of the open account. It has no Cancel button: Save is
-/// called whenever the window closes.
+/// called when the window closes, and if the program ends while the window is open.
 class PreferencesVM final : public VM {
 public:
     struct Controls {

@@ -46,7 +46,7 @@ void ReleaseFormVM::Localize() {
     for (const auto& [label, phrase] : captions)
         label.SetText(Env::rsc(phrase) + Literals::LabelColon.toString());
 
-    // The index of each item must equal the value of the enum.
+    // The index of each item must equal the value of its enum, because the selected index is converted to this enum.
     for (const int segment : {0, 1}) {
         controls_.type.SetText(segment, Release::TypeAsStr(ReleaseType(segment)));
         controls_.enhanced.SetText(segment, Release::EnhancedAsStr(ReleaseEnhanced(segment)));
@@ -119,7 +119,8 @@ void ReleaseFormVM::ViewToModel(ReleaseFields& f) const {
 }
 
 void ReleaseFormVM::OnOkClicked() {
-    // Edit the stored release. The program may have added the digests of its files while the dialog was open.
+    // Edit the stored release, not the one that the dialog was opened with. Since then, the program may have added the
+    // digests of the release's files.
     const auto stored = Dbs::Releases()[release_->ID()];
     const auto copy = std::make_shared<Release>(stored ? *stored : *release_);
     copy->Change([this](ReleaseFields& f) { ViewToModel(f); });

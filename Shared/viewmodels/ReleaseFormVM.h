@@ -19,7 +19,7 @@ public:
         ILabelVM& typeLabel;
         IChoiceVM& type;
 
-        // Only for the releases of models.
+        // The form shows the following controls only for releases of models.
         ILabelVM& genderLabel;
         IChoiceVM& gender;
         ILabelVM& ethnicitiesLabel;
@@ -61,8 +61,8 @@ private:
 
     Controls controls_;
     std::shared_ptr<const Release> release_;
-    /// The ethnicity that the list showed first. A release may have several, but the list shows only one. So they are
-    /// changed only if the user chooses another one.
+    /// The ethnicity that the list showed when the dialog was opened. A release may have several, but the list shows
+    /// only one. So keep them all unless the user chooses another one.
     int shownEthnicityIndex_ = -1;
     std::vector<Connection> listeners_;
 };

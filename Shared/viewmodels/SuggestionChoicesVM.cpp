@@ -38,7 +38,8 @@ constexpr std::tuple<KeywordSuggestionOption, Phrase, Phrase> DisplayOptions[] =
     {KeywordSuggestionOption::ShowMore, Phrase::UseMoreButtons, Phrase::MoreButtonsInfo},
 };
 
-/// Returns a few keywords of a cue card. Empty until the vocabulary has been downloaded, which contains their texts.
+/// Returns a few keywords of a cue card as an example. Their texts are in the vocabulary, so the result is empty until
+/// it has been downloaded.
 QString ExampleKeywords(Type card) {
     QStringList texts;
     for (const qint32 id : KeywordSuggestions::TermIDsForType(card))

@@ -8,7 +8,7 @@
 namespace Velmora {
 
 /// The part of the preferences that chooses which keyword suggestions the program offers. Each kind has a check box and
-/// an explanation.
+/// an explanation. A cue card is a fixed list of keywords for a topic, such as age.
 class SuggestionChoicesVM {
 public:
     enum class Group { Sources, CueCards, Options };

@@ -20,7 +20,7 @@ namespace Velmora {
 
 namespace {
 
-/// The import of the portfolio takes long, so the user must choose it again for each sync.
+/// Importing the portfolio takes long, so the user must choose it again for each sync.
 void ClearPortfolioOption() {
     Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncPortfolio, false); });
 }
@@ -50,7 +50,7 @@ void SyncControlVM::OnLoad() {
         if (!hasFailed_)
             controls_.progressText.SetText(text.isEmpty() ? syncAction_ : text);
     }));
-    // The preferences can reset the account, and with it these options, while this pane is visible.
+    // Show the options again when the preferences have reset them, which can happen while this pane is visible.
     listeners_.push_back(Dbs::Admin().CredentialsChanged.connect([this] { SetSyncButtonState(); }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
 }
@@ -112,11 +112,12 @@ void SyncControlVM::OnSyncClicked() {
     const auto closed = alive_.get_token();
     if (!cancels) {
         Env::Platform().ShowConfigFormIfNeeded();
-        // If the user has signed in there, a sync may have started automatically.
+        // If the user has just signed in, a sync may have started automatically.
         if (Macros::Sync().Running() || !Macro::TestAndReportExecIsAllowed())
             return;
     }
-    // If this was the first sign-in, another pane may have replaced this one. The new pane shows the sync, too.
+    // After the first sign-in of a user, the main window may have replaced this pane by a new one. The new pane shows
+    // the sync, too.
     if (!closed.stop_requested()) {
         ShowAction(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingSync) % Literals::Ellipsis);
         controls_.progress.SetIndeterminate(true);
@@ -150,8 +151,8 @@ void SyncControlVM::OnCheckboxChanged() {
 void SyncControlVM::OnSyncStatusChanged(bool running) {
     SetSyncButtonState();
     Forget(UpdateSyncToKRTTextAsync());
-    // Update the preview immediately. By itself, it waits for a pause between changes, and during the download of
-    // pictures there may be none for an hour.
+    // Update the preview immediately. By itself, it waits for a pause between changes. During the download of pictures,
+    // there may be no pause for an hour.
     preview_.Refresh();
     if (running)
         return controls_.progress.SetIndeterminate(true);

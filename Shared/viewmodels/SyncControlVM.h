@@ -43,7 +43,7 @@ private:
     void OnCheckboxChanged();
     void OnSyncStatusChanged(bool running);
     Task<> UpdateSyncToKRTTextAsync();
-    /// Runs the sync. The pane may be destroyed before it ends. `closed` tells whether this has happened.
+    /// Runs the sync. The pane may be destroyed before the sync ends, and `closed` tells whether this has happened.
     static Task<> SyncAsync(SyncControlVM* pane, std::stop_token closed);
 
     Controls controls_;

@@ -25,7 +25,7 @@ namespace Velmora {
 
 namespace {
 
-/// A warning names only this many files or keywords. Otherwise it wouldn't fit beside the button.
+/// A warning names at most this many files or keywords. Otherwise it wouldn't fit beside the button.
 constexpr qsizetype MaxFiles = 2;
 constexpr qsizetype MaxKeywords = 4;
 
@@ -75,7 +75,7 @@ void UploadControlVM::OnLoad() {
             ShowAction({});
         CheckQueueSoon();
     }));
-    // If a lookup finds several meanings for a keyword, no asset changes. So this event is needed, too.
+    // If a keyword is looked up and has several meanings, no asset changes. So listen to this event, too.
     listeners_.push_back(
         Macros::LookupKeywords().KeywordStatusChanged.connect([this](const auto&) { CheckQueueSoon(); }));
     listeners_.push_back(Macros::MatchKeywords().StatusChanged.connect([this](bool) { CheckQueueSoon(); }));
@@ -105,7 +105,8 @@ void UploadControlVM::ShowText() {
     const QStringList warnings = Warnings();
     controls_.progressText.SetText(warnings.isEmpty() ? action_ : warnings.join('\n'));
     controls_.progressText.SetColor((warnings.isEmpty() ? ColorName::Plain : ColorName::Warning).toString());
-    // Screen readers read the tooltip when the button gets the focus. They don't read the text beside it.
+    // Repeat the warnings in the tooltip of the button. Screen readers read it when the button gets the focus, but they
+    // don't read the text beside the button.
     controls_.uploadButton.SetToolTip(warnings.join('\n'));
 }
 
@@ -120,7 +121,8 @@ QStringList UploadControlVM::Warnings() const {
         }
     // Show this warning first, because a file can't be replaced after its submission.
     if (const qsizetype count = files.size(); count > 0) {
-        // "Replace File" is disabled for an asset that is queued to be resubmitted.
+        // The user must replace a changed file before the upload. If the asset is queued to be resubmitted, the command
+        // "Replace File" is disabled, so the text says to remove the asset from the queue first.
         const Phrase phrase = isResubmission
                                   ? Util::PlurifyRscIndex(int(count), Phrase::OneFileChangedBeforeResubmission,
                                                           Phrase::ManyFilesChangedBeforeResubmission)
@@ -201,7 +203,8 @@ void UploadControlVM::OnUploadButtonClicked() {
     const auto closed = alive_.get_token();
     if (!cancels)
         Env::Platform().ShowConfigFormIfNeeded();
-    // If this was the first sign-in, another pane may have replaced this one. The new pane shows the upload, too.
+    // After the first sign-in of a user, the main window may have replaced this pane by a new one. The new pane shows
+    // the upload, too.
     if (!closed.stop_requested()) {
         ShowAction(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingUpload).append(Literals::Ellipsis));
         controls_.progress.SetIndeterminate(true);

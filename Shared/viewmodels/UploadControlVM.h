@@ -30,8 +30,8 @@ public:
 
     void Localize();
 
-    /// Checks the queue in a moment, and shows warnings that the user should read before the upload. The delay combines
-    /// several calls into one check: if many assets change, each of them is reported separately.
+    /// Checks the upload queue after a moment, and shows warnings that the user should read before the upload. If many
+    /// assets change, each change is reported separately. The delay combines them into one check.
     void CheckQueueSoon() { checkQueueDelay_.Start(); }
 
 protected:

@@ -9,7 +9,7 @@
 
 namespace Velmora {
 
-/// Lets the user choose one of a list's views. Each view shows other columns. The settings store the choice.
+/// Lets the user choose one of the views of a list. Each view shows other columns. The settings store the choice.
 class ViewSelectorVM : public VM {
 public:
     ViewSelectorVM(IChoiceVM& choice, ViewSectionID section, std::vector<Phrase> names)
