@@ -14,7 +14,8 @@ namespace Velmora {
 
 namespace {
 
-/// Other operations often change many assets at once. The form waits this long, so that it is updated only once.
+/// An operation such as a sync often changes many assets, one after the other. The form waits this long, so that it is
+/// updated only once.
 constexpr qint64 RefreshDelayMs = 100;
 
 bool IsRemoved(const std::shared_ptr<Asset>& asset) {
@@ -44,8 +45,9 @@ void AssetsFormVM::OnLoad() {
     connections_.emplace_back(Dbs::UndoHandler().FinalCommitRequested.connect([this](const QUuid& asset) {
         if (!IsSelected(asset))
             return;
-        // The user is still in the field, so don't call FinishField, which ends the edit. If the user empties the field
-        // next, the other assets must get back the texts that they had before this edit.
+        // This asset is about to become read-only, so store the text. But don't call FinishField, which would end the
+        // edit: the user is still in the field. If the user empties the field next, the other assets must get back the
+        // texts that they had before this edit.
         Dbs::UndoHandler().CommitRequested();
         controls_.keywordPane.CommitTypedKeywords();
     }));
@@ -67,7 +69,7 @@ void AssetsFormVM::OnLoad() {
     }));
     if (controls_.tabContainer)
         connections_.emplace_back(controls_.tabContainer->SelectionChanged.connect([this] {
-            // Store what the user has typed on the previous tab, so that the new tab can show it.
+            // Store what the user has typed on the previous tab, because the new tab may show it, too.
             Dbs::UndoHandler().CommitRequested();
             AddPendingUpdate({ThrottleReason::ViewChanged});
             Refresh();
@@ -142,8 +144,8 @@ void AssetsFormVM::OnCatalogueChanged(const CollectionChange<Asset>& change) {
     if (change.item ? !assetSet_.contains(change.item.get()) : assets_.empty())
         return;
     mayHaveRemovedAssets_ |= change.action != CollectionChange<Asset>::Changed;
-    // The digest that is being made lacks this change, so start again. But if the user has just selected these assets,
-    // show the old digest first: the form still shows the previous assets.
+    // The summary of the assets that is being made lacks this change, so make a new one. But if the user has just
+    // selected these assets, show the old summary first: the form still shows the previous assets.
     if (runningUpdate_ && runningUpdate_->reason == ThrottleReason::DataChanged)
         CancelRefresh();
     AddPendingUpdate({ThrottleReason::DataChanged, change.guid});
@@ -168,8 +170,8 @@ void AssetsFormVM::CancelRefresh() {
 void AssetsFormVM::Refresh() {
     refreshTimer_.Stop();
     CancelRefresh();
-    // If some assets were removed, update the form as if only data had changed, so that the user can continue typing
-    // for the other assets.
+    // If some assets were removed from the catalogue, update the form as if only data had changed. Then the user can
+    // continue typing for the other assets.
     if (std::exchange(mayHaveRemovedAssets_, false) && std::erase_if(assets_, IsRemoved) > 0)
         ReplaceAssets(std::exchange(assets_, {}), ThrottleReason::DataChanged);
     runningUpdate_ = std::exchange(pendingUpdate_, {});

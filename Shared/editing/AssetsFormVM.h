@@ -11,8 +11,8 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// The form that edits the selected assets, one or many together. The window that contains it passes them to SetAssets.
-/// The form itself updates when these assets change later.
+/// The form that edits the selected assets, one or many together. Pass the selected assets to SetAssets. When their
+/// data change later, the form updates by itself.
 class AssetsFormVM final : public VM {
 public:
     /// A label that shows how many of the selected assets have this type. It is hidden if there are none.
@@ -61,8 +61,9 @@ public:
     /// Raised when IsLocked has changed.
     Event<> LockChanged;
 
-    /// Shows these assets. First stores what the user has typed for the previous ones, unless the same editable assets
-    /// stay selected. A large selection is shown only after a moment.
+    /// Shows these assets. First stores what the user has typed for the previous ones. But if only assets that can't be
+    /// edited have left the selection, the user can continue the same edit. A large selection is shown only after a
+    /// moment.
     void SetAssets(AssetDigest::AssetList assets);
 
     /// Stores what the user has typed, also keywords for which the user hasn't pressed Return.
@@ -74,8 +75,8 @@ public:
     /// since the form is about to drop them.
     bool HasSameAssets(const AssetDigest::AssetList& assets) const;
 
-    /// True while the fields may still show the previously selected assets, because a large selection is being
-    /// summarised. An edit would go to the wrong assets, so the form must reject input.
+    /// True while the fields may still show the previously selected assets, because the form is still summarising a
+    /// large selection. An edit would change the wrong assets, so the form must reject input.
     bool MayShowPreviousAssets() const {
         return runningUpdate_ && runningUpdate_->reason != ThrottleReason::DataChanged;
     }
@@ -93,16 +94,17 @@ protected:
 private:
     enum class Pane { General, Keywords, Releases };
 
-    /// Says why the form must be updated.
+    /// Says why the form must show the assets again.
     struct Update {
         ThrottleReason reason;
-        /// The ID that all the changes have in common. Empty if they have different ones.
+        /// The ID that tells who has made the changes, such as Assets::BackgroundChangeID. Empty if it isn't known, or
+        /// if several have made changes. Changes with BackgroundChangeID are ignored if there are others.
         std::optional<QUuid> changeID = {};
     };
 
-    /// The area for thumbnails has no space for more.
+    /// How many thumbnails the form shows. There is no space for more.
     static constexpr size_t MaxThumbs = 32;
-    /// The digest of a larger selection is made by AssetDigest::CreateAsync, which doesn't block the main thread.
+    /// AssetDigest::CreateAsync summarises a larger selection, because it doesn't block the main thread.
     static constexpr size_t MaxAssetsOnMainThread = 500;
 
     void Localize();
@@ -127,7 +129,7 @@ private:
     AssetDigest::AssetList assets_;
     QSet<const Asset*> assetSet_;
     std::optional<Update> pendingUpdate_;
-    /// The update for which a digest is being made.
+    /// The update that RefreshAsync is working on. It first summarises the selected assets.
     std::optional<Update> runningUpdate_;
     /// True if some of the assets may have been removed from the catalogue.
     bool mayHaveRemovedAssets_ = false;
@@ -135,7 +137,8 @@ private:
     std::stop_source refreshStop_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     std::vector<std::shared_ptr<Asset>> shownThumbs_;
-    /// While the user drags the slider, it passes many frames. Only the last one is saved.
+    /// Saves the poster frame that the user has chosen for a video. While the user drags the slider, it passes many
+    /// frames, and only the last one is saved.
     SmartDelay timecodeSaveDelay_;
     std::vector<Connection> connections_;
 };

@@ -124,7 +124,7 @@ void AssetsGeneralPaneVM::ModelToView(ThrottleReason reason, const std::shared_p
 
     std::exchange(showFieldsStop_, {}).request_stop();
     // Each field checks every asset for errors. For a large selection, do that afterwards, one field at a time. But
-    // show the values of newly selected assets now, or the user would edit those of the previous ones.
+    // show the values of newly selected assets now. Otherwise the user would edit the values of the previous ones.
     constexpr int MaxAssetsAtOnce = 2000;
     const bool showsErrorsAtOnce = digest->TotalAssetCount() <= MaxAssetsAtOnce;
     if (showsErrorsAtOnce || reason != ThrottleReason::DataChanged)

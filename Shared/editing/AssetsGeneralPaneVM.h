@@ -9,8 +9,8 @@
 
 namespace Velmora {
 
-/// The pane of the asset form with the title, the date, the country and all other fields that the portal requires, but
-/// without keywords and releases.
+/// The pane of the asset form with the general fields, such as the title, the date and the country. Which fields it has
+/// depends on the user's account. Keywords and releases have panes of their own.
 class AssetsGeneralPaneVM final : public VM {
 public:
     struct Row {
@@ -18,7 +18,7 @@ public:
         enum class Place { Below, Beside };
 
         FieldDef field;
-        /// The object name of the field's control.
+        /// The Qt object name of the field's control.
         const char* name;
         Editor editor;
         /// The position of the field, relative to the previous one.
@@ -30,8 +30,8 @@ public:
     /// Returns all fields that the pane can have, in their order on the screen.
     static std::span<const Row> Rows();
 
-    /// `controls` contains the controls of all fields in Rows(). `noFieldsReason` explains why the selected assets have
-    /// no fields.
+    /// `controls` contains the controls of all fields in Rows(). `noFieldsReason` is the label that explains why the
+    /// selected assets have no fields.
     AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls, ILabelVM& noFieldsReason);
     ~AssetsGeneralPaneVM() override;
 

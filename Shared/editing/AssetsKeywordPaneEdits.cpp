@@ -69,7 +69,8 @@ void AssetsKeywordPaneVM::AddKeywords(const QString& typed) {
             AddTermToTermPanel(term, digest_->EditableAssetCount());
         }
     }
-    // CommitTypedKeywords can call this function while the panel shows suggestions. Then don't add boxes of keywords.
+    // The panel may show suggestions instead of keywords, because this function is also called when the user selects
+    // other assets. Then don't add boxes of keywords.
     const bool showsTags = refineType_.Current() == KeywordRefineType::Tags;
     bool hasNewBox = false;
     for (const QString& text : unknown + known) {
@@ -126,7 +127,7 @@ void AssetsKeywordPaneVM::ApplyTerm(qint32 termID, bool toAll, const QString& ta
     const auto term = Dbs::Terms()[termID];
     if (digest_->EditableAssetCount() == 0 || !term->IsStored())
         return;
-    // The following code reads the assets, so a running edit must be finished first.
+    // Finish an edit of many assets that is still running, because the following code reads the assets.
     Dbs::UndoHandler().FinishRunningEdit();
     const auto assets = toAll ? digest_->EditableAssets() : digest_->EditableAssetsWithTag(tag);
     int count = int(assets.size());

@@ -70,10 +70,10 @@ void AssetsKeywordPaneVM::OnLoad() {
         controls_.termPanel.Update(KeywordAction::ResizeItems);
         FillTagPanel(false);
     });
-    // For example, the vocabulary was downloaded or its language has changed.
+    // This event is raised when the vocabulary was downloaded or its language has changed, for example.
     connect(Dbs::Terms().CollectionChanged, [this](const auto&) {
-        // The digest may lack this pane's latest edit. With a new ID, the next update doesn't count as already shown,
-        // and fills the panels again.
+        // FillTermPanel shows the terms in `digest_`, which may lack this pane's latest edit. The next update contains
+        // this edit. Because of the new ID, it fills the panels again.
         ownChangeID_ = QUuid::createUuid();
         FillTermPanel(false);
         UpdateTagPanel();
@@ -127,7 +127,7 @@ Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optiona
     co_await Yield();
     if (stop.stop_requested())
         co_return;
-    // The terms have changed meanwhile, so these boxes are outdated. ShowPanels creates new ones.
+    // The vocabulary has changed meanwhile, so these boxes are outdated. ShowPanels creates new ones.
     if (previousChangeID != ownChangeID_)
         boxes.clear();
     ShowPanels(reason, changeID, std::move(digest), std::move(boxes));
@@ -175,8 +175,8 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     isTermOnAllTagged_.clear();
     if (IsAlreadyShown(changeID))
         return;
-    // The digest may lack an edit that is still running. With a new ID, the update after that edit doesn't count as
-    // already shown, and fills the panels again.
+    // `digest_` may lack an edit that is still running. The update after this edit contains it. Because of the new ID,
+    // that update fills the panels again.
     ownChangeID_ = QUuid::createUuid();
     const bool isFullUpdate = reason != ThrottleReason::DataChanged;
     if (isFullUpdate)
@@ -185,7 +185,7 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     const QSet<QString> tagsBefore = std::exchange(tags_, {});
     for (const auto& [text, count] : digest_->Keywords().Values())
         tags_ << KeywordText::ToLower(text);
-    // Most changes concern other fields. Then keep the boxes, so that none moves.
+    // Most changes concern other fields, and the terms are the same. Then keep the boxes, so that none moves.
     if (isFullUpdate || !IsTermPanelUpToDate())
         FillTermPanel(isFullUpdate, std::move(boxes));
     const bool haveTagsChanged = isFullUpdate || tags_ != tagsBefore;
@@ -194,8 +194,8 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
         FillTagPanel(isFullUpdate);
     else
         UpdateTagPanel();
-    // The segment for keywords shows how many have several meanings, even while the panel shows something else. To
-    // count them, look them up.
+    // One of the segments above the panel shows how many keywords have several meanings, even while the panel shows
+    // suggestions. To count them, look up the keywords.
     if (haveTagsChanged && !showsTags)
         LookUpTags();
 }

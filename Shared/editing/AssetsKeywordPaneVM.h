@@ -17,18 +17,19 @@ class UndoEntry;
 struct AssetPage;
 enum class ThrottleReason;
 
-/// The keyword pane of the asset form. One panel shows the terms of the selected assets. The other one shows the
-/// keywords that the user has typed, with the terms that they may mean. Or it shows suggested terms, or cue cards,
-/// which list common terms for topics such as age.
+/// The keyword pane of the asset form. One panel shows the terms of the selected assets. A term is an entry of the
+/// agency's vocabulary. The other panel shows the keywords that the user has typed, with the terms that they may mean.
+/// Or it shows suggested terms, or cue cards, which list common terms for topics such as age.
 ///
-/// Each click changes all editable assets, and can be undone. AssetsKeywordPaneVM.cpp shows the keywords,
+/// All edits change the selected assets immediately, and can be undone. AssetsKeywordPaneVM.cpp shows the keywords,
 /// AssetsKeywordPaneEdits.cpp changes them.
 class AssetsKeywordPaneVM final : public VM, public IKeywordsController {
 public:
     struct Controls {
         ITextBoxVM& keywordField;
         IButtonVM& addKeywords;
-        /// Beside the keyword field. Shows the progress while the keywords of a pasted page are fetched.
+        /// Shows that the program is fetching the keywords of a web page, or that this has failed. The user has pasted
+        /// the address of this page into the keyword field.
         ILabelVM& fetchStatus;
 
         ILabelVM& termInfo;
@@ -48,11 +49,12 @@ public:
 
     explicit AssetsKeywordPaneVM(const Controls& controls);
 
-    /// `changeID` is the ID of the change that has caused the update. After a change by this pane or by a background
-    /// operation, the panels are already up to date, so they aren't filled again.
+    /// Shows the assets that `digest` summarises. `changeID` tells who has changed them. If it was this pane, the
+    /// panels already show the change. If it was a background operation, the keywords are still the same. In both
+    /// cases, the panels aren't filled again.
     void ModelToView(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest);
-    /// Does the same as ModelToView in time slices, for a selection with thousands of terms. After `stop` was
-    /// requested, it doesn't change the pane any more.
+    /// Does the same as ModelToView, but in time slices, because a large selection may have thousands of terms. After
+    /// `stop` was requested, it doesn't change the pane any more.
     Task<> ModelToViewAsync(ThrottleReason reason, std::optional<QUuid> changeID,
                             std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void EnableFields(bool enabled);
@@ -84,14 +86,14 @@ private:
     using TermBoxes = std::vector<std::shared_ptr<MultiTermBoxVM>>;
 
     bool IsAlreadyShown(std::optional<QUuid> changeID) const;
-    /// Shows the digest in both panels. `boxes` are the sorted boxes for its terms. If there are none, this function
-    /// creates them.
+    /// Shows the assets that `digest` summarises in both panels. `boxes` are the sorted boxes for their terms. If it is
+    /// empty, this function creates the boxes.
     void ShowPanels(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest,
                     TermBoxes boxes);
     Task<TermBoxes> MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void UpdateTermInfo();
     void UpdateWaitingTagCount();
-    /// Counts the keywords that were looked up, but for which some of the assets still have no term.
+    /// Counts the keywords that were looked up in the vocabulary, but for which some assets still have no term.
     Task<> CountWaitingTagsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void ShowTagsAdvice();
     bool IsTermPanelUpToDate() const;
@@ -99,7 +101,7 @@ private:
     void FillTermPanel(bool scrollToTop, TermBoxes boxes = {});
     void FillTagPanel(bool scrollToTop);
     void AddTagBoxes();
-    /// Looks up the keywords that have no answer in the keyword language yet.
+    /// Looks up the keywords in the agency's vocabulary, except those that were already looked up.
     void LookUpTags();
     /// Creates a box for each kind of suggestions. If `keepShownBoxes` is true, a box that is already shown stays
     /// unless its query has changed.
@@ -110,8 +112,8 @@ private:
     void OnKeywordsLookedUp(const QStringList& texts);
     TermPresence GetTermPresence(qint32 termID) const;
 
-    /// True if the keyword field contains text that the user has typed. Fetched keywords and the address of a page
-    /// don't count: only Return adds them.
+    /// True if the keyword field contains text that the user has typed. Keywords fetched from a web page and the
+    /// address of the page don't count: only Return adds them.
     bool HasTypedText() const;
     void OnKeywordFieldEntered();
     void AddKeywords(const QString& typed);
@@ -131,22 +133,24 @@ private:
 
     const Controls controls_;
     KeywordRefineTypeVM refineType_;
-    /// Sent along with the edits of this pane, to recognise the updates that they cause: the panels already show these
-    /// edits.
+    /// Passed along with the edits of this pane. When the form is updated because of such an edit, the pane recognises
+    /// the ID and leaves the panels as they are, since they already show the edit.
     QUuid ownChangeID_ = QUuid::createUuid();
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
 
-    // The digest is updated only a moment after an edit of this pane. The next two members and the counts of the term
-    // boxes are updated immediately.
+    // The form updates `digest_` only a moment after an edit of this pane. The next two members and the counts of the
+    // term boxes are updated immediately.
 
     QSet<QString> tags_;
     /// The user's own terms, which the agency's vocabulary lacks: their IDs by their normalized texts.
     QHash<QString, qint32> candidates_;
 
-    /// Caches whether all assets that have a keyword also have a term. To find out, each asset must be checked.
+    /// Caches whether all assets that have a certain keyword also have a certain term. To find this out, each asset
+    /// must be checked.
     mutable QHash<std::pair<qint32, QString>, bool> isTermOnAllTagged_;
     Timer retryTimer_;
-    /// The keywords that were fetched from a pasted page. The user can add them with Return.
+    /// The keywords that were fetched from a web page whose address the user has pasted. The user can add them with
+    /// Return.
     QString fetchedKeywords_;
     /// When the user last typed into the keyword field. Empty after the user has left the field.
     std::optional<qint64> typedAt_;

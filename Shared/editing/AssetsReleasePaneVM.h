@@ -24,7 +24,7 @@ public:
         ICheckBoxVM& showAll;
         IFieldStatusVM& status;
         ITextBoxVM& search;
-        /// Null if the form has no buttons for importing releases.
+        /// Both are null if the form has no buttons for importing releases.
         IButtonVM* addModelReleases = nullptr;
         IButtonVM* addPropertyReleases = nullptr;
     };
@@ -68,13 +68,14 @@ private:
     const ViewSectionID section_;
     const Controls controls_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
-    /// The batches of the selected assets when the list was last updated. If an asset moves to another batch, the list
-    /// must be filled again.
+    /// The batches of the selected assets when the list was last updated. The list shows the releases of all assets in
+    /// these batches. So if a selected asset moves to another batch, the list must be filled again.
     QSet<QUuid> listedBatchIDs_;
     FilterData filter_;
     bool showingAll_ = false;
-    /// The releases that the user has clicked since the assets were selected. They stay in the list even if no asset
-    /// has them any more. Otherwise the rows would move, and the next click would hit another release.
+    /// The releases that the user has clicked since the assets were selected or the search was changed. They stay in
+    /// the list even if no asset has them any more. Otherwise the rows would move, and the next click would hit another
+    /// release.
     QSet<QUuid> toggledReleaseIDs_;
     std::vector<Connection> connections_;
 };

@@ -23,9 +23,9 @@ public:
     /// `list` may be destroyed at any time. Then the buttons for the previous and next asset do nothing.
     void EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list);
 
-    /// Called when the main window shows a new list. If it replaces the list from which this window was opened, the
-    /// buttons use the new one. Then returns the asset to select there, if the window shows only one. Otherwise returns
-    /// null.
+    /// Call this function when the main window shows a new list. If the list replaces the one from which this window
+    /// was opened, the buttons use the new list from now on. In this case, and if the window shows only one asset,
+    /// returns this asset, so that the caller can select it in the list. Otherwise returns null.
     std::shared_ptr<Asset> ReconnectToList(IDataGridVM<Asset>& list);
 
     /// Copies all assets of the window to the clipboard, in the same way as the asset list.
@@ -45,7 +45,8 @@ private:
 
     const Controls controls_;
     std::weak_ptr<IDataGridVM<Asset>> list_;
-    /// Identifies the list from which the window was opened, even after the list was destroyed.
+    /// The section of the main window that contains the list from which the window was opened. Still known after the
+    /// list was destroyed.
     std::optional<ViewSectionID> section_;
     std::vector<Connection> listConnections_;
     std::vector<Connection> connections_;

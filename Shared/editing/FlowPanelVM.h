@@ -8,7 +8,7 @@
 
 namespace Velmora {
 
-/// How the boxes of a panel have changed.
+/// Says how the boxes of a panel have changed, so that the panel knows what to draw again.
 enum class KeywordAction { Render = 0, ResizeItems = 1, RemoveItem = 2, RemoveAll = 3, AddItem = 4 };
 
 /// One of the two panels of the keyword pane, which show boxes. After changing the boxes, call Update once. The desktop
@@ -46,7 +46,7 @@ public:
     }
 
     /// Inserts the box before the first one that must come after it. Don't use a binary search: the boxes may be out of
-    /// order, since a box that changes keeps its place.
+    /// order, because a box stays in its place when its count changes.
     template <typename IsBefore>
     bool AddSorted(const Item& item, IsBefore isBefore) {
         const auto next = std::ranges::find_if(items_, [&](const Item& other) { return isBefore(*item, *other); });

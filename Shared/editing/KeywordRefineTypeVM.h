@@ -21,7 +21,7 @@ public:
 
     void SetVisible(bool visible) { choice_.SetVisible(visible); }
 
-    /// Shows on the segment for keywords how many of them wait until the user chooses a meaning.
+    /// Shows a number on the segment for keywords: how many keywords wait until the user chooses a meaning.
     void SetWaitingTagCount(qsizetype count);
 
     void Activate();

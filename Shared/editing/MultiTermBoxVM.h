@@ -4,8 +4,9 @@
 
 namespace Velmora {
 
-/// Shows a term and how many of the selected assets have it. A click adds the term to all assets, or removes it if all
-/// have it. The key of the box is the ID of the term.
+/// Shows a term, which is an entry of the agency's vocabulary or the user's own, and how many of the selected assets
+/// have it. A click adds the term to all assets, or removes it if all have it. The key of the box is the ID of the
+/// term.
 class MultiTermBoxVM final : public FlowPanelItemVM<qint32> {
 public:
     MultiTermBoxVM(std::shared_ptr<Term> term, IKeywordsController& controller);
@@ -32,7 +33,8 @@ public:
     /// True if the term is the user's own, which the agency's vocabulary lacks.
     bool IsOwnKeyword() const;
 
-    /// Returns the name of a background colour, from "term0" to "term4".
+    /// Returns the name of a background colour, from "term0" to "term4". The colour shows whether all, some or none of
+    /// the assets have the term, and whether the term is the user's own.
     QString Background() const;
     QString ToolTip() const;
 

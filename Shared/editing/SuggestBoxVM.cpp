@@ -75,7 +75,7 @@ void SuggestBoxVM::OnItemClicked(qint32 termID, bool removeBox, bool copy) {
 
 void SuggestBoxVM::OnRetryClicked() {
     Request();
-    // If the answer is cached by now, the operation raises no event that would update the panel.
+    // Update the panel here. If the answer is cached by now, the operation raises no event that would do so.
     Controller().UpdateTagPanel();
 }
 

@@ -7,10 +7,11 @@ namespace Velmora {
 
 class Macro_GetKeywordSuggestions;
 
-/// Shows the terms of one kind of suggestion, or of one cue card.
+/// Shows the terms of one kind of suggestion, or of one cue card. A cue card is a fixed list of common terms for a
+/// topic, such as age.
 ///
-/// Two forms may be open, and both use the same operation to request suggestions. So a box copies only the answer to
-/// its own query.
+/// Two asset forms may be open, and both use the same operation to request suggestions. So a box copies only the answer
+/// to its own query.
 class SuggestBoxVM final : public FlowPanelItemVM<QString> {
 public:
     enum class Status { Failed = 1, ContactingServer = 2, NoneFound = 3, Available = 4 };

@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-/// Shows a keyword that the user has typed, and the terms that it may mean. The key of the box is the keyword.
+/// Shows a keyword that the user has typed, and the terms of the agency's vocabulary that it may mean. The key of the
+/// box is the keyword.
 class TagsBoxVM final : public FlowPanelItemVM<QString> {
 public:
     enum class Status { Failed = 1, ContactingServer = 2, Known = 3 };
