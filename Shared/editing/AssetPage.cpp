@@ -17,8 +17,8 @@ std::optional<AssetPage> ParsePageAddress(const QString& address) {
     const bool isOnLumbre = address.startsWith(sites.Lumbre);
     if (!isOnLumbre && !address.startsWith(sites.Quarrin))
         return {};
-    // Lumbre's own addresses contain the ID as in "photo/asset-lb123-page". In Quarrin's addresses, and in links to
-    // Lumbre that this program makes, it is the last part, as in "photo/123".
+    // Lumbre's own addresses contain the asset's ID as in "photo/asset-lb123-page". In Quarrin's addresses, and in
+    // links to Lumbre that this program makes, the ID is the last part, as in "photo/123".
     static const QRegularExpression lumbreID(QStringLiteral("-lb([0-9]+)-[^-]*$"));
     static const QRegularExpression lastSegment(QStringLiteral("^[^?]*/([0-9]+)(?:\\?.*)?$"));
     static const QRegularExpression video(QStringLiteral("/(?:videos?|footage|clips?|films?|motion)/|[?&]media=2\\b"));

@@ -14,7 +14,7 @@ struct AssetPage {
     /// Contains only digits.
     QString ID;
 
-    /// Returns nullopt if the text isn't the address of such a page.
+    /// Returns nullopt if the text isn't the address of an asset's page.
     static std::optional<AssetPage> ParseAddress(const QString& text);
 
     /// Returns the asset's keywords in the language that the user has chosen for keywords. Throws Exception if there is

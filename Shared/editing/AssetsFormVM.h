@@ -71,8 +71,8 @@ public:
 
     const AssetDigest::AssetList& SelectedAssets() const { return assets_; }
 
-    /// True if the form shows exactly these assets, in any order. Ignores assets that were removed from the catalogue,
-    /// since the form is about to drop them.
+    /// True if the form shows exactly these assets, in any order. Assets that were removed from the catalogue don't
+    /// count, since the form is about to drop them.
     bool HasSameAssets(const AssetDigest::AssetList& assets) const;
 
     /// True while the fields may still show the previously selected assets, because the form is still summarising a
@@ -94,22 +94,23 @@ protected:
 private:
     enum class Pane { General, Keywords, Releases };
 
-    /// Says why the form must show the assets again.
+    /// Says why the form must show the assets again, and who has changed them.
     struct Update {
         ThrottleReason reason;
-        /// The ID that tells who has made the changes, such as Assets::BackgroundChangeID. Empty if it isn't known, or
-        /// if several have made changes. Changes with BackgroundChangeID are ignored if there are others.
+        /// The ID that tells who has changed the assets, such as Assets::BackgroundChangeID. Empty if it isn't known,
+        /// or if there were several. If changes with BackgroundChangeID and others come together, only the others
+        /// count.
         std::optional<QUuid> changeID = {};
     };
 
     /// How many thumbnails the form shows. There is no space for more.
     static constexpr size_t MaxThumbs = 32;
-    /// AssetDigest::CreateAsync summarises a larger selection, because it doesn't block the main thread.
+    /// If more assets are selected, AssetDigest::CreateAsync summarises them, because it doesn't block the main thread.
     static constexpr size_t MaxAssetsOnMainThread = 500;
 
     void Localize();
     bool IsSelected(const QUuid& asset) const;
-    /// True if the form shows all of these assets, and any others that it shows can't be edited.
+    /// True if the form shows all of `assets`, and any others that it shows can't be edited.
     bool HasSameEditableAssets(const AssetDigest::AssetList& assets) const;
     void ReplaceAssets(AssetDigest::AssetList assets, ThrottleReason reason);
     void OnCatalogueChanged(const CollectionChange<Asset>& change);
@@ -129,7 +130,8 @@ private:
     AssetDigest::AssetList assets_;
     QSet<const Asset*> assetSet_;
     std::optional<Update> pendingUpdate_;
-    /// The update that RefreshAsync is working on. It first summarises the selected assets.
+    /// The update that RefreshAsync is working on. For many assets, this takes a moment, because RefreshAsync
+    /// summarises them first.
     std::optional<Update> runningUpdate_;
     /// True if some of the assets may have been removed from the catalogue.
     bool mayHaveRemovedAssets_ = false;

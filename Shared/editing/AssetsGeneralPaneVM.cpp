@@ -33,8 +33,8 @@ std::unique_ptr<UIField> MakeEditor(const AssetsGeneralPaneVM::Row& row, const F
     return std::make_unique<UIComboField>(row.field, controls);
 }
 
-/// Returns a text for the user if the portal's rules are missing for all selected assets, because then the pane shows
-/// no fields. Otherwise returns an empty text.
+/// Explains to the user why the pane shows no fields. This happens if the portal's rules are missing for all selected
+/// assets. Otherwise returns an empty text.
 QString GetNoFieldsReason(const AssetDigest& digest) {
     const AdminFields& account = Dbs::Admin().Data();
     const auto hasRules = [&](const Asset& asset) {

@@ -69,8 +69,8 @@ void AssetsKeywordPaneVM::AddKeywords(const QString& typed) {
             AddTermToTermPanel(term, digest_->EditableAssetCount());
         }
     }
-    // The panel may show suggestions instead of keywords, because this function is also called when the user selects
-    // other assets. Then don't add boxes of keywords.
+    // Add boxes only if the panel shows keywords. It may show suggestions, because this function is also called when
+    // the user selects other assets.
     const bool showsTags = refineType_.Current() == KeywordRefineType::Tags;
     bool hasNewBox = false;
     for (const QString& text : unknown + known) {

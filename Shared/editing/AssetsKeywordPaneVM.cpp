@@ -359,7 +359,7 @@ void AssetsKeywordPaneVM::UpdateSuggestBox(KeywordSuggestionType type) {
         retryTimer_.Start(0);
         return;
     }
-    // Move the box ahead of those that are still waiting for an answer. But leave it behind those that already show
+    // Move the box ahead of the boxes that are still waiting for an answer. But leave it behind those that already show
     // terms, since the user may be about to click one.
     const auto isWaitingOrThis = [&](const auto& other) { return other == box || !HasTerms(other); };
     if (HasTerms(box)) {

@@ -63,7 +63,7 @@ public:
     /// selects other assets, for example.
     void CommitTypedKeywords();
     /// True if the user has typed into the keyword field within the last two minutes and hasn't pressed Return.
-    /// Otherwise adds the text in the field to the assets, since an upload is waiting for them.
+    /// Otherwise adds the text in the field to the assets, because an upload is waiting for them, and returns false.
     bool IsTyping();
     void ActivateRefineType(KeywordRefineType type);
 
@@ -86,8 +86,8 @@ private:
     using TermBoxes = std::vector<std::shared_ptr<MultiTermBoxVM>>;
 
     bool IsAlreadyShown(std::optional<QUuid> changeID) const;
-    /// Shows the assets that `digest` summarises in both panels. `boxes` are the sorted boxes for their terms. If it is
-    /// empty, this function creates the boxes.
+    /// Shows in both panels the assets that `digest` summarises. `boxes` are the sorted boxes for their terms. If
+    /// `boxes` is empty, this function creates them.
     void ShowPanels(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest,
                     TermBoxes boxes);
     Task<TermBoxes> MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
@@ -142,7 +142,7 @@ private:
     // term boxes are updated immediately.
 
     QSet<QString> tags_;
-    /// The user's own terms, which the agency's vocabulary lacks: their IDs by their normalized texts.
+    /// The IDs of the user's own terms, which the agency's vocabulary lacks, by their normalized texts.
     QHash<QString, qint32> candidates_;
 
     /// Caches whether all assets that have a certain keyword also have a certain term. To find this out, each asset

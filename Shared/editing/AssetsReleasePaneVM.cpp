@@ -80,8 +80,8 @@ void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& releas
     toggledReleaseIDs_ << release->ID();
     const UndoAssetReleases::Edit edit{.releases = {release->ID()}, .add = IsSelected(*release) != true};
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(digest_->EditableAssets(), edit));
-    // The form updates the summary of the assets only a moment later. The user may click again before that, so update
-    // it now.
+    // The form updates `digest_`, the summary of the assets, only a moment later. The user may click again before that,
+    // so update it now.
     auto assets = digest_->EditableAssets();
     assets.insert(assets.end(), digest_->IgnoredAssets().begin(), digest_->IgnoredAssets().end());
     digest_ = std::make_shared<AssetDigest>(assets);

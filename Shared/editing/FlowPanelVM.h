@@ -12,7 +12,7 @@ namespace Velmora {
 enum class KeywordAction { Render = 0, ResizeItems = 1, RemoveItem = 2, RemoveAll = 3, AddItem = 4 };
 
 /// One of the two panels of the keyword pane, which show boxes. After changing the boxes, call Update once. The desktop
-/// derives a class that draws them.
+/// has a derived class that draws them.
 template <typename T>
 class FlowPanelVM : public virtual IControlVM {
 public:

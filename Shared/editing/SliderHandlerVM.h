@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// Converts the position of the form's size slider to font sizes and to the layout of the thumbnails.
+/// Converts the position of the asset form's size slider to font sizes and to the layout of the thumbnails.
 class SliderHandlerVM {
 public:
     /// `thumbPanel` is the area that shows the thumbnails.

@@ -20,7 +20,8 @@ public:
     /// Returns the terms that the keyword may mean. Empty until the keyword was looked up.
     std::vector<qint32> TermIDs() const;
 
-    /// Returns a text that explains why the keyword itself can't become a term. Empty if it can.
+    /// Returns a text that explains why the keyword can't be added as the user's own term, which the agency's
+    /// vocabulary lacks. Empty if it can.
     QString GetOwnKeywordObstacle() const;
 
     /// Adds the keyword itself to the assets, as the user's own term. If that isn't possible, tells the user why.

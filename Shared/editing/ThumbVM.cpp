@@ -123,7 +123,7 @@ Task<> ThumbVM::ExtractWantedFrames(std::stop_token stop) {
         const QImage image = co_await ExtractFrame(frame.path, frame.fileSize, frame.timecode);
         if (stop.stop_requested())
             co_return;
-        // The form may show another asset by now.
+        // Don't show the frame if the form shows another asset by now.
         if (!image.isNull() && video_ && video_->path == frame.path)
             controls_.image.SetImage(image);
     }

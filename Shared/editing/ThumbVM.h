@@ -52,8 +52,8 @@ public:
     /// Shows a picture file. Reads it only if the path or the modification date has changed.
     void ShowPicture(const QString& path);
 
-    /// Shows a video, unless the same one is already shown. Don't call this function before the user's choice of a
-    /// frame is saved, because it moves the slider back to the stored one.
+    /// Shows a video, unless the same one is already shown. This moves the slider to the stored poster frame. So don't
+    /// call this function before the user's choice of another frame is saved.
     void ShowVideo(const Video& video);
 
     bool IsVideo() const { return video_.has_value(); }

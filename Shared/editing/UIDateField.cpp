@@ -44,8 +44,8 @@ QString UIDateField::TextForClipboard() const {
 }
 
 void UIDateField::SetInfoText() {
-    // For text that isn't a valid date, the assets are checked as if they had no date, which may be allowed. So show
-    // this error here.
+    // Show an error for text that isn't a valid date. The check of the assets doesn't find it, because it treats such
+    // text as an empty field, which may be allowed.
     if (Controls().status && IsHalfTyped())
         Controls().status->SetError(Env::rsc(Phrase::ShootDateMissing));
 }

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// Edits a date. The list of the field offers the dates of the selected assets.
+/// Edits a date. The drop-down list of the field offers the dates of the selected assets.
 class UIDateField final : public UIValueField<std::optional<DateTime>> {
 public:
     UIDateField(FieldDef field, const FieldControls& controls);

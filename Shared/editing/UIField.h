@@ -37,8 +37,8 @@ public:
     /// exist.
     virtual void OnUnload();
 
-    /// Shows the field of the selected assets. If other assets were selected before, first stores what the user has
-    /// typed for them. If only the data of the same assets have changed, keeps what the user is typing. Pass
+    /// Shows the field's value in the selected assets. If other assets were selected before, first stores what the user
+    /// has typed for them. If only the data of the same assets have changed, keeps what the user is typing. Pass
     /// `withErrors` = false if there isn't enough time to check every asset for errors.
     void ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest, bool withErrors = true);
 

@@ -50,7 +50,7 @@ void UITextField::Changed() {
         if (HasPendingEdit() && !WouldUnqueueAssets())
             CommitValue();
         // But keep the edit open if it has replaced the different texts of several assets and the field is empty now.
-        // Then SaveChange restores those texts.
+        // Then SaveChange reverts this edit, which brings back those texts.
         if (!text.trimmed().isEmpty() || !AssetsDiffer())
             Dbs::UndoHandler().CloseOpenEdit();
     }

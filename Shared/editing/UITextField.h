@@ -28,7 +28,7 @@ private:
     Connection onChanged_;
 };
 
-/// Edits a short text. The list of the field offers the texts of the selected assets.
+/// Edits a short text. The drop-down list of the field offers the texts of the selected assets.
 class UIComboField : public UITextField {
 public:
     UIComboField(FieldDef field, const FieldControls& controls);
@@ -46,7 +46,7 @@ private:
     Connection onEntered_;
 };
 
-/// Edits the ID of a news event or of a brief. The label says which of them the selected assets need.
+/// Edits the ID of a news event or of a brief. The label says which of the two the selected assets can have.
 class UIEventIDField final : public UIComboField {
 public:
     using UIComboField::UIComboField;

@@ -41,7 +41,8 @@ protected:
     void Init(ThrottleReason reason) override {
         const T common = CommonValue();
         if (reason != ThrottleReason::DataChanged || (common != lastValue_ && !AllAffectedAssetsHave(lastValue_))) {
-            // While the user is typing, keep the text in the control. When it is stored, it replaces the new value.
+            // While the user is typing, keep the text in the control, even if a sync has changed the assets. When the
+            // text is stored, it replaces the new value.
             if (!HasPendingEdit()) {
                 Show(common);
                 editOfMixedAssets_.reset();
@@ -52,7 +53,7 @@ protected:
     }
 
     void SaveChange(const AssetList& assets) override {
-        // Don't compare with the digest, which may be older than the value that was stored last.
+        // Compare with the value that was stored last. The summary of the assets may be older.
         const T value = Value();
         if (value == lastValue_)
             return;

@@ -25,7 +25,7 @@ public:
 
     explicit AboutVM(const Controls& controls) : controls_(controls) {}
 
-    /// Raised by every button, since each of them closes the window.
+    /// Raised when the window should close, which every button causes.
     Event<> Done;
 
     void ModelToView();

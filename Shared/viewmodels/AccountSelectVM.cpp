@@ -41,7 +41,7 @@ Task<QString> ReadLabel(QString dirName) {
 
 QString AccountSelectVM::GetOpenAccountName() {
     const QString label = GetAccountLabel(Dbs::Admin()).trimmed();
-    // Several accounts may have no name yet, so add the name of the folder.
+    // Several accounts may have no name yet, so add the name of the account's folder.
     return label.isEmpty() ? Env::rsc(Phrase::NotSetUpYet) % Literals::OpeningBracket % Env::Current().AccountDirName
                                  % Literals::ClosingBracket
                            : label;
@@ -111,8 +111,8 @@ void AccountSelectVM::ShowRows() {
         button.SetBackgroundColor((dirName == activeDirName_ ? ColorName::Active : ColorName::Plain).toString());
     }
     ui_.addAccount.SetEnabled(allConfigured && accounts_.size() < MaxAccounts);
-    // Before an account is open, the user can open even the only one in the list. This dialog also appears if the
-    // account that was open last is on a disk that isn't connected.
+    // This button opens the selected account. At startup, enable it even if there is only one account: the dialog also
+    // appears if the account that was open last is on a disk that isn't connected.
     ui_.restart.SetEnabled(accounts_.size() > 1 || mode_ == Mode::AtStartup);
 }
 

@@ -41,7 +41,7 @@ public:
     void ModelToView();
     void UpdateShowAtStartup();
 
-    /// Stores the choice for the next start of the program.
+    /// Stores which account the next start of the program opens.
     void OK_Clicked();
 
 protected:

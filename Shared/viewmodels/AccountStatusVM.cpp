@@ -25,7 +25,8 @@ void AccountStatusVM::OnLoad() {
     // After a sign-in, the program asks the portal for the user's name and site. They are up to date when this event is
     // raised, so show them again.
     listeners_.emplace_back(Macros::AfterLogin().SignedIn.connect([show] { show(false); }));
-    // If a sign-in is stored, Macro_AutoLogin is about to use it. So show already now that the user is being signed in.
+    // If a sign-in is stored, Macro_AutoLogin is about to use it. So show from the beginning that the user is being
+    // signed in.
     show(Dbs::Admin().Data().LoginData.AuthRefreshIsPossible());
 }
 

@@ -41,7 +41,7 @@ public:
 
     void ModelToView(const Batch& batch);
 
-    /// Copies the entries to the batch. If `shownBatch` is given, copies only those that differ from it.
+    /// Copies the user's entries to the batch. If `shownBatch` is given, copies only the entries that differ from it.
     void ViewToModel(Batch& batch, const Batch* shownBatch = nullptr) const;
 
     BatchType SelectedBatchType() const { return controls_.type.SelectedBatchType(); }
@@ -49,7 +49,7 @@ public:
     /// Returns why the account may not upload the selected type. Empty if it may.
     QString TypeError() const { return controls_.type.Error(); }
 
-    /// Shows an error beside the type. Empty for none.
+    /// Shows an error beside the type. Pass an empty text if there is none.
     void SetTypeStatusStr(const QString& error) { controls_.typeStatus.SetError(error); }
 
     bool EventIDIsValid() const;
@@ -70,9 +70,10 @@ private:
     bool isNew_ = true;
     QUuid id_;
     QString name_;
-    /// True if the selected type is editorial. Then the field contains the ID of an event, otherwise that of a brief.
+    /// True if the selected type is editorial. Then the field for the ID contains that of a news event, otherwise that
+    /// of a brief.
     bool isEditorial_ = false;
-    /// The other ID: that of a brief while the field contains the ID of an event, and the reverse. The field shows it
+    /// The ID that isn't shown: the brief's while the field contains the event's, and the reverse. The field shows it
     /// when the user changes between editorial and other types.
     QString hiddenID_;
     Connection onType_;

@@ -53,7 +53,8 @@ public:
     /// event, like any other edit.
     virtual bool IsComposing() const { return false; }
 
-    /// Finishes the composed text as it is. Call this function before reading the control's final value.
+    /// Inserts the composed text into the control as it is. Call this function before reading the control's final
+    /// value.
     virtual void EndComposing() {}
 };
 
@@ -100,7 +101,8 @@ public:
     virtual bool Checked() const = 0;
     virtual void SetChecked(bool checked) = 0;
 
-    /// Returns nullopt for the mixed state. A click never sets this state.
+    /// Returns nullopt for the mixed state, for example if only some of the selected assets have a property. A click
+    /// never sets this state.
     virtual std::optional<bool> CheckedState() const = 0;
     virtual void SetCheckedState(std::optional<bool> state) = 0;
     virtual void SetSilentCheckedState(std::optional<bool> state) = 0;
@@ -228,7 +230,7 @@ public:
     virtual bool Copy() const = 0;
     virtual void SetCopy(bool copy) = 0;
 
-    /// Sets the error that the icon shows. Empty for none.
+    /// Sets the error that the icon shows. Pass an empty text if there is none.
     virtual void SetError(const QString& error) = 0;
 };
 
@@ -259,7 +261,8 @@ public:
     virtual bool IsMulti() const = 0;
     /// Returns which of the edited assets have the term. The result can be OnTagged only if `tag` names a keyword.
     virtual TermPresence TermIsInTermPanel(const std::shared_ptr<Term>& term, const QString& tag) const = 0;
-    /// Returns the same for a term of the user's own, which the agency's vocabulary lacks.
+    /// Returns which of the edited assets have this text as a term of the user's own. The agency's vocabulary lacks
+    /// such terms.
     virtual TermPresence CandidateIsInTermPanel(const QString& text) const = 0;
     virtual void RemoveTag(const QString& tag) = 0;
 

@@ -61,7 +61,8 @@ DateParts SplitDateText(const QString& text) {
     return parts;
 }
 
-/// Returns 0 if no word is the name of a month or at least its first three letters.
+/// Returns the number of the month that one of the words names. A word of at least three letters can also be the
+/// beginning of the name. Returns 0 if there is none.
 int FindMonth(const QStringList& words) {
     constexpr int ShortestName = 3;
     const QLocale locale;
@@ -94,8 +95,8 @@ DateBaseVM::DateBaseVM() {
 }
 
 QString DateBaseVM::GetValueAsDateStr(const std::optional<DateTime>& value) {
-    // Keep the pattern, since making it takes longer than formatting a date. For a large selection, this function
-    // formats thousands of dates.
+    // Keep the pattern from call to call, because making it takes longer than formatting a date. For a large selection,
+    // this function formats thousands of dates.
     thread_local std::pair<QLocale, QString> pattern = {QLocale(), DisplayPattern()};
     if (pattern.first != QLocale())
         pattern = {QLocale(), DisplayPattern()};

@@ -25,13 +25,13 @@ public:
         DoSilent([&] { SetValue(value); });
     }
 
-    // The forms check whether a date is plausible, so these limits are ignored.
+    // These limits are ignored, because the forms check themselves whether a date is plausible.
 
     void SetMinDate(DateTime) override {}
 
     void SetMaxDate(DateTime) override {}
 
-    /// Returns the text with which the field shows a date. Empty for nullopt.
+    /// Returns the text that the field shows for a date. Empty for nullopt.
     static QString GetValueAsDateStr(const std::optional<DateTime>& value);
 
     /// Returns nullopt if the text contains no complete date, or further numbers such as a time. Ignores words that

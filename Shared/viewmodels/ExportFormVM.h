@@ -39,7 +39,7 @@ public:
 
     ~ExportFormVM() override { alive_.request_stop(); }
 
-    /// Raised when the export has ended, or when the user has chosen no file name.
+    /// Raised when the dialog should close: after the export, or if the user has chosen no file name.
     Event<> Done;
 
     void ModelToView(ExportItems items);

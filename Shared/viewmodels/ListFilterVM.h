@@ -13,7 +13,7 @@ namespace Velmora {
 enum class Phrase;
 
 /// A row of segments above a list. Each segment shows or hides the records of some type or status. The settings store
-/// the choice, and the PassesFilter function of the records applies it.
+/// the user's choice. The PassesFilter function of the records reads it there.
 class ListFilterVM : public VM {
 public:
     struct Segment {
@@ -28,7 +28,7 @@ public:
     struct Filter {
         FlagBank bank;
         std::optional<UIEvent> usageEvent;
-        /// The beginning of all tooltips, or NoText.
+        /// The beginning of the tooltips of all segments. NoText if there is none.
         Phrase heading;
         /// Returns the segments. Some of them depend on the site of the open account, so call this function again each
         /// time.

@@ -91,8 +91,8 @@ const Filter statementTypes = {FlagBank::StatementListType, std::nullopt, Phrase
 const Filter saleTypes = {FlagBank::SaleListType, std::nullopt, Phrase::NoText, GetSaleTypeSegments,
                           [] { Dbs::Sales().NotifyReset(false); }};
 
-/// This filter needs no flags in the settings, because StatsSaleTypeVM stores the choice itself. It needs no function
-/// that updates a list, because the statistics update by themselves when the user clicks a segment.
+/// This filter needs no flags in the settings, because StatsSaleTypeVM stores the choice itself. It also needs no
+/// function that updates a list: the statistics update by themselves when the user clicks a segment.
 const Filter statsSaleTypes = {{}, std::nullopt, Phrase::NoText, GetSaleTypeSegments, [] {}};
 
 const Filter saleAssetTypes = {FlagBank::SaleListAssetType, UIEvent::SaleTypeFilter, Phrase::NoText,

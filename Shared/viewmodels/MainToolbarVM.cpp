@@ -106,8 +106,9 @@ void MainToolbarVM::ShowActiveBatch() {
 
 void MainToolbarVM::OnBatchChosen() {
     Dbs::Admin().CountUse(UIEvent::ToolbarChooseBatch);
-    // No item is selected if a hidden batch was active and the user has typed letters that match no item. The first
-    // letters may have activated another batch, so activate the hidden one again.
+    // The list has no item for a batch that is hidden by filters. If such a batch was active and the user has typed
+    // letters that match no item, no item is selected. The first letters may have activated another batch, so activate
+    // the hidden one again.
     const bool isUnlisted = batches_.Control().SelectedIndex() < 0;
     Dbs::Admin().SetActiveBatchID(isUnlisted ? unlistedBatchID_ : batches_.SelectedValue());
 }

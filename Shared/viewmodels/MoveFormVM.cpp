@@ -35,13 +35,14 @@ Phrase GetReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target)
     return Phrase::AssetTypeDoesNotFitBatch;
 }
 
-/// `target` is null for a new batch. Then `type` is the type that it will have.
+/// True if the asset can be moved to `target`. If `target` is null, true if it can be moved to a new batch of this
+/// type.
 bool CanMove(const Asset& asset, const std::shared_ptr<Batch>& target, BatchType type) {
     return target ? asset.AllowMoveToBatch(target) : asset.AllowMove() && asset.AllowMoveToBatchType(type);
 }
 
-/// Moves those assets to the batch that can be moved there, and stores the batch if it is new. For many assets, this
-/// continues in the background after the dialog has closed.
+/// Moves all assets that can be moved to the batch, and stores the batch if it is new. For many assets, this continues
+/// in the background after the dialog has closed.
 Task<> StartMove(SharedList<Asset> assets, std::shared_ptr<Batch> batch, bool makeActive) {
     constexpr size_t MaxAssetsAtOnce = 1000;
     const auto target = batch->IsStored() ? batch : nullptr;

@@ -77,7 +77,7 @@ private:
         auto operator<=>(const Kind&) const = default;
     };
 
-    /// All assets with the same Kind, by their current batch.
+    /// All assets with the same Kind, grouped by their current batch.
     struct Group {
         struct Member {
             std::shared_ptr<Asset> example;
@@ -93,8 +93,8 @@ private:
     std::shared_ptr<Batch> SelectedBatch() const;
     const std::map<Kind, Group>& Groups() const;
 
-    /// Calls `action` with an example and the number of assets, for each Kind. Assets that are already in `target` are
-    /// passed separately, because they can't be moved there. `target` is null for a new batch.
+    /// Calls `action` for each Kind, with one asset as an example and the number of assets. Assets that are already in
+    /// `target` are passed separately, because they can't be moved there. `target` is null for a new batch.
     template <typename Action>
     void ForEachKind(const std::shared_ptr<Batch>& target, Action action) const;
 
@@ -108,8 +108,8 @@ private:
 
     Controls controls_;
     SharedList<Asset> assets_ = MakeSharedList<Asset>({});
-    /// The assets by their Kind. The list asks for each batch whether any asset can be moved there, and checking every
-    /// single asset would take too long. Reset when assets have changed.
+    /// The assets, grouped by their Kind. The dialog has to find out for each batch whether any asset can be moved
+    /// there, and checking every single asset would take too long. Reset when assets have changed.
     mutable std::optional<std::map<Kind, Group>> groups_;
     /// Uploaded assets whose files are missing on this computer. Moving such an asset makes a copy that must be
     /// uploaded again, which needs these files.

@@ -31,8 +31,8 @@ constexpr RestrictedBox RestrictedBoxes[] = {
     {PasteFlag::ShotSpeed, Phrase::ShotSpeed, FieldDef::ShotSpeed, false},
 };
 
-/// The first check box of each pair adds the source's value to that of the target. The second one replaces the target's
-/// value instead.
+/// Pairs of check boxes. With only the first one, the source's value is added to that of the target. With both, it
+/// replaces the target's value.
 constexpr std::pair<PasteFlag, PasteFlag> ReplaceOptions[] = {
     {PasteFlag::Description, PasteFlag::ReplaceDescription},
     {PasteFlag::Keywords, PasteFlag::ReplaceKeywords},

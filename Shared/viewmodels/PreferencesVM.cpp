@@ -15,13 +15,15 @@ namespace Velmora {
 
 namespace {
 
-/// Each language has its name in that language, so that users find theirs even if they can't read the current one.
+/// The name of each language is written in this language, so that users find theirs even if they can't read the current
+/// one.
 constexpr std::pair<QStringView, QStringView> InterfaceLanguages[] = {
     {u"en", u"English"}, {u"de", u"Deutsch"},    {u"es", u"Español"},   {u"fr", u"Français"}, {u"it", u"Italiano"},
     {u"ja", u"日本語"},  {u"nl", u"Nederlands"}, {u"pt", u"Português"}, {u"ru", u"Русский"},  {u"tr", u"Türkçe"},
 };
 
-/// The list of default countries begins with two other choices. These are their indexes, and that of the first country.
+/// The list of default countries begins with two other choices, "none" and "last used". These are their indexes, and
+/// that of the first country.
 constexpr int NoCountryIndex = 0, LastUsedCountryIndex = 1, FirstCountryIndex = 2;
 
 int GetDefaultCountryIndex(const AdminFields& account) {

@@ -46,7 +46,7 @@ void SyncControlVM::OnLoad() {
     listeners_.push_back(sync.ActionChanged.connect([this](const QString& text) { ShowAction(text); }));
     listeners_.push_back(Macros::DownloadAssetThumbs().ActionChanged.connect([this](const QString& text) {
         // The download of pictures may continue after the sync. Its messages must not hide the error of a failed sync.
-        // At its end, show the latest message of the sync again.
+        // When the download has finished, show the latest message of the sync again.
         if (!hasFailed_)
             controls_.progressText.SetText(text.isEmpty() ? syncAction_ : text);
     }));

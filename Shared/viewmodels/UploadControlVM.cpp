@@ -75,7 +75,7 @@ void UploadControlVM::OnLoad() {
             ShowAction({});
         CheckQueueSoon();
     }));
-    // If a keyword is looked up and has several meanings, no asset changes. So listen to this event, too.
+    // When a keyword was looked up and has several meanings, no asset changes. So listen to this event, too.
     listeners_.push_back(
         Macros::LookupKeywords().KeywordStatusChanged.connect([this](const auto&) { CheckQueueSoon(); }));
     listeners_.push_back(Macros::MatchKeywords().StatusChanged.connect([this](bool) { CheckQueueSoon(); }));
@@ -172,7 +172,8 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
     waitingKeywords_ = std::move(waitingKeywords);
     std::erase_if(changedFiles_, [&](const auto& known) { return !drives.contains(known.first); });
     ShowText();
-    // Check each drive separately. Then one that doesn't respond can't delay the warnings about files on the others.
+    // Check each drive separately. Then a drive that doesn't respond can't delay the warnings about files on the
+    // others.
     for (const auto& [drive, assets] : drives)
         Forget(FindChangedFilesOnAsync(drive, assets, stop));
 }

@@ -32,7 +32,7 @@ private:
 
     IChoiceVM& choice_;
     const ViewSectionID section_;
-    /// The phrases for the views' tooltips.
+    /// The phrases for the tooltips of the views.
     const std::vector<Phrase> names_;
     Connection onSelection_;
     Connection onLanguage_;
