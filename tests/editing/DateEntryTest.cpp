@@ -50,7 +50,7 @@ TEST(DateEntryTest, OnlyCompleteAndValidDatesAreUnderstood) {
         {"de_DE", "4. Mai 2021", may4},
         {"es_ES", "4 de mayo de 2021", may4},
         {"ar_EG", "٤/٥/٢٠٢١", may4},
-        // Incomplete or invalid.
+        // These dates are incomplete or invalid.
         {"en_US", "", {}},
         {"en_US", "5/4", {}},
         {"en_US", "5/4/20", {}},

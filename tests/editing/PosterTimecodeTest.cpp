@@ -51,7 +51,7 @@ protected:
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetPosterTimecode>(AssetList{video}, timecode));
     }
 
-    /// Waits until all previews are made, and returns the colour of this video's one.
+    /// Waits until all previews are made, and returns the colour of this video's preview. Empty if the video has none.
     QString GetPreviewColor(const std::shared_ptr<Asset>& video) {
         EXPECT_TRUE(RunUntil([] { return !Macros::GenerateThumbs().Running(); }));
         const QImage picture(video->LargeThumbFilePath());

@@ -11,7 +11,7 @@ namespace Velmora {
 
 namespace {
 
-/// After this pause in typing, a field stores its text.
+/// When the user has typed nothing for this long, a field stores its text.
 constexpr qint64 SavePauseMs = 1000;
 /// After a longer pause, the next change is an edit of its own.
 constexpr qint64 MaxPauseInEditMs = 5000;
@@ -58,7 +58,8 @@ protected:
     }
 };
 
-/// Edits one field of some assets. Wait also updates the field, as the form does when the assets have changed.
+/// Edits one field of some assets. Wait lets time pass, and updates the field as the form does when the assets have
+/// changed.
 class FieldEditor {
 public:
     FieldEditor(FieldDef field, AssetList assets) : assets_(std::move(assets)), field_(field, {box}) {
@@ -305,7 +306,7 @@ TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
     for (const auto& [field, originalText, typed] : cases)
         for (const bool isFinished : {true, false}) {
             SCOPED_TRACE(typed.front());
-            // Without errors, so that the asset stays in the queue.
+            // Give the asset no errors, so that it stays in the queue.
             asset->Change([&](AssetFields& f) {
                 f.Title = "Oak";
                 f.ShootCountry = Refs::UnitedStates();

@@ -53,9 +53,9 @@ public:
     std::map<int, QString> tooltips;
 };
 
-/// Bits of FlagBank::BatchListStatus.
+/// The flags of FlagBank::BatchListStatus.
 constexpr int NewBatches = 1, ReadyBatches = 2, PendingBatches = 4, ClosedBatches = 8, BatchesToRevise = 16;
-/// Bits of FlagBank::AssetListType.
+/// Some flags of FlagBank::AssetListType.
 constexpr int Illustrations = 2, EditorialVideos = 16;
 
 class ListFilterVMTest : public TestWorld {};
