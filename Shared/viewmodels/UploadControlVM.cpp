@@ -175,12 +175,12 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
     // Check each drive separately. Then a drive that doesn't respond can't delay the warnings about files on the
     // others.
     for (const auto& [drive, assets] : drives)
-        Forget(FindChangedFilesOnAsync(drive, assets, stop));
+        Forget(FindChangedFilesOnDriveAsync(drive, assets, stop));
 }
 
-Task<> UploadControlVM::FindChangedFilesOnAsync(QByteArray drive,
-                                                std::vector<std::shared_ptr<const AssetFields>> assets,
-                                                std::stop_token stop) {
+Task<> UploadControlVM::FindChangedFilesOnDriveAsync(QByteArray drive,
+                                                     std::vector<std::shared_ptr<const AssetFields>> assets,
+                                                     std::stop_token stop) {
     std::vector<ChangedFile> files = co_await FindChangedFilesAsync(drive, std::move(assets), stop);
     if (stop.stop_requested())
         co_return;

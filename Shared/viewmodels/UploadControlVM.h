@@ -46,8 +46,8 @@ private:
     QStringList Warnings() const;
     void CheckQueue();
     Task<> CheckQueueAsync(std::stop_token stop);
-    Task<> FindChangedFilesOnAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
-                                   std::stop_token stop);
+    Task<> FindChangedFilesOnDriveAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
+                                        std::stop_token stop);
     void UpdateShutdownBox();
     void SetUploadButtonState();
     void OnUploadButtonClicked();
