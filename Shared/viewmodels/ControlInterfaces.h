@@ -203,7 +203,9 @@ public:
 
 class IProgressBarVM : public virtual IControlVM {
 public:
+    /// `value` is between 0 and 100.
     virtual void SetValue(int value) = 0;
+    /// If true, the bar shows that an operation is running, but not how much of it is done.
     virtual void SetIndeterminate(bool indeterminate) = 0;
 };
 
