@@ -34,8 +34,8 @@ private:
     Connection onTheme_;
 };
 
-/// The base class of most adapters. An adapter lets the core's view-models control one widget. Most adapters keep no
-/// copy of the widget's value, and raise events only for changes that the user makes.
+/// The base class of most adapters. An adapter connects one widget with a view-model, which doesn't know Qt's widgets.
+/// Most adapters keep no copy of the widget's value, and raise events only for changes that the user makes.
 template <typename Widget>
 class ControlAdapter : public VM, public virtual IControlVM {
 public:

@@ -9,8 +9,8 @@ TextViewVM::TextViewVM(QPlainTextEdit& view, bool checksSpelling)
     : ControlAdapter(view), background_(view), composition_(view) {
     if (checksSpelling)
         new SpellingMarks(view);
-    // Qt also sends this signal while an input method is composing text. Other fields must watch the composition for
-    // that.
+    // A text area sends this signal also while an input method is composing text. So this adapter, unlike those of
+    // other fields, needn't listen to `composition_.Changed`.
     ConnectGuarded(&view, &QPlainTextEdit::textChanged, &view, [this] { DoEvent(Changed); });
 }
 

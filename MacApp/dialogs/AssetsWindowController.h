@@ -34,7 +34,7 @@ private:
     struct Adapters;
 
     void Localize();
-    /// Changes the name that screen readers read aloud, because Qt doesn't tell them when the window's title changes.
+    /// Changes the window's name for screen readers, because Qt doesn't inform them when the window's title changes.
     /// The name contains the asset's title, which says more than the file names in the title bar. It also says why an
     /// asset can't be edited, because the keyboard focus never reaches the text that explains this.
     void UpdateAccessibleName();

@@ -26,8 +26,8 @@ public:
     /// bar and the frame.
     static QSize GetMaxWindowSize(const QWidget& window);
 
-    /// Shows the dialog until it closes. Returns true if its view-model was done, and false after Cancel, Escape or the
-    /// close box. The event loop continues meanwhile.
+    /// Shows the dialog until it closes. Returns true if the dialog's view-model has raised Done, and false after
+    /// Cancel, Escape or the close box. The event loop continues meanwhile.
     bool RunModal();
 
 protected:

@@ -19,8 +19,8 @@ struct MoveFormController::Adapters {
     LabelVM noTargetBatches{*ui.noTargetBatches}, moveCount{*ui.moveCount}, errors{*ui.errors};
     CheckBoxVM setBatchActive{*ui.setBatchActive};
     ButtonVM cancel{*ui.cancel}, ok{*ui.ok};
-    /// Decides which batches the list shows. The list is created before this view-model, and already asks for its
-    /// filter then, so this member is still empty at that time.
+    /// Decides which batches the list shows. This view-model is created after the list, because its constructor needs
+    /// the list.
     std::optional<MoveFormVM> form;
     BatchGridVM batches{*ui.batchGrid, ViewSectionID::MoveBatches, [this] { return BatchFilter(); },
                         [this] { ui.ok->click(); }};

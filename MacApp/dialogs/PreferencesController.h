@@ -29,8 +29,9 @@ private:
     struct Adapters;
 
     void Localize();
-    /// Makes Sign In the default button until the user has signed in, because the program can do little before. This
-    /// also happens if the data was copied from another computer, because the copy doesn't contain the sign-in.
+    /// Chooses the button that Return presses. On the General tab, this is Sign In until the user has signed in,
+    /// because the program can do little before. The user must also sign in again if the data was copied from another
+    /// computer. In all other cases, the button is OK.
     void ChooseDefaultButton();
     void OnSignInEnded();
 

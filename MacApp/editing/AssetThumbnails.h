@@ -16,7 +16,8 @@ namespace Velmora {
 class Asset;
 
 /// The pictures in the asset form. A single asset has a large picture and, if it is a video, a slider that chooses its
-/// poster frame. Several assets have their pictures side by side. AssetsFormVM decides what is shown.
+/// poster frame, which buyers see before they play the video. Several assets have their pictures side by side.
+/// AssetsFormVM decides what is shown.
 class AssetThumbnails final : public QStackedWidget {
 public:
     explicit AssetThumbnails(QWidget* parent = nullptr);

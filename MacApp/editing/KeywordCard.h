@@ -8,7 +8,8 @@
 
 namespace Velmora {
 
-/// One row in a box of the keyword pane.
+/// One row in a box of the keyword pane. Many rows show a term: an entry of the agency's vocabulary, or a keyword that
+/// the user has added without one.
 struct KeywordRow {
     enum Kind {
         /// A term that the selected assets have, with a check box.
@@ -37,7 +38,7 @@ struct KeywordRow {
 
     /// The term's popularity as a number, and how many bars show it.
     std::optional<std::pair<int, int>> popularity = {};
-    /// The color that this term stands for, or transparent if the color isn't known.
+    /// The colour that this term stands for, or transparent if the colour isn't known.
     std::optional<QColor> swatch = {};
     /// Only for OfferedTerm: returns whether all, some or none of the selected assets have the term already. This may
     /// check every asset, so don't call it for all rows at once.
@@ -45,8 +46,8 @@ struct KeywordRow {
 
     /// The state of the check box. Empty if only some of the selected assets have the term.
     std::optional<bool> checked = false;
-    /// True if the agency's vocabulary doesn't contain this keyword. Its row has another color and also italics, since
-    /// not everybody can see the color.
+    /// True if the agency's vocabulary doesn't contain this keyword. Its row has another colour and also italics, since
+    /// not everybody can see the colour.
     bool isOwnKeyword = false;
     /// How many of the editable assets have the term, and how many editable assets are selected. Empty if the check box
     /// already shows this.
@@ -55,7 +56,7 @@ struct KeywordRow {
 
 /// The current content of a box in the keyword pane.
 struct KeywordCard {
-    /// The background of the box. This color is partly transparent, so it fits the light and the dark theme.
+    /// The background of the box. This colour is partly transparent, so it fits the light and the dark theme.
     QColor tint = Qt::transparent;
     std::vector<KeywordRow> rows;
 

@@ -75,7 +75,8 @@ private:
         std::optional<KeywordCard> card = {};
     };
 
-    /// How many pages of tags the panel shows before the More button. A page is as high as the panel.
+    /// If the panel shows tags, which are keywords whose meaning the user hasn't chosen yet, it ends with a More button
+    /// after this many pages. A page is as high as the panel.
     static constexpr int InitialPageCount = 2;
 
     /// Finds the box that is missing in the new list. If the user has removed it with a click, its space stays empty.

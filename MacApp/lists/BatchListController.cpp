@@ -45,8 +45,8 @@ void BatchListController::ShowActiveBatch() {
 }
 
 void BatchListController::OnSelectionChanged() {
-    // Only a selection by the user changes the active batch, never one by a search. Otherwise new files could go to the
-    // wrong batch.
+    // Only the user's own selection changes the active batch. A search may also change what is selected. If that
+    // changed the active batch, new files could go to the wrong one.
     const auto selected = List()->SelectedItems();
     if (!List()->WasSelectedByUser()) {
         if (!std::ranges::count(selected, Dbs::Admin().ActiveBatch()))

@@ -87,8 +87,8 @@ bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& fi
 }
 
 bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {
-    // The lists of the upload section only show which assets are new or queued. So an asset leaves them at once when
-    // its status changes.
+    // The lists of the upload section show which assets are new and which are queued. So they don't keep an asset whose
+    // status has changed.
     if (GetViewSectionID() != ViewSectionID::Assets)
         return false;
     // While the user types a title or corrects errors, the asset may no longer match the search or the status filter.

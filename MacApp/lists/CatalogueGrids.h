@@ -50,8 +50,8 @@ protected:
 private:
     void UpdateProgressBar(const QUuid& assetID);
 
-    /// The selected assets, while they are being moved to another batch. Empty if the user has selected something else
-    /// since the move began.
+    /// The assets that are being moved to another batch, if all of them were selected when the move began. Empty if the
+    /// user has selected something else since.
     std::vector<Item> movingItems_;
     Connection onActiveBatch_;
     Connection onProgress_;
@@ -62,8 +62,8 @@ private:
 
 class ReleaseGridVM final : public CommandGridVM<Release, ReleaseGrid, ReleaseGridCommand, ReleaseSort> {
 public:
-    /// `selection` decides which check boxes are checked and whether the user may change them. The section's view
-    /// decides whether there is a column of check boxes at all.
+    /// `selection` decides which check boxes are checked and whether the user may change them. A list has a column of
+    /// check boxes only if the stored columns of its section include one.
     ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
                   ISelectionHandler<Release>* selection = nullptr);
 

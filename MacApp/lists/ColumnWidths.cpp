@@ -8,16 +8,16 @@ namespace {
 
 constexpr int MinIconWidth = 24;
 constexpr int MaxIconWidth = 40;
-/// To show long texts in full, a column grows only up to this width. The widest text column also gets the unused width
-/// of the list.
+/// A column grows up to this width to show long texts in full. Only the widest text column may get even wider, since it
+/// also gets the unused width of the list.
 constexpr int MaxTextWidth = 200;
-/// For centred columns, such as statuses. Their texts come from a fixed list, and the longest translation needs this
-/// width.
+/// Centred columns, such as the status, may grow up to this width. Their texts come from a fixed list, and the longest
+/// translation needs this width.
 constexpr int MaxCenteredTextWidth = 240;
 constexpr int MinTextWidth = 76;
 /// Shows about 30 letters on two lines, so that the user can still recognise a title.
 constexpr int ReadableTextWidth = 120;
-/// Wide enough for the collection name "Atlas".
+/// The minimum for the column that names the agency's collection to which an asset belongs. Wide enough for "Atlas".
 constexpr int MinCollectionWidth = 46;
 /// The width of the arrow that marks the sorted column. Every column has space for it. Otherwise the arrow would cover
 /// or move the header's text when the user sorts by this column.
@@ -81,8 +81,8 @@ void ColumnWidths::ResetAndFit() {
         for (int column = 0; column < int(storedWidths_.size()); ++column)
             if (IsLeftAlignedText(column) && header.sectionSize(column) > maxWidth)
                 setWidth(column, maxWidth);
-    // The columns may now need more width than before, because the user had made numbers narrower than their texts.
-    // Then no column gets wider than it was.
+    // The columns may now need more width than before, because the user had made numbers narrower than their texts. In
+    // this case, make no column wider than it was.
     if (header.length() > maxTotalWidth)
         for (int column = 0; column < int(storedWidths_.size()); ++column)
             if (header.sectionSize(column) > oldWidths[column])

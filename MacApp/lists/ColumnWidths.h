@@ -20,18 +20,18 @@ public:
     void SetStoredWidths(std::vector<int> widths);
 
     /// Stores the width that the user has given to a column. The other columns don't move until the list itself is
-    /// resized. Otherwise the border would slip away from the mouse.
+    /// resized. Otherwise the border that the user is dragging would slip away from the mouse.
     void SetUserWidth(int column, int width);
 
     /// Forgets the widths that the user has chosen, and fits all columns into the list. To achieve this, it narrows the
-    /// text columns, the widest first. If the list is too narrow even then, the columns at least don't need more width
-    /// in total than before.
+    /// text columns, the widest first. If they still don't fit, the columns are at least not wider in total than
+    /// before.
     void ResetAndFit();
 
     const std::vector<int>& GetStoredWidths() const { return storedWidths_; }
 
-    /// Makes sure that the user sees this column without scrolling sideways. In a narrow list, the widest text column,
-    /// the icons and the names of collections get less width for this.
+    /// Makes sure that the user sees this column without scrolling sideways. In a narrow list, other columns get less
+    /// width for this: the widest text column, the icons, and the names of the agency's collections.
     void KeepColumnVisible(ColumnID column);
 
     /// Widens columns whose texts in this row have become too wide: all columns if the row is among the first, else
@@ -41,8 +41,8 @@ public:
     /// Widens the columns of numbers, dates and statuses if texts that were scrolled into view don't fit.
     void OnScrolled();
 
-    /// Measures the texts of the first rows again, for example after a change of the language. Unlike the functions
-    /// above, it may also make columns narrower.
+    /// Measures the texts of the first rows again, for example after a change of the language. The next DistributeWidth
+    /// may then make columns narrower, too.
     void MeasureColumns();
 
     /// Widens columns for the rows of a reloaded list. No column gets narrower, or the columns would jump with each
@@ -83,7 +83,8 @@ private:
     int widestTextColumn_ = -1;
     ColumnID visibleColumn_ = ColumnID::None;
     int measuredRows_ = 0;
-    /// The width that the list had when the user last changed a column, or -1 if the list was resized since.
+    /// The width that the list had when the user last resized a column, or -1 if the list was resized or got other
+    /// columns since. As long as the list has this width, DistributeWidth moves no column.
     int userArrangedAtWidth_ = -1;
     bool isResizing_ = false;
 };

@@ -51,7 +51,7 @@ void PaintThumbnail(QPainter* painter, const QRect& cell, const QVariant& iconOr
 }
 
 /// Returns the width of a character in a number. Each digit is as wide as a zero, so that the digits of all rows are
-/// exactly below each other. Qt can't ask the font for such digits.
+/// exactly below each other. Qt 6.4 can't ask the font for digits of equal width.
 qreal GetAdvanceInNumber(QChar character, const QFontMetricsF& metrics) {
     return metrics.horizontalAdvance(character.isDigit() ? QChar('0') : character);
 }

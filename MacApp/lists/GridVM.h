@@ -115,8 +115,8 @@ public:
         constexpr int MaxRowsPerTimeSlice = 60'000;
         if (IsOutdated())
             co_return CachedSelection();
-        // Selecting so many separate ranges has just taken a whole time slice. So let the main thread handle other
-        // events first.
+        // Selecting thousands of separate ranges has just blocked the main thread for a whole time slice. So let it
+        // handle other events first.
         if (constexpr size_t ManyRanges = 5000; GetTableView().SelectedRanges().size() > ManyRanges) {
             co_await Yield();
             ThrowIfStopped(stop);
@@ -141,11 +141,11 @@ public:
         SelectPendingItems();
     }
 
-    /// Call this when the selected records have been replaced by these. Some of them may be listed already. When
-    /// another one appears in the list, all of them are selected.
+    /// Call this when the selected records have been replaced by `items`. As soon as the list has got one of these new
+    /// records, it selects all of them that it shows.
     ///
-    /// Until then the old selection stays. Without any selected record, the user would lose the field in which they may
-    /// be typing.
+    /// Until then the old selection stays. If nothing were selected, the form would close the field in which the user
+    /// may be typing.
     void TransferSelectionTo(std::vector<Item> items) {
         std::ranges::sort(items);
         itemsToSelect_ = std::move(items);
@@ -177,7 +177,7 @@ public:
 
     void SetAllowMultiSelect(bool allow) override { Table().SetAllowsMultipleSelection(allow); }
 
-    /// True if all records have been read since the last UpdateContent.
+    /// False while the list is being read or sorted again.
     bool IsComplete() const { return !isReloading_; }
 
     /// True while the list still shows the rows of the previous filter. The user can't mean these rows, so none of them
@@ -193,7 +193,8 @@ protected:
     /// user may still be editing it, or may want to go to the next record from there.
     virtual bool StaysWhileSelected(const T&) const { return false; }
 
-    /// Returns the order by a column's `Property`. The direction is +1 for ascending and -1 for descending.
+    /// Returns the function object that compares records by a column's `Property`. The direction is +1 for ascending
+    /// and -1 for descending.
     virtual Sort Sorter(int direction, const QString& property) const = 0;
 
     virtual void DoubleAction(const Item&) {}
@@ -300,8 +301,8 @@ private:
             }
             co_return;
         }
-        // This also lets the main thread handle other events. That is necessary, because showing a million rows takes a
-        // whole time slice, and destroying the old ones takes another.
+        // Awaiting PreallocateRowMemory also lets the main thread handle other events. That is necessary, because
+        // showing a million rows takes a whole time slice.
         if (rows.size() > MaxRecordsWithoutYield)
             co_await PreallocateRowMemory(rows.size());
         NSVLTableView::SelectionState oldSelection, newSelection;
@@ -562,7 +563,8 @@ private:
                                      QueueChange({Change::Changed, item, {}});
                              }};
     AppEvent reloadFailureEvent_ = AppEvent::MainThreadActionFailed;
-    /// Postpones SelectionChanged until all changes have been applied, since they may also select other records.
+    /// True if a selected row was removed since the last SelectionChanged. ApplyChanges raises this event only after
+    /// all changes, since they may also select other records.
     bool wasSelectedRowRemoved_ = false;
     /// The records to select as soon as they are listed, sorted by address.
     std::vector<Item> itemsToSelect_;

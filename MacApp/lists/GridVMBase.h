@@ -13,7 +13,7 @@ class QMenu;
 namespace Velmora {
 
 /// The part of a list that doesn't depend on the kind of its records: the columns of the stored view, sorting by a
-/// click on a header, the menus, and the row height. The options store every change that the user makes to them.
+/// click on a header, the menus, and the row height. `Dbs::Options` stores every change that the user makes to them.
 class GridVMBase : protected GridRows {
 public:
     GridVMBase(NSVLTableView& table, ViewSectionID section, bool allowItemContextMenu);

@@ -26,7 +26,7 @@ enum class AppEvent;
 /// to.
 void SetMediaTypeIcons(NSSegmentedControl& control);
 
-/// The events that report failures of a list.
+/// The event numbers under which the program reports a list's failures to the backend.
 struct ListFailureEvents {
     AppEvent load;
     AppEvent unload;
@@ -43,7 +43,7 @@ PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section);
 bool IsFiltered(const Ui::RecordList& list, UISection section);
 
 /// Shows the "More Information" button in an empty section, or removes it if there is no help page for new users. The
-/// preview would have this link, but it is hidden while there are no records.
+/// preview beside the list has the same link, but it is hidden while there are no records.
 void UpdateHelpButton(EmptyState& state, ViewSectionID section);
 
 /// A section of the main window with a list of records. Above the list are its filters, the number of records and the
@@ -151,8 +151,8 @@ protected:
         filters_.push_back(std::make_unique<Filter>(*filterControls_.back()));
     }
 
-    /// Shows the control above the list that switches between its views. The views have numbers. `event` counts how
-    /// often the user switches.
+    /// Shows the control above the list that switches between its views. Each view is a set of columns and has a
+    /// number. The program counts under `event` how often the user switches.
     template <typename Selector>
     void AddViewSelector(int count, UIEvent event) {
         auto& control = *widgets_.viewSelector;
@@ -197,8 +197,8 @@ private:
             filter->Load();
             filter->ModelToView();
         }
-        // Connect this after the filters, because they must store the user's choice first. UpdateContent also hides
-        // selected records that no longer pass the filters.
+        // Connect these listeners after `filter->Load`, because the filter must store the user's choice before
+        // UpdateContent reads it. UpdateContent also hides selected records that no longer pass the filters.
         for (const auto& control : filterControls_)
             onFilters_.push_back(control->SelectionChanged.connect([this] { grid_->UpdateContent(); }));
         if (!viewSelectorVM_)

@@ -19,7 +19,8 @@ namespace {
 constexpr QSize MaxSize(300, 300);
 constexpr int MaxCacheKilobytes = 256 * 1024;
 constexpr int MaxReaders = 3;
-/// Older requests are dropped, because their rows have long been scrolled out of view.
+/// How many requests may wait. The oldest ones beyond this number are dropped, because their rows have long been
+/// scrolled out of view.
 constexpr size_t MaxWaitingCount = 200;
 /// How long to wait before trying again to read a missing file.
 constexpr qint64 MissingRetryMs = 1000;

@@ -13,7 +13,7 @@ namespace Velmora {
 
 namespace {
 
-/// Returns a style sheet that defines the theme's font and colors as CSS variables. All pages use them.
+/// Returns a style sheet that defines the theme's font and colours as CSS variables. All pages use them.
 QByteArray BuildThemeCSS(bool isDark) {
     const Theme::Colors& theme = Theme::GetColors(isDark);
     const auto makeTranslucent = [&](QColor color) {
