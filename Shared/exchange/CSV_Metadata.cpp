@@ -52,7 +52,7 @@ struct SlashedDate {
 
     bool CanSwapDayAndMonth() const { return first <= 12 && second <= 12; }
 
-    DateTime WithDayFirst(bool dayFirst) const {
+    DateTime ToDate(bool dayFirst) const {
         return dayFirst ? DateTime(year, second, first) : DateTime(year, first, second);
     }
 };
@@ -220,8 +220,8 @@ std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>&
             return unambiguous;
         if (const auto slashedDate = SlashedDate::Parse(date)) {
             const bool matchesFileDate = fileDate && !header_->DayComesFirst && slashedDate->CanSwapDayAndMonth()
-                                         && fileDate->Date() == slashedDate->WithDayFirst(true).Date();
-            return matchesFileDate ? fileDate : slashedDate->WithDayFirst(header_->DayComesFirst);
+                                         && fileDate->Date() == slashedDate->ToDate(true).Date();
+            return matchesFileDate ? fileDate : slashedDate->ToDate(header_->DayComesFirst);
         }
     } catch (const Exception&) {
         // This day doesn't exist, like the 31st of June. Throw the exception below, like for other invalid dates.

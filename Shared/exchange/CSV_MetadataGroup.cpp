@@ -102,20 +102,20 @@ struct MediaName {
 
 /// Returns a key that ignores upper and lower case and the difference between "i" and the Turkish "ı". Two files may
 /// have such names, so more exact keys are tried first.
-QString MakeKeyIgnoringDots(const QString& key) {
+QString MakeLooseKey(const QString& key) {
     return '/' + Util::NormalizeForComparison(key).toCaseFolded();
 }
 
 /// Returns all spellings of the keys that may match, in the order in which they are tried. The last ones ignore the
 /// difference between "i" and "ı".
 QStringList MakeSpellingKeys(const QStringList& keys) {
-    QStringList spellings, keysIgnoringDots;
+    QStringList spellings, looseKeys;
     for (const QString& key : keys)
         if (!key.isEmpty()) {
             spellings << key << "//" + QString(key).replace(u'İ', u'i').toCaseFolded();
-            keysIgnoringDots << MakeKeyIgnoringDots(key);
+            looseKeys << MakeLooseKey(key);
         }
-    return spellings + keysIgnoringDots;
+    return spellings + looseKeys;
 }
 
 } // namespace
@@ -204,14 +204,14 @@ const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path, const
 }
 
 QStringList CSV_MetadataGroup::FindUnrelatedSheets(const QStringList& mediaPaths) const {
-    QSet<QString> keys = {MakeKeyIgnoringDots("*")};
+    QSet<QString> keys = {MakeLooseKey("*")};
     for (const QString& path : mediaPaths)
         for (const QString& key : MediaName(path).GetFileKeys())
-            keys << MakeKeyIgnoringDots(key);
+            keys << MakeLooseKey(key);
     QSet<const CSV_MetadataHeader*> related;
     for (const CSV_Metadata& row : rows_)
         if (std::ranges::any_of(MediaName(row.FileName()).GetRowKeys(),
-                                [&](const QString& key) { return keys.contains(MakeKeyIgnoringDots(key)); }))
+                                [&](const QString& key) { return keys.contains(MakeLooseKey(key)); }))
             related << &row.Header();
     QStringList unrelated;
     for (const auto& header : headers_)

@@ -79,16 +79,16 @@ private:
         sale.InvoiceNumber = row.GetValue(QStringLiteral("InvoiceNumber")).toString();
         sale.Exclusive = row.Exclusive();
 
-        const auto text = [&](const QString& column) {
+        const auto getText = [&](const QString& column) {
             const QStringView value = row.GetValue(column);
             return FindOrCreate(texts_, value, [&] { return SparseField<QString>(value.toString()); });
         };
-        sale.AssetMasterID = *text(QStringLiteral("AssetNumber"));
-        sale.Agent = text(QStringLiteral("Agent"));
-        sale.RightsUsage = text(QStringLiteral("RightsUsage"));
-        sale.RightsTerritoryDuration = text(QStringLiteral("RightsTerritoryDuration"));
+        sale.AssetMasterID = *getText(QStringLiteral("AssetNumber"));
+        sale.Agent = getText(QStringLiteral("Agent"));
+        sale.RightsUsage = getText(QStringLiteral("RightsUsage"));
+        sale.RightsTerritoryDuration = getText(QStringLiteral("RightsTerritoryDuration"));
 
-        const auto code = [&](const QString& column, auto& cache, auto* parse, auto unknown) {
+        const auto parseText = [&](const QString& column, auto& cache, auto* parse, auto unknown) {
             const QStringView value = row.GetValue(column);
             const auto found = FindOrCreate(cache, value, [&] { return parse(value); });
             if (!found)
@@ -96,13 +96,13 @@ private:
             return found.value_or(unknown);
         };
         sale.Collection =
-            code(QStringLiteral("Collection"), collections_, SaleTexts::ParseCollection, SaleCollection());
+            parseText(QStringLiteral("Collection"), collections_, SaleTexts::ParseCollection, SaleCollection());
         sale.ProductType =
-            code(QStringLiteral("ProductType"), products_, SaleTexts::ParseProductType, SaleProductType());
-        sale.Site = code(QStringLiteral("Site"), sites_, SaleTexts::ParseSite, SaleSite());
-        sale.Region = code(QStringLiteral("Region"), regions_, SaleTexts::ParseRegion, SaleRegion());
-        sale.AssetType = code(QStringLiteral("AssetType"), types_, SaleTexts::ParseAssetType, AssetType());
-        sale.Territory = code(QStringLiteral("Country"), territories_, SaleTexts::ParseTerritory, qint16(-1));
+            parseText(QStringLiteral("ProductType"), products_, SaleTexts::ParseProductType, SaleProductType());
+        sale.Site = parseText(QStringLiteral("Site"), sites_, SaleTexts::ParseSite, SaleSite());
+        sale.Region = parseText(QStringLiteral("Region"), regions_, SaleTexts::ParseRegion, SaleRegion());
+        sale.AssetType = parseText(QStringLiteral("AssetType"), types_, SaleTexts::ParseAssetType, AssetType());
+        sale.Territory = parseText(QStringLiteral("Country"), territories_, SaleTexts::ParseTerritory, qint16(-1));
         return sale;
     }
 

@@ -242,7 +242,7 @@ TEST_F(StatementImportTest, DatesAndAmountsAreReadInAllFormatsThatTheAgencyUses)
 }
 
 TEST_F(StatementImportTest, UnreadableFilesAreRefusedWithAReasonAndTheOthersAreImported) {
-    const auto with = [this](const char* name, const SampleStatement::Cells& cells) {
+    const auto writeWithSale = [this](const char* name, const SampleStatement::Cells& cells) {
         SampleStatement file;
         file.AddSale({});
         file.AddSale(cells);
@@ -282,19 +282,19 @@ TEST_F(StatementImportTest, UnreadableFilesAreRefusedWithAReasonAndTheOthersAreI
         {WriteFile("cut-off.txt", cutOff),
          "Line 4 of the file could not be read. Part of the file is missing. Download the statement again."},
         {total.WriteTo(GetTempPath("total.txt")), "Line 4 of the file could not be read. RoyaltyMonth is required."},
-        {with("dollars.txt", {{"LicenseFee", "$5"}}),
+        {writeWithSale("dollars.txt", {{"LicenseFee", "$5"}}),
          "Line 3 of the file could not be read. Invalid value for LicenseFee: $5"},
-        {with("day.txt", {{"SalesDate", "31-Jun-21"}}),
+        {writeWithSale("day.txt", {{"SalesDate", "31-Jun-21"}}),
          "Line 3 of the file could not be read. Invalid value for SalesDate: 31-Jun-21"},
-        {with("month.txt", {{"SalesDate", "3-Foo-21"}}),
+        {writeWithSale("month.txt", {{"SalesDate", "3-Foo-21"}}),
          "Line 3 of the file could not be read. Invalid value for SalesDate: 3-Foo-21"},
-        {with("tenths.txt", {{"GrossRoyalty", "12,5"}}),
+        {writeWithSale("tenths.txt", {{"GrossRoyalty", "12,5"}}),
          "Line 3 of the file could not be read. Invalid value for GrossRoyalty: 12,5"},
-        {with("thousandths.txt", {{"GrossRoyalty", "-0,811"}}),
+        {writeWithSale("thousandths.txt", {{"GrossRoyalty", "-0,811"}}),
          "Line 3 of the file could not be read. Invalid value for GrossRoyalty: -0,811"},
-        {with("thousandfold.txt", {{"GrossRoyalty", "-2852"}, {"LicenseFee", "-14.26"}}),
+        {writeWithSale("thousandfold.txt", {{"GrossRoyalty", "-2852"}, {"LicenseFee", "-14.26"}}),
          "Line 3 of the file could not be read. Invalid value for GrossRoyalty: -2852"},
-        {with("rate.txt", {{"RoyaltyRate", "20"}}),
+        {writeWithSale("rate.txt", {{"RoyaltyRate", "20"}}),
          "Line 3 of the file could not be read. Invalid value for RoyaltyRate: 20"},
     };
     QStringList paths = {GetTempPath("gone.txt")};
@@ -313,9 +313,9 @@ TEST_F(StatementImportTest, UnreadableFilesAreRefusedWithAReasonAndTheOthersAreI
     ASSERT_EQ(history.size(), size_t(refusedCount) + 1);
     EXPECT_TRUE(history[0]->Result.contains("No such file"));
     for (size_t i = 0; i < std::size(cases); ++i) {
-        const QString& why = cases[i].second;
-        const QString hint = why.contains("Invalid value") ? ". " + Env::rsc(Phrase::ImportOriginalStatement) : "";
-        EXPECT_EQ(history[i + 1]->Result, "Error: " + why + hint) << cases[i].first.toStdString();
+        const QString& reason = cases[i].second;
+        const QString hint = reason.contains("Invalid value") ? ". " + Env::rsc(Phrase::ImportOriginalStatement) : "";
+        EXPECT_EQ(history[i + 1]->Result, "Error: " + reason + hint) << cases[i].first.toStdString();
     }
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     EXPECT_EQ(Dbs::Sales().Count(), 1);
