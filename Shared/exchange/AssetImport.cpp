@@ -125,7 +125,8 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
     setter.SetText(FieldDef::CreditLine, row.CreditLine());
     setter.SetFlag(FieldDef::ExclusiveCoverage, row.GetValue("ExclusiveCoverage"), row.ExclusiveCoverage());
     setter.SetFlag(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"), row.ReadyForSale());
-    // If the site has no field "Ready for sale", it sells every asset. Tell the user that this can't be changed.
+    // If the editor doesn't offer the field "Ready for sale", the agency sells every asset of this type. Tell the user
+    // that the "no" in the sheet has no effect.
     if (row.ReadyForSale() == false && !setter.IsAllowed(FieldDef::ReadyForSale)) {
         setter.AddProblem(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"));
         setter.problems.last() += ". " + Env::rsc(Phrase::AllowedValues, QStringLiteral("true"));
@@ -167,7 +168,7 @@ void Asset::SetVideoInfo(const MediaInfo& info, const QString& path) {
                                        .arg(stream.CodecLongName)
                                        .arg(stream.FrameRate)
                                        .arg(stream.PixelFormat));
-                // Of two video streams, use the one with the lower frame rate. The other one is only a preview.
+                // Of several video streams, use the one with the lowest frame rate. The others are only previews.
                 if (stream.FrameRate <= 0 || stream.FrameRate >= video.VideoFramerate)
                     continue;
             }

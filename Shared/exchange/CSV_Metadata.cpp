@@ -96,8 +96,8 @@ SheetCell FindSheetCell(QStringView sheet, qsizetype begin, QChar separator) {
 }
 
 CSV_MetadataHeader::CSV_MetadataHeader(const QString& line, QString fileName)
-    // Find the separator with the help of the column "FileName": the names of other columns may contain commas and
-    // semicolons.
+    // The separator is a semicolon if splitting the line at semicolons yields the column "FileName". Don't just search
+    // for a semicolon, since the names of other columns may contain one.
     : fileName_(std::move(fileName)), separator_(SplitIntoCells(line, ';').contains(u"FileName") ? ';' : ',') {
     const QStringList names = SplitIntoCells(line, separator_);
     columnCount_ = names.size();
@@ -224,7 +224,7 @@ std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>&
             return matchesFileDate ? fileDate : slashedDate->ToDate(header_->DayComesFirst);
         }
     } catch (const Exception&) {
-        // This day doesn't exist, like the 31st of June. Throw the exception below, like for other invalid dates.
+        // This day doesn't exist, like the 31st of June. Throw the exception below, as for other invalid dates.
     }
     throw Exception(Env::rsc(Phrase::InvalidDate, GetValue("CreatedDate")) + ". "
                     + Env::rsc(Phrase::AllowedDateForms, QStringLiteral("yyyy-mm-dd, mm/dd/yyyy, dd.mm.yyyy")));

@@ -86,7 +86,7 @@ private:
 };
 
 /// A row of a metadata sheet, which describes a media file. A value is empty if the sheet lacks its column or the row
-/// is too short. The functions that convert a cell may throw Exception, with a message for the user, if the cell is
+/// is too short. PosterTimecode, Color and CreatedDate throw Exception, with a message for the user, if their cell is
 /// invalid.
 class CSV_Metadata {
 public:
@@ -94,8 +94,8 @@ public:
 
     const CSV_MetadataHeader& Header() const { return *header_; }
 
-    /// True if the row has text after the last column. Probably, a text with a comma has no quotes around it, and all
-    /// cells after it are in the wrong columns.
+    /// True if the row has text after the last column. Probably, a text that contains the separator has no quotes
+    /// around it, so all cells after it are in the wrong columns.
     bool IsMalformed() const;
 
     QString GetValue(SheetColumn column) const;
@@ -118,8 +118,8 @@ public:
     QString PreferredLicenseModel() const;
     QString RiskCategory() const;
     QString PosterTimecode() const;
-    /// Returns nothing if the cell is neither an English word for "yes" or "no" nor 1 or 0. For example, a German
-    /// spreadsheet writes "WAHR" for "true".
+    /// These three functions accept true, yes, 1, false, no and 0. For any other text, they return nothing: a German
+    /// spreadsheet, for example, writes "WAHR" for "true".
     std::optional<bool> ExclusiveCoverage() const;
     std::optional<bool> ReadyForSale() const;
     std::optional<bool> ExclusiveToQuarrin() const;
@@ -127,10 +127,11 @@ public:
     QString CountryName() const;
     /// Returns null if the cell is empty or there is no such country.
     const Velmora::Country* Country() const;
-    /// Returns the position in the list of values for this field, or 0 if the cell is empty.
+    /// Returns the position of the color type in its list (see ControlledValues), or 0 if the cell is empty.
     qint32 Color() const;
     /// Returns the created date. A date such as "06/03/2020" may be in June or in March. If no other date in the sheet
-    /// shows the order, `fileDate` decides, which is the date in the media file itself.
+    /// shows the order, `fileDate` decides, which is the date in the media file itself. If that doesn't help either,
+    /// the month comes first.
     std::optional<DateTime> CreatedDate(const std::optional<DateTime>& fileDate = {}) const;
     /// True if the created date can only begin with the day, as in "13/06/2020".
     bool IsCreatedDateDayFirst() const;
@@ -138,7 +139,7 @@ public:
     /// Returns the names of releases, separated by commas. A name may also contain commas.
     QString Releases() const { return GetValue("Releases"); }
 
-    // The agency's sheet also has these columns, but an asset has no fields for them.
+    // So far, the program ignores these columns. A sheet may contain them without a warning about unknown columns.
     QString ImageCollection() const;
     QString CallForImage() const;
     QString ExclusionRoutes() const;
@@ -161,9 +162,9 @@ private:
 /// The metadata sheets that the user has added together with media files.
 class CSV_MetadataGroup {
 public:
-    /// Reads those files that are metadata sheets. Returns a text for the user, with the number of rows and all
-    /// problems. The text is empty if there is no sheet. If a sheet can't be read, this is reported, and the others are
-    /// still used.
+    /// Reads the metadata sheets among these files, and ignores all other files. Returns a text for the user, with the
+    /// number of rows and all problems. The text is empty if there is no sheet. An unreadable sheet is reported to the
+    /// backend, and the others are still used.
     Task<QString> ParseFromPaths(QStringList paths);
 
     /// Returns the names of the sheets that couldn't be read completely, each with a text for the user that describes
@@ -173,12 +174,14 @@ public:
     /// Returns the row that describes a media file, or null. If no row has the name of the file, returns the row with
     /// the name "*", which is for all files.
     ///
-    /// A row may have the name without its extension, with another extension, or with other upper and lower case. The
-    /// most similar name is used, and of several equal names the first one. For the picture of an illustration, pass
-    /// its EPS file as `vectorPath`. Then a row with that name also counts.
+    /// A row may contain the name without its extension, with another extension, or with other upper and lower case.
+    /// The row with the most similar name is returned, and the first one of several equal names. For the picture of an
+    /// illustration, pass the path of its EPS file as `vectorPath`, so that a row with the name of the EPS file also
+    /// counts.
     ///
     /// If a sheet is in the folder of the media file, the sheets of other folders are ignored: cameras use the same
-    /// file names in each folder. If the row for the media file is malformed, the result is null.
+    /// file names in each folder. If the row for the media file is malformed (see CSV_Metadata::IsMalformed), the
+    /// result is null.
     const CSV_Metadata* GetForFilePath(const QString& path, const QString& vectorPath = {}) const;
 
     /// Returns the names of the sheets that have no row for any of these media files.

@@ -44,8 +44,8 @@ QStringList SplitIntoRows(const QString& text, QChar separator) {
 MetadataFile ParseSheet(QString text, const QString& fileName) {
     text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace('\r', '\n');
     QStringList lines = SplitIntoRows(text, ';');
-    // The separator is needed to split the text into rows, but only the header shows which one it is. So try the
-    // semicolon first.
+    // The separator is needed to split the text into rows, but only the first row shows which one it is. So split at
+    // semicolons first, and again at commas if the first row shows that they are the separator.
     if (CSV_MetadataHeader(lines.first()).Separator() != ';')
         lines = SplitIntoRows(text, ',');
     MetadataFile file;
@@ -78,8 +78,8 @@ struct MediaName {
         if (!hasSuffix)
             return;
         baseName = name.completeBaseName();
-        // A photo and a video with the same name are different assets, so they get different keys. Other files get
-        // both, because a photo or a video may have been made from them.
+        // A photo and a video with the same name are different assets, so they get different keys. A file of an unknown
+        // kind gets both keys, because a photo or a video may have been made from it.
         const FileKind kind = GetFileKind(fileName);
         if (kind != FileKind::Video)
             relatedKeys << baseName + "/still";
@@ -87,10 +87,10 @@ struct MediaName {
             relatedKeys << baseName + "/video";
     }
 
-    /// Returns the keys to search for a media file. The first one is the most reliable.
+    /// Returns the keys with which to search for the row of this media file, beginning with the most reliable one.
     QStringList GetFileKeys() const { return QStringList{fileName, baseName} + relatedKeys; }
 
-    /// Returns the keys with which a row can be found.
+    /// Returns the keys under which to store a row that contains this name.
     QStringList GetRowKeys() const { return QStringList{fileName} + relatedKeys; }
 
     QString fileName;
@@ -100,14 +100,14 @@ struct MediaName {
     QStringList relatedKeys;
 };
 
-/// Returns a key that ignores upper and lower case and the difference between "i" and the Turkish "ı". Two files may
-/// have such names, so more exact keys are tried first.
+/// Returns a key that ignores upper and lower case and the difference between "i" and the Turkish "ı". The names of two
+/// files may differ only in this, so more exact keys are tried first.
 QString MakeLooseKey(const QString& key) {
     return '/' + Util::NormalizeForComparison(key).toCaseFolded();
 }
 
-/// Returns all spellings of the keys that may match, in the order in which they are tried. The last ones ignore the
-/// difference between "i" and "ı".
+/// Returns all variants of the keys, in the order in which they are tried. The last ones are loose: they ignore upper
+/// and lower case, and the difference between "i" and "ı".
 QStringList MakeSpellingKeys(const QStringList& keys) {
     QStringList spellings, looseKeys;
     for (const QString& key : keys)
@@ -170,7 +170,7 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         for (CSV_Metadata& row : file.rows) {
             for (const QString& name : MakeSpellingKeys(MediaName(row.FileName()).GetRowKeys()))
                 for (const QString& folder : {QFileInfo(path).path(), QString()})
-                    // A malformed row may have a wrong text in this column, so a later row replaces it.
+                    // In a malformed row, the file name may come from another column, so a later row replaces it.
                     if (const auto existing = rowsByFolderAndName_.constFind({folder, name});
                         existing == rowsByFolderAndName_.cend() || rows_[*existing].IsMalformed())
                         rowsByFolderAndName_.insert({folder, name}, rows_.size());

@@ -23,8 +23,8 @@ namespace {
 
 using Item = Releases::Item;
 
-/// Splits a list of names at its commas. A name may contain commas itself, such as "Doe, Jane". So the longest part
-/// that is the name of an existing release counts as one name.
+/// Splits a list of names at its commas. A name may contain commas itself, such as "Doe, Jane". So, from each position
+/// on, the longest text that is the name of an existing release counts as one name.
 QStringList SplitNames(const QString& names) {
     const QStringList pieces = names.split(',');
     QStringList result;
@@ -46,8 +46,9 @@ bool AreInSameFolder(const QString& path, const QString& other) {
     return !path.isEmpty() && QFileInfo(path).path() == QFileInfo(other).path();
 }
 
-/// True if a file with this name in the asset's folder is a photo. Otherwise, it may be a photographed release, because
-/// cameras give the same kind of name to both. A photo is either the asset's own file or has a row in a metadata sheet.
+/// True if `name` belongs to a photo for sale in the asset's folder. If false, it may belong to a photographed release,
+/// because cameras name all pictures in the same way. A photo for sale is either the asset's own file or has a row in a
+/// metadata sheet.
 bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGroup& sheets) {
     if (GetFileKind(name) != FileKind::Photo)
         return false;
@@ -63,7 +64,7 @@ bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGrou
            && (GetFileKind(assetPath) != FileKind::Video || GetFileKind(row->FileName()) == FileKind::Photo);
 }
 
-/// Returns the digest of a file whose name may not be valid UTF-8, or an empty one if the file can't be read.
+/// Returns the MD5 digest of a file, or an empty one if the file can't be read. The file's name may not be valid UTF-8.
 QByteArray ComputeHash(const std::filesystem::path& path) {
     // Qt can't open a file whose name isn't valid UTF-8, because it converts the name to a QString.
     std::FILE* stream = std::fopen(path.c_str(), "rb");
@@ -88,7 +89,8 @@ std::optional<QByteArray> FindDocumentHash(const QString& filePath, const QStrin
          files.increment(error)) {
         const QString fileName = Util::DecodeText(files->path().filename().native());
         const QFileInfo file(Util::NormalizeForComparison(fileName));
-        // The extension may only be missing for a PDF file. Any other file with this name could be the photo itself.
+        // The sheet may omit the extension of a PDF file, but no other one: a picture with this name could be the photo
+        // itself.
         const bool isMatch =
             Util::StringEquals(file.fileName(), normalizedName)
             || (GetFileKind(fileName) == FileKind::Pdf && Util::StringEquals(file.completeBaseName(), normalizedName));
@@ -99,8 +101,8 @@ std::optional<QByteArray> FindDocumentHash(const QString& filePath, const QStrin
     return found.empty() ? std::nullopt : std::optional(ComputeHash(found));
 }
 
-/// Returns the first candidate if all candidates come from the same folder or have the same document. Otherwise, any of
-/// them could be meant, so returns null.
+/// Returns the first candidate if all candidates come from the same folder or have the same document. Otherwise,
+/// returns null, because any of them could be meant.
 Item SelectIfUnambiguous(const std::vector<Item>& candidates) {
     const auto isSameAsFirst = [&](const Item& release) {
         const QByteArray& document = release->Data().FileHash;
@@ -110,13 +112,14 @@ Item SelectIfUnambiguous(const std::vector<Item>& candidates) {
     return !candidates.empty() && std::ranges::all_of(candidates, isSameAsFirst) ? candidates.front() : Item();
 }
 
-/// True if the user has given this name to the release. False if it is only the name of the document.
+/// True if the user has certainly given this name to the release. False if the name may come from the release's
+/// document.
 bool WasNamedByUser(const Item& release, const QString& name) {
     return GetFileKind(release->Name()) == FileKind::Other && !Releases::MatchesName(release->FileName(), name);
 }
 
-/// Returns the release that `name` means for the file at `filePath`. If it returns null, `problem` is the message for
-/// the user.
+/// Returns the release that `name` means in the metadata of the file at `filePath`. If no release is certain, returns
+/// null, and sets `problem` to the message for the user.
 Task<Item> FindReleaseAsync(QString name, QString filePath, bool isPhoto, Phrase* problem) {
     auto candidates = Dbs::Releases().GetAllForName(name);
     const auto isInSameFolder = [&](const Item& release) { return AreInSameFolder(release->FilePath(), filePath); };
@@ -135,7 +138,8 @@ Task<Item> FindReleaseAsync(QString name, QString filePath, bool isPhoto, Phrase
     *problem = candidates.empty() ? Phrase::ReleaseNotFound : Phrase::ReleaseNameAmbiguous;
     if (std::ranges::any_of(candidates, [&](const Item& release) { return WasNamedByUser(release, name); })) {
         // The user has given this name to a release. Ignore releases that only have a document with this name, because
-        // they may belong to another model.
+        // they may belong to another model. If such a release is in the asset's folder, it isn't certain which one is
+        // meant, so select none.
         const auto hasOtherName = [&](const Item& release) { return !Releases::MatchesName(release->Name(), name); };
         if (releaseInFolder && hasOtherName(releaseInFolder))
             co_return Item();

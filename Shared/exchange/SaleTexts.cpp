@@ -31,7 +31,8 @@ std::optional<E> ParseEnum(QStringView text, E empty, Texts<E> otherTexts) {
     return {};
 }
 
-/// The agency has offices in many countries, and each of them writes the months in its own language.
+/// The agency has offices in many countries, and each of them writes the months in its own language. Each line contains
+/// the spellings of one month.
 constexpr QStringView MonthSpellings[] = {
     u"1 01 Jan JAN jan January JANUARY january Janv Ene Gen",
     u"2 02 Feb FEB feb February FEBRUARY february Fév Févr Fev",

@@ -27,8 +27,8 @@ QStringView ExtractLine(QStringView& text) {
     return line;
 }
 
-/// Converts lines to sales. The same texts occur again and again in a statement. So each text is converted and stored
-/// only once.
+/// Converts lines to sales. Most texts, such as the names of countries, occur in many lines. So each text is converted
+/// and stored only once.
 class SaleReader {
 public:
     SaleReader(const TSV_SaleHeader& header, QStringView headerLine) : header_(header), headerLine_(headerLine) {}
@@ -125,8 +125,8 @@ private:
 
     const TSV_SaleHeader& header_;
     const QStringView headerLine_;
-    /// The positions of the contracts. The keys are the texts for the contract and the month, as the file contains
-    /// them.
+    /// The position of each contract in the result. The key consists of the contract's ID and the month, as the file
+    /// spells them.
     QHash<std::pair<QStringView, QStringView>, size_t> contractIndexes_;
     ByText<SparseField<QString>> texts_;
     ByText<quint16> rates_;
@@ -168,8 +168,8 @@ StatementFile::StatementFile(const QString& path) {
     // The user will look for this number in a spreadsheet, where the header is line 1.
     for (int number = 2; !rest.isEmpty(); ++number) {
         const QStringView line = ExtractLine(rest);
-        // A damaged disk or an interrupted download may have lost a part of the file. Then a line contains zeros, or
-        // the file ends in the middle of a sale.
+        // A damaged disk or an interrupted download may have lost a part of the file. Then a line contains null
+        // characters, or the file ends in the middle of a sale.
         const bool isCutOff =
             rest.isEmpty() && !endsWithLineBreak && !line.trimmed().isEmpty() && line.count(u'\t') < tabCount;
         const bool isDamaged = isCutOff || line.contains(QChar::Null);

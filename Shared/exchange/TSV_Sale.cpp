@@ -101,8 +101,8 @@ QStringList GetRequiredColumns(StatementType type) {
                     % Env::rsc(Phrase::ImportOriginalStatement));
 }
 
-/// True if the commas of an amount separate thousands, as in "1,234.50". Any other comma separates the decimals: a
-/// German spreadsheet changes "0.81" to "0,81".
+/// True if the commas of an amount separate thousands, as in "1,234.50". An amount with any other comma is invalid: a
+/// German spreadsheet has changed "0.81" to "0,81".
 bool HasThousandsSeparator(QStringView amount) {
     static const QRegularExpression pattern(QStringLiteral(R"(^[+-]?[1-9]\d{0,2}(,\d{3})+(\.|$))"));
     return amount.contains(u',') && pattern.match(amount.toString()).hasMatch();
@@ -134,7 +134,7 @@ QList<QStringView> SplitDate(QStringView text) {
     return parts;
 }
 
-/// Reads a date such as "2021-08-25". Unlike ParseDate, this function doesn't complete a year with two digits.
+/// Reads a date such as "2021-08-25". Unlike ParseDate, this function doesn't convert the year 21 to 2021.
 DateTime ParsePayDate(QStringView text) {
     const auto parts = SplitDate(text.left(text.indexOf(u'T')));
     return {ParseNumber(parts[0]), ParseNumber(parts[1]), ParseNumber(parts[2])};
@@ -150,8 +150,8 @@ DateTime ParseDate(QStringView text) {
     return {ToFullYear(ParseNumber(parts[2])), ParseMonthName(parts[1]), ParseNumber(parts[0])};
 }
 
-/// Reads a month such as "Mar-21". Throws Exception for a complete date: a spreadsheet has converted the month to this
-/// date, and maybe to a wrong one.
+/// Reads a month such as "Mar-21". Throws Exception for a date with a day, such as "21-03-2026": a spreadsheet may have
+/// made this date from "Mar-21", so the month isn't certain.
 DateTime ParseMonth(QStringView text) {
     const auto parts = text.split(u'-');
     if (parts.size() != 2)
@@ -183,8 +183,8 @@ TSV_Sale::TSV_Sale(const TSV_SaleHeader& header, QStringView line) : header_(hea
         const qsizetype tab = line.indexOf(u'\t', start);
         const qsizetype end = tab < 0 ? line.size() : tab;
         cells_.push_back(line.sliced(start, end - start));
-        // If a part of the file is missing, the rest of one line may be joined with the rest of another one. Such a
-        // line has too many cells.
+        // If a part of the file is missing, the beginning of one line may be joined with the end of another one. Such a
+        // line may have too many cells.
         if (cells_.size() > header.ColumnCount() && !StripQuotes(cells_.back().trimmed()).isEmpty())
             throw Exception(Env::rsc(Phrase::StatementDamaged));
         start = end + 1;

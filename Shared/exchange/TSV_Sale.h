@@ -33,18 +33,18 @@ private:
 /// value is invalid.
 class TSV_Sale {
 public:
-    /// Throws Exception if there is text after the last column.
+    /// Throws Exception if the line has more cells than the header, unless the additional ones are empty.
     TSV_Sale(const TSV_SaleHeader& header, QStringView line);
 
-    /// Returns the text of a cell. It is empty if the file lacks the column. Throws Exception if only this line is too
-    /// short.
+    /// Returns the text of a cell, or an empty text if the file lacks the column. Throws Exception if the file has the
+    /// column, but this line is too short.
     QStringView GetValue(const QString& column) const;
 
-    /// Returns 0 for an empty cell. In all languages, the point separates the decimals, and a comma can only separate
+    /// Returns 0 for an empty cell. Statements in all languages use a decimal point, so a comma can only separate
     /// thousands.
     Decimal GetDecimalValue(const QString& column) const;
 
-    /// Returns the rate as a fraction. Throws Exception if it is greater than 1.
+    /// Returns the rate as a fraction, such as 0.2 for 20%. Throws Exception if it is greater than 1.
     Decimal RoyaltyRate() const;
 
     /// Throws Exception if a spreadsheet has removed the decimal point. This is assumed if the royalty has no decimals

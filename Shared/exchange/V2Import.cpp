@@ -83,7 +83,8 @@ void CopyValues(AssetFields& f, const V2Asset& old) {
     CopyStatistics(f, old);
 }
 
-/// Copies the old statistics to an asset that is already in the catalogue. They exist nowhere else.
+/// Copies the statistics and the upload date of version 2 to an asset that is already in the catalogue. The statistics
+/// exist nowhere else.
 void UpdateStatistics(const std::shared_ptr<Asset>& stored, const V2Asset& old) {
     const auto copy = std::make_shared<Asset>(*stored);
     copy->Change([&](AssetFields& f) {
@@ -292,7 +293,8 @@ V2Import::PictureResult V2Import::MakePictures(const V2Asset& old, const QUuid& 
             copy(old.ThumbPath(), ImgSize::Large, ImgType::jpg);
             ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.MakeLarge = false, .CheckFormat = false});
         } catch (const Exception&) {
-            // The thumbnail can't be copied. Import the asset without it, because the agency has one, too.
+            // The thumbnail can't be copied. Import the asset without it: if the agency has the asset, the program
+            // downloads a thumbnail later.
         }
         return {};
     }

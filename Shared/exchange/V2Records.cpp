@@ -19,7 +19,8 @@ void SkipNumbers(BinaryReader& from) {
     from.ReadRawBytes(4 * N);
 }
 
-/// Calls `read` for the next record. If the record has no length, it ends where `read` stops.
+/// Calls `read` for the next record, which begins with its length. If the length is negative, it is unknown, and the
+/// record ends where `read` stops.
 void ReadRecord(BinaryReader& from, const ReadMember& read) {
     const qint32 length = from.ReadInt32();
     auto inner = from.MakeSubReader(std::max(length, 0));

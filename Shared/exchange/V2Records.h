@@ -55,7 +55,7 @@ struct V2Asset : PersistableObject {
     QString FullResEPSPath() const;
     QString ThumbPath() const;
 
-    /// Returns the text without the links and thumbnails of other works, which users have added to their descriptions.
+    /// Removes the HTML from a description. Users have added links to their other works, and thumbnails of them.
     static QString StripThumblinks(QString text);
 };
 
@@ -91,8 +91,8 @@ struct V2Tags : PersistableObject {
     bool UnpersistData(BinaryReader& from);
 };
 
-/// The folders of version 2, which stored each record in a file of its own. The program reads these files, but never
-/// changes them.
+/// The files of version 2, which stored each asset and each release in a file of its own. The program reads these
+/// files, but never changes them.
 class V2Files {
 public:
     static QString DataPathAccount();

@@ -12,7 +12,8 @@ int DaysSince2K(const std::optional<DateTime>& date) {
     return date ? int(std::nearbyint(date->DaysSince(DateTime(2000, 1, 1)))) : -1;
 }
 
-/// Returns the dates and statistics of an asset. The text is empty if the asset wasn't active on Lumbre.
+/// Returns the dates and statistics of an asset as a JSON list. The text is empty if the asset wasn't for sale on the
+/// site Lumbre.
 QString FormatLine(const V2Asset& old) {
     constexpr qint32 Active = 80;
     if (old.LumbreID() == -1 || old.Status != Active)
