@@ -72,8 +72,8 @@ std::optional<DateTime> API::DateAsUnspecifiedKind(const std::optional<DateTime>
     if (!value || value->GetKind() == DateTime::Kind::Unspecified)
         return value;
     const DateTime utc = value->ToUtc();
-    // In the first and last hours of the calendar, some local times have no equivalent in UTC. Converting such a time
-    // to UTC and back leads to another time.
+    // In the first and last hours of the calendar, some local times have no equivalent in UTC. Such a time is
+    // recognized because converting it to UTC and back leads to another time.
     if (value->GetKind() == DateTime::Kind::Local && utc.ToLocal().Ticks() != value->Ticks()) {
         VL::ReportAppEvent(AppEvent::DateNotNormalized,
                            std::make_exception_ptr(Exception(QStringLiteral("The time is outside the calendar"))));

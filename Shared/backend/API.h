@@ -29,8 +29,8 @@ class API {
 public:
     static QString UserAgent();
 
-    /// These functions return the headers for all requests of a client: one that only expects JSON, or one that also
-    /// expects web pages.
+    /// These two functions return headers for all requests of a client. Use the first one if the service only answers
+    /// with JSON, and the second one if it also sends web pages.
     static HttpHeaders JsonHeaders();
     static HttpHeaders JsonAndHtmlHeaders();
 
@@ -48,7 +48,8 @@ public:
     }
 
     /// Parses the body of an answer. If it isn't the expected JSON, throws APIParseException, or an Exception with the
-    /// portal's text if the body is an APIMessage. Most such answers are reported, too.
+    /// portal's text if the body is an APIMessage instead of a list. Also reports the answer to the backend. Only if T
+    /// can be replaced by an APIMessage, and the body is neither, the caller must report it.
     template <typename T>
     static T Deserialize(const QByteArray& text) {
         if constexpr (std::same_as<T, APIVoid>) {
@@ -65,8 +66,8 @@ public:
         }
     }
 
-    /// Converts a service's time to UTC and removes the zone. A time without a zone stays as it is. Returns none, and
-    /// reports this, if the calendar can't represent the time in UTC.
+    /// Converts a time from a service to UTC, and removes the time zone. A time without a zone stays as it is. If the
+    /// time in UTC would be outside the calendar, reports this and returns none.
     static std::optional<DateTime> DateAsUnspecifiedKind(const std::optional<DateTime>& value);
 
     /// Returns the status of an answer as a text for reports. `response` is null if no answer came.

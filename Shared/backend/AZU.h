@@ -34,8 +34,8 @@ public:
 
     AZU();
 
-    /// Downloads and parses a JSON document. Reports a failure and throws it like API::RethrowAsAPIException. Doesn't
-    /// report a cancellation.
+    /// Downloads and parses a JSON document. Reports a failure to the backend, and throws it like
+    /// API::RethrowAsAPIException. Doesn't report a cancellation.
     template <typename T>
     Task<T> RequestBlobAsync(QString name, std::stop_token stop) {
         HttpResponse answer;
@@ -51,7 +51,7 @@ public:
     }
 
 private:
-    /// Sends a request. After an error that may be temporary, repeats it up to three times.
+    /// Sends a request. Repeats it up to three times if the status of the answer shows an error that may be temporary.
     Task<HttpResponse> ClientSendWithRetryAsync(HttpRequest request, std::stop_token stop);
 
     [[noreturn]] static void ReportAndRethrow(const QString& name, const HttpResponse& answer,

@@ -85,8 +85,8 @@ constexpr RelayStep RenewStep = {1930,
                                  AppEvent::RenewalRelayProofWrong,
                                  AppEvent::RenewalRelayFailed};
 
-/// Reads the members of a JSON object. Ignores the case of their names and accepts numbers in quotes, since the backend
-/// sends both.
+/// Reads the members of a JSON object. The backend may write their names with other upper and lower case, and put
+/// numbers in quotes, so accepts both.
 class LenientReader {
 public:
     explicit LenientReader(const QByteArray& text) : members_(Json::Read<OrderedMap<JsonValue>>(text)) {}
@@ -140,8 +140,8 @@ Task<HttpResponse> Post(QStringView path, QByteArray json, HttpHeaders headers =
     co_return answer;
 }
 
-/// Rejects an answer without the right proof. It may come from an attacker, who could send the user to a false sign-in
-/// page or sign the user out.
+/// Rejects an answer without the right proof. Such an answer may come from an attacker, who could send the user to a
+/// false sign-in page or sign the user out.
 [[noreturn]] void ThrowWrongProof(Counter wrongProofs, AppEvent event, const QString& exchange) {
     Dbs::Admin().Change([&](AdminFields& f) { ++(f.*wrongProofs); });
     VL::ReportAppEvent(event, nullptr, exchange);
@@ -155,7 +155,7 @@ Task<HttpResponse> Post(QStringView path, QByteArray json, HttpHeaders headers =
     } catch (const HttpTimeout&) {
         throw APITimeoutException();
     } catch (const std::exception&) {
-        // An exception without a status means an outage. So uploads wait until the relay answers again.
+        // Throw an exception without a status, which means an outage. So uploads wait until the relay answers again.
         throw APIHttpException({}, Env::rsc(Phrase::SignInServiceFailed));
     }
 }

@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// The result of a sign-in at the portal. Members that the relay doesn't have are empty.
+/// The result of a sign-in at the portal. If the relay didn't send a value, its member is empty.
 struct PortalSignIn {
     /// The portal's API key.
     QString apiKey;
@@ -23,8 +23,9 @@ struct PortalSignIn {
     bool IsEmpty() const { return apiKey.isEmpty() && token.isEmpty() && refreshToken.isEmpty(); }
 };
 
-/// The message that RelayClient::Knock sends to the relay, and the relay's answer. Unlike the other messages, it isn't
-/// encrypted.
+/// The message that RelayClient::Knock sends to the sign-in relay, and the relay's answer. Unlike the other messages,
+/// it isn't encrypted. In an answer, `Form` is the address of the web page for the sign-in, `Handle` the refresh token,
+/// and `Exp` the lifetime of the token in seconds.
 struct VL_Knock {
     /// Identifies the sign-in, like `state` in the functions of RelayClient.
     std::optional<QString> Id = {};
@@ -44,10 +45,10 @@ struct VL_Knock {
 };
 
 /// The client of the sign-in relay, a part of our backend. The program never signs in at the portal itself: the relay
-/// does that for it. `state` identifies a sign-in.
+/// does that for it. In all functions, `state` identifies a sign-in.
 ///
-/// The functions report a failure and throw it, as APITimeoutException or APIHttpException. An answer with a wrong
-/// proof is a failure, too.
+/// The functions report a failure to the backend, and throw APITimeoutException or APIHttpException. An answer with a
+/// wrong proof is a failure, too.
 class RelayClient {
 public:
     /// Returns the address of the web page on which the user signs in. Returns an empty text if the relay has none.
@@ -61,7 +62,8 @@ public:
     /// key or no token.
     static Task<PortalSignIn> RenewSignInAsync(std::optional<QString> state);
 
-    /// Does one of these three steps, as VL_Knock::Seq says, with an unencrypted message.
+    /// Does one step of a sign-in with an unencrypted message. `Seq` says which step: get the address of the web page,
+    /// get the result, or request a new token.
     static Task<VL_Knock> Knock(VL_Knock knock);
 };
 

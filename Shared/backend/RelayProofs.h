@@ -20,13 +20,15 @@ inline constexpr char ProofHeader[] = "Relay-Proof";
 inline constexpr char InstallHeader[] = "Relay-Install";
 inline constexpr char AccountHeader[] = "Relay-Account";
 
-/// The header of every request that contains the Machine. The relay needs it to compute the proofs.
+/// This header contains the properties of the user's computer (see Machine). Every request has it, because the relay
+/// needs them to compute the proofs.
 inline constexpr char MachineHeader[] = "Relay-Machine";
 
-/// The steps of a sign-in, as VL_Knock::Seq names them.
+/// The numbers of the steps of a sign-in, which VL_Knock::Seq contains: get the address of the web page, get the token,
+/// and renew the token.
 inline constexpr int PageKnock = 100, TokenKnock = 200, RenewKnock = 250;
 
-/// Properties of the user's computer.
+/// Properties of the user's computer. `runtimeVersion` is the version of Qt.
 struct Machine {
     QString platform, osVersion, processorCount, runtimeVersion;
 
@@ -40,12 +42,13 @@ struct Proofs {
     QString request, answer;
 };
 
+/// These three functions compute the proofs for the encrypted requests, one for each step of a sign-in. The encrypted
+/// content contains the proofs, and also `ticks`, the time of the request in milliseconds.
 Proofs ComputePageProofs(const Machine& machine, const QString& state, qint32 ticks);
 Proofs ComputeTokenProofs(const Machine& machine, const QString& runID, const QString& userName, qint32 ticks);
 Proofs ComputeRenewProofs(const Machine& machine, qint32 ticks);
 
-/// Computes the proofs of a knock, which are sent in ProofHeader. Those of the functions above are sent in the
-/// encrypted content.
+/// Computes the proofs for a knock, the unencrypted request. ProofHeader contains them.
 Proofs ComputeKnockProofs(int seq, const Machine& machine, const QString& runID, const QString& state,
                           const QString& userName, const QString& nonce);
 

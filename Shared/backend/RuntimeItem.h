@@ -16,7 +16,7 @@ struct RuntimeItem {
     QString key;
     /// The name of the local file, without version and extension.
     QString name;
-    /// The version that is installed, or 0 if there is none.
+    /// The installed version, or 0 if the file isn't installed.
     int activeVersion = 0;
     /// True while RuntimeItems::DownloadMissingItemsAsync is running and hasn't finished with this file yet. Has no
     /// meaning at any other time.

@@ -31,14 +31,15 @@ public:
     /// text if the program doesn't support the language.
     QString GetRscItemPath(const QString& language) const;
 
-    /// Waits up to 30 seconds until the tool is installed. Returns false if it still isn't, or if a stop is requested.
+    /// Waits up to 30 seconds until the tool is installed. Returns false if it isn't installed by then, or if a stop is
+    /// requested.
     Task<bool> TestIfValidAsync(RuntimeExe tool, std::stop_token stop = {}) const;
 
     /// True if the store's index has been downloaded since the program started.
     bool HasStoreIndex() const { return storeIndex_.has_value(); }
 
-    /// Downloads the files that the user needs and of which the store has a newer version. Reports failures, but
-    /// doesn't throw them.
+    /// Downloads all files that the user needs, if the store has a newer version than the installed one. Reports
+    /// failures, but doesn't throw them.
     Task<> DownloadMissingItemsAsync(std::stop_token stop);
 
     /// Returns all files in the order in which they are downloaded.

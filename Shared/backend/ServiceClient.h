@@ -20,8 +20,8 @@ struct ServiceCall {
     std::function<Task<HttpResponse>(HttpResponse)> onAnswer = {};
     /// Throws if an answer has a successful status but isn't the expected one, for example if it is a sign-in page.
     std::function<void(const HttpResponse&)> checkAnswer = {};
-    /// SendAndParseAsync reports the body of each answer that it can parse as this event, even if the status is an
-    /// error.
+    /// If this is set, SendAndParseAsync also reports the body of the answer to the backend as this event, whatever the
+    /// status is. Some answers that can't be parsed are only reported as a failure.
     std::optional<AppEvent> answerEvent = {};
     /// Prevents further attempts, even after an error that may be temporary.
     bool sendOnce = false;
@@ -66,12 +66,13 @@ public:
 
     ServiceClient(HttpClient::Settings settings, Rules rules) : http_(std::move(settings)), rules_(std::move(rules)) {}
 
-    /// Sends a request, repeats it while its status is worth another attempt, and returns the last answer. If no answer
-    /// comes, throws the exception of HttpClient without another attempt. Reports nothing.
+    /// Sends a request, and repeats it if the answer's status shows an error that may be temporary. Returns the last
+    /// answer. If no answer comes, throws the exception of HttpClient without another attempt. Reports nothing.
     Task<HttpResponse> SendAsync(ServiceCall call) const { return SendWithRetries(*this, std::move(call)); }
 
-    /// Sends a request like SendAsync, and parses the answer. A QByteArray gets the body unparsed. `checkRecord` may
-    /// throw to reject the parsed answer. A failure is reported, and thrown as API::RethrowAsAPIException does.
+    /// Sends a request like SendAsync, and parses the answer as a T. If T is QByteArray, returns the body unparsed.
+    /// `checkRecord` may throw to reject the parsed answer. Reports a failure to the backend, and throws it like
+    /// API::RethrowAsAPIException.
     template <typename T>
     Task<T> SendAndParseAsync(ServiceCall call, void (*checkRecord)(const T&) = nullptr) const {
         return SendAndParse<T>(*this, std::move(call), checkRecord);
@@ -87,8 +88,8 @@ private:
         std::optional<HttpResponse> answer;
         try {
             answer = co_await SendWithRetries(client, call);
-            // A request that is sent only once may be repeated by the caller, who decides by the status. So check the
-            // status first. If a proxy has answered with a web page, parsing would fail and hide the status.
+            // If the request is sent only once, the caller may repeat it, and decides by the status. So check the
+            // status before parsing. If a proxy has answered with a web page, parsing would fail and hide the status.
             const bool callerMayRetry = call.sendOnce && API::WorthRetrying(answer->status);
             const bool parsesFirst = client.rules_.parsesBeforeStatusCheck && !callerMayRetry;
             if (!parsesFirst)

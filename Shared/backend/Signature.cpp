@@ -38,8 +38,8 @@ NotSigned::NotSigned(const QString& address)
 
 Task<> DownloadSignedFile(QString address, QString path, std::stop_token stop) {
     const HttpClient signatureClient({}), fileClient({.timeout = std::nullopt});
-    // Get the signature first: without one, the file is useless, and it may be large. The size is a sufficient check,
-    // since an error page has another size.
+    // Download the signature first: the file may be large, and without a signature it is useless. If the server has
+    // sent an error page instead, the size is wrong.
     constexpr qsizetype SignatureSize = 64;
     const auto signature =
         QByteArray::fromBase64((co_await signatureClient.Send({.address = address + ".sig"}, stop)).body);

@@ -12,7 +12,8 @@ struct UiData {
     std::optional<QString> softVersion;
     QString id;
     int type = 0;
-    /// How often the program was started, how often the account was loaded, and the number of the event in this run.
+    /// `gSeq` is how often the program was started, and `uSeq` how often the account was loaded. `eSeq` counts the
+    /// events of this run, beginning with 0.
     int gSeq = 0;
     int uSeq = 0;
     int eSeq = 0;

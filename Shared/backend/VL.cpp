@@ -98,7 +98,7 @@ void VL::ReportAppEvent(AppEvent type, std::exception_ptr failure, QString conte
     }
     Reported(type, failure, content);
     // Send the event later. It may come from the constructor of one of the collections in Dbs, and SendAppEvent needs
-    // them.
+    // these collections.
     PostToMainThread([=] {
         try {
             SendAppEvent(type, failure, content);
