@@ -34,7 +34,7 @@ public:
 
     AZU();
 
-    /// Downloads and parses a JSON document. Reports a failure to the backend, and throws it like
+    /// Downloads and parses a JSON document. Reports a failure to our backend, and throws it like
     /// API::RethrowAsAPIException. Doesn't report a cancellation.
     template <typename T>
     Task<T> RequestBlobAsync(QString name, std::stop_token stop) {

@@ -47,7 +47,7 @@ struct VL_Knock {
 /// The client of the sign-in relay, a part of our backend. The program never signs in at the portal itself: the relay
 /// does that for it. In all functions, `state` identifies a sign-in.
 ///
-/// The functions report a failure to the backend, and throw APITimeoutException or APIHttpException. An answer with a
+/// The functions report a failure to our backend, and throw APITimeoutException or APIHttpException. An answer with a
 /// wrong proof is a failure, too.
 class RelayClient {
 public:

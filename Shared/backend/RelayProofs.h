@@ -7,7 +7,7 @@
 /// each side shows that it is genuine. The stand-in uses this header, too.
 namespace Velmora::Relay {
 
-/// These paths are relative to the backend's address.
+/// These paths are relative to our backend's address.
 inline constexpr QStringView KnockPath = u"knock";
 inline constexpr QStringView PagePath = u"signin/page";
 inline constexpr QStringView TokenPath = u"signin/token";

@@ -20,7 +20,7 @@ struct ServiceCall {
     std::function<Task<HttpResponse>(HttpResponse)> onAnswer = {};
     /// Throws if an answer has a successful status but isn't the expected one, for example if it is a sign-in page.
     std::function<void(const HttpResponse&)> checkAnswer = {};
-    /// If this is set, SendAndParseAsync also reports the body of the answer to the backend as this event, whatever the
+    /// If this is set, SendAndParseAsync also reports the body of the answer to our backend as this event, whatever the
     /// status is. Some answers that can't be parsed are only reported as a failure.
     std::optional<AppEvent> answerEvent = {};
     /// Prevents further attempts, even after an error that may be temporary.
@@ -71,7 +71,7 @@ public:
     Task<HttpResponse> SendAsync(ServiceCall call) const { return SendWithRetries(*this, std::move(call)); }
 
     /// Sends a request like SendAsync, and parses the answer as a T. If T is QByteArray, returns the body unparsed.
-    /// `checkRecord` may throw to reject the parsed answer. Reports a failure to the backend, and throws it like
+    /// `checkRecord` may throw to reject the parsed answer. Reports a failure to our backend, and throws it like
     /// API::RethrowAsAPIException.
     template <typename T>
     Task<T> SendAndParseAsync(ServiceCall call, void (*checkRecord)(const T&) = nullptr) const {

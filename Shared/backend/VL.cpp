@@ -51,7 +51,7 @@ Task<> PrintUnsentEvent(int type, QString content) {
     qWarning("Not sent: event %d: %s", type, qPrintable(text));
 }
 
-/// Sends an event to the backend. Doesn't throw or report a failure, since such a report would need the backend, too.
+/// Sends an event to our backend. Doesn't throw or report a failure, since such a report would need the backend, too.
 Task<> PostEvent(HttpClient client, UiData event, QString content) {
     bool isSent = false;
     try {

@@ -163,7 +163,7 @@ private:
 class CSV_MetadataGroup {
 public:
     /// Reads the metadata sheets among these files, and ignores all other files. Returns a text for the user, with the
-    /// number of rows and all problems. The text is empty if there is no sheet. An unreadable sheet is reported to the
+    /// number of rows and all problems. The text is empty if there is no sheet. An unreadable sheet is reported to our
     /// backend, and the others are still used.
     Task<QString> ParseFromPaths(QStringList paths);
 

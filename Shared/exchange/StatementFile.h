@@ -18,7 +18,7 @@ public:
         std::vector<QStringView> lines;
     };
 
-    /// Reads the whole file. Call this on the pool, since it may take long. If a line is invalid, reports it to the
+    /// Reads the whole file. Call this on the pool, since it may take long. If a line is invalid, reports it to our
     /// backend and throws Exception with a message for the user, so that no part of the file is imported.
     explicit StatementFile(const QString& path);
     Q_DISABLE_COPY_MOVE(StatementFile)

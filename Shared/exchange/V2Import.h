@@ -50,7 +50,7 @@ private:
     int failedCount_ = 0;
 };
 
-/// Reports to the backend when the assets of version 2 were uploaded to the site Lumbre. The backend can't get these
+/// Reports to our backend when the assets of version 2 were uploaded to the site Lumbre. The backend can't get these
 /// dates in another way. Throws TaskCancelled if `stop` is requested.
 Task<> SendV2UploadDates(std::stop_token stop);
 

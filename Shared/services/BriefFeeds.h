@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-// Neither feed needs a sign-in. Both classes report a failure and throw it like ServiceClient::SendAndParseAsync.
+// The feeds list briefs: requests of the agency for certain pictures or videos. Neither feed needs a sign-in. Both
+// classes report a failure to our backend, and throw it like ServiceClient::SendAndParseAsync.
 
 /// The client of the first feed of briefs. So far, only tests use this.
 class FIRCmd {

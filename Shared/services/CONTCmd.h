@@ -60,10 +60,12 @@ struct CONT_Member {
 
 void ReadFromKRT(RewardFields& reward, const CONT_Member& member);
 
-/// The client of the server behind the agency's app for contributors. So far, only tests use this.
+/// The client of the server behind the agency's app for contributors. So far, only tests use this class and its caller,
+/// sync/SyncStanding.h.
 ///
-/// It uses the session of the portal's web site, and signs in there if necessary. Failures are reported, and thrown as
-/// ServiceClient::SendAndParseAsync does. If the server answers with a sign-in page, that is an APIKRTAuthException.
+/// It uses the session of the portal's web site, and signs in there if necessary. The functions report a failure to our
+/// backend, and throw it like ServiceClient::SendAndParseAsync. If the server answers with a sign-in page, they throw
+/// APIKRTAuthException.
 class CONTCmd {
 public:
     /// Checks that the server accepts the user. Throws if it doesn't.

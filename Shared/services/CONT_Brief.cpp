@@ -93,7 +93,7 @@ std::optional<DateTime> CONT_Brief::ExpiresAt() const {
     if (const auto date = ParseDate(*expiry))
         return date;
     bool isDayCount = false;
-    // Today counts as the first of the remaining days.
+    // The text may be a number of days, such as "3 days". Today counts as the first of them.
     if (const int days = expiry->section(' ', 0, 0).toUShort(&isDayCount); isDayCount)
         return DateTime::Today().AddDays(days - 1);
     VL::ReportAppEvent(AppEvent::BriefDateUnreadable, nullptr,

@@ -26,8 +26,8 @@ struct CONT_Tag {
     }
 };
 
-/// A brief in the agency's app for contributors. The server sends most of the details only as text for people, so the
-/// functions below search this text for them.
+/// A brief in the agency's app for contributors. The server sends most details only within the title and the
+/// description, so the functions below search these texts for them.
 struct CONT_Brief {
     qint32 brief_id = 0;
     /// Both texts are HTML.
@@ -54,7 +54,8 @@ struct CONT_Brief {
 
     std::optional<DateTime> StartsAt() const { return ParseDate(start); }
 
-    /// Returns the day on which the brief expires, or none. Reports a text that it can't parse.
+    /// Returns the day on which the brief expires, or none if it never expires or `expiry` can't be parsed. Reports an
+    /// `expiry` that can't be parsed.
     std::optional<DateTime> ExpiresAt() const;
 
     /// Parses a date in one of several formats. Ignores the time of day.

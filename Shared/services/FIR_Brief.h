@@ -137,7 +137,7 @@ struct FIR_Brief {
 
 /// The answer of the first feed.
 struct FIR_Briefs : std::vector<FIR_Brief> {
-    /// Returns the first brief with this ID, or null.
+    /// Returns the first brief with this `meId`, or null.
     const FIR_Brief* GetForMeId(const QString& meId) const;
 
     static QString TitleAsHTML(const QString& text);
@@ -146,7 +146,7 @@ struct FIR_Briefs : std::vector<FIR_Brief> {
     static QString ErrorStr() { return {}; }
 };
 
-/// Copies the feed's data to a brief of the catalogue. Doesn't change what the user has marked.
+/// Copies the data of a received brief to a brief of the catalogue. Keeps the flag `Interested`, which the user sets.
 void ReadFromKRT(BriefFields& brief, const FIR_Brief& feed);
 
 } // namespace Velmora

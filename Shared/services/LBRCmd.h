@@ -10,7 +10,7 @@ class LBRCmd {
 public:
     enum class Kind { Photo = 0, Video = 1 };
 
-    /// Returns the data that an asset's page on Lumbre shows. Reports a failure and throws it like
+    /// Returns the data that an asset's page on Lumbre shows. Reports a failure to our backend, and throws it like
     /// ServiceClient::SendAndParseAsync.
     static Task<QByteArray> GetADPAsync(Kind kind, qint64 lumbreID, const Language& language, std::stop_token stop);
 };

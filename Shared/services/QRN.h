@@ -24,8 +24,8 @@ public:
     /// Returns how long to wait before the second, third and fourth attempt. LBRCmd uses the same values.
     static std::vector<int> GetRetryDelaySeconds() { return {2, 10, 30}; }
 
-    /// Sends a request and returns the body of the answer. Throws like ServiceClient::SendAndParseAsync. If a sign-in
-    /// is necessary and fails, throws APIQRNAuthException.
+    /// Sends a request and returns the body of the answer. Throws like ServiceClient::SendAndParseAsync. If the API
+    /// refuses a necessary sign-in, throws APIQRNAuthException.
     Task<QByteArray> ClientSendAsync(QRNKey key, HttpRequest request, const Language& language, QRNAuthenticate mode,
                                      std::stop_token stop) const;
 

@@ -145,7 +145,7 @@ Task<QByteArray> QRNCmd::GetSearchByImageAsync(QRNKey key, const QString& image,
 
 Task<QRN_Assets> QRNCmd::ReadAssetsAsync(QByteArray text) {
     QRN_Assets answer = co_await DeserializeAsync<QRN_Assets>(text);
-    // The API may leave out empty lists. But then it says that the number of results is 0.
+    // If nothing was found, the API may leave out the empty lists, and only say that there are 0 results.
     if (!answer.images && !answer.videos && (co_await DeserializeAsync<ResultCount>(text)).result_count == 0) {
         answer.images.emplace();
         answer.videos.emplace();

@@ -7,7 +7,8 @@
 
 namespace Velmora {
 
-/// The requests to the agency's image API. Each function reports a failure and throws it like QRN::ClientSendAsync.
+/// The requests to the agency's image API. Each function reports a failure to our backend, and throws it like
+/// QRN::ClientSendAsync.
 ///
 /// Functions that return a QByteArray don't parse the answer. If it contains assets, parse it with ReadAssetsAsync,
 /// otherwise as QRN_Boards or QRN_Board.
@@ -22,7 +23,8 @@ public:
     static Task<QByteArray> GetSearchPhraseAsync(QRNKey key, const QString& phrase, const Language& language,
                                                  const QString& fields, std::stop_token stop);
 
-    /// Returns those of the assets that a search can find. `kind` is one of the kinds in ServiceProtocol::Images.
+    /// Searches for assets by their IDs. The answer lacks those that are missing in the search index. `kind` is one of
+    /// the kinds in ServiceProtocol::Images.
     static Task<QByteArray> GetSearchIDsAsync(QRNKey key, const QString& kind, const QStringList& ids,
                                               std::stop_token stop);
 
@@ -39,7 +41,8 @@ public:
     static Task<QByteArray> GetKeywordsAsync(QRNKey key, bool videos, const QStringList& ids, const Language& language,
                                              std::stop_token stop);
 
-    /// These two functions return up to 100 assets by their master IDs.
+    /// These two functions return assets by their master IDs, which are the agency's IDs. A request may contain up to
+    /// 100 IDs.
     static Task<QByteArray> GetAssetsAsync(QRNKey key, bool videos, const QStringList& ids, const QString& fields,
                                            const Language& language, std::stop_token stop);
     static Task<QRN_Assets> GetAssetsByIDAsync(QRNKey key, bool videos, const QStringList& ids, const QString& fields,
@@ -55,8 +58,8 @@ public:
     static Task<QByteArray> GetSearchByImageAsync(QRNKey key, const QString& image, const Language& language,
                                                   std::stop_token stop);
 
-    /// Parses an answer on the pool. Throws if the text isn't an answer with assets. If it has neither assets nor
-    /// missing IDs, it must say that the number of results is 0: otherwise, an error would look like an empty result.
+    /// Parses an answer on the pool. Throws if the text isn't an answer with assets, so that an error doesn't look like
+    /// an empty result. An answer without any list is only valid if it says that there are 0 results.
     static Task<QRN_Assets> ReadAssetsAsync(QByteArray text);
 };
 

@@ -9,9 +9,9 @@ enum class QRNKey { AccountSite = 0, SecondBrand = 1, Agency = 2 };
 /// Which sign-in a request to the image API needs, besides the API key.
 enum class QRNAuthenticate {
     ApiKeyOnly = 0,
-    /// The user's own sign-in at this brand.
+    /// The user's own sign-in at the brand of the QRNKey.
     User = 1,
-    /// The user's own sign-in, or that of the program if the user has entered no credentials.
+    /// The user's own sign-in. If the user has entered no credentials, the program's own ones are used.
     UserOrFallback = 2,
 };
 

@@ -104,8 +104,8 @@ private:
     qint32 GetLargest(qint32 QRNW_Size::* dimension) const;
 };
 
-/// The client of Quarrin, the agency's main web site. It uses the session of the portal's web site if there is one.
-/// Failures are reported, and thrown as ServiceClient::SendAndParseAsync does.
+/// The client of Quarrin, the agency's main web site. It uses the session of the portal's web site if there is one. The
+/// functions report a failure to our backend, and throw it like ServiceClient::SendAndParseAsync.
 class QRNWCmd {
 public:
     /// Returns a web page with assets that the artist has published. The first page is number 1.

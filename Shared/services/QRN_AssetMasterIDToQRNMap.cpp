@@ -50,11 +50,12 @@ void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
             if (entry.OnKRT && entry.QUARRIN && !entry.QUARRIN->artist.isEmpty()
                 && ++useCounts[entry.QUARRIN->artist] == 1)
                 names << entry.QUARRIN->artist;
-    // Keep the stored names, since the import needs them to search for new assets. The known assets may only have
-    // disappeared from the site.
+    // If no names were found, keep the stored ones: the import needs them to search for new assets. The known assets
+    // may only have disappeared from the site.
     if (names.isEmpty())
         return;
-    // Don't change the account while counting: each change copies all of its data.
+    // Set all counts in one step at the end, and don't call AddQuarrinArtistName for each asset: every change of the
+    // account copies all of its data.
     Admin& admin = Dbs::Admin();
     admin.ResetQuarrinArtistNames();
     for (const QString& name : names)

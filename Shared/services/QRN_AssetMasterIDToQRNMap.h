@@ -10,7 +10,8 @@ namespace Velmora {
 /// What an import of the user's portfolio knows about one published asset.
 struct QRN_AssetForKey {
     QString MasterID;
-    /// True if only the search for the artist has found the asset: neither the catalogue nor the sales contain it.
+    /// True if only the search for the artist has found the asset. The other entries come from the catalogue or from
+    /// sales.
     bool DiscoveredByArtistSearch = false;
     /// The flags PublishedValid, PublishedLUMBRE and PublishedQUARRIN of the asset in the catalogue, as they were
     /// before the import.
@@ -57,7 +58,8 @@ public:
     /// such as a video for a photo, counts as not found.
     void SetForID(QRNKey key, bool video, const QString& masterID, std::shared_ptr<const QRN_Asset> asset);
 
-    /// Moves the images that weren't found on Quarrin to the videos.
+    /// Moves the images that weren't found on Quarrin to the videos. They may be videos, since some royalty statements
+    /// don't say what kind of asset was sold.
     void MoveMissingImagesToVideos();
 
     /// Replaces the account's artist names with those of the assets that certainly belong to the user. Changes nothing

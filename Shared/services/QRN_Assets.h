@@ -80,7 +80,7 @@ struct QRN_download_size {
 
 /// An image or a video of the image API. Only the members that the request asked for have values.
 struct QRN_Asset {
-    /// The master ID.
+    /// The agency's ID of the asset, which the catalogue calls MasterID.
     QString id;
     QString artist, copyright, title, caption, asset_family, collection_id, collection_name, collection_code, country,
         city, state_province;
@@ -113,6 +113,7 @@ struct QRN_Asset {
     std::optional<DateTime> DateCreated() const { return date_created; }
 
     std::optional<DateTime> DateSubmitted() const;
+    /// Returns the artist without the placeholder that the lists of ControlledValues use for a missing value.
     QString CleanedArtist() const;
     qint32 ValidKeywordCount() const;
     std::vector<std::shared_ptr<Term>> Terms() const;
@@ -126,7 +127,7 @@ struct QRN_Asset {
     // These functions return the addresses of previews. The text is empty if there is no such preview.
 
     QString GetThumbUrl(const char* sizeName, bool watermarked) const;
-    /// True if the asset has a preview of the kind that only videos have.
+    /// True if the asset has a preview of the size "poster", which only videos have.
     bool IsVideo() const;
     QString Thumb507Url() const;
     QString Thumb612Url() const;
@@ -140,7 +141,7 @@ struct QRN_Asset {
     qint32 LargestDownloadWidth() const;
     qint32 LargestDownloadHeight() const;
 
-    /// Returns the members that images and videos share, as a text for a report.
+    /// Returns the members of this class, but not those of QRN_Image, as a text for a report.
     QString AsJson() const;
 
     template <class V>

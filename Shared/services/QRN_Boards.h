@@ -16,7 +16,7 @@ struct QRN_DisplaySize {
 };
 
 struct QRN_BoardAsset {
-    /// The master ID.
+    /// The agency's ID of the asset, which the catalogue calls MasterID.
     QString id;
     QString asset_type;
     std::optional<DateTime> date_added;
@@ -68,8 +68,8 @@ struct QRN_Boards {
     }
 };
 
-/// Copies a message to a board of the catalogue. If it comes from the list of boards, this includes the type of the
-/// board, otherwise its assets.
+/// Copies a message to a board of the catalogue. `fromList` is true if the message comes from the list of boards. Then
+/// this function copies the type of the board, otherwise its assets.
 void ReadFromAPI(BoardFields& board, const QRN_Board& message, bool fromList);
 
 } // namespace Velmora

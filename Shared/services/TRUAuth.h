@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// Signs in at the agency's accounting service. Usually, the session of the portal's web site is sufficient. If the
-/// service doesn't accept it, this class sends the service's own password.
+/// Signs in at the agency's accounting service. Usually, the service accepts the session of the portal's web site. If
+/// it doesn't, this class sends the password that the user has for the service.
 class TRUAuth {
 public:
     /// True if the last sign-in succeeded.

@@ -23,7 +23,7 @@ Task<> SignInIfNeeded(bool needed, std::stop_token stop) {
         co_await TRUAuth::GetLoginAsync({}, stop);
 }
 
-/// If the session has expired, this call fails. Signs in again, so that the next call succeeds.
+/// Signs in again if the session has expired. The current request still fails, but the next one succeeds.
 Task<HttpResponse> RenewExpiredSession(std::stop_token stop, HttpResponse answer) {
     co_await SignInIfNeeded(WebSession::IsFromSignInPage(answer), stop);
     co_return answer;

@@ -77,10 +77,12 @@ struct TRU_AvailableContracts {
     }
 };
 
-/// The client of the agency's accounting service. So far, only tests use this.
+/// The client of the agency's accounting service. So far, only tests use this class and its caller,
+/// sync/SyncStanding.h.
 ///
-/// It signs in through TRUAuth if necessary. Failures are reported, and thrown as ServiceClient::SendAndParseAsync
-/// does. If the service asks for a sign-in instead of answering, that is a TRUAuthException.
+/// It signs in through TRUAuth if necessary. The functions report a failure to our backend, and throw it like
+/// ServiceClient::SendAndParseAsync. If the service asks for a sign-in instead of answering, they throw
+/// TRUAuthException.
 class TRUCmd {
 public:
     static Task<TRU_StatementPeriod> GetAvailableStatementPeriod(std::stop_token stop);

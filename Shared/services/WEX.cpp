@@ -98,7 +98,7 @@ void WEXAuth::InvalidateAuthToken() {
 }
 
 Task<> WEXCmd::TestAPIAsync() {
-    // This request has no event of its own. It uses that of KRTCmd::SetKeywordsLocaleAsync.
+    // There is no event for a failure of this request. So use the event of KRTCmd::SetKeywordsLocaleAsync.
     co_await ReportFailureAs(
         AppEvent::SetKeywordsLocaleFailed,
         WEX::ClientSendAndParseAsync<KRT_UserAccount>({.address = ServiceProtocol::Exchange::AccountPath}, {}));
