@@ -37,7 +37,7 @@ private:
         std::optional<AgencyRequest> request = {};
         qsizetype bodySize = 0;
         Time::time_point requestStartedAt = {};
-        /// How many requests this connection has sent.
+        /// How many requests have arrived. Only counted while AgencyServer::maxAnswersPerConnection sets a limit.
         int requestCount = 0;
     };
 
@@ -60,7 +60,7 @@ private:
     std::vector<std::shared_ptr<SelfSignedCertificate>> certificates_;
     double bytesPerSecond_ = 0;
     std::chrono::milliseconds latency_ = {};
-    /// When the simulated connection will have transferred all large messages so far.
+    /// When the simulated connection will have transferred all messages so far.
     Time::time_point bandwidthFreeAt_;
     std::vector<HeldAnswer> heldAnswers_;
 };

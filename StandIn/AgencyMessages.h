@@ -19,7 +19,7 @@ struct AgencyRequest {
     QByteArray rawQuery = {};
 };
 
-/// An answer of the stand-in. It can also be one of a service that fails.
+/// An answer of the stand-in. Tests also use it to simulate services that fail.
 struct AgencyAnswer {
     enum class Delivery {
         Complete,
@@ -58,7 +58,7 @@ struct AgencyAnswer {
 };
 
 /// A failure of a single request. With the first three, the service never gets the request. With the others, the
-/// service carries it out, but the program doesn't get the result.
+/// service carries out the request, but its answer is replaced, cut off or held back.
 enum class ServiceFault {
     Unavailable,
     Unauthorized,

@@ -32,8 +32,8 @@ public:
     explicit AgencyServer(quint16 port = 0, QString folder = {});
     ~AgencyServer();
 
-    /// After this number of answers, a connection accepts one more request and closes without answering it. 0 means no
-    /// limit.
+    /// How many requests are answered on each connection. The server still carries out the next request, but then
+    /// closes the connection without an answer. 0 means no limit.
     std::atomic<int> maxAnswersPerConnection = 0;
 
     /// Returns the URL of this path on the server.
@@ -48,7 +48,7 @@ public:
     /// Makes the program send all its requests to this server.
     void RedirectClients() const { RedirectClientsTo(Address()); }
 
-    /// Does the same for a server in another process.
+    /// Makes the program send all its requests to the server at this address. It may run in another process.
     static void RedirectClientsTo(const QString& address);
 
     /// Sets the answer to all requests whose paths begin with `pathPrefix`. Their service doesn't get these requests.
@@ -62,8 +62,8 @@ public:
     /// only one fault at a time: a new call replaces the previous one.
     void InjectFault(int nth, ServiceFault fault, const QString& pathPrefix = {}, int times = 1);
 
-    /// Returns the first request that failed because of InjectFault, such as "PUT portal/api/batches/7". Returns an
-    /// empty string if none has failed yet.
+    /// Returns the first request that failed since the last call of InjectFault, such as "PUT portal/api/batches/7".
+    /// Returns an empty string if none has failed yet.
     QString GetFaultyRequest() const;
 
     /// Simulates a slow connection, which all clients share. The latency is added to each answer. 0 and 0 switch the
@@ -87,8 +87,8 @@ public:
     /// Sends the answers that ServiceFault::Stall and AgencyAnswer::Stall have held back.
     void SendHeldAnswers();
 
-    /// Returns all recorded requests whose paths begin with `pathPrefix`, in the order of their arrival. A PUT request
-    /// of more than 1 MB has lost its body, which saves memory.
+    /// Returns all recorded requests whose paths begin with `pathPrefix`, in the order of their arrival. To save
+    /// memory, the server doesn't keep the body of a PUT request of more than 1 MB that a service has answered.
     std::vector<AgencyRequest> Requests(const QString& pathPrefix = {}) const;
     int CountRequests(const QString& pathPrefix) const;
 

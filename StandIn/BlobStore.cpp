@@ -89,7 +89,7 @@ void BlobStore::PutSigned(const QString& path, const QByteArray& archive) {
 
 QByteArray MakeZip(const std::vector<ZipEntry>& entries) {
     zip_source_t* target = zip_source_buffer_create(nullptr, 0, 0, nullptr);
-    // zip_close frees the buffer unless somebody else uses it. It is read below.
+    // Without this call, zip_close would free the buffer. But the archive is read from it afterwards.
     zip_source_keep(target);
     zip_t* archive = zip_open_from_source(target, ZIP_TRUNCATE, nullptr);
     for (const auto& [name, contents, mode] : entries) {

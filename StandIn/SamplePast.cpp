@@ -23,14 +23,14 @@ namespace Velmora {
 
 namespace {
 
-/// These pictures are on sale, but not on the portal. The program finds them only when it imports the portfolio.
+/// The number of pictures that are on sale, but not on the portal. The program finds them only when it imports the
+/// contributor's portfolio, and then puts them into a new batch. All of them are photos, because the program proposes
+/// the type of this latest batch for the user's next one.
 constexpr int PicturesOutsideBatches = 96;
 constexpr int BatchCount = 12, PicturesPerBatch = 16;
 constexpr int PictureCount = PicturesOutsideBatches + BatchCount * PicturesPerBatch;
 constexpr int BatchAgesInDays[BatchCount] = {1150, 1020, 880, 730, 590, 450, 330, 210, 24, 15, 6, 1};
-/// The positions of the batches that don't contain ordinary photos. The pictures outside batches are all photos, so
-/// that the import of the portfolio puts them into a batch of photos. This is then the latest batch, whose type the
-/// program proposes for the user's next one.
+/// The positions of the batches that don't contain ordinary photos.
 constexpr int VideoBatches[] = {1, 5}, IllustrationBatch = 2, EditorialBatch = 3;
 
 struct SampleBoard {
@@ -53,7 +53,7 @@ const SampleBoard SampleBoards[] = {
 struct SampleBrief {
     const char* title;
     const char* summary;
-    /// The items of this list are separated by semicolons, and those of `regions`, too.
+    /// `needs` and `regions` are lists, whose items are separated by semicolons.
     const char* needs;
     const char* regions;
     int photoIndex;
@@ -92,8 +92,8 @@ constexpr SampleBrief SampleBriefs[] = {
 class SamplePortfolioBuilder {
 public:
     explicit SamplePortfolioBuilder(AgencyServer& server) : server_(server), folder_(server.Folder() + "/past") {
-        // All dates are relative to the first start. Otherwise the statements would change with each start, and differ
-        // from those that the user has already imported.
+        // The dates of pictures and sales are relative to the first start of the stand-in. If they were relative to
+        // today, each start would create other statements than those that the user has already imported.
         const QString file = folder_ + "/past.json";
         QJsonObject state = LoadState(file);
         isFirstStart_ = state.isEmpty();
@@ -229,7 +229,7 @@ private:
                           .closed = BatchAgesInDays[batchIndex] > 30,
                           .createdAt = day};
         for (int i = 0; i < PicturesPerBatch; ++i) {
-            // Begin each batch with another photo, because the program shows the first one as the batch's cover.
+            // Begin each batch with another photo: the program shows a batch by its first one.
             const int pictureNumber = first + (i + 5 * batchIndex) % PicturesPerBatch;
             batch.contributions.push_back(MakeContribution(MakeWork(site, pictureNumber, day), pictureNumber,
                                                            BatchKind::GetForType(batch.Type())));
@@ -302,7 +302,7 @@ private:
     const QString folder_;
     bool isFirstStart_ = false;
     QDateTime firstStart_;
-    /// The terms of each photo in SamplePhoto::All().
+    /// The vocabulary's terms for the keywords of each photo in SamplePhoto::All().
     std::vector<std::vector<PublishedWork::Keyword>> keywordsByPhoto_;
 };
 

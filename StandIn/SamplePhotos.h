@@ -32,7 +32,7 @@ struct SamplePhoto {
 
 /// A place where sample pictures were taken.
 struct SampleTrip {
-    /// The ISO code of the country.
+    /// The country's code in Refs::Countries().
     const char* country;
     const char* city;
     const char* province;

@@ -158,13 +158,14 @@ constexpr TermGroup TermGroups[] = {
      "teamwork=Teamarbeit,success=Erfolg,creativity=Kreativität,tradition=Tradition,celebration=Feier,"
      "environment=Umwelt,sustainability=Nachhaltigkeit,friendship=Freundschaft,strength=Stärke,speed=Geschwindigkeit,"
      "time=Zeit,music=Musik,art=Kunst,luxury=Luxus,hiking=Wandern,cooking=Kochen,reading=Lesen,playing=Spielen"},
-    // The dictionary lacks some meanings of this word, so list all of them here.
+    // The English dictionary lacks some meanings of "jaguar", so list all of them here.
     {TermCategory::Subject, std::nullopt,
      "jaguar - big cat=Jaguar - Raubkatze,jaguar - sports car=Jaguar - Sportwagen,"
      "jaguar - Aztec warrior=Jaguar - Aztekenkrieger"},
 };
 
-/// The terms of the suggestions for colours. Their IDs are fixed in the program.
+/// The terms with which the program suggests keywords for colours. The program contains their IDs, so use the same
+/// ones.
 constexpr std::pair<qint32, const char*> Colors[] = {
     {95563, "aquamarine=Aquamarin"},
     {70958, "beige=Beige"},
@@ -214,7 +215,7 @@ std::vector<SampleVocabulary::Entry> MakeEntries() {
     std::vector<SampleVocabulary::Entry> entries;
     QSet<qint32> ids;
     const auto add = [&](qint32 id, const QString& words, TermCategory category, qsizetype popularity) {
-        // Some terms are in two lists of suggestions.
+        // Some terms are in two groups. Add them only once.
         if (!ids.contains(id))
             entries.push_back({id, words.section('=', 0, 0), words.section('=', 1), category, quint8(popularity)});
         ids << id;

@@ -61,8 +61,8 @@ QString RandomText();
 /// Returns the SHA-256 digest in lower-case hexadecimal digits.
 QByteArray Sha256Hex(QByteArrayView bytes);
 
-/// Reads what a service stored before its last restart. Returns an empty object if the file doesn't exist, and throws
-/// if it can't be read.
+/// Reads the data that a service has stored with SaveState. Returns an empty object if the file doesn't exist, and
+/// throws if it can't be read.
 QJsonObject LoadState(const QString& path);
 void SaveState(const QString& path, const QJsonObject& state);
 

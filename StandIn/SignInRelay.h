@@ -54,8 +54,8 @@ public:
     /// Returns the API key that each sign-in at this site gets.
     static QString GetApiKeyForSite(AgencySite site);
 
-    /// Returns the site of the latest sign-in. Whoever opens the portal's web site without a user name is signed in as
-    /// the contributor of this site.
+    /// Returns the site of the latest sign-in or renewal. Whoever signs in at the portal's web site without a user name
+    /// becomes the contributor of this site.
     std::optional<AgencySite> GetLastSignedInSite() const { return lastSignedInSite_; }
 
 private:

@@ -66,6 +66,8 @@ QString MeasurePreviewFreeze();
 QString MeasureSyncFreeze();
 QString MeasureSyncGrowth();
 
+/// All benchmarks, with the names that bench/run accepts. If a name ends in "-hold", the result is the longest time for
+/// which the window didn't respond.
 inline constexpr Case Cases[] = {
     {"save-hold", MeasureSaveFreeze},
     {"edit-save-hold", MeasureEditSaveFreeze},

@@ -14,7 +14,8 @@ QString MeasureAssetDigest() {
     selection.resize(10'000);
     return FormatMs(MeasureMedian([&] {
         return MeasureMs([&] {
-            // One query for each part of the digest. The first query calculates the whole part.
+            // An AssetDigest summarises the fields, keywords and releases of the selected assets. It does so when they
+            // are first needed, so query one of each.
             const AssetDigest digest(selection);
             digest.Field<QString>(FieldDef::Title);
             digest.Terms();

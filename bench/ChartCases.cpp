@@ -17,7 +17,7 @@ WebView& GetChartView() {
     return WebViews::Instance()->View(WebViews::Charts);
 }
 
-/// The main window with the statistics. Its next click would show the charts of all sales.
+/// The main window with the section "Statistics". ShowCharts opens its page with the charts of all sales.
 class ChartsWindow {
 public:
     ChartsWindow() {

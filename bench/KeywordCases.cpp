@@ -74,7 +74,8 @@ QString MeasureVocabularyFreeze() {
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = language; });
         longestFreeze =
             std::max(longestFreeze, MeasureLongestFreeze([] { return Macros::LoadTermData().LoadAsync(); }));
-        // Terms that are already in the catalogue keep their texts. Only another one shows which vocabulary is loaded.
+        // Check that the vocabulary was loaded. This takes a term that isn't in the catalogue yet, since the others
+        // keep their texts.
         const qint32 id = ++lastKnownID;
         if (Dbs::Terms()[id]->EnglishText() != QStringLiteral("%1 %2").arg(language->DisplayName).arg(id))
             return QStringLiteral("failed");

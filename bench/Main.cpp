@@ -55,8 +55,8 @@ protected:
     }
 
 private:
-    /// Longer freezes are printed, with the time at which they ended. `perf record -k monotonic` uses the same clock,
-    /// so you can find them in its profile.
+    /// Freezes of more than this number of milliseconds are printed, with the time at which they ended. `perf record -k
+    /// monotonic` uses the same clock, so you can find them in its profile.
     const int reportAboveMs_ = qEnvironmentVariableIntValue("BENCH_TELL_ABOVE_MS");
 };
 

@@ -27,7 +27,7 @@ QString MakeFile(const QTemporaryDir& folder) {
     return statement.WriteTo(folder.filePath("july.txt"));
 }
 
-/// The same values as in a record of the catalogue, but in the simplest possible form. Reading them is the baseline.
+/// The values of a sale in the simplest possible form. The import is compared with a loop that only reads these.
 struct PlainSale {
     static constexpr int AmountCount = 3;
 

@@ -58,6 +58,7 @@ public:
 
 private:
     double GetCpuTimeWithoutStandIn() {
+        // This answer is created on the stand-in's thread, so it can contain the processor time of that thread.
         agency_.SetAnswer("time", [](const AgencyRequest&) {
             return AgencyAnswer{.body = QByteArray::number(ReadClockMs(CLOCK_THREAD_CPUTIME_ID), 'f')};
         });

@@ -63,7 +63,8 @@ public:
         return freeze;
     }
 
-    /// Returns how long curl takes to send the same parts to addresses that were signed before.
+    /// Returns how long curl takes to upload the same photos, as a baseline. It sends only the parts of their files:
+    /// the portal's addresses for them are requested before.
     double MeasureCurl() {
         QString transfers;
         for (qint64 offset = 0, part = 1; offset < PhotoSize; offset += AWS::ChunkSize, ++part) {
@@ -113,8 +114,8 @@ QString MeasureUpload() {
     return FormatComparison(time, "curl with only the parts", session.MeasureCurl());
 }
 
-/// Measures the time until the last file has been uploaded. The submissions follow later: steps start at intervals of
-/// 50 ms.
+/// Measures the time until the last file has been uploaded. Excludes the submissions, which follow later: the program
+/// starts at most one every 50 ms.
 QString MeasureFileUpload() {
     UploadSession session;
     session.QueuePhotos();

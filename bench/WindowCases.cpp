@@ -187,7 +187,7 @@ static Task<> DeleteBatch(NSVLTableView* table, QUuid id) {
     co_await Delay(1000);
 }
 
-/// Deletes a batch with all assets of the catalogue. 2,000 of them have a review.
+/// Deletes a batch with all assets of the catalogue. At least 2,000 of them have a review.
 QString MeasureBatchDeletionFreeze() {
     ListWindow<BatchListController> window(UISection::Batches, 1);
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());

@@ -26,8 +26,8 @@ struct Sense {
     qint32 broaderTermOffset;
 };
 
-/// Returns the meanings of a word that a picture may show, at most four. The word must be in lower case and in its base
-/// form.
+/// Returns up to four meanings of a word, without those that photographers hardly use as keywords. The word must be in
+/// lower case and in its base form.
 std::vector<Sense> FindSenses(const QString& word);
 
 /// Returns the word itself and then other forms that the dictionary may list: for "wolves", also "wolf". Some of them

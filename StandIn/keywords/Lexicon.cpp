@@ -13,8 +13,8 @@ namespace {
 
 constexpr size_t MaxSuggestions = 24;
 
-/// Finds the sample terms with this text. A term with a qualifier, such as "jaguar - big cat", is also found by the
-/// word before it.
+/// Finds the terms of SampleVocabulary with this text. "jaguar" also finds terms that begin with this word and a dash,
+/// such as "jaguar - big cat".
 std::vector<Meaning> FindInSampleVocabulary(const QString& word, const QString& locale) {
     using Index = QHash<QString, std::vector<const SampleVocabulary::Entry*>>;
     const auto indexBy = [](QString SampleVocabulary::Entry::* member) {

@@ -221,7 +221,7 @@ QJsonObject BatchKind::ApplyWrite(const QJsonObject& before, const QJsonObject& 
             fields[name] = *member;
         else if (field == std::end(Fields))
             errors[name] = QJsonArray{"is not known"};
-        // The program sends the timecode of the poster frame whenever an asset has one, whatever the type of its batch.
+        // Accept poster_timecode for every type of batch: the program sends it whenever an asset has one.
         else if (!HasEditableField(name) && name != "poster_timecode")
             errors[name] = QJsonArray{"can't be set in a batch of this type"};
         else if (IsEmptyValue(*member))

@@ -46,7 +46,7 @@ FileMetadata FileMetadata::ReadFromFile(const QString& path) {
             metadata.keywords << text;
         else if (name == ColorMode)
             metadata.fields[property->field] = text == "1" ? "Black and white" : "Color";
-        // If a text exists in several languages, the first one is the default.
+        // If a text exists in several languages, keep the first one, which is the default.
         else if (property != std::end(Properties) && !metadata.fields.contains(property->field))
             metadata.fields[property->field] = text;
     };

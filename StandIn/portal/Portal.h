@@ -13,8 +13,9 @@ namespace Velmora {
 class AgencyServer;
 class PortalWebSite;
 
-/// The agency's portal, to which contributors submit their work. This class has the portal's data and plays its
-/// reviewers. `PortalAPI` and `PortalWebSite` answer the requests.
+/// The agency's portal, to which photographers submit their work. A photo, illustration or video on the portal is
+/// called a contribution. This class has the portal's data and plays its reviewers. `PortalAPI` and `PortalWebSite`
+/// answer the requests.
 ///
 ///     agency.GetService<Portal>()->Review(asset->KRTID(), Verdict::Revise);
 ///     EXPECT_EQ(agency.GetService<Portal>()->Contribution(asset->KRTID()).timesSubmitted, 1);
@@ -31,8 +32,9 @@ public:
         int confirmDelaySeconds = 0, readDelaySeconds = 0;
         /// How many of the next uploaded files turn out to be unreadable.
         int unreadableFileCount = 0;
-        /// The metadata of a new video file replaces the title, description and keywords that the program has written.
-        /// Keywords disappear even if the file has none.
+        /// After reading a new video, the portal replaces the title, description and keywords that the program has
+        /// written with those in the file. If the file has none, the portal invents a title and a description, and
+        /// deletes the keywords.
         bool overwritesVideoTexts = false;
         /// After reading a video, the portal fills in a title, a description and a keyword if the program has written
         /// none.
@@ -47,8 +49,8 @@ public:
         QString renumberedKeywordText = {};
         /// The answer to a keyword lookup leaves out unknown keywords, instead of listing them without terms.
         bool omitsUnknownKeywords = false;
-        /// How many of the first requests to authorize a part of a new contribution's file fail because the portal
-        /// doesn't find the contribution.
+        /// Files are uploaded in parts, and the program must request an address for each part. For each new
+        /// contribution, this many requests fail at first, because the portal doesn't find the contribution yet.
         int partRequestsNotFound = 0;
         /// How many of the next attempts to create a contribution fail because the portal is busy.
         int busyCreationCount = 0;
@@ -59,7 +61,7 @@ public:
         bool usesReleaseUploadIDs = false;
         /// The portal links a release to a contribution even if the release has no file.
         bool linksReleasesWithoutFile = false;
-        /// A contribution gets its master ID only when it is published.
+        /// A contribution gets its master ID, by which the agency's other services know it, only when it is published.
         bool assignsMasterIDOnPublication = false;
         /// Other names for the states of contributions, such as {{"awaiting_review", "queued"}}.
         QHash<QString, QString> stateNames = {};
@@ -67,8 +69,8 @@ public:
         bool listsOpenReviews = false;
         /// The review of a resubmission replaces the contribution's previous review. Otherwise it is a new one.
         bool reopensReviews = false;
-        /// The account contains only half of the data when requested as "me", and the other half when requested by its
-        /// ID.
+        /// A request for the account "me" returns only half of the user's data. A request for the same account by its
+        /// ID returns the other half.
         bool splitsAccount = false;
         /// The offset from UTC of all times that the portal sends.
         int utcOffsetMinutes = 0;
@@ -116,7 +118,7 @@ public:
     /// The batches of both sites by ID, in the order in which they were created.
     const std::map<QString, PortalBatch>& Batches() const { return batches_; }
 
-    /// After changing one of these records, call MarkChanged.
+    /// These functions return a record that the test may change. After a change, call MarkChanged with its batch.
     PortalBatch& Batch(const QString& id);
     PortalContribution& Contribution(const QString& id);
     PortalRelease& Release(const QString& id);
@@ -127,13 +129,14 @@ public:
     /// Returns copies of the contributions of all batches.
     std::vector<PortalContribution> Contributions() const;
 
-    /// Returns the uploaded file of a contribution or release. Empty until the upload is complete.
+    /// Returns the uploaded file of a contribution or release. Empty until the upload is complete. With `raster`,
+    /// returns the JPEG that an illustration may have besides its vector file.
     QByteArray File(const QString& id, bool raster = false);
 
     /// Returns a JPEG of the contribution that fits into a square of this size.
     QByteArray Picture(const QString& contributionID, int size);
 
-    /// Returns the address of that JPEG. Loading it needs no sign-in.
+    /// Returns the address from which anybody can download the JPEG that Picture returns.
     QString PictureAddress(const QString& contributionID, int size) const;
 
     /// Calls `visit` for each contribution that is on sale on this site, starting with the oldest batch.
@@ -158,8 +161,8 @@ public:
     /// `fields` has the names and formats of the API. An empty value deletes a field. Fields that aren't listed stay.
     void Edit(const QString& id, const QJsonObject& fields, const PortalKeywordChange& keywords = {});
 
-    /// Returns the fields of the batch `ownID`, or of a new batch, after writing `body` to them. Throws an HttpError
-    /// that lists all invalid fields.
+    /// Returns the fields that a batch has after a client has written `body` to it. `ownID` is the ID of the batch, and
+    /// empty for a new one. Throws an HttpError that lists all invalid fields.
     QJsonObject MergeBatchFields(AgencySite site, const QString& type, const QJsonObject& body,
                                  const QString& ownID = {}) const;
 

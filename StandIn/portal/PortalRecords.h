@@ -31,6 +31,7 @@ struct PortalAccount {
     QString Name() const { return firstName + ' ' + lastName; }
 };
 
+/// A photo, illustration or video that was uploaded to the portal.
 struct PortalContribution {
     enum class State { Open, Invalid, AwaitingReview, Resubmitted, Revisable, Rejected, Published };
 
@@ -40,7 +41,8 @@ struct PortalContribution {
         QDateTime submittedAt, publishedAt, shownUntil;
     };
 
-    /// `Portal::Add` fills in missing IDs. Only contributions on Lumbre have a `lumbreID`.
+    /// All services of the agency know a published contribution by its `masterID`. On Lumbre, it also has a `lumbreID`.
+    /// `Portal::Add` fills in missing IDs.
     QString id = {}, masterID = {}, lumbreID = {};
     State state = State::Open;
     /// Metadata and file names, by the names that the API uses: `fields["headline"]`, `fields["file_name"]`. Each value
@@ -58,7 +60,7 @@ struct PortalContribution {
     QDateTime createdAt = {}, updatedAt = {}, submittedAt = {}, publishedAt = {};
     /// How many more requests for this contribution report that the portal hasn't extracted the file's metadata yet.
     int pollsUntilExtracted = 0;
-    /// How many more requests to authorize a part of its file fail because the portal doesn't find the contribution.
+    /// How many more requests to upload a part of the file fail because the portal doesn't find the contribution yet.
     int partRequestsNotFound = 0;
     /// When the upload of the latest file finished, and whether the portal has since confirmed and read that file.
     QDateTime fileReceivedAt = {};
@@ -91,6 +93,7 @@ struct PortalKeywordChange {
     QStringList added = {}, removed = {};
 };
 
+/// A signed document in which a person or an owner allows the use of contributions.
 struct PortalRelease {
     QString id = {};
     QJsonObject fields = {};
@@ -100,6 +103,7 @@ struct PortalRelease {
 
 enum class Verdict { Accept, Revise, Reject };
 
+/// The reviewers' decision about one or more contributions of a batch.
 struct PortalReview {
     struct Reason {
         QString title, description;
@@ -115,10 +119,11 @@ struct PortalReview {
     bool isOpen = false;
 };
 
+/// A group of contributions of one type, with their releases and reviews.
 struct PortalBatch {
     QString id = {};
     AgencySite site = AgencySite::Lumbre;
-    /// By the names that the API uses: `submission_name`, `submission_type`, `note`, `brief_id`, `event_id`,
+    /// The values by the names that the API uses: `submission_name`, `submission_type`, `note`, `brief_id`, `event_id`,
     /// `event_type`.
     QJsonObject fields = {};
     bool closed = false;

@@ -108,7 +108,8 @@ void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& 
             DelayNewState(*contribution, options.publicationDelaySeconds);
         contribution->state = States[size_t(verdict)];
         contribution->updatedAt = at;
-        // After a review, this field tells whether the nomination succeeded.
+        // The owner can nominate a contribution for the premium collection. After the review, the same field tells
+        // whether it was accepted there. So the field of a rejected contribution becomes false.
         if (constexpr QStringView nominated = u"nominate_for_tallisk_plus";
             verdict == Verdict::Reject && contribution->fields.contains(nominated))
             contribution->fields[nominated] = false;

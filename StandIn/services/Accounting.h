@@ -20,7 +20,7 @@ public:
     struct ServiceOptions {
         /// Writes contract IDs with six digits, such as 004711.
         bool padsContractIDs = false;
-        /// Leaves out the columns AssetType and Exclusive.
+        /// Leaves the columns AssetType and Exclusive out of the royalty statements.
         bool omitsTypeColumns = false;
     } options;
 

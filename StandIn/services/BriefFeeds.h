@@ -41,7 +41,8 @@ public:
 
     FeedBrief& Add(FeedBrief brief);
 
-    /// Returns the answer of the second feed, which the portal sends, too.
+    /// Returns all briefs as a JSON object whose keys are their IDs. The second feed (DO) and the portal send this
+    /// answer.
     QJsonObject MakeListByID() const;
 
 private:

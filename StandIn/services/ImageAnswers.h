@@ -2,8 +2,8 @@
 
 #include "StandIn/services/Library.h"
 
-/// Creates the JSON objects that the image API returns. They contain all fields that the API knows. Fields without a
-/// value are null.
+/// Creates the JSON objects that describe works and boards in the answers of the image API. They contain all fields
+/// that the API offers, even those that a request doesn't ask for.
 namespace Velmora::ImageAnswers {
 
 QJsonObject MakeHit(Library& library, const PublishedWork& work, AgencySite brand);

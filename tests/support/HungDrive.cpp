@@ -16,6 +16,7 @@ namespace Velmora {
 
 namespace {
 
+/// True while a HungDrive exists. Otherwise accesses to files needn't lock the mutex.
 std::atomic<bool> isWatched = false;
 std::mutex driveMutex;
 std::condition_variable stateChanged;
@@ -43,7 +44,7 @@ void WaitUntilResumed(std::unique_lock<std::mutex>& lock) {
     stateChanged.notify_all();
 }
 
-/// Called before each access to a file.
+/// Called before each access to a file, on any thread.
 void OnFileAccess(const char* call, const char* path) {
     if (!isWatched || !path)
         return;
@@ -56,7 +57,7 @@ void OnFileAccess(const char* call, const char* path) {
         WaitUntilResumed(lock);
 }
 
-/// Called before fsync.
+/// Called before fsync, which blocks even the main thread. `file` is a file descriptor.
 void OnFlush(int file) {
     if (!isWatched)
         return;
@@ -86,7 +87,7 @@ HungDrive::HungDrive(const QString& path, Kind newKind) {
 
 HungDrive::~HungDrive() {
     Resume();
-    // Wait until all threads have woken up. Otherwise a late one would get caught by the HungDrive of the next test.
+    // Wait until all blocked threads have continued. Otherwise the HungDrive of the next test could block them again.
     std::unique_lock lock(driveMutex);
     stateChanged.wait(lock, [] { return waitingCount == 0; });
     isWatched = false;
@@ -115,7 +116,8 @@ QStringList HungDrive::GetFlushedFiles() {
 
 } // namespace Velmora
 
-// These functions replace those of the C library, also for Qt and all other libraries.
+// Linux calls these functions instead of those with the same names in the C library, even from Qt and other libraries.
+// Each of them first informs HungDrive, and then calls the original function.
 
 #define FIND_ORIGINAL(function) static auto* const original = Velmora::FindOriginal(&::function, #function)
 

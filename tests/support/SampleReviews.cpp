@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-/// A person or place with a release. Persons have the colours of their painted portrait.
+/// A person or place with a release. The colours are those of the person's portrait, which PaintPortrait paints.
 struct Signatory {
     const char* name;
     ReleaseType type = ReleaseType::Property;
@@ -46,7 +46,7 @@ constexpr Signatory Signatories[] = {
     {"Temple Garden, Nikko"},
 };
 
-/// How many of the releases are in use. Every third series of photos has one of them.
+/// How many of the releases are linked to photos. The last ones stay unused.
 constexpr int UsedReleaseCount = int(std::size(Signatories)) - 3;
 
 constexpr const char* NotesOfRejected[] = {

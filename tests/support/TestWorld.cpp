@@ -80,7 +80,8 @@ TestWorld::TestWorld()
 }
 
 void TestWorld::WaitForPoolWork() {
-    // Code that continues after its work on the pool may start more work there.
+    // When work on the pool has finished, its caller continues on the main thread and may start more work. So wait
+    // several times.
     for (int round = 0; round < 8; ++round) {
         Pool::WaitForDone();
         ProcessDueEvents();
