@@ -67,7 +67,7 @@ TEST(DateTime, StoredBitsAreReadUnchangedAndInvalidOnesThrow) {
         EXPECT_THROW(DateTime::FromBinary(qint64(binary)), Exception);
 }
 
-TEST(DateTime, ComparesDisplayedTimesWhateverTheirKind) {
+TEST(DateTime, ComparesWallClockTimesWhateverTheirKind) {
     const DateTime utc(2021, 7, 1, 12, 0, 0, 0, Kind::Utc);
     const DateTime local(2021, 7, 1, 12, 0, 0, 0, Kind::Local);
     EXPECT_EQ(utc, local);

@@ -73,7 +73,7 @@ TEST_F(BackupTest, OldBackupsAreDeletedSoThatTheOthersAreSpreadOverTime) {
     EXPECT_EQ(Events(), std::vector{AppEvent::UnknownBackupFolder});
 }
 
-TEST_F(BackupTest, AfterAYearOfUseOneBackupIsStillFromTheLastTwoWeeks) {
+TEST_F(BackupTest, OneOfTheOlderBackupsIsAlwaysFromTheLastTwoWeeks) {
     constexpr size_t MaxOlderBackups = 7;
     std::vector<DateTime> kept;
     for (int hour = 0; hour < 365 * 24; ++hour) {
