@@ -54,7 +54,8 @@ Clock& Clock::Current() {
 
 void Timer::Start(qint64 milliseconds) {
     alarm_ = Clock::Current().SetAlarm(milliseconds, [this] {
-        // The action may restart or destroy this timer. So copy what is needed before, and access no member afterwards.
+        // The action may restart or destroy this timer. So move or copy both members first, and access no member
+        // afterwards.
         const auto expiredAlarm = std::shared_ptr<Clock::Alarm>(std::move(alarm_));
         const auto action = action_;
         if (action)

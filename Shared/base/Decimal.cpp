@@ -52,8 +52,8 @@ std::pair<Magnitude, int> FitInto96Bits(const Number& value, int scale) {
     ThrowTooLarge();
 }
 
-/// Converts two magnitudes to the larger of their scales, and passes them to `use`. Their type is 128 bits wide if both
-/// surely fit, because calculating with 256 bits is slower.
+/// Converts two magnitudes to the same scale, the larger of the two, and passes them to `use`. If both surely fit into
+/// 128 bits, they are passed in this size, because calculating with 256 bits is slower.
 template <typename Use>
 auto AlignScales(Magnitude a, int scaleA, Magnitude b, int scaleB, Use use) {
     const Magnitude factorA = PowersOfTen[std::max(scaleB - scaleA, 0)];
@@ -115,8 +115,8 @@ Decimal Decimal::FromDouble(double value) {
 }
 
 std::optional<Decimal> Decimal::Parse(QStringView text, bool allowGroups) {
-    // Digits after the last one that a decimal can store still influence how it is rounded. But after this many digits,
-    // ignore the rest.
+    // A decimal has at most 29 digits. Read more of them, because they decide how the last one is rounded. But after
+    // this many, ignore all further decimal places.
     constexpr int maxDigits = 58;
     text = text.trimmed();
     const bool negative = text.startsWith(u'-');
@@ -177,8 +177,8 @@ std::array<quint32, 4> Decimal::ToWords() const {
 }
 
 double Decimal::ToDouble() const {
-    // If a double can store both numbers exactly, their quotient is rounded correctly. Otherwise, let Qt convert the
-    // text.
+    // The division below is only rounded correctly if a double stores the integer and the power of ten exactly. If one
+    // of them is too large for this, let Qt convert the text instead.
     if (high_ != 0 || low_ > quint64(1) << 53 || scale_ > 22)
         return ToString().toDouble();
     const double value = double(low_) / double(PowersOfTen[scale_]);

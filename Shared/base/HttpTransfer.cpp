@@ -9,8 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// The number of seconds for which a connection may be idle and is still used again. Servers close idle connections,
-/// and a request on a closed one gets no answer.
+/// A connection that was idle for more than this number of seconds isn't used again. Servers close idle connections,
+/// and a request on a closed connection gets no answer.
 constexpr long MaxIdleSeconds = 2;
 constexpr long UploadBufferSize = 512 * 1024;
 
@@ -47,7 +47,7 @@ CURL* HttpTransfer::CreateHandle() {
     SetOption(handle_, CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
     if (cookies) {
         SetOption(handle_, CURLOPT_SHARE, cookies->GetShareHandle());
-        // This loads no file, but libcurl ignores cookies unless this option is set.
+        // An empty name loads no file. But if this option isn't set, libcurl ignores all cookies.
         SetOption(handle_, CURLOPT_COOKIEFILE, "");
     }
     if (onBytesSent) {
@@ -87,7 +87,7 @@ void HttpTransfer::PrepareHeaders() {
             else
                 add(value.isEmpty() ? name + ';' : name + ": " + value);
         }
-    // A name without a value stops libcurl from adding a default header.
+    // libcurl adds these headers by itself. A name without a value prevents that.
     if (headers.Get("Content-Type").isNull())
         add("Content-Type:");
     if (headers.Get("Accept").isNull())
@@ -118,8 +118,8 @@ void HttpTransfer::PrepareConnection() {
     SetOption(handle_, CURLOPT_QUICK_EXIT, 1L);
     if (IsLoopback(QUrl::fromEncoded(url)))
         SetOption(handle_, CURLOPT_PROXY, "");
-    // Users can set this environment variable to the certificate authorities that they trust. libcurl doesn't read it
-    // itself.
+    // Users can set this environment variable to the path of a file with the certificate authorities that they trust.
+    // libcurl doesn't read it itself.
     if (const QByteArray authorities = qgetenv("SSL_CERT_FILE"); !authorities.isEmpty())
         SetOption(handle_, CURLOPT_CAINFO, authorities.constData());
     if (!pinnedKeys.isEmpty())
@@ -144,7 +144,8 @@ void HttpTransfer::HandleResult(CURLcode result) {
 bool HttpTransfer::ParseHeader(QByteArrayView line) {
     line = line.trimmed();
     if (line.startsWith("HTTP/")) {
-        // These may be headers of an interim answer, such as "100 Continue". Only the last answer counts.
+        // A new answer begins. If there are headers already, they belong to an interim answer, such as "100 Continue",
+        // and don't count.
         response.headers = {};
         const auto parts = line.toByteArray().split(' ');
         response.status = parts.value(1).toInt();

@@ -49,8 +49,8 @@ public:
 
     void UnwatchCpuClock(clockid_t cpuClock) {
         const std::lock_guard lock(mutex_);
-        // Keep counting the CPU time of this thread. Without it, the progress counter could happen to show its previous
-        // number, as if all work hung.
+        // Keep counting the CPU time of this thread or process. Without it, the progress counter could happen to show
+        // its previous number, as if all work hung.
         pastCpuMilliseconds_ += GetCpuMilliseconds(cpuClock);
         watchedClocks_.erase(std::ranges::find(watchedClocks_, cpuClock));
     }
@@ -87,7 +87,7 @@ private:
 
     QThreadPool pool_;
     const int normalThreadCount_ = pool_.maxThreadCount();
-    // This isn't a Timer, because Timer uses the clock of a test. Threads hang in real time.
+    // Don't use our class Timer. In a test, its time stands still, but threads hang in real time.
     QTimer growthTimer_;
     quint64 queuedCount_ = 0;
     std::atomic<quint64> startedCount_ = 0;

@@ -44,8 +44,8 @@ QString JoinKeywords(QStringList keywords) {
     return keywords.join(',');
 }
 
-/// Returns the XMP packet of any file, wherever it is in the file. In a large file, searches only the beginning and the
-/// end.
+/// Searches a file of any format for its XMP packet and returns it. In a large file, searches only the first and the
+/// last 10 MB.
 QByteArray FindXmpPacket(const QString& path) {
     constexpr qint64 SearchSize = 10'000'000;
     constexpr QByteArrayView Start = "<x:xmpmeta", End = "</x:xmpmeta>";
@@ -226,7 +226,7 @@ private:
         ReadXmp(xmp, packet);
     }
 
-    /// Uses the date in `text` only if no other tag has given one before. If the two dates differ, reports them to the
+    /// Uses the date in `text` only if no other tag has given one before. If the two dates differ, reports both to the
     /// backend as `event`.
     void ReadXmpDate(const QString& text, AppEvent event) {
         static const QRegularExpression offset(QStringLiteral("[Z+-]"));

@@ -112,8 +112,8 @@ float ParseRatio(const QString& text) {
     return divisor > 0 ? text.section(u'/', 0, 0).toFloat() / divisor : 0;
 }
 
-/// Returns the average frame rate. The other rate is far too high for videos of phones: their frames come at irregular
-/// times, and r_frame_rate must fit them all.
+/// Returns the average frame rate. The rate `r_frame_rate` is far too high for videos of phones: their frames come at
+/// irregular times, and this rate must fit them all.
 float GetFrameRate(const ProbedStream& stream) {
     const float average = ParseRatio(stream.avg_frame_rate);
     return average > 0 ? average : ParseRatio(stream.r_frame_rate);
@@ -157,7 +157,7 @@ Task<> FFMpeg::GetVideoThumbnail(QString video, QString picture, std::optional<d
     QStringList arguments = {"-v", "error", "-y", "-nostdin"};
     if (position)
         arguments << "-ss" << QString::number(*position, 'f', 3);
-    // The pixels of a video may not be square. Scale the frame, because those of a picture are.
+    // The pixels of a picture are square, but those of a video may not be. So scale the frame.
     arguments << "-i" << ToFileAddress(video) << "-vf" << "scale=iw*sar:ih,setsar=1";
     arguments << "-frames:v" << "1" << "-q:v" << "2" << "-f" << "image2" << "-update" << "1" << ToFileAddress(picture);
     co_await RunTool(program_, arguments, std::nullopt);

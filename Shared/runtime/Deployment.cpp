@@ -13,9 +13,9 @@ namespace {
 /// The deployment of a test, which replaces the one from the resources.
 std::optional<Deployment> replacement;
 
-/// True if deployment.json contains no key that can be trusted. Earlier versions came with the key below, whose private
-/// key everybody could read. If a user has edited deployment.json, upgrades don't replace the file, so it may still
-/// contain that key.
+/// True if deployment.json contains no key that can be trusted. Earlier versions came with the public key below, but
+/// everybody could read its private key. If a user has edited deployment.json, upgrades don't replace the file, so it
+/// may still contain that key.
 bool IsUnusableKey(const QString& key) {
     return key.isEmpty() || key == QStringLiteral("XdfgkJUJZ9dRmQmJandiJTGtUzG8vXLo2SOZkvhbj7I=");
 }

@@ -15,7 +15,7 @@ QLocale GetLocaleWithoutGroups() {
     return locale;
 }
 
-/// The format of a number: a letter and the number behind it.
+/// The format of a number, such as "N2": a letter and the number of digits.
 struct NumberFormat {
     explicit NumberFormat(QStringView format) {
         if (format.isEmpty())

@@ -27,8 +27,8 @@ namespace {
 /// Returns the encoding that Windows programs used for the user's language before Unicode. Some spreadsheet programs
 /// still use it.
 const char* GetLegacyEncoding() {
-    // If the program isn't translated into the user's language, it is in English. Then the system knows the user's
-    // language.
+    // Usually, the user's language is that of the program. But if the program is in English, it may not be translated
+    // into the user's language. In this case, use the language of the system.
     const QLocale programLocale(Phrases::Current().Language());
     const QLocale userLocale = programLocale.language() == QLocale::English ? QLocale() : programLocale;
     switch (userLocale.language()) {
@@ -90,7 +90,7 @@ QString DecodeUtf8OrLegacy(QByteArrayView bytes, bool isAmongLegacyLines) {
     if ((!unicode.hasError() || IsMostlyValid(text)) && !(isAmongLegacyLines && CountMisreadLetters(text) > 0))
         return text;
     QStringDecoder legacy(GetLegacyEncoding());
-    // Qt only knows these encodings if it was built with ICU, as in Debian.
+    // Qt only knows these encodings if it was built with ICU, as in Debian. If it doesn't know them, use Latin-1.
     return legacy.isValid() ? legacy(bytes) : QString::fromLatin1(bytes);
 }
 

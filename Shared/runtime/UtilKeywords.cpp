@@ -6,7 +6,7 @@ namespace Velmora {
 
 QStringList Util::ConditionKeywordString(const QString& text, bool smartSplit, const QLocale& keywordLanguage) {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r"));
-    // Text from web pages contains invisible characters, and bullets before the items of a list.
+    // Text from web pages contains invisible characters, and bullets before the items of a list. Remove both.
     static const QRegularExpression invisible(QStringLiteral("\\p{Cf}"));
     static const QRegularExpression bullets(QStringLiteral("(?<![^,\n])\\h*(?:[•‣◦⁃∙·▪●■]|[-–—*](?=\\h))\\h*"),
                                             QRegularExpression::UseUnicodePropertiesOption);

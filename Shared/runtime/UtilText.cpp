@@ -125,7 +125,7 @@ QString Util::TruncateString(const QString& text, int maximum) {
 }
 
 QString Util::AppendStringSuffix(const QString& name) {
-    // A number of four or more digits is a year or comes from a camera.
+    // Don't count up a number of four or more digits: it is a year or comes from a camera.
     static const QRegularExpression copyNumber(QStringLiteral("(?<= )[0-9]{1,3}$"));
     static const QRegularExpression trailingBlanks(QStringLiteral("\\s+$"));
     const auto match = copyNumber.match(name);

@@ -163,8 +163,8 @@ auto PersistableRootObject::ReadFirstUsable(QStringList paths) -> Task<std::shar
                 ReportUnreadable(path, std::current_exception());
                 found->result = LoadResult::Unreadable;
                 found->currentDamaged |= path == paths.first();
-                // Don't try an older copy of the file. It lacks everything that the newer version of the program has
-                // stored since.
+                // If a newer version of the program has written the file, don't try an older copy. The copy lacks
+                // everything that the newer version has stored since.
                 if (IsFromNewerVersion(std::current_exception()))
                     return found;
             }

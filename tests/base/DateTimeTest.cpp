@@ -63,6 +63,7 @@ TEST(DateTime, StoredBitsAreReadUnchangedAndInvalidOnesThrow) {
         EXPECT_EQ(back.ToBinary(), edge.ToBinary());
         EXPECT_EQ(back.Ticks(), edge.Ticks());
     }
+    // These ticks are after the year 9999. Each of the three kinds has one of them.
     for (const quint64 binary : {0x3FFF'0000'0000'0000U, 0x7FFF'FFFF'FFFF'FFFFU, 0xAFFF'0000'0000'0000})
         EXPECT_THROW(DateTime::FromBinary(qint64(binary)), Exception);
 }

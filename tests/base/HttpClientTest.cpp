@@ -196,7 +196,7 @@ TEST_F(HttpClientTest, AnErrorStatusIsReturnedAndALostConnectionThrows) {
     EXPECT_NE(GetFailureMessage(Settings(), {}), "") << "Half an answer was accepted";
     auto withoutServer = Settings();
     withoutServer.baseAddress = "http://127.0.0.1:1/";
-    EXPECT_NE(GetFailureMessage(withoutServer, {}), "");
+    EXPECT_NE(GetFailureMessage(withoutServer, {}), "") << "There is an answer although no server is running";
 }
 
 TEST_F(HttpClientTest, AnAnswerThatIsTooLongAfterUnpackingFails) {

@@ -95,9 +95,10 @@ TEST_F(ImageFilesTest, ReleasePicturesAreShrunkAndTheSmallOneCanShowThePortrait)
     EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(1600, 1067));
     EXPECT_EQ(ReadPreview(ImgSize::Large).size(), QSize(800, 533));
     EXPECT_EQ(ReadPreview(ImgSize::Small).size(), QSize(300, 200));
-    EXPECT_GT(ReadPreview(ImgSize::Small).pixelColor(150, 100).red(), 240);
+    EXPECT_GT(ReadPreview(ImgSize::Small).pixelColor(150, 100).red(), 240) << "the small picture lacks the portrait";
     ImageFiles::CreateScaledReleaseFromOrig(path, id, false);
-    EXPECT_LT(ReadPreview(ImgSize::Small).pixelColor(150, 100).red(), 20);
+    EXPECT_LT(ReadPreview(ImgSize::Small).pixelColor(150, 100).red(), 20)
+        << "the small picture shows only the portrait, not the whole page";
 
     ImageFiles::CreateScaledReleaseFromOrig(SavePicture(MakePicture(500, 400)), id, false);
     EXPECT_EQ(ReadPreview(ImgSize::Large).size(), QSize(500, 400));

@@ -27,13 +27,13 @@ struct NoteFields : PersistableObject {
 
 TEST(Records, BytesThatANewerVersionAddedAreWrittenBackUnchanged) {
     BinaryWriter newer;
-    constexpr qint32 GuidSize = 16, TextSize = 3, NewFieldSize = 2;
+    constexpr qint32 GuidSize = 16, TextSize = 3, NewFieldSize = 2, AnyFileID = 6;
     newer.WriteInt32(GuidSize + TextSize + NewFieldSize);
     newer.WriteGuid(QUuid::createUuid());
     newer.WriteString(u"ab");
     newer.WriteInt16(0x4142);
 
-    BinaryReader reader(newer.Bytes(), PersistID::Make(6));
+    BinaryReader reader(newer.Bytes(), PersistID::Make(AnyFileID));
     NoteFields note;
     EXPECT_TRUE(Unpersist(reader, note));
     BinaryWriter rewritten;
