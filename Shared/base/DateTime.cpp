@@ -34,7 +34,7 @@ public:
     qint64 OffsetAtUtc(qint64 utcTicks) const { return OffsetAt(utcTicks, &Transition::utc); }
 
     /// A clock change skips or repeats an hour. A time in this hour counts as standard time.
-    qint64 OffsetAtLocal(qint64 shownTicks) const { return OffsetAt(shownTicks, &Transition::local); }
+    qint64 OffsetAtLocal(qint64 wallClockTicks) const { return OffsetAt(wallClockTicks, &Transition::local); }
 
 private:
     /// A clock change: its time in UTC and in the new local time, and the new offset from UTC. All three are in ticks.
@@ -95,11 +95,11 @@ DateTime::DateTime(int year, int month, int day, int hour, int minute, int secon
     *this = FromTicks(DateToTicks(QDate(year, month, day)) + time.msecsSinceStartOfDay() * TicksPerMillisecond, kind);
 }
 
-DateTime DateTime::FromTicks(qint64 shownTicks, Kind kind) {
-    if (shownTicks < 0 || shownTicks > MaxTicks)
+DateTime DateTime::FromTicks(qint64 wallClockTicks, Kind kind) {
+    if (wallClockTicks < 0 || wallClockTicks > MaxTicks)
         ThrowInvalidDate();
-    const qint64 offset = kind == Kind::Local ? LocalZone::Get().OffsetAtLocal(shownTicks) : 0;
-    return DateTime(Pack(shownTicks - offset, kind));
+    const qint64 offset = kind == Kind::Local ? LocalZone::Get().OffsetAtLocal(wallClockTicks) : 0;
+    return DateTime(Pack(wallClockTicks - offset, kind));
 }
 
 DateTime DateTime::FromDate(QDate date) {
@@ -190,15 +190,15 @@ DateTime DateTime::WithKind(Kind kind) const {
 
 DateTime DateTime::AddTicks(qint64 ticks) const {
     const Kind kind = GetKind();
-    const qint64 shown = Ticks();
-    if (ticks > MaxTicks - shown || ticks < -shown)
+    const qint64 wallClockTicks = Ticks();
+    if (ticks > MaxTicks - wallClockTicks || ticks < -wallClockTicks)
         ThrowInvalidDate();
     if (kind == Kind::Local)
         // When the clocks are set back, an hour occurs twice. Adding to the UTC time gives a result in the right one of
         // them.
-        if (const DateTime moved(Pack(SignedTicks(binary_) + ticks, kind)); moved.Ticks() == shown + ticks)
+        if (const DateTime moved(Pack(SignedTicks(binary_) + ticks, kind)); moved.Ticks() == wallClockTicks + ticks)
             return moved;
-    return FromTicks(shown + ticks, kind);
+    return FromTicks(wallClockTicks + ticks, kind);
 }
 
 DateTime DateTime::AddUnits(double count, qint64 ticksEach) const {

@@ -29,7 +29,7 @@ public:
              Kind kind = Kind::Unspecified);
 
     /// Returns the date and time whose displayed time has these ticks.
-    static DateTime FromTicks(qint64 shownTicks, Kind kind = Kind::Unspecified);
+    static DateTime FromTicks(qint64 wallClockTicks, Kind kind = Kind::Unspecified);
 
     static DateTime FromDate(QDate date);
 
