@@ -7,9 +7,9 @@
 
 namespace Velmora {
 
-/// The program's source of time. All code gets the time and sets timers through this class, so that a test can replace
-/// it (see ManualClock) and never has to wait. Only UtcTicks and MonotonicMs may be called on other threads than the
-/// main thread.
+/// The program's source of time. The program gets the time and sets timers through this class, so that a test can
+/// replace it (see ManualClock) and never has to wait. Other threads than the main thread may only call Current,
+/// UtcTicks and MonotonicMs.
 class Clock {
 public:
     virtual ~Clock() = default;
@@ -26,7 +26,7 @@ public:
 protected:
     friend class Timer;
 
-    /// Destroying an alarm cancels it.
+    /// An action that waits until its time has come. Destroying the alarm cancels the action.
     class Alarm {
     public:
         virtual ~Alarm() = default;
@@ -35,7 +35,7 @@ protected:
     /// Runs the action once on the main thread after this time, unless the returned alarm is destroyed before.
     virtual std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> action) = 0;
 
-    /// The clock of a test, which replaces the system's clock. Null in the program.
+    /// The clock of a test, which replaces the system's clock. Null outside tests.
     static Clock* override_;
 };
 
@@ -52,7 +52,7 @@ public:
 
     void SetAction(std::function<void()> action) { action_ = std::move(action); }
 
-    /// Starts the timer. If it is already running, the time begins again.
+    /// Starts the timer. If it is already running, it starts again from the beginning.
     void Start(qint64 milliseconds);
 
     void Stop() { alarm_.reset(); }

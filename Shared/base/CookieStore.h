@@ -13,7 +13,8 @@ public:
     Q_DISABLE_COPY_MOVE(CookieStore)
     ~CookieStore();
 
-    /// Returns a handle for libcurl's transfers. With it, they send the stored cookies and store new ones.
+    /// Returns a handle for libcurl. Transfers that use it send the stored cookies, and store the cookies that they
+    /// receive.
     CURLSH* GetShareHandle();
 
     /// Adds a cookie. The line has the format of Netscape's cookie files.

@@ -126,7 +126,8 @@ DateTime DateTime::Today() {
 }
 
 DateTime DateTime::FromBinary(qint64 binary) {
-    // West of Greenwich, the last evening of the year 9999 is already the next day in UTC.
+    // Allow a local time one more day: west of Greenwich, the last evening of the year 9999 is already the next day in
+    // UTC.
     if (binary < 0 ? SignedTicks(binary) > MaxTicks + TicksPerDay : (binary & TicksMask) > MaxTicks)
         ThrowInvalidDate();
     return DateTime(binary);
@@ -194,8 +195,8 @@ DateTime DateTime::AddTicks(qint64 ticks) const {
     if (ticks > MaxTicks - wallClockTicks || ticks < -wallClockTicks)
         ThrowInvalidDate();
     if (kind == Kind::Local)
-        // When the clocks are set back, an hour occurs twice. Adding to the UTC time gives a result in the right one of
-        // them.
+        // When the clocks are set back, an hour occurs twice. To get a result in the right one of them, add to the time
+        // in UTC.
         if (const DateTime moved(Pack(SignedTicks(binary_) + ticks, kind)); moved.Ticks() == wallClockTicks + ticks)
             return moved;
     return FromTicks(wallClockTicks + ticks, kind);

@@ -10,9 +10,9 @@ namespace Velmora {
 /// A date and time in 64 bits, exactly as records store it: a number of ticks and a kind. A tick is 100 ns, counted
 /// from 0001-01-01.
 ///
-/// A local time stores its ticks in UTC. Its displayed time is that of this computer's time zone. The other two kinds
-/// store their displayed time. All functions use the displayed time: 12:00 local time equals 12:00 UTC. The year is
-/// always between 1 and 9999.
+/// A local time is stored in UTC, and converted to this computer's time zone whenever it is read. Times of the other
+/// two kinds are read as they are stored. The comments of this class call the result the wall-clock time. All functions
+/// use the wall-clock time. So 12:00 local time equals 12:00 UTC. The year is always between 1 and 9999.
 class DateTime {
 public:
     enum class Kind { Unspecified = 0, Utc = 1, Local = 2 };
@@ -28,7 +28,7 @@ public:
     DateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int millisecond = 0,
              Kind kind = Kind::Unspecified);
 
-    /// Returns the date and time whose displayed time has these ticks.
+    /// Creates a date and time from the ticks of its wall-clock time.
     static DateTime FromTicks(qint64 wallClockTicks, Kind kind = Kind::Unspecified);
 
     static DateTime FromDate(QDate date);
@@ -48,7 +48,8 @@ public:
 
     Kind GetKind() const;
 
-    /// Returns the ticks of the displayed time.
+    /// Returns the ticks of the wall-clock time: in this computer's time zone for a local time, and otherwise as
+    /// stored.
     qint64 Ticks() const { return binary_ < 0 ? LocalTicks() : binary_ & 0x3FFF'FFFF'FFFF'FFFF; }
 
     /// True if the stored ticks are 0, whatever the kind. Records store this value for "no date".
@@ -70,15 +71,15 @@ public:
     /// Returns 00:00 of the same day, with the same kind.
     DateTime AtMidnight() const;
 
-    /// Returns the same displayed time. An unspecified time becomes UTC. As a local time, it could be in an hour that a
-    /// clock change skips, and QDateTime would change it.
+    /// Returns the same wall-clock time. An unspecified time becomes UTC. If it became local, it could fall into an
+    /// hour that a clock change skips, and QDateTime would change it.
     QDateTime ToQDateTime() const;
 
     /// ToLocal treats an unspecified time as UTC. ToUtc treats it as local.
     DateTime ToLocal() const;
     DateTime ToUtc() const;
 
-    /// Changes the kind, but not the displayed time. So the result may be another moment.
+    /// Changes the kind, but not the wall-clock time: 12:00 UTC becomes 12:00 local time, which may be another moment.
     DateTime WithKind(Kind kind) const;
 
     DateTime AddTicks(qint64 ticks) const;
@@ -98,7 +99,7 @@ public:
     DateTime AddMonths(int months) const;
     DateTime AddYears(int years) const;
 
-    /// Returns the milliseconds from the other time to this one. Like DaysSince, it compares the displayed times.
+    /// Returns the milliseconds from the other time to this one. Like DaysSince, it compares the wall-clock times.
     qint64 MillisecondsSince(const DateTime& other) const { return (Ticks() - other.Ticks()) / TicksPerMillisecond; }
 
     double DaysSince(const DateTime& other) const { return double(Ticks() - other.Ticks()) / double(TicksPerDay); }

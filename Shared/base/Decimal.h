@@ -12,9 +12,9 @@ namespace Velmora {
 /// An exact decimal number for money and rates. It consists of an integer of up to 96 bits, a sign, and a scale: the
 /// number of decimal places, from 0 to 28.
 ///
-/// Results keep their decimal places: 1.10 + 2.20 is 3.30. They are rounded only if they don't fit into 96 bits. A
-/// number exactly between two others is rounded to the one with an even last digit ("ties to even"). Throws Exception
-/// if a result is too large.
+/// Results keep their decimal places: 1.10 + 2.20 is 3.30. They are rounded only if they have more than 28 decimal
+/// places or don't fit into 96 bits. A number exactly between two others is rounded to the one with an even last digit
+/// ("ties to even"). Calculations throw Exception if the result is too large.
 class Decimal {
 public:
     constexpr Decimal() = default;
@@ -29,11 +29,11 @@ public:
         }
     }
 
-    /// Converts the 15 significant digits that a double stores reliably.
+    /// Converts a double. Uses only its first 15 digits, because a double doesn't store more of them reliably.
     static Decimal FromDouble(double value);
 
     /// Reads a number such as "-1234.50". If groups are allowed, it may also be "1,234.50". Spaces around it are
-    /// ignored. Returns std::nullopt if the text is no number.
+    /// ignored. Returns std::nullopt if the text is no number, or if the number is too large.
     static std::optional<Decimal> Parse(QStringView text, bool allowGroups = true);
 
     /// Returns a number that is written in the source code: `Decimal::FromLiteral("0.35")`. Throws Exception if the

@@ -102,8 +102,8 @@ bool IsSecureAddress(const QUrl& address);
 ///     const HttpResponse answer = co_await client.Send({.address = "batches?page=2"});
 ///     answer.RequireSuccess();
 ///
-/// Requests run in parallel on a thread of their own and never block the main thread. They continue if their client is
-/// destroyed.
+/// All requests run in parallel on one background thread, and never block the main thread. They continue if their
+/// client is destroyed.
 ///
 /// A redirect to the same origin keeps the request's headers. A redirect to another origin drops the body and all
 /// headers that may contain keys or tokens.

@@ -16,7 +16,7 @@ public:
     static void Cancel(std::shared_ptr<HttpTransfer> transfer);
 
     /// Returns the number of transfers that have started and neither ended nor been cancelled. Tests compare it with
-    /// the requests that have arrived at their server.
+    /// the number of requests that have arrived at their server, to find out whether any is still on its way.
     static size_t GetRunningCount();
 };
 

@@ -12,21 +12,21 @@ namespace Velmora {
 
 enum class ListAction { Add, Remove, Replace, Move, Reset };
 
-/// A change of a list, which its event passes to the listeners.
+/// A change of an ObservableList. The event CollectionChanged passes it to the listeners.
 template <typename T>
 struct ListChange {
     ListAction Action = ListAction::Reset;
     std::vector<T> NewItems = {};
     std::vector<T> OldItems = {};
-    /// The index of the first new item and that of the first old item. -1 if the list doesn't provide them.
+    /// The index of the first new item, and the index of the first old item. -1 if the list doesn't report indexes.
     int NewStartingIndex = -1;
     int OldStartingIndex = -1;
 
     bool operator==(const ListChange&) const = default;
 };
 
-/// A list that raises CollectionChanged once after each change, even if no item was added or removed. An index outside
-/// the list throws std::out_of_range and changes nothing.
+/// A list that raises CollectionChanged after each call that may change it, even if that call has added or removed no
+/// item. An index outside the list throws std::out_of_range and changes nothing.
 template <typename T>
 class ObservableList {
 public:

@@ -22,8 +22,8 @@ struct PathInfo {
 /// Returns what is at this path, however long its drive takes to respond. If there is a timeout and the drive needs
 /// longer, the result is the same as for a missing file.
 ///
-/// A relative path always counts as missing. Of some assets, the portal only provides the file's name, and a file of
-/// that name in the working directory would be another one.
+/// A relative path always counts as missing. For some assets, the agency's portal provides only the file's name. A file
+/// with this name in the working directory would be a different one.
 Task<PathInfo> CheckPath(QString path, std::optional<qint64> timeoutMs = {});
 
 /// Returns the folder where the path's drive is mounted. It comes from the system's table of mounted drives, so a drive
@@ -31,7 +31,7 @@ Task<PathInfo> CheckPath(QString path, std::optional<qint64> timeoutMs = {});
 QByteArray FindMountPoint(const QString& path);
 
 /// Remembers which paths exist. Views use this class for details such as a link to a file: they show the last known
-/// state at once, and call RefreshAsync to update it. Of each drive, only one path is checked at a time.
+/// state at once, and call RefreshAsync to update it. On each drive, only one path is checked at a time.
 class CachedPathCheck {
 public:
     /// True if there was a file or folder at this path when it was last checked. False if it has never been checked.

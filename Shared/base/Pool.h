@@ -8,13 +8,16 @@
 namespace Velmora {
 
 /// The threads on which OnPool and CheckPath do their work. They are separate from Qt's global thread pool: Qt scales
-/// pictures there while the main thread waits, and a drive that doesn't respond blocks each thread that accesses it.
+/// pictures there while the main thread waits, and a drive that doesn't respond blocks each thread that accesses it. In
+/// Qt's pool, such a drive would freeze the program.
 class Pool {
 public:
     /// Runs work on a pool thread. If all threads hang, the pool adds further ones, so that the program can still save.
+    /// Main thread only.
     static void Start(std::function<void()> work);
 
-    /// Destroys an object on a pool thread. Freeing a large collection would block the main thread noticeably.
+    /// Destroys an object on a pool thread. Freeing a large collection would block the main thread noticeably. Main
+    /// thread only.
     template <typename T>
     static void DestroyInBackground(T object) {
         Start([sharedObject = std::make_shared<T>(std::move(object))] { *sharedObject = {}; });

@@ -44,14 +44,15 @@ public:
     /// Makes the pictures of a release from its document, which is a picture or a PDF file. With `showPortrait`, the
     /// small picture shows only the part of the page where release forms have the portrait of the model.
     ///
-    /// Returns the number of pixels of the document, or 0 if it can't be read. Documents with fewer than 10,000 pixels
-    /// get no pictures.
+    /// Returns the number of pixels of the document, or 0 if it can't be read. For a PDF file, these are the pixels of
+    /// the picture that was made from its first page. Documents with fewer than 10,000 pixels get no pictures.
     ///
     /// Throws Exception if a PDF file needs a password, if a picture has several pages or is too large, and if the
     /// results can't be saved.
     static qint64 CreateScaledReleaseFromOrig(const QString& path, const QUuid& releaseID, bool showPortrait);
 
-    /// Returns every third pixel of a picture, row by row. Returns no pixels if the file isn't a picture.
+    /// Returns every third pixel of a picture, row by row. Returns no pixels if the file isn't a picture. Throws
+    /// Exception if it is too large or has several pages.
     static std::vector<QRgb> GetPixelsForImagePath(const QString& path);
 };
 

@@ -18,7 +18,8 @@ enum class ImgSize {
     Large = 1,
     /// A preview of 300 pixels.
     Small = 2,
-    /// The document of a release: a picture of at most 1600 pixels, and the PDF file if it was one.
+    /// A picture of a release's document, up to 1600 pixels wide. If the document is a PDF file, this file is in the
+    /// folder, too.
     Release = 3,
     /// The lines of a royalty statement.
     Statement = 4,
@@ -66,16 +67,17 @@ public:
     static void DeleteAll(const QUuid& owner, ImgType type);
     static void DeleteAll(const QUuid& owner);
 
-    /// Copies a file to a path in the cache. When this function returns, the copy would survive a power cut. If copying
-    /// fails or is stopped, an incomplete copy remains, which DeleteAll can delete. Throws the same exceptions as
-    /// CopyAll.
+    /// Copies a file to a path in the cache. When this function returns, the whole copy is on the disk, so that a power
+    /// cut can't damage it. If copying fails or is stopped, an incomplete copy remains, which DeleteAll can delete.
+    /// Throws the same exceptions as CopyAll.
     static void Copy(const QString& from, const QString& to, const std::stop_token& stop = {});
 
     /// Copies all files of a record for another record. Throws Exception if this fails, and TaskCancelled if `stop` is
     /// requested, even in the middle of a long video. The caller then deletes the copies.
     static void CopyAll(const QUuid& from, const QUuid& to, const std::stop_token& stop);
 
-    /// Moves all files of a record to another record. They replace the same files of that record.
+    /// Moves all files of a record to another record. They replace the files that the other record has of the same kind
+    /// and type.
     static void MoveAll(const QUuid& from, const QUuid& to);
 
     /// Return the number of megapixels with two decimals, as a number or as a text for the user.

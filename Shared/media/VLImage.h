@@ -8,7 +8,7 @@ class QIODevice;
 
 namespace Velmora {
 
-/// A picture file that is stored in a record.
+/// A picture file that a record can store. So far, no record does.
 class VLImage {
 public:
     virtual ~VLImage() = default;

@@ -2,9 +2,8 @@
 
 namespace Velmora {
 
-/// The events that the program reports to our backend. Numbers from 1000 mean that an operation has failed, numbers
-/// from 2000 that another part of the program has failed, and numbers from 4000 are information. The backend knows the
-/// numbers, so never change one. Keep the list sorted.
+/// The events that the program reports to our backend. Numbers below 4000 count as failures, and the others as
+/// information. The backend knows the numbers, so never change one. Keep the list sorted.
 enum class AppEvent {
     StoragePartNotSent = 1000,
     ReleaseThumbNotDownloaded = 1001,

@@ -23,7 +23,8 @@ public:
     BusyCursor(const BusyCursor&) = delete;
     BusyCursor& operator=(const BusyCursor&) = delete;
 
-    /// Raised with true when a BusyCursor changes the pointer, and with false when it changes the pointer back.
+    /// Raised with true when the main window must show the busy pointer, and with false when it must show the normal
+    /// one again.
     static inline Event<bool> ShownChanged;
 
 private:

@@ -21,8 +21,9 @@ public:
     /// Decrypts a text in Base64. An empty text stays empty.
     static QString DecryptAesString(const QString& passphrase, const QString& cipher);
 
-    /// Encrypt and decrypt the records of a vocabulary file with AES-128 in CBC mode. The key is in deployment.json.
-    /// DecryptTermData throws Exception if the records were encrypted with another key.
+    /// Encrypt and decrypt the records of the agency's vocabulary, which the program downloads as a file. The method is
+    /// AES-128 in CBC mode, and the key is in deployment.json. DecryptTermData throws Exception if they were encrypted
+    /// with another key.
     static QByteArray EncryptTermData(const QByteArray& records);
     static QByteArray DecryptTermData(const QByteArray& cipher);
 };

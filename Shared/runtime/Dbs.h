@@ -75,15 +75,15 @@ public:
 
     static Velmora::UndoHandler& UndoHandler() { return Get<Velmora::UndoHandler>(); }
 
-    /// True if the account's records are loaded. Operations only start afterwards.
+    /// True if the account's records are loaded. Before that, the user can't start operations, such as an upload.
     static bool Loaded();
 
-    /// Raised when the account's records have been loaded.
+    /// Raised when the account's records have been loaded. So far, nothing listens to it.
     static Event<> LoadCompleted;
 
     /// Loads the account's databases. The settings and the account record are not among them: Env::Start has already
-    /// loaded these. Returns LoadResult::Unreadable if no copy of some database can be read. In that case, no data are
-    /// loaded or saved, and the program must end.
+    /// loaded these. Returns LoadResult::Unreadable if neither a database nor an older copy of it can be read. In that
+    /// case, no database is loaded, so that no save can overwrite its file, and the program must end.
     static Task<LoadResult> UnpersistFromFileAsync();
 
     /// Saves all databases that have changed. Returns true if it has written at least one. Don't call this directly,
@@ -115,7 +115,7 @@ public:
     /// for the user if some data couldn't be deleted.
     static Task<QString> DeleteAll();
 
-    /// Deletes the data of the program's older version.
+    /// Deletes the data that an older version of the program has left in a folder of its own.
     static Task<> DeleteAllV2();
 
     /// Destroys all members. The next use creates new ones. Only tests call this.

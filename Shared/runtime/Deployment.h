@@ -9,7 +9,7 @@
 namespace Velmora {
 
 /// The addresses, keys and passphrases that this installation of the program uses. They are read from the resource file
-/// deployment.json, which has the same names.
+/// deployment.json, where they have the same names.
 struct Deployment {
     /// Base addresses end with a slash, so that relative addresses can be appended to them.
     struct Addresses {
@@ -75,7 +75,8 @@ struct Deployment {
 
     struct Passphrases {
         QString UserName, Password, Handle, Event, Proxy;
-        /// For the requests and answers of the sign-in relay's three steps.
+        /// Our backend signs the user in at the agency's portal, in three steps: it gets the sign-in page, gets a
+        /// token, and renews the token. Each request and each answer has its own passphrase.
         QString PageRequest, PageAnswer, TokenRequest, TokenAnswer, RenewRequest, RenewAnswer;
 
         template <class V>

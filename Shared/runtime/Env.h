@@ -26,7 +26,8 @@ public:
     using Exception::Exception;
 };
 
-/// The program's environment: its folders, version, desktop and texts. Also starts and ends the core.
+/// The program's environment: its folders, version, desktop and texts. Also starts and ends the core, which is the
+/// program without its windows.
 class Env {
 public:
     /// The state of the running program. The application sets the paths, the version and the platform before it uses
@@ -35,7 +36,7 @@ public:
         /// The folder that contains the program's data folder.
         QString RootPath;
         /// The folder for the passwords and sign-ins of all accounts. It must be outside the data folder, because users
-        /// copy and share that one. If this path is empty, the account's record stores them.
+        /// copy and share the data folder. If this path is empty, the account's record stores them.
         QString SecretsPath = {};
         /// The folder of the program's resource files.
         QString ResourcePath;
@@ -45,7 +46,7 @@ public:
         std::shared_ptr<IPlatform> Platform;
         /// The name of the open account's folder.
         QString AccountDirName = "Account3";
-        /// True if the account's folders exist.
+        /// True if an account is open and its folders exist.
         bool Initialized = false;
         bool RestartRequested = false;
         /// The last asset that the user has copied on its own. The "Paste" command copies metadata from this asset.
@@ -56,11 +57,11 @@ public:
         /// True if ReportDbsFolderContents was called before. It sends only one report per run.
         bool DbsFolderReported = false;
         VL_LatestVersions LatestVersions = {};
-        /// Returns the path of the phrase file that was downloaded for a language. The file may not exist.
+        /// Returns the path of the downloaded file with the program's texts in a language. The file may not exist.
         std::function<QString(const QString&)> FindDownloadedPhrases = {};
     };
 
-    /// Returns the state of this run. Tests replace it completely.
+    /// Returns the state of the running program. Each test assigns a new one.
     static State& Current();
 
     static IPlatform& Platform() { return *Current().Platform; }
@@ -81,13 +82,14 @@ public:
     static void Init(const QString& accountDirName);
     static void CreateDataFoldersIfNotExists();
 
-    /// Returns the names of all account folders, except the one of the program's older version.
+    /// Returns the names of all account folders, except that of an older version of the program, which stored its data
+    /// in another format.
     static QStringList ListAccountDirNames();
     static QString FindNextFreeAccountDirName();
     static void CreateAccountDir(const QString& name);
 
-    /// Deletes the folder of the open account, or that of the program's older version. Returns the paths of some files
-    /// that couldn't be deleted.
+    /// Deletes the folder of the open account. With `olderLayout`, deletes the folder of an older version of the
+    /// program instead. Returns the paths of some files that couldn't be deleted.
     static Task<QStringList> DeleteDataPathRecursive(bool olderLayout);
 
     /// Starts the core: reads the settings, and opens the account that they name. Fill in Current() before, and open
@@ -138,12 +140,12 @@ public:
 
     static QString SoftNameWithVersion();
 
-    /// Returns a null version unless the user wants beta versions, too.
+    /// Returns the newest beta version. Returns a null version if the user doesn't want beta versions.
     static QVersionNumber LatestWantedBetaVersion();
     static std::optional<DateTime> LatestWantedBetaDate();
 
-    /// Returns the newest version that the user can install. As long as it is unknown, returns a null version, and the
-    /// names and paths below are meaningless.
+    /// Returns the newest version that the user can install. As long as it is unknown, returns a null version. The
+    /// functions below then return no usable names and paths.
     static QVersionNumber LatestReleaseOrBetaVersion();
     static DateTime LatestReleaseOrBetaDate();
 

@@ -28,8 +28,9 @@ enum class ReleaseType;
 
 enum class AlertStyle { Information = 0, Warning = 1, Critical = 2 };
 
-/// The functions of the desktop application that the core calls. The controls of windows have their own interfaces, see
-/// ControlInterfaces.h. Env::Platform() returns the object that implements this class.
+/// The functions of the desktop application that the core calls. The core is the code without windows, in the folder
+/// Shared. The controls of windows have their own interfaces, see ControlInterfaces.h. Env::Platform() returns the
+/// object that implements this class.
 class IPlatform {
 public:
     virtual ~IPlatform() = default;
@@ -41,15 +42,17 @@ public:
     /// action throws an exception, it is reported and not passed on.
     virtual void InvokeOnMainThread(std::function<void()> action) = 0;
 
-    /// Shows a message with one button, and returns when the user has closed it. The event loop continues meanwhile.
+    /// Shows a message with one button. On the main thread, returns when the user has closed it, and the event loop
+    /// continues meanwhile. On other threads, and while the user is logging out of the computer, returns at once and
+    /// shows the message later.
     virtual void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button = {}) = 0;
 
-    /// Asks the user a question with two buttons. Returns true if the user chooses the first phrase. The event loop
-    /// continues meanwhile, so records may have changed afterwards: fetch them again.
+    /// Asks the user a question with two buttons. Returns true if the user clicks the button with `confirmPhrase`. The
+    /// event loop continues meanwhile, so records may have changed afterwards: fetch them again.
     virtual bool UserConfirmsDialog(const QString& message, Phrase confirmPhrase, Phrase cancelPhrase,
                                     Phrase headingPhrase) = 0;
 
-    /// Shows for a few seconds at the bottom of the main window what the program has done.
+    /// Shows a text at the bottom of the main window for a few seconds. It says what the program has just done.
     virtual void ShowNote(const QString& text) = 0;
 
     /// Opens a window where the user can edit these assets. If it is already open, it shows these assets instead. With
@@ -57,8 +60,8 @@ public:
     virtual void DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
                           const std::weak_ptr<IDataGridVM<Asset>>& list = {}) = 0;
 
-    /// Opens the form of a batch. Without a batch, the form creates one, for this brief and this type of media if they
-    /// are given.
+    /// Opens the form of a batch. Without `batch`, the form creates a new one. If `brief` is given, which is the
+    /// agency's request for certain pictures or videos, the new batch belongs to it and has this type.
     virtual void DoBatch(const std::shared_ptr<Batch>& batch = {}, const std::shared_ptr<Brief>& brief = {},
                          MediaType type = {}) = 0;
 
@@ -98,14 +101,16 @@ public:
     /// Adds royalty statements.
     virtual void DoAddStatements() = 0;
 
-    /// Opens a web address in the browser. An address that is neither http nor https is refused and reported.
+    /// Opens a web address in the browser. An address that is neither http nor https isn't opened, but reported to our
+    /// backend.
     virtual void ShowInBrowser(const QString& address) = 0;
 
-    /// Opens a file or folder with the system's default program for it.
+    /// Opens a file or folder with the system's default program for it. If the path is that of a downloaded update,
+    /// starts the update.
     virtual void ShowInOS(const QString& path) = 0;
 
-    /// Removes the pictures of this record from the cache. Called when their files have changed. Any thread may call
-    /// this.
+    /// Removes the pictures of this record from memory, so that they are read from their files again. Called when these
+    /// files have changed. Any thread may call this.
     virtual void InvalidateForAssetID(const QUuid& id) = 0;
 
     /// Shows a section of the main window, and selects this record if there is one.

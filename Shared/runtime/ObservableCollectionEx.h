@@ -56,7 +56,8 @@ private:
     }
 
     ObservableList<T> list_;
-    /// Shared with events that are still waiting for the main thread when the list is destroyed.
+    /// The event. When the list is destroyed, some changes may still be waiting for the main thread, so they share the
+    /// event.
     std::shared_ptr<Event<const Change&>> changed_ = std::make_shared<Event<const Change&>>();
 };
 

@@ -70,9 +70,9 @@ private:
     Timer timer_;
 };
 
-/// Prepares on the pool what a view shows for some items, and then shows it. Only one request runs at a time. While it
-/// does, only the latest of the other requests is kept. T must be safe to read on the pool, such as the shared fields
-/// of a record. So far, only tests use this class.
+/// Prepares on a pool thread what a view shows for some items, and then shows it. Only one request runs at a time.
+/// While it runs, only the latest of the other requests is kept. Pool threads must be able to read a T safely, such as
+/// the shared fields of a record. So far, only tests use this class.
 template <typename T, typename V = void>
 class ItemThrottler;
 
@@ -88,7 +88,7 @@ template <typename T, typename V>
 class ItemThrottler final : public ItemThrottler<T> {
 public:
     using ItemPrepare = std::function<V(ThrottleReason, const std::vector<T>&)>;
-    /// Shows the prepared value. If the preparation has failed, this is an empty one.
+    /// Shows the prepared value. If the preparation has failed, the value is an empty one.
     using ItemAction = std::function<void(ThrottleReason, V, std::optional<QUuid>)>;
 
     ItemThrottler(ItemPrepare prepare, ItemAction show) : state_(std::make_shared<State>()) {

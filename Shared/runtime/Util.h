@@ -74,8 +74,8 @@ public:
     /// Inserts texts into an HTML page: {{123}} becomes the escaped text of phrase 123.
     static QString ReplaceTokens(const QString& page);
 
-    /// Replaces each letter with x and each digit with 0. A report may then contain the text even if there are names of
-    /// people in it. It still shows separators and quotes.
+    /// Replaces each letter with x and each digit with 0. So a report can show the separators and quotes of a text, but
+    /// not the names of people in it.
     static QString MaskLettersAndDigits(QString text);
 
     /// Returns all entries as one text: "{name=value,other=value}".
@@ -84,7 +84,7 @@ public:
     /// Returns the first three numbers of a version, such as "4.2.1".
     static QString VersionAsVerboseString(const QVersionNumber& version);
 
-    // Numbers. These texts have a decimal point and no group separators, whatever the locale.
+    // Numbers. All functions that return a text use a decimal point and no group separators, whatever the locale.
 
     static QString As5DecimalString(const Decimal& value) { return value.ToString(5); }
 
@@ -133,7 +133,7 @@ public:
     static int MonthsSince2000(const DateTime& value);
     static DateTime DateSince2000(int months);
 
-    /// Returns the date, but at least November 1, 2016, when the agency's portal opened.
+    /// Returns the date, or November 1, 2016 if the date is earlier. On that day, the agency's portal opened.
     static std::optional<DateTime> DateSinceKRT(const std::optional<DateTime>& value);
 
     /// Returns the average per month of a value that has grown from zero since this date. Returns 0 if there is no date
@@ -148,8 +148,8 @@ public:
     /// Returns a time in a video as hours, minutes, seconds and frames: "01:02:03:12".
     static QString TimeSpanWithFrames(qint64 milliseconds, double frameRate);
 
-    /// Moves a time in a video away from its first and last moments, where the picture is often black. Both times are
-    /// in milliseconds.
+    /// Moves a time away from the beginning and the end of a video, where the picture is often black. Both parameters
+    /// are in milliseconds.
     static qint64 BringTimecodeWithinBounds(qint64 timecode, qint64 duration);
 
     // Digests. The result is empty if the file doesn't exist or an error occurs.

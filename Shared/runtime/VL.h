@@ -31,7 +31,8 @@ public:
     /// exception.
     static void RegStartup2();
 
-    /// Reports an exception that no other code has caught. Env::Start passes this function to SetFailureHandler.
+    /// Reports an exception that no other code has caught. Env::Start passes this function to SetFailureHandler and
+    /// SetForgottenFailureHandler.
     static void ReportFailure(const std::exception_ptr& failure);
 
     /// Raised on the main thread for each reported event, even if it isn't sent to the backend.
@@ -41,8 +42,8 @@ public:
     static QString ExceptionToLog(std::exception_ptr failure);
 
     /// Sends a request to our backend. The request has a relative address. If the backend answers with an error, the
-    /// request is sent to the fallback address, and some seconds later to the first address again. Throws the same
-    /// exceptions as HttpClient::Send.
+    /// request is sent to the fallback address. If that answers with an error, too, the request is sent to the first
+    /// address again some seconds later. Throws the same exceptions as HttpClient::Send.
     static Task<HttpResponse> ClientRequestWithFallbackAsync(HttpRequest request);
 
     /// Raised on the main thread when the program may have learned of a newer version.

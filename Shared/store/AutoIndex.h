@@ -4,10 +4,10 @@
 
 namespace Velmora {
 
-/// Finds the records of a small collection by one of their fields. The index follows all changes that the collection
-/// announces. Loading the collection's file announces none, so call Invalidate after it.
+/// Finds the records of a small collection by one of their fields. The index listens to the events of the collection,
+/// and updates itself after each change. Loading the collection's file raises no event, so call Invalidate afterwards.
 ///
-/// For a large collection, use RecordIndex.
+/// For a large collection, use RecordIndex, which can be built without blocking the main thread.
 template <typename T, typename Key>
 class AutoIndex {
 public:

@@ -13,8 +13,8 @@ class Backup {
 public:
     Backup();
 
-    /// Makes the first backup a minute after the start of the program, and then at most one an hour, if a database file
-    /// has changed. Call this before each save. Throws no exceptions: a failure is reported, and the next attempt
+    /// Makes the first backup a minute after the start of the program, and then at most one in each hour, if a database
+    /// file has changed. Call this before each save. Throws no exceptions: a failure is reported, and the next attempt
     /// follows after a minute.
     Task<> BackupIfNeeded();
 

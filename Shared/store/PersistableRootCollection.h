@@ -10,8 +10,8 @@
 
 namespace Velmora {
 
-/// The base of the classes for records, such as `class Asset : public Record<AssetFields>`. The object exists as long
-/// as the record does. Its value is immutable, and each change replaces it.
+/// The base of the classes for records, such as `class Asset : public Record<AssetFields>`. The object stays the same
+/// as long as the record exists. But its value, the struct with the fields, is immutable, and each change replaces it.
 ///
 /// A collection finds the record by its key. This is the result of `Key()` in the fields, or else their `ID`. The key
 /// must never change.
@@ -38,7 +38,7 @@ public:
 
     const F& Data() const { return *fields_; }
 
-    /// Returns the immutable value. Use it to pass the record to the pool, or to compare it with a later value.
+    /// Returns the immutable value. Use it to pass the record to a pool thread, or to compare it with a later value.
     const std::shared_ptr<const F>& SharedData() const { return fields_; }
 
     /// True while this object is in a collection. A copy of the object isn't.
@@ -72,7 +72,7 @@ public:
             table_->Set(slot_, fields_);
     }
 
-    /// Copies the value of an edited copy. Returns false if both values are equal.
+    /// Replaces the value with that of an edited copy. Returns false if both values are equal.
     bool SwapIfDifferent(const Record& other) {
         if (fields_ == other.fields_ || *fields_ == *other.fields_)
             return false;
@@ -97,7 +97,7 @@ struct CollectionChange {
     Action action = Reset;
     /// The record that was added, changed or removed. Null for a reset, which may have changed all records.
     std::shared_ptr<T> item = {};
-    /// An ID that the code behind the change may pass on, so that listeners recognize this change.
+    /// The code that changes a record can pass an ID to the listeners, so that they recognize its own change.
     std::optional<QUuid> guid = {};
 };
 
@@ -144,7 +144,7 @@ public:
 
     bool ContainsKey(const Key& key) const { return contents_->slotsByKey.contains(key); }
 
-    /// Returns the values of all records. Copy the table to use it on the pool.
+    /// Returns the values of all records. Copy the table to use it on another thread.
     const RecordTable<Fields>& Values() const { return contents_->table; }
 
     class Iterator;
@@ -234,16 +234,16 @@ protected:
     std::function<ApplyFunction(BinaryReader&)> MakeParser() override;
 
 private:
-    /// The values of the records, and what is needed to find them. The pool fills a new object while it loads a file.
-    /// Then the main thread replaces the old object with it.
+    /// The values of the records, and what is needed to find them. While a file is being loaded, a pool thread fills a
+    /// new object. Then the main thread replaces the old object with it.
     struct Contents {
         RecordTable<Fields> table;
         QHash<Key, qint32> slotsByKey;
-        /// The slots of removed records, for new ones.
+        /// The slots of removed records. New records reuse them.
         std::vector<qint32> freeSlots;
-        /// The objects of the records, by slot. They are created when they are first needed, since most of a million
-        /// records never are. All objects of a group are created together. This is much faster if the whole list is
-        /// needed.
+        /// The objects of the records, by slot. They are created when they are first needed, because most of a million
+        /// records are never needed. All objects of a group are created together. This is much faster if the whole list
+        /// is needed.
         static constexpr qint32 RecordsPerGroup = 64;
         std::vector<std::unique_ptr<std::array<Item, RecordsPerGroup>>> recordGroups;
 
@@ -412,8 +412,8 @@ auto PersistableRootCollection<T>::MakeParser() -> std::function<ApplyFunction(B
             [&](std::shared_ptr<const Fields> value) {
                 heap.TrackAllocation(&contents.table[contents.Put(std::move(value))]);
             });
-        // After the last record, there are still bytes. A newer version of the program may have written them.
-        // Otherwise, the number of records or the length of one is damaged, and some records weren't read.
+        // Only a newer version of the program may have written more bytes after the last record. In any other file, the
+        // number of records or the length of one is damaged, and some records weren't read.
         if (from.BytesLeft() > 0 && from.MinorVersion() <= PersistID::CurrentMinor)
             throw RecordException(QStringLiteral("%1 bytes too many").arg(from.BytesLeft()));
         return [this, loaded] { contents_ = std::move(*loaded); };

@@ -82,7 +82,7 @@ public:
     /// them one after the other. If there is nothing to save, the returned function is empty.
     EncodeFunction BeginSave();
 
-    /// The snapshot of an object, which still has to be written.
+    /// The snapshot of an object, which still has to be written to its file.
     struct PendingSave {
         PersistableRootObject* root;
         EncodeFunction encode;
@@ -113,9 +113,9 @@ protected:
     virtual EncodeFunction MakeEncoder() const = 0;
 
     using ApplyFunction = std::function<void()>;
-    /// Returns a function that parses the decompressed file. It runs on the pool, and its reader starts after the
-    /// format number. It returns another function, which puts the result into the object on the main thread. If the
-    /// parser throws an exception, the file counts as unreadable, and an older one is tried.
+    /// Returns a function that parses the decompressed file on a pool thread. The reader starts behind the format
+    /// number. The parser returns another function, which puts the parsed data into the object on the main thread. If
+    /// the parser throws an exception, the file counts as unreadable, and an older one is tried.
     virtual std::function<ApplyFunction(BinaryReader&)> MakeParser() = 0;
 
     /// Called on the main thread after a file has been loaded. A collection can override it to link its records to

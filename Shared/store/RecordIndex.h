@@ -6,7 +6,7 @@ namespace Velmora {
 
 /// Finds records by a key other than their Guid, such as their ID on the portal.
 ///
-/// The first search builds the index, unless the pool has built it before:
+/// The first search builds the index, unless a pool thread has built it before:
 /// `index.SetEntries(index.BuildEntries(values))`. The collection must then call Update for each record that is added,
 /// changed or removed. If several records have the same key, Find returns any of them.
 template <typename T, typename Key>
@@ -16,7 +16,8 @@ public:
 
     struct Entries {
         QHash<Key, QUuid> idsByKey;
-        /// More records with a key that another record already has. Usually there are none.
+        /// If several records have the same key, `idsByKey` contains the first one, and `duplicates` the others.
+        /// Usually there are none.
         QMultiHash<Key, QUuid> duplicates;
     };
 

@@ -12,8 +12,8 @@ namespace Velmora {
 /// table.
 ///
 /// Copying the table is cheap, because the copy shares its chunks of 512 records with the original. Later changes of
-/// the original don't affect the copy. So the pool can save, sort or sum up the records of a copy while the main thread
-/// goes on.
+/// the original don't affect the copy. So pool threads can save, sort or sum up the records of a copy while the main
+/// thread changes the original.
 template <typename F>
 class RecordTable {
 public:

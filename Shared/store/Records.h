@@ -118,7 +118,8 @@ private:
     QByteArray buffer_;
 };
 
-/// The state that all readers of a file share. Use one object for each thread. The bytes of the file must outlive it.
+/// The state that the readers of a file share. If several threads read the file, each thread needs an object of its
+/// own. The bytes of the file must outlive it.
 class ReadContext {
 public:
     /// Returns the decoded text. Equal texts share one copy, because many records contain the same ones.
@@ -275,6 +276,7 @@ void Persist(BinaryWriter& to, const R& record) {
 template <Persistable R>
 bool Unpersist(BinaryReader& from, R& record) {
     const qint32 length = from.ReadInt32();
+    // The length -1 marks a record that was written without its length.
     if (length == -1)
         return record.UnpersistData(from);
     auto inner = from.MakeSubReader(length);
@@ -293,7 +295,7 @@ void PersistCollection(BinaryWriter& to, const Range& records) {
 
 namespace Detail {
 
-/// Report which records of a list couldn't be read. Any thread may call these functions.
+/// Report records of a list that couldn't be read or used. Any thread may call these functions.
 void ReportDamagedRecord(PersistID stored, qint32 count, qint32 index, const std::exception_ptr& failure);
 void ReportRefusedRecords(const char* type, qint32 refused);
 

@@ -30,8 +30,8 @@ struct FileReplacement {
     QString newPath;
     QString curPath;
     QString oldPath;
-    /// True if the current file is damaged. Then the next save doesn't move it to `oldPath`, but gives it a name of its
-    /// own and never deletes it.
+    /// True if the current file is damaged. The next save then doesn't move it to `oldPath`, where a later save would
+    /// delete it, but gives it a name of its own.
     bool keepDamaged = false;
 
     /// Writes a new current file and moves the former one to `oldPath`. If that fails, throws Exception and leaves the
