@@ -48,8 +48,8 @@ public:
     }
 
     /// Parses the body of an answer. If it isn't the expected JSON, throws APIParseException, or an Exception with the
-    /// portal's text if the body is an APIMessage instead of a list. Also reports the answer to our backend. Only if T
-    /// can be replaced by an APIMessage, and the body is neither, the caller must report it.
+    /// portal's text if the body is an APIMessage instead of a list. Reports such an answer to our backend, except in
+    /// one case: if T can be replaced by an APIMessage, but the body isn't one either, the caller must report it.
     template <typename T>
     static T Deserialize(const QByteArray& text) {
         if constexpr (std::same_as<T, APIVoid>) {

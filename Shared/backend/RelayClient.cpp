@@ -86,7 +86,7 @@ constexpr RelayStep RenewStep = {1930,
                                  AppEvent::RenewalRelayFailed};
 
 /// Reads the members of a JSON object. The backend may write their names with other upper and lower case, and put
-/// numbers in quotes, so accepts both.
+/// numbers in quotes, so this class accepts both.
 class LenientReader {
 public:
     explicit LenientReader(const QByteArray& text) : members_(Json::Read<OrderedMap<JsonValue>>(text)) {}

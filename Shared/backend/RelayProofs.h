@@ -48,7 +48,8 @@ Proofs ComputePageProofs(const Machine& machine, const QString& state, qint32 ti
 Proofs ComputeTokenProofs(const Machine& machine, const QString& runID, const QString& userName, qint32 ticks);
 Proofs ComputeRenewProofs(const Machine& machine, qint32 ticks);
 
-/// Computes the proofs for a knock, the unencrypted request. ProofHeader contains them.
+/// Computes the proofs for a knock, which is an unencrypted request. The request and its answer contain them in
+/// ProofHeader.
 Proofs ComputeKnockProofs(int seq, const Machine& machine, const QString& runID, const QString& state,
                           const QString& userName, const QString& nonce);
 

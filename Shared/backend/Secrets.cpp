@@ -29,7 +29,7 @@ QString RedactSecrets(QString text) {
         // belong to messages of the sign-in relay.
         {CompilePattern(R"re("(NAME|PERSON|F\d+|C\d{6})"\s*:\s*"[^"\\]*+(?:\\.[^"\\]*+)*+(?:"|\z))re"),
          "\"\\1\":\"…\""},
-        // The same members within a JSON text that is itself a value in JSON. Their quotes are escaped.
+        // Secret members of a JSON text that is itself a value in JSON. Their quotes are escaped.
         {CompilePattern(R"re((?<!\\)(\\+)"(NAME|PERSON|F\d+|C\d{6})\1"\s*:\s*\1".*?(?:(?<!\\)\1"|\z))re"),
          "\\1\"\\2\\1\":\\1\"…\\1\""},
         // The list of a model's ethnicities, with or without escaped quotes.

@@ -213,8 +213,8 @@ bool Asset::ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matche
             matchedTermIDs << autoTerm->ID();
             matched << text;
         }
-        // The user may have removed the term from the asset after the keyword had been matched. Then the term doesn't
-        // replace the keyword.
+        // If the user has removed the term from the asset since the keyword was matched, the asset still needs the
+        // keyword.
         if (hasAllTerms && (getsTerm || !autoTerm || TermRefs().Exists(autoTerm->ID())))
             coveredKeywords << text;
     }

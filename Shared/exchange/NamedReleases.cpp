@@ -23,8 +23,8 @@ namespace {
 
 using Item = Releases::Item;
 
-/// Splits a list of names at its commas. A name may contain commas itself, such as "Doe, Jane". So, from each position
-/// on, the longest text that is the name of an existing release counts as one name.
+/// Splits a list of names at its commas. A name may contain commas itself, such as "Doe, Jane". So the longest possible
+/// text that is the name of an existing release counts as one name.
 QStringList SplitNames(const QString& names) {
     const QStringList pieces = names.split(',');
     QStringList result;
@@ -58,8 +58,8 @@ bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGrou
             return true;
     const QString assetPath = asset.FileOrRasterOrigPath();
     const CSV_Metadata* row = sheets.GetForFilePath(QFileInfo(assetPath).path() + '/' + name);
-    // In the folder of a video, a row without a file extension may belong to another video. Then it doesn't show that
-    // this file is a photo.
+    // If the asset is a video, a row for "1" may describe the video "1.mov" and not the picture "1.jpg". So the row
+    // must contain the extension of a photo.
     return row && row->FileName() != "*"
            && (GetFileKind(assetPath) != FileKind::Video || GetFileKind(row->FileName()) == FileKind::Photo);
 }
@@ -94,7 +94,7 @@ std::optional<QByteArray> FindDocumentHash(const QString& filePath, const QStrin
         const bool isMatch =
             Util::StringEquals(file.fileName(), normalizedName)
             || (GetFileKind(fileName) == FileKind::Pdf && Util::StringEquals(file.completeBaseName(), normalizedName));
-        // The folder may contain documents of both Sıla and Sila, so prefer the exact spelling.
+        // The folder may contain documents of two models called Sıla and Sila, so prefer the exact spelling.
         if (isMatch && files->is_regular_file(error) && (found.empty() || Releases::MatchesSpelling(fileName, name)))
             found = files->path();
     }

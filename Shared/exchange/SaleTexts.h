@@ -22,7 +22,7 @@ public:
     /// Refs::PlaceForUnifiedIndex).
     static std::optional<qint16> ParseTerritory(QStringView text);
 
-    /// Returns 1 to 12.
+    /// Returns the number of the month, from 1 to 12.
     static std::optional<int> ParseMonth(QStringView text);
 };
 

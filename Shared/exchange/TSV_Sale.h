@@ -13,7 +13,7 @@ public:
     /// Throws Exception if a column is missing that every statement has.
     explicit TSV_SaleHeader(QStringView line);
 
-    /// Returns StatementType::Connect if the file has no column for the day of a sale.
+    /// Returns the type of the statement: Connect if the file has no column for the day of a sale, otherwise Regular.
     StatementType Type() const { return type_; }
 
     /// Returns the position of a column, or -1 if the file lacks it.

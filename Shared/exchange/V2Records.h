@@ -84,7 +84,7 @@ struct V2Terms : PersistableObject {
     bool UnpersistData(BinaryReader& from);
 };
 
-/// The file of tags from version 2. It is also read only to check that it isn't damaged.
+/// The file of tags from version 2. The program only reads it to check that it isn't damaged.
 struct V2Tags : PersistableObject {
     static constexpr qint32 FileID = 6;
 

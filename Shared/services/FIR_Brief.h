@@ -76,7 +76,7 @@ struct FIR_LocalizedInfo {
     }
 };
 
-/// A brief as the portal and both feeds send it.
+/// A brief as the portal and the feeds of FIRCmd and DOCmd send it.
 struct FIR_Brief {
     /// The languages in which a brief may have texts. English must be the first, since it is used if the user's
     /// language isn't in this list.
@@ -135,7 +135,7 @@ struct FIR_Brief {
     }
 };
 
-/// The answer of the first feed.
+/// The list of briefs as the feed of FIRCmd sends it.
 struct FIR_Briefs : std::vector<FIR_Brief> {
     /// Returns the first brief with this `meId`, or null.
     const FIR_Brief* GetForMeId(const QString& meId) const;

@@ -31,7 +31,7 @@ struct QRN_AssetForKey {
     bool IsOnQUARRIN() const { return QUARRIN != nullptr; }
 
     /// True if the asset is on the web site of the account's brand. Call this and the next two functions only on the
-    /// main thread.
+    /// main thread, since they read the account.
     bool IsOnWebsite() const { return GetQRNAsset(QRNKey::AccountSite) != nullptr; }
 
     const QRN_Asset* GetQRNAsset(QRNKey key) const;

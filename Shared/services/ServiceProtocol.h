@@ -112,9 +112,9 @@ inline constexpr char MemberPath[] = "api/member";
 inline constexpr char AlwaysNeeded[] = "Always needed";
 } // namespace Contributor
 
-/// Values in the briefs that the portal and both feeds send.
+/// Values in the briefs that the portal and the feeds of FIRCmd and DOCmd send.
 namespace Feed {
-/// The path of the second feed. The path of the first one is in the settings.
+/// The path of DOCmd's feed. The path of FIRCmd's feed is in the settings.
 inline constexpr char ListPath[] = "briefs";
 
 inline constexpr char Stills[] = "stills";

@@ -14,6 +14,8 @@ namespace Velmora {
 
 namespace {
 
+constexpr int AutoSaveFailedNumber = 1004, SaveFailedNumber = 1016, PreviousSessionNumber = 4014;
+
 class VLTest : public TestWorld {
 protected:
     VLTest() { agency_.RedirectClients(); }
@@ -66,20 +68,20 @@ TEST_F(VLTest, AnEventContainsTheUserTheSystemAndTheFailure) {
     EXPECT_EQ(events[0].content, "");
     const auto& [data, content] = events[1];
     EXPECT_EQ(content, "Assets {0}\nException: Not saved\nException: The disk is full");
-    EXPECT_EQ(data.type, 1016);
+    EXPECT_EQ(data.type, SaveFailedNumber);
     EXPECT_EQ(data.username, "ada");
     EXPECT_EQ(data.domain, "quarrin.example");
     EXPECT_EQ(data.uSeq, 7);
     EXPECT_EQ(data.eSeq, 1);
     EXPECT_EQ(data.osVersion, "Test 1.0");
     EXPECT_EQ(data.softVersion, "1.0.0.0");
-    EXPECT_EQ(data.id.size(), 22);
+    constexpr int Base64GuidLength = 22;
+    EXPECT_EQ(data.id.size(), Base64GuidLength);
     EXPECT_NE(data.id, events[0].data.id);
 }
 
 TEST_F(VLTest, AfterManyEventsFailuresArePrintedInsteadOfSent) {
     constexpr int FailureCount = 60, SentFailureCount = 51;
-    constexpr int AutoSaveFailedNumber = 1004, PreviousSessionNumber = 4014;
     const CapturedOutput output;
     // This switch suppresses information, but not failures.
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
@@ -120,7 +122,8 @@ TEST_F(VLTest, AnEventThatTheBackendDoesNotAcceptIsOnlyPrinted) {
     ProcessDueEvents();
     EXPECT_EQ(Events().size(), 4);
     EXPECT_TRUE(Platform().alerts.isEmpty());
-    EXPECT_TRUE(RunUntil([] { return !CapturedOutput::lines.filter("1004").isEmpty(); }));
+    EXPECT_TRUE(
+        RunUntil([] { return !CapturedOutput::lines.filter(QString::number(AutoSaveFailedNumber)).isEmpty(); }));
 }
 
 TEST_F(VLTest, ARefusedRequestGoesToTheFallbackAndThenToTheFirstAddressAgain) {

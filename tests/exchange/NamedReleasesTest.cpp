@@ -92,7 +92,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNames) {
          .photo = "berta/1.jpg",
          .nameInSheet = "release.pdf",
          .expected = "Berta"},
-        {.label = "the same, in a folder with file names that aren't UTF-8",
+        {.label = "the document was added from another folder, and the photo's folder has file names that aren't UTF-8",
          .releases = {{"all/b.pdf", "Berta", "B"}, anna},
          .photo = "old/1.jpg",
          .nameInSheet = "release.pdf",
@@ -190,7 +190,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNames) {
          .photo = "work/1.jpg",
          .nameInSheet = "Bia",
          .expected = "Bia"},
-        {.label = "the same, with both documents in the photo's folder",
+        {.label = "one release has the name, and another one's document, and both documents are in the photo's folder",
          .releases = {bia, lopes},
          .photo = "all/1.jpg",
          .nameInSheet = "Bia",
@@ -260,7 +260,8 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNames) {
          .sheetRows = "1,"},
     };
 
-    // This folder also has files whose names aren't UTF-8. There are many, because a disk may list them in any order.
+    // The folder "old" also has files whose names aren't UTF-8. There are many of them, so that the disk lists some of
+    // them before the document.
     const std::string old = GetTempPath("old").toStdString();
     std::filesystem::create_directory(old);
     SampleUploads::WriteFile(GetTempPath("old/release.pdf"), "Berta");

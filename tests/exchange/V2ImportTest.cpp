@@ -160,7 +160,7 @@ TEST_F(V2ImportTest, UploadDatesAreReportedInGroupsOf500) {
     old.Status = Active;
     for (old.ID = 1; old.ID <= 501; ++old.ID)
         WriteAsset(old);
-    // An asset with such a number isn't on Lumbre.
+    // An asset with such a high number isn't on Lumbre, so the program doesn't report its date.
     old.ID = 0x8000001;
     WriteAsset(old);
     QStringList sent;

@@ -103,7 +103,8 @@ TEST_F(BriefsTest, DetailsOfTheAppsBriefsAreParsedFromTheirTexts) {
     EXPECT_EQ(brief.CleanTitle(), "Café &lt; bar &odd;");
     brief.description = "Brief code 11, MEID: 22<br><strong>Regions:</strong> Asia &amp; Peru<br>"
                         "Without models, or MODELS REQUIRED";
-    EXPECT_EQ(brief.ExtractedMEID() + '|' + brief.Regions(), "22|Asia & Peru");
+    EXPECT_EQ(brief.ExtractedMEID(), "22");
+    EXPECT_EQ(brief.Regions(), "Asia & Peru");
     EXPECT_EQ(brief.ModelType(), ModelType::Required);
 }
 

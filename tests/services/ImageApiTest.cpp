@@ -279,7 +279,8 @@ TEST_F(ImageApiTest, AFoundAssetIsConvertedForTheCatalogue) {
     EXPECT_EQ(hit.Terms().size(), 1);
     EXPECT_EQ(QSize(hit.LargestDownloadWidth(), hit.LargestDownloadHeight()), QSize(1920, 1280));
     EXPECT_EQ(hit.Thumb612Url(), "marked");
-    EXPECT_EQ(hit.NonWatermarkedThumbUrl(false) + hit.NonWatermarkedThumbUrl(true), "cleanposter");
+    EXPECT_EQ(hit.NonWatermarkedThumbUrl(false), "clean");
+    EXPECT_EQ(hit.NonWatermarkedThumbUrl(true), "poster");
     EXPECT_EQ(hit.LumbreCollection(), AssetLumbreCollection::None);
     EXPECT_EQ(CountEvents(AppEvent::UnknownImageCollection), 1);
 }

@@ -183,7 +183,8 @@ TEST_F(SitesTest, TheContributorAppsClientSignsInAutomatically) {
     agency_.SetAnswer("contributor/api/brief", AgencyAnswer::Redirect("api/moved"));
     SetJsonAnswer("contributor/api/moved", R"({"brief":{"brief_id":9}})");
     EXPECT_EQ(WaitFor(CONTCmd::GetBrief(9, {})).brief->brief_id, 9);
-    EXPECT_EQ(GetLastRequest("contributor/").method + GetLastRequest("contributor/").body, R"(POST{"brief_id":9})");
+    EXPECT_EQ(GetLastRequest("contributor/").method, "POST");
+    EXPECT_EQ(GetLastRequest("contributor/").body, R"({"brief_id":9})");
 }
 
 TEST_F(SitesTest, AFailedDownloadKeepsTheOldFile) {
