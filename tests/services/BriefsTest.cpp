@@ -36,7 +36,7 @@ TEST_F(BriefsTest, BriefsKeepTheOrderOfTheirFeed) {
     EXPECT_FALSE(briefs.GetForMeId("8"));
 }
 
-TEST_F(BriefsTest, AFeedIsAskedThreeTimesAndACancelledRequestIsNoFailedCall) {
+TEST_F(BriefsTest, AnUnavailableFeedIsAskedThreeTimesAndACancelledRequestIsNotReportedAsAFailedCall) {
     agency_.SetAnswer("more-briefs/", AgencyAnswer::Unavailable());
     EXPECT_EQ(CatchFailure<APIHttpException>(DOCmd::GetBriefsAsync({})).value().Status(), 503);
     constexpr qint64 PausesMs = 5'000 + 30'000;
