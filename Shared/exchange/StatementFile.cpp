@@ -125,8 +125,8 @@ private:
 
     const TSV_SaleHeader& header_;
     const QStringView headerLine_;
-    /// The position of each contract in the result. The key consists of the contract's ID and the month, as the file
-    /// spells them.
+    /// The position of each contract in the list that ReadLine fills. The key consists of the contract's ID and the
+    /// month, as the file spells them.
     QHash<std::pair<QStringView, QStringView>, size_t> contractIndexes_;
     ByText<SparseField<QString>> texts_;
     ByText<quint16> rates_;
