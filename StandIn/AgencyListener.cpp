@@ -53,7 +53,8 @@ std::chrono::milliseconds AgencyListener::GetDelay(Time::time_point startedAt, q
         return latency_;
     const auto transferTime = duration_cast<Time::duration>(duration<double>(double(bytes) / bytesPerSecond_));
     auto finishedAt = startedAt + transferTime;
-    // A small message doesn't wait for the large ones: its packets are sent between theirs.
+    // Large messages are sent one after the other. A small message doesn't wait for them, because its packets are sent
+    // between theirs.
     bandwidthFreeAt_ = std::max(bandwidthFreeAt_, startedAt) + transferTime;
     if (bytes > 64 * 1024)
         finishedAt = bandwidthFreeAt_;

@@ -57,17 +57,17 @@ public:
     void SetAnswer(const QString& pathPrefix, Handler handler, int times = -1);
     void SetAnswer(const QString& pathPrefix, AgencyAnswer answer, int times = -1);
 
-    /// Makes requests fail, beginning with the nth from now on. Only requests whose paths begin with `pathPrefix`
-    /// count, and never the program's reports to the backend. `times` is the number of requests that fail. There is
-    /// only one fault at a time: a new call replaces the previous one.
+    /// Makes the nth request from now on fail. With `times`, that many requests fail, beginning with the nth. Counts
+    /// only requests whose paths begin with `pathPrefix`, and never the program's reports to the backend. There is only
+    /// one fault at a time: a new call replaces the previous one.
     void InjectFault(int nth, ServiceFault fault, const QString& pathPrefix = {}, int times = 1);
 
     /// Returns the first request that failed since the last call of InjectFault, such as "PUT portal/api/batches/7".
     /// Returns an empty string if none has failed yet.
     QString GetFaultyRequest() const;
 
-    /// Simulates a slow connection, which all clients share. The latency is added to each answer. 0 and 0 switch the
-    /// simulation off.
+    /// Simulates a slow connection, which all clients share. The latency is added to each answer.
+    /// Throttle(0, 0) ends the simulation.
     void Throttle(double bytesPerSecond, int latencyMilliseconds);
 
     struct SecurePort {

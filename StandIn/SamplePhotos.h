@@ -32,7 +32,7 @@ struct SamplePhoto {
 
 /// A place where sample pictures were taken.
 struct SampleTrip {
-    /// The country's code in Refs::Countries().
+    /// The country's code in Refs::Countries(), such as "NL".
     const char* country;
     const char* city;
     const char* province;

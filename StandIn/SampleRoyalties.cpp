@@ -37,8 +37,8 @@ constexpr LicenseType LicenseTypes[] = {
     {1, "Custom Licence", "quarrin.example", 250, 700, 25, "Book cover, Europe"},
 };
 
-/// The countries and US states of the buyers. The first ones buy most. Only names of states begin with a lower-case
-/// letter.
+/// The countries and US states of the buyers. The first ones buy most. As in real statements, only the names of states
+/// are in lower case.
 constexpr const char* Buyers[] = {
     "california", "Germany",  "new york",  "United Kingdom", "France",        "texas",   "Netherlands", "Japan",
     "Canada",     "illinois", "Australia", "Spain",          "Italy",         "Sweden",  "washington",  "Switzerland",

@@ -20,8 +20,8 @@ public:
     /// Returns the German terms for German, and the English ones for any other language.
     static Terms::Vocabulary GetForLanguage(const Language& language);
 
-    /// Returns the file in which the program downloads a vocabulary. Only the file of the default language contains
-    /// categories and popularity, because they are the same in all languages.
+    /// Returns the contents of the file in which the program downloads a vocabulary. Only the file of the default
+    /// language contains categories and popularity, because they are the same in all languages.
     static QByteArray MakeTermDataFile(const Terms::Vocabulary& vocabulary, const Language& language);
 };
 

@@ -34,8 +34,8 @@ AgencyAnswer MakeJsonAnswer(const QJsonValue& value, int status = 200);
 /// Returns the body of a request. Throws HttpError if it isn't a JSON object, or if Content-Type says something else.
 QJsonObject ParseJsonBody(const AgencyRequest& request);
 
-/// Returns the parts of a path that a pattern calls %1, %2 and so on. Returns nullopt if the path doesn't match. A
-/// query in the pattern is ignored.
+/// Compares a path with a pattern such as "batches/%1/releases/%2". Returns the parts of the path that stand for %1 and
+/// %2, or nullopt if the path doesn't match. A query in the pattern is ignored.
 std::optional<QStringList> MatchPath(QStringView pattern, QStringView path);
 
 QString DecodeFormText(QByteArray text);
@@ -43,7 +43,8 @@ QString DecodeFormText(QByteArray text);
 /// Returns all values of this name in a query or a form, without decoding them.
 QByteArrayList RawFormValues(const QByteArray& form, QStringView name);
 
-/// Returns the first value of this name, decoded. Returns a null string if there is none.
+/// Returns the decoded value of this name in a query or a form. If there are several, returns the first one, and if
+/// there is none, a null string.
 QString FormValue(const QByteArray& form, QStringView name);
 
 QString GetCookie(const AgencyRequest& request, QStringView name);

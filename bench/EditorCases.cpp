@@ -22,7 +22,8 @@ namespace Velmora {
 
 namespace {
 
-/// The window that edits assets, with the large catalogue. The account is signed in at a stand-in.
+/// The window in which the user edits assets, with the large catalogue. The account is signed in at a stand-in, which
+/// simulates the agency's portal.
 class Editor {
 public:
     Editor() {

@@ -35,7 +35,7 @@ double MeasureLongestFreeze(const std::function<Task<>()>& start);
 /// milliseconds.
 double MeasurePlainDecompression();
 
-/// Returns how many bytes all threads together have allocated.
+/// Returns how many bytes of memory the program has allocated and not freed yet.
 qint64 GetMemoryInUse();
 
 /// Returns a time and its ratio to a baseline, such as "812 ms, plain decompression 301 ms, ratio 2.7".

@@ -22,8 +22,8 @@ namespace {
 constexpr int PhotoCount = 100;
 constexpr qint64 PhotoSize = 8'000'000;
 
-/// Uploads from the large catalogue to a stand-in, over a simulated connection with 100 MB/s and a latency of 30 ms.
-/// Several files and parts are sent at once.
+/// Uploads from the large catalogue to a stand-in, which simulates the agency's portal and a connection with 100 MB/s
+/// and a latency of 30 ms. Several files are sent at once, and several parts of each file.
 class UploadSession {
 public:
     UploadSession() {
@@ -148,7 +148,8 @@ QString MeasureUploadFreeze() {
     return FormatMs(session.UploadAndMeasureFreeze());
 }
 
-/// The result includes the parts that the stand-in has in memory, since it runs in the same process.
+/// Measures how much memory the upload of a long video needs. The result includes the parts of the video that the
+/// stand-in is receiving, since it runs in the same process.
 QString MeasureUploadMemory() {
     UploadSession session;
     session.QueueVideo(2'000'000'000);

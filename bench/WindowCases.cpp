@@ -29,7 +29,7 @@ namespace Velmora {
 
 namespace {
 
-/// The main window with a long list of the catalogue. Its filters may hide a few records.
+/// The main window with a long list. The benchmark fails if the list shows fewer than `minRecords`.
 template <typename Pane>
 class ListWindow {
 public:
@@ -264,7 +264,8 @@ static Task<> OpenMoveDialog(SharedList<Asset> assets) {
         co_await Delay(5);
 }
 
-/// Opens the dialog for all assets of the catalogue. The portal has closed all batches that were uploaded.
+/// Opens the dialog that moves assets, for all assets of the catalogue. All batches on the portal are closed, so the
+/// dialog offers only the last one, which isn't there yet.
 QString MeasureMoveDialogFreeze() {
     const AssetsWindow window;
     for (const auto& batch : Dbs::Batches())

@@ -148,7 +148,7 @@ struct IndexEntry {
     const WordClass* wordClass = nullptr;
     Line line;
     int senseCount = 0;
-    /// How many of the meanings occur in everyday texts. They come first.
+    /// How many of the meanings occur in everyday texts. The line lists these first.
     int commonSenseCount = 0;
     WordReader offsets;
 
@@ -182,8 +182,8 @@ std::vector<Sense> SelectSenses(IndexEntry entry) {
          rank < (isNoun ? entry.senseCount : std::min(entry.senseCount, 1)) && selected.size() < MaxSenses; ++rank) {
         const SynonymSet meaning(*entry.wordClass, entry.offsets.ReadNumber());
         const bool isCommon = rank < std::min(entry.commonSenseCount, 2);
-        // Keywords rarely mean names. So use a name only as the first meaning, and only if it is a place, a common
-        // meaning or the word's last one.
+        // Keywords rarely mean names such as "Paris". So use a name only as the first meaning, and only if it is a
+        // place, a common meaning, or the last meaning of the word.
         if (meaning.isName
             && (!selected.empty() || (meaning.area != Location && !isCommon && rank + 1 < entry.senseCount)))
             continue;

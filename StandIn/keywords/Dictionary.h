@@ -22,7 +22,8 @@ struct Sense {
     QStringList synonyms;
     TermCategory category;
     quint8 popularity;
-    /// The position of the next broader noun in the dictionary's file, or 0. For "crane", that is "wading bird".
+    /// The position of the broader noun in the dictionary's file. For the bird "crane", that is the position of "wading
+    /// bird". 0 if there is no broader noun.
     qint32 broaderTermOffset;
 };
 

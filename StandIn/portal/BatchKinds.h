@@ -9,8 +9,8 @@ namespace Velmora {
 /// A type of batch, such as Lumbre videos, and the portal's rules for the metadata of its contributions.
 struct BatchKind {
     QStringView submissionType;
-    /// The name by which clients request the rules. The role that allows an account to create such batches has the same
-    /// name.
+    /// The name by which clients request these rules. The role that allows an account to create such batches has the
+    /// same name.
     QStringView assetType;
     AgencySite site;
 

@@ -13,13 +13,15 @@ namespace Velmora {
 
 class AgencyServer;
 
-/// The portal's object storage, which receives files in parts, and our backend's proxy, through which the program can
-/// also reach it. Files can be large, so they are stored on disk.
+/// The portal's object storage, which receives files in parts. Also simulates our backend's proxy, through which the
+/// program can send files to the storage if it doesn't reach it directly. Files can be large, so they are stored on
+/// disk.
 class ObjectStorage : public AgencyService {
 public:
     static constexpr qint64 PartSize = 5 * 1024 * 1024;
 
-    /// Sends the ETags of parts as weak ones: W/"abc" instead of "abc". JoinParts doesn't accept them with this W/.
+    /// Sends the ETags of parts as weak ones: W/"abc" instead of "abc". The program must remove the W/, because
+    /// JoinParts only accepts "abc".
     std::atomic<bool> hasWeakETags = false;
 
     explicit ObjectStorage(AgencyServer& server) : server_(server) {}
@@ -30,7 +32,7 @@ public:
     /// valid for bytes with this SHA-256 digest.
     QJsonObject AuthorizePart(const QString& key, int part, const QString& sha256);
 
-    /// Joins the uploaded parts to a file. Throws an HttpError unless `etags` lists exactly these parts in their order.
+    /// Joins the uploaded parts to a file. Throws an HttpError unless `etags` lists all of them in their order.
     void JoinParts(const QString& key, const QJsonArray& etags);
 
     void Remove(const QString& key);
@@ -59,7 +61,7 @@ private:
     QString Folder();
 
     AgencyServer& server_;
-    /// Contains the files if the stand-in doesn't keep its data. Created for the first file.
+    /// Contains the files if the stand-in has no folder for its data. Created when it is first needed.
     std::optional<QTemporaryDir> temporaryFolder_;
     QString secret_;
     QHash<QString, Upload> uploads_;

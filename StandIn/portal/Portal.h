@@ -25,7 +25,8 @@ class Portal : public AgencyService {
 public:
     /// Unusual behaviour that tests can switch on. The real portal sometimes behaves like this.
     struct ServiceOptions {
-        /// How many requests for a contribution with a new file report that its metadata wasn't extracted yet.
+        /// After the upload of a file, this many requests for the contribution report that the portal hasn't read the
+        /// file's metadata yet.
         int pollsUntilExtracted = 0;
         /// Seconds until the portal confirms that it has received a new file, and further seconds until it has read the
         /// file's metadata.
@@ -67,7 +68,7 @@ public:
         QHash<QString, QString> stateNames = {};
         /// A submission immediately appears in the list of reviews, as an open review.
         bool listsOpenReviews = false;
-        /// The review of a resubmission replaces the contribution's previous review. Otherwise it is a new one.
+        /// The review of a resubmission replaces the contribution's previous review, instead of being a second one.
         bool reopensReviews = false;
         /// A request for the account "me" returns only half of the user's data. A request for the same account by its
         /// ID returns the other half.
@@ -203,12 +204,12 @@ public:
 private:
     void ReadDueFiles();
     void ShowDueStates();
-    /// Must be called before the contribution's state changes. For these seconds, the API then still reports the old
-    /// state.
+    /// Makes the API report the contribution's current state for some more seconds. Must be called before the state
+    /// changes.
     void DelayNewState(PortalContribution& contribution, int seconds);
     void FinishReading(PortalContribution& contribution);
     void CopyFileMetadata(const PortalBatch& batch, PortalContribution& contribution);
-    /// Returns these keywords with their IDs, as the `keywords` field of a contribution has them.
+    /// Looks up the IDs of these keywords. Returns the value for the field `keywords` of a contribution.
     QJsonArray MakeKeywords(const QStringList& texts) const;
     void ReviewDueContributions();
     void Review(PortalBatch& batch, const std::vector<PortalContribution*>& contributions, Verdict verdict,

@@ -68,8 +68,8 @@ private:
     PortalRelease& GetReleaseForUpload(const QString& uploadID);
     QString GetReleaseIDFromPath();
 
-    /// Returns the second ID of the path. Throws an HttpError if this item isn't in the batch that the path names
-    /// first.
+    /// Returns the second ID of a path such as "batches/1/contributions/2". Throws an HttpError if that contribution or
+    /// release isn't in the batch with the first ID.
     QString GetItemIDFromPath();
     PortalContribution& GetEditableContribution(const QString& id);
     void MarkChanged(PortalContribution& contribution);

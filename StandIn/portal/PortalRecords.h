@@ -58,7 +58,7 @@ struct PortalContribution {
     /// Recent views and interactions on the agency's site, which the portal's web site reports.
     int views = 0, interactions = 0;
     QDateTime createdAt = {}, updatedAt = {}, submittedAt = {}, publishedAt = {};
-    /// How many more requests for this contribution report that the portal hasn't extracted the file's metadata yet.
+    /// How many more requests for this contribution report that the portal hasn't read the file's metadata yet.
     int pollsUntilExtracted = 0;
     /// How many more requests to upload a part of the file fail because the portal doesn't find the contribution yet.
     int partRequestsNotFound = 0;

@@ -82,8 +82,7 @@ AgencyAnswer PortalWebSite::ShowSignInPage() {
 AgencyAnswer PortalWebSite::SignIn(const AgencyRequest& request) {
     const auto field = [&](QStringView name) { return FormValue(request.body, name); };
     const QString expected = hiddenFormValues_.take(field(Site::FirstHiddenField));
-    // The program sends the form without a user name. This signs in the user who last signed in through the browser.
-    // Any password is accepted.
+    // Without a user name, sign in the user who last signed in through the browser. Any password is accepted.
     auto site =
         field(Site::UserField).isEmpty() ? server_.GetService<SignInRelay>()->GetLastSignedInSite() : std::nullopt;
     for (const AgencySite candidate : {AgencySite::Lumbre, AgencySite::Quarrin})

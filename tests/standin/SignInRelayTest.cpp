@@ -42,7 +42,7 @@ protected:
 
 TEST_F(StandInRelay, ASignInNeedsAClickAndCanBeRenewedUntilItIsRevoked) {
     Start(GetTempPath("agency"));
-    // The characters of Base64 must survive the way through the address of the sign-in page.
+    // The state value contains + / and =, which must be encoded in the address of the sign-in page.
     const QString state = "a+b/c==";
     EXPECT_EQ(CallRelay(Relay::PagePath, {{"F1", state}, {"F15", "forged"}}).value("status"), 403);
     const QString page = CallRelay(Relay::PagePath, {{"F1", state}}).value("F4").toString();

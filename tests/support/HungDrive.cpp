@@ -20,7 +20,7 @@ namespace {
 std::atomic<bool> isWatched = false;
 std::mutex driveMutex;
 std::condition_variable stateChanged;
-// `driveMutex` protects these variables.
+// `driveMutex` protects the variables below.
 bool hangs = false;
 HungDrive::Kind kind = {};
 std::string folder;

@@ -7,9 +7,9 @@
 
 /// The leak sanitizer calls this function to learn which leaks it should ignore.
 extern "C" const char* __lsan_default_suppressions() {
-    // The program doesn't wait until a report has reached the backend. The last one may still be on its way.
+    // The last report to the backend may still be on its way when the process exits.
     return "leak:VL::SendAppEvent\n"
-           // The memory of large deletions is only freed after five seconds.
+           // The program frees the memory of deleted assets only after five seconds.
            "leak:FreeMemoryLater\n";
 }
 

@@ -15,7 +15,7 @@ namespace Velmora {
 namespace {
 
 constexpr int AssetsPerBatch = 100;
-/// Photos come in series of this length. Those of a series were taken on the same day and need the same release.
+/// How many photos a series has. The photos of a series were taken on the same day and need the same release.
 constexpr int AssetsPerSeries = 8;
 
 constexpr const char* Adjectives[] = {
