@@ -12,9 +12,9 @@ using enum KeywordSuggestionType;
 
 struct TermGroup {
     TermCategory category;
-    /// The list of keyword suggestions that contains these terms. The program has fixed IDs for them. Terms without
-    /// such a list get new IDs.
-    std::optional<KeywordSuggestionType> card;
+    /// The program's list of keyword suggestions that contains these terms, if any. They get the IDs that the program
+    /// has for this list. All other terms get new IDs.
+    std::optional<KeywordSuggestionType> suggestionList;
     /// The terms as `English=German`, separated by commas. The most popular ones come first.
     const char* words;
 };
@@ -224,15 +224,17 @@ std::vector<SampleVocabulary::Entry> MakeEntries() {
         add(id, QString::fromUtf8(words), TermCategory::Composition, 120);
     qint32 ownID = 700'001;
     for (const TermGroup& group : TermGroups) {
-        std::vector<qint32> cardIDs;
-        if (group.card) {
-            cardIDs = KeywordSuggestions::TermIDsForType(*group.card);
-            std::ranges::copy(KeywordSuggestions::MoreTermIDsForType(*group.card), std::back_inserter(cardIDs));
-            std::erase(cardIDs, KeywordSuggestions::SeparatorID);
+        std::vector<qint32> suggestedIDs;
+        if (group.suggestionList) {
+            suggestedIDs = KeywordSuggestions::TermIDsForType(*group.suggestionList);
+            std::ranges::copy(KeywordSuggestions::MoreTermIDsForType(*group.suggestionList),
+                              std::back_inserter(suggestedIDs));
+            std::erase(suggestedIDs, KeywordSuggestions::SeparatorID);
         }
         const QStringList words = QString::fromUtf8(group.words).split(',');
         for (qsizetype i = 0; i < words.size(); ++i)
-            add(group.card ? cardIDs.at(size_t(i)) : ownID++, words[i], group.category, 250 - 230 * i / words.size());
+            add(group.suggestionList ? suggestedIDs.at(size_t(i)) : ownID++, words[i], group.category,
+                250 - 230 * i / words.size());
     }
     return entries;
 }

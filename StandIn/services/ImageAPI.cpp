@@ -114,7 +114,7 @@ QJsonObject ImageAPI::MakeHit(const Call& call, const PublishedWork& work) {
     return SelectRequestedFields(call.request, hit);
 }
 
-QJsonObject ImageAPI::RemoveEmptyListsIfSet(QJsonObject answer) const {
+QJsonObject ImageAPI::OmitEmptyListsIfEnabled(QJsonObject answer) const {
     for (const QString& name : answer.keys())
         if (options.omitsEmptyLists && answer.value(name) == QJsonValue(QJsonValue::Array))
             answer.remove(name);
@@ -132,7 +132,7 @@ QJsonObject ImageAPI::FindByIDs(const Call& call, const QString& kind) {
     QJsonObject answer{{kind, found}, {kind + "_not_found", missing}};
     if (options.addsEmptyListOfOtherKind)
         answer[GetOtherKind(kind)] = answer[GetOtherKind(kind) + "_not_found"] = QJsonArray();
-    return RemoveEmptyListsIfSet(answer);
+    return OmitEmptyListsIfEnabled(answer);
 }
 
 QJsonObject ImageAPI::FindByArtist(const Call& call, const QString& kind) {
@@ -215,7 +215,7 @@ QJsonObject ImageAPI::MakeResultPage(const Call& call, const QString& kind, cons
     QJsonObject answer{{"result_count", masterIDs.size()}, {kind, hits}};
     if (options.addsEmptyListOfOtherKind)
         answer[GetOtherKind(kind)] = QJsonArray();
-    return RemoveEmptyListsIfSet(answer);
+    return OmitEmptyListsIfEnabled(answer);
 }
 
 } // namespace Velmora

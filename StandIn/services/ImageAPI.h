@@ -36,7 +36,7 @@ private:
         AgencySite brand;
     };
 
-    QJsonObject RemoveEmptyListsIfSet(QJsonObject answer) const;
+    QJsonObject OmitEmptyListsIfEnabled(QJsonObject answer) const;
     /// Returns the fields of a work that the request asks for.
     QJsonObject MakeHit(const Call& call, const PublishedWork& work);
     QJsonObject FindByIDs(const Call& call, const QString& kind);
