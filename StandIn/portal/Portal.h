@@ -33,9 +33,8 @@ public:
         int confirmDelaySeconds = 0, readDelaySeconds = 0;
         /// How many of the next uploaded files turn out to be unreadable.
         int unreadableFileCount = 0;
-        /// After reading a new video, the portal replaces the title, description and keywords that the program has
-        /// written with those in the file. If the file has none, the portal invents a title and a description, and
-        /// deletes the keywords.
+        /// After reading a new video, the portal discards the title, description and keywords that came from the
+        /// program, and uses those in the file. If the file has none, the portal invents a title and a description.
         bool overwritesVideoTexts = false;
         /// After reading a video, the portal fills in a title, a description and a keyword if the program has written
         /// none.
@@ -96,7 +95,7 @@ public:
         bool reusesPhotoIDsForVideos = false;
     } options;
 
-    /// Returns the JSON text that lists the briefs for an account.
+    /// Returns the JSON text that lists the briefs for an account: the agency's requests for certain pictures.
     std::function<QByteArray(const PortalAccount&)> makeBriefList;
 
     /// Called for each contribution that goes on sale.

@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// Allows the account to edit the fields that all assets have. Without field rules from the portal no field can be
-/// edited, so tests that don't sign in need this.
+/// Allows the account to edit the fields that all assets have. The program gets its rules for fields from the portal,
+/// and without them it lets nobody edit a field. So tests that don't sign in need this function.
 inline void AllowCommonFields() {
     using enum FieldDef;
     Dbs::Admin().Change([](AdminFields& f) {

@@ -4,30 +4,39 @@
 
 namespace Velmora {
 
-/// Simulates a drive that doesn't respond: threads that access a file in this folder wait until the test calls Resume.
-/// Only the main thread doesn't wait. Its accesses are recorded instead, because with a real drive they would freeze
-/// the windows.
+/// Simulates a drive that has stopped responding, such as a network drive without a connection. Every thread that opens
+/// or checks a file in the given folder is blocked until the test calls Resume.
+///
+/// The main thread is an exception, since the test itself runs on it. It can open and check these files, but each
+/// access is recorded: on a real drive, it could freeze the program's windows. Tests check with TakeMainThreadAccesses
+/// that there was none.
 class HungDrive {
 public:
-    /// A dead drive blocks every access. A slow one only blocks fsync, which waits until a file is stored on the drive.
-    enum class Kind { Dead, Slow };
+    enum class Kind {
+        /// Every access to a file is blocked.
+        Dead,
+        /// Files can be read and written. Only fsync is blocked, the call with which the program waits until a file is
+        /// really on the disk.
+        Slow
+    };
 
     explicit HungDrive(const QString& folder, Kind kind = Kind::Dead);
     ~HungDrive();
     HungDrive(const HungDrive&) = delete;
     HungDrive& operator=(const HungDrive&) = delete;
 
-    /// Ends all waits. From now on, the folder behaves normally.
+    /// Lets the blocked threads continue. From now on, the drive responds.
     void Resume();
 
-    /// Returns how many threads are waiting for the drive.
+    /// Returns how many threads are blocked.
     static int GetWaitingCount();
 
-    /// Returns the files that the main thread has accessed since the last call, each with the system function that it
-    /// called. To find the code that does so, set a breakpoint in `RecordMainThreadAccess`.
+    /// Returns the main thread's accesses since the last call of this function, such as "open /tmp/drive/a.jpg". To
+    /// find the code that caused them, set a breakpoint in `RecordMainThreadAccess`.
     static QStringList TakeMainThreadAccesses();
 
-    /// Returns the files in this folder that were stored with fsync, and would therefore survive a power cut.
+    /// Returns the files on the drive for which the program has called fsync. Only these would surely survive a power
+    /// cut.
     static QStringList GetFlushedFiles();
 };
 

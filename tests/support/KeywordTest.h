@@ -14,8 +14,8 @@
 
 namespace Velmora {
 
-/// For tests with keywords. The account has the agency's vocabulary. There is a stand-in, but the account isn't signed
-/// in to it yet.
+/// The base class of tests with keywords. Loads the agency's vocabulary and starts a stand-in. Tests that need the
+/// portal must still call SignIn.
 class KeywordTest : public TestWorld {
 protected:
     static constexpr auto LookupPath = "portal/api/keywords/lookup";
@@ -72,7 +72,7 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
-    /// Publishes a picture by another artist on the agency's site. Returns its ID.
+    /// Puts a picture by another artist on sale at the agency. Returns its master ID.
     QString PublishPicture(QColor color, const QStringList& terms) {
         PublishedWork work{.artist = "Somebody Else", .pixels = MakePlainPicture(color)};
         for (const QString& term : terms)

@@ -9,18 +9,17 @@
 
 namespace Velmora {
 
-/// Receives the program's requests to the portal and its storage. Each request and each answer waits until the test
-/// lets it pass, so a test always runs in the same order.
+/// A proxy between the program and the stand-in. It holds back each request to the portal, and each answer, until the
+/// test lets it pass. So requests that are sent at the same time are always answered in the same order.
 class ManualProxy {
 public:
     struct Request {
         QTcpSocket* socket;
         QByteArray bytes;
-        /// The portal's answer, if the request was forwarded, but the program hasn't got the answer yet.
+        /// The answer that waits to be sent to the program. Empty until there is one.
         QByteArray answer = {};
 
-        /// Returns the method and the path, such as "PUT batches/10000001/contributions/10000002" or "PUT
-        /// storage/10000002/parts/1".
+        /// Returns the method and the path, such as "PUT storage/10000002/parts/1".
         QString Name() const;
     };
 

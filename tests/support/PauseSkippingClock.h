@@ -9,8 +9,9 @@
 
 namespace Velmora {
 
-/// A clock for tests of work that pauses between requests. Waits of up to 30 seconds are pauses, and end at once.
-/// Longer ones are time-outs. They end only when the test calls RunTimeouts, so a busy machine can't cause them.
+/// A clock for tests of code that pauses between requests. Timers of up to 30 seconds count as pauses, and expire at
+/// once. Longer timers count as time-outs. They expire only when the test calls RunTimeouts, so no request times out
+/// just because the machine is busy.
 class PauseSkippingClock final : public Clock {
 public:
     PauseSkippingClock() : startTicks_(Current().UtcTicks()), previous_(std::exchange(override_, this)) {}

@@ -48,7 +48,7 @@ constexpr qint32 Flags(std::initializer_list<BriefFlag> flags) {
 struct SampleBrief {
     const char* title;
     const char* regions;
-    /// In days from today. `endDay` is ignored if the brief is always needed.
+    /// When the brief starts and ends, in days from today. `endDay` is ignored if the brief is always needed.
     int startDay;
     int endDay;
     /// The sample photo that illustrates the brief.

@@ -6,9 +6,9 @@
 
 namespace Velmora {
 
-/// Fills the open account with the sample data of a busy photographer: batches of photos with metadata, in every status
-/// from "new" to "published", and releases, reviews, boards, briefs and sales. The same sizes always give the same
-/// records, except that the dates of briefs depend on today.
+/// Fills the open account with the sample data of a busy photographer: photos that wait for their upload, are being
+/// reviewed, were rejected or are on sale, and releases, reviews, boards, briefs and sales. The same sizes always give
+/// the same records, except that the dates of briefs depend on today.
 ///
 ///     SampleCatalogue({.assets = 100'000, .terms = 20'000, .sales = 1'000'000}).Fill();
 class SampleCatalogue {
@@ -36,7 +36,7 @@ private:
     void MakeTerms();
     void MakeBatches();
     void MakeReleases();
-    /// Returns the release that all photos of a series need, if any.
+    /// Returns the release that the photos of a series need, if any. A series is a few photos of the same day.
     std::optional<QUuid> GetReleaseForSeries(int series) const;
     std::shared_ptr<Asset> MakeAsset(int number);
     void MakeReviews();
@@ -51,7 +51,7 @@ private:
     std::mt19937 random_{20'210'131};
     /// The vocabulary terms of each sample photo.
     std::vector<TermRefs> termsByPhoto_;
-    /// All other terms. Each asset gets one of them in addition.
+    /// The terms that describe no sample photo. Each asset gets one of them in addition to the terms of its photo.
     std::vector<qint32> rareTerms_;
     std::vector<QUuid> batches_;
     std::vector<QUuid> releases_;

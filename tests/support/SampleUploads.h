@@ -4,7 +4,8 @@
 #include "submission/Batch.h"
 #include "submission/Release.h"
 
-/// Adds batches, assets and releases to the open account that are ready for upload. This is much faster than an import.
+/// Fills the open account with batches, assets and releases that can be uploaded. This is much faster than importing
+/// files.
 namespace Velmora::SampleUploads {
 
 std::shared_ptr<Batch> AddBatch(const QString& name, BatchType type = BatchType::Photo);
@@ -12,14 +13,14 @@ std::shared_ptr<Batch> AddBatch(const QString& name, BatchType type = BatchType:
 /// Fills in all metadata that an asset needs before it can be queued for upload.
 void FillInMetadata(const std::shared_ptr<Asset>& asset, const QString& title);
 
-/// Adds an asset with this file. The original file doesn't exist, only the copy in the catalogue.
+/// Adds an asset with this file. Writes only the copy that an import would make. There is no original file.
 std::shared_ptr<Asset> AddAsset(const Batch& batch, const QString& title, const QByteArray& file);
 
 /// Adds a property release with this document.
 std::shared_ptr<Release> AddRelease(const QString& name, const QByteArray& document);
 
-/// Returns an XMP packet, such as cameras write into their files. `properties` begins inside the opening tag of the
-/// description, and must close that tag: "dc:rights='Jonas'>".
+/// Returns an XMP packet, the XML text with which programs store metadata in pictures and videos. `properties` begins
+/// inside the opening tag of an element, so it must contain the end of that tag: "dc:rights='Jonas'>".
 QByteArray MakeXmpPacket(const QByteArray& properties);
 
 /// Returns random bytes. Since they never repeat, tests notice when parts of a file are swapped.

@@ -11,8 +11,8 @@
 
 namespace Velmora {
 
-/// For tests of the clients for the agency's services. The tests define the answers themselves, and skip the clients'
-/// pauses.
+/// The base class of tests for the clients of the agency's services. Each test sets the answers that the client gets.
+/// Pauses between the client's requests are skipped.
 class ScriptedServiceTest : public TestWorld {
 protected:
     ScriptedServiceTest() {
@@ -41,8 +41,7 @@ protected:
         });
     }
 
-    /// Waits for the task and skips its pauses. Waits that are longer than `maxPauseMs` are time-outs, and aren't
-    /// skipped.
+    /// Waits for the task and skips its pauses. Timers of more than `maxPauseMs` count as time-outs, and don't expire.
     template <typename T>
     T WaitForSkippingPauses(Task<T> task, qint64 maxPauseMs = 30'000) {
         RunUntil([&] {

@@ -12,9 +12,9 @@
 
 namespace Velmora {
 
-/// Signs in at the stand-in without the operation that the program uses. The account gets a token, its site, its roles
-/// and its field rules. Also works while the clock stands still. `AgencyServer::RedirectClients` must have been called
-/// before the program reported any event.
+/// Signs in at the stand-in without a sign-in page. The account then has everything that the program gets from a
+/// sign-in: a token, its site, its roles and its field rules. Call `AgencyServer::RedirectClients` before. The
+/// clock may stand still.
 inline void SignIn(const SignInRelay::SignInResult& signIn) {
     KRTAuth::InvalidateAuthToken();
     Dbs::Admin().SetLogin(signIn.apiKey,

@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// A clock whose time stands still until the test advances it. Timers of more than 30 seconds never expire, so no
-/// request times out.
+/// A clock whose time stands still until the test advances it. Timers of more than 30 seconds never expire: they are
+/// the time-outs of requests, which these tests don't need.
 class SteppedClock final : public Clock {
 public:
     SteppedClock() : previous_(std::exchange(override_, this)) {}

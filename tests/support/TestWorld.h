@@ -127,7 +127,7 @@ public:
     std::vector<std::pair<std::shared_ptr<Brief>, MediaType>> briefBatches;
     /// The assets for which the program last asked the user to add releases.
     std::vector<std::shared_ptr<Asset>> releaseAssets;
-    /// What the program last wanted to paste, move or export.
+    /// The contents of the last dialog for pasting, moving or exporting.
     std::shared_ptr<Asset> pasteSource;
     std::vector<std::shared_ptr<Asset>> dialogAssets;
     ExportItems itemsToExport;
@@ -145,7 +145,7 @@ public:
     std::deque<bool> answers;
     int exits = 0;
     int restarts = 0;
-    /// How often the program currently prevents the machine from sleeping.
+    /// How many parts of the program currently prevent the machine from sleeping.
     int sleepLocks = 0;
     int countdowns = 0;
     /// False if the user cancels the countdown to a shutdown.
@@ -153,8 +153,9 @@ public:
     int shutdowns = 0;
 };
 
-/// The base class of tests that need an environment. Each test gets its own data folder, a TestPlatform, and a list of
-/// the events that the program reports.
+/// The base class of tests for code that uses the program's data, settings or desktop. Each test begins with an empty
+/// data folder and a TestPlatform instead of the desktop. The program can't reach any service, unless the test starts
+/// an AgencyServer and calls its function RedirectClients.
 class TestWorld : public testing::Test {
 protected:
     TestWorld();
@@ -164,11 +165,11 @@ protected:
 
     TestPlatform& Platform() { return *platform_; }
 
-    /// Returns the events that were reported so far, in their order.
+    /// Returns the failures and other events that the program wanted to report to its backend since the test began.
     const std::vector<AppEvent>& Events() const { return events_; }
 
-    /// Waits until all work on the pool has finished. That work may still use objects that the test is about to
-    /// destroy.
+    /// Waits until all work on the thread pool has finished. Call this before destroying objects that such work may
+    /// use.
     static void WaitForPoolWork();
 
     int CountEvents(AppEvent event) const { return int(std::ranges::count(events_, event)); }
