@@ -23,15 +23,8 @@ class ChangedAgencyTest : public UploadTest {
 protected:
     using UploadTest::UploadTest;
 
-    std::shared_ptr<Asset> UploadWithoutSubmitting(const QString& title) {
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-        const auto photo = AddAsset(*AddBatch("Batch of " + title), title, "file");
-        Upload({photo});
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
-        return photo;
-    }
-
-    /// Returns the path of a picture that can be added as a release. All of them are in the folder "scans".
+    /// Saves a picture that can be added as a release, and returns its path. A release is a signed document that
+    /// permits the use of a photo. All of them are in the folder "scans".
     QString MakeReleaseDocument(const QString& name) {
         QImage page(1000, 1000, QImage::Format_RGB32);
         page.fill(QColor::fromHsv(name[0].unicode() * 60 % 360, 200, 200));
@@ -39,10 +32,10 @@ protected:
         return GetTempPath("scans/" + name);
     }
 
-    /// Returns the latest entry as "Action = result".
-    static std::string GetLastHistoryEntry() { return GetHistory().last().toStdString(); }
-
-    static std::string GetPhraseText(auto... arguments) { return Env::rsc(arguments...).toStdString(); }
+    /// Starts to add these scans as releases of a photo.
+    static Task<> AddReleasesTo(const std::shared_ptr<Asset>& photo, const QStringList& scans) {
+        return Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
+    }
 };
 
 class ChangedQuarrinTest : public ChangedAgencyTest {
@@ -53,10 +46,15 @@ protected:
 TEST_F(ChangedQuarrinTest, AnAccountWithUnknownRolesStillSendsTheCity) {
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     photo->SetCity("Bergen");
+    // Create the batch while the program still knows the roles of the account.
     Upload({AddAsset(*photo->Batch(), "Quay", "file too")});
+
+    // The agency renames its roles. The program then doesn't know what this user may upload, so it must keep the old
+    // rules. Without rules, it would leave out the city.
     GetPortal()->Account(AgencySite::Quarrin).roles = {"creator"};
     WaitFor(RefreshUserDataAsync({}));
     WaitFor(FetchFieldRestrictionsFromKRTAsync({}));
+
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(photo->City(), "Bergen");
@@ -64,86 +62,95 @@ TEST_F(ChangedQuarrinTest, AnAccountWithUnknownRolesStillSendsTheCity) {
 }
 
 TEST_F(ChangedQuarrinTest, NothingIsUploadedWithoutFieldRulesForTheTypeOfAsset) {
-    const auto photo = UploadWithoutSubmitting("Harbor"), revised = UploadWithoutSubmitting("Quay");
-    Upload({revised});
+    // One photo is new, one is uploaded, and one was sent back by the reviewers and has got another file since.
+    const auto uploaded = AddUploadedAsset("Harbor"), revised = AddUploadedAsset("Quay");
+    const auto added = AddAsset(*uploaded->Batch(), "Boat", "boat");
+    Submit({revised});
     SendBackToRevise(*revised);
-    ReplaceFile(*revised, "other");
+    ReplaceFile(*revised, "other file");
     EditTitle(revised, "Pier");
-    const auto added = AddAsset(*photo->Batch(), "Boat", "boat");
-    Queue({photo, revised, added});
-    Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType.erase(photo->APIType()); });
-    const int before = agency_.CountRequests("storage/");
-    WaitFor(StartUpload());
-    EXPECT_EQ(agency_.CountRequests("storage/"), before);
-    EXPECT_EQ(GetPortal()->File(revised->KRTID()), "file");
-    for (const auto& asset : {photo, revised, added}) {
+    Queue({uploaded, revised, added});
+
+    // The rules say which fields the portal accepts. Without them, an upload would leave out most fields.
+    Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType.erase(uploaded->APIType()); });
+    const int before = CountFileRequests();
+    UploadQueue();
+    EXPECT_EQ(CountFileRequests(), before) << "a file is sent";
+    EXPECT_EQ(GetFileOnPortal(*revised), "file") << "the portal loses the old file";
+    for (const auto& asset : {uploaded, revised, added}) {
         EXPECT_FALSE(asset->IsInQueue());
         EXPECT_FALSE(asset->SubmissionInDoubt());
     }
-    EXPECT_EQ(GetPortal()->Contributions().size(), 2);
-    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(GetPhraseText(Phrase::NoRulesForType, photo->TypeStr())));
+    EXPECT_EQ(GetPortal()->Contributions().size(), 2) << "the new photo gets a contribution";
+    EXPECT_TRUE(HistoryEndsWith(Phrase::NoRulesForType, uploaded->TypeStr())) << GetHistoryText();
 }
 
 TEST_F(ChangedAgencyTest, APhotoWhoseBatchWasDeletedOnThePortalCanBeMoved) {
-    const auto photo = UploadWithoutSubmitting("Harbor");
-    const auto added = AddAsset(*photo->Batch(), "Quay", "file too");
-    // After a lost connection, its submission may have arrived.
-    photo->SetCoreSubmissionInDoubt(true);
-    EXPECT_FALSE(photo->AllowMove()) << "its copy might be submitted a second time";
-    GetPortal()->Remove(photo->Batch()->KRTID());
-    Upload({photo});
-    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(GetPhraseText(Phrase::AssetGoneFromPortal)));
-    EXPECT_TRUE(photo->AllowMove());
+    const auto uploaded = AddUploadedAsset("Harbor");
+    const auto added = AddAsset(*uploaded->Batch(), "Quay", "file too");
+    // The program has lost the connection during the submission, so it doesn't know whether the photo is submitted.
+    uploaded->SetCoreSubmissionInDoubt(true);
+    EXPECT_FALSE(uploaded->AllowMove()) << "the photo could be submitted again from its new batch";
+
+    DeleteOnWebSite(*uploaded->Batch());
+    // The upload finds out that the photo is gone. The history then advises the user to move it.
+    Submit({uploaded});
+    EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)) << GetHistoryText();
+    EXPECT_TRUE(uploaded->AllowMove());
     Upload({added});
-    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(GetPhraseText(Phrase::BatchGoneMoveAssets, photo->BatchName())));
+    EXPECT_TRUE(HistoryEndsWith(Phrase::BatchGoneMoveAssets, added->BatchName())) << GetHistoryText();
     EXPECT_TRUE(added->IsLocal() && added->AllowMove());
 }
 
 TEST_F(ChangedAgencyTest, APhotoWhoseBatchIsDeletedOnThePortalDuringItsUploadCanBeMoved) {
+    // Upload one photo after the other. Each time, the batch is deleted during the next request.
     for (int nth = 1; !HasFailure(); ++nth) {
         const auto photo = AddAsset(*AddBatch("Batch " + QString::number(nth)), "Harbor", "file");
         Dbs::History().Clear();
         Queue({photo});
         if (!StartUploadAndHoldAnswer(nth, "portal/api/"))
             break;
-        SCOPED_TRACE(agency_.GetFaultyRequest().toStdString());
+        SCOPED_TRACE("the batch is deleted during " + GetHeldRequest().toStdString());
         if (const auto batch = photo->Batch(); batch->IsOnKRT())
-            GetPortal()->Remove(batch->KRTID());
+            DeleteOnWebSite(*batch);
         FinishUpload();
+        // The batch was deleted too late to stop the submission.
         if (photo->Status() == AssetStatus::Submitted)
             continue;
         EXPECT_FALSE(photo->IsInQueue());
-        EXPECT_THAT(GetHistoryText(), testing::Not(HasSubstr("There is nothing with the ID")));
+        EXPECT_THAT(GetHistoryText(), testing::Not(HasSubstr("There is nothing with the ID")))
+            << "the history shows the portal's answer instead of an advice";
         Upload({photo});
-        EXPECT_THAT(GetLastHistoryEntry(),
-                    testing::AnyOf(HasSubstr(GetPhraseText(Phrase::AssetGoneFromPortal)),
-                                   HasSubstr(GetPhraseText(Phrase::BatchGoneMoveAssets, photo->BatchName()))))
+        EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)
+                    || HistoryEndsWith(Phrase::BatchGoneMoveAssets, photo->BatchName()))
+            << "the next upload doesn't advise to move the photo\n"
             << GetHistoryText();
         EXPECT_TRUE(photo->AllowMove());
     }
 }
 
 TEST_F(ChangedAgencyTest, AnUnknownCountryNameFromThePortalDoesNotReplaceTheCountry) {
-    const auto photo = UploadWithoutSubmitting("Harbor");
+    const auto photo = AddUploadedAsset("Harbor");
     const Country* country = photo->ShootCountry();
     ASSERT_TRUE(country);
-    GetPortal()->Edit(photo->KRTID(), {{"country_of_shoot", "Batavian Republic"}, {"caption", "Polished"}});
+    EditOnWebSite(*photo, {{"country_of_shoot", "Batavian Republic"}, {"caption", "Polished"}});
     Sync();
-    EXPECT_EQ(photo->Description(), "Polished");
+    EXPECT_EQ(photo->Description(), "Polished") << "the sync hasn't read the edit";
     EXPECT_EQ(photo->ShootCountry(), country);
 }
 
 TEST_F(ChangedAgencyTest, ASubmissionThatIsAnsweredWithErrorsAndStatus200CountsAsRefused) {
-    const auto photo = UploadWithoutSubmitting("Harbor");
+    const auto photo = AddUploadedAsset("Harbor");
     agency_.SetAnswer(GetContributionPath(*photo) + "/submit",
                       AgencyAnswer::Json(R"({"errors":{"headline":["is too plain"]}})"));
-    Upload({photo});
+    Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
     EXPECT_FALSE(photo->SubmissionInDoubt());
-    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr("headline is too plain"));
+    EXPECT_THAT(GetHistory().last().toStdString(), HasSubstr("headline is too plain"));
 }
 
 TEST_F(ChangedAgencyTest, AReleaseThatThePortalHasLostIsSentAgain) {
+    // The owner of the quay has signed a release: a document that permits the use of the photos.
     const auto release = AddRelease("Quay", "signed");
     const auto batch = AddBatch("One");
     const auto addPhoto = [&](const QString& title) {
@@ -151,39 +158,39 @@ TEST_F(ChangedAgencyTest, AReleaseThatThePortalHasLostIsSentAgain) {
         LinkRelease({photo}, *release);
         return photo;
     };
-    const auto expectSubmitted = [&](const Asset& photo) {
+    const auto expectSubmittedWithRelease = [&](const Asset& photo) {
         EXPECT_EQ(photo.Status(), AssetStatus::Submitted) << GetHistoryText();
         ASSERT_EQ(GetContribution(photo).releaseIDs.size(), 1);
         EXPECT_EQ(GetPortal()->File(GetContribution(photo).releaseIDs[0]), "signed");
     };
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto first = addPhoto("Harbor");
-    Upload({first});
+    UploadWithoutSubmitting({first});
     ASSERT_EQ(GetContribution(*first).releaseIDs.size(), 1) << GetHistoryText();
     const QString id = GetContribution(*first).releaseIDs[0];
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
 
-    // The portal loses only the document.
+    // The portal still lists the release, but has lost the document. The next photo needs it.
     GetPortal()->Release(id).hasFile = false;
     const auto second = addPhoto("Pier");
     Upload({second});
-    expectSubmitted(*second);
+    expectSubmittedWithRelease(*second);
 
-    // Somebody deletes the whole release on the web site.
+    // Somebody deletes the release on the web site. The first photo was linked to it.
     GetPortal()->Remove(id);
-    Upload({first});
-    expectSubmitted(*first);
+    Submit({first});
+    expectSubmittedWithRelease(*first);
 }
 
 TEST_F(ChangedAgencyTest, APhotoIsSubmittedOnlyAfterItsReleasesWereRead) {
-    const auto photo = UploadWithoutSubmitting("Harbor"), other = UploadWithoutSubmitting("Quay");
+    const auto photo = AddUploadedAsset("Harbor"), other = AddUploadedAsset("Quay");
     const QStringList scans = {MakeReleaseDocument("1.png"), MakeReleaseDocument("2.png")};
+    // The drive with the scans doesn't respond until Resume, so the program can't read them.
     HungDrive drive(GetTempPath("scans"));
-    const auto releaseImport = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
+    const auto releaseImport = AddReleasesTo(photo, scans);
     Queue({photo, other});
     upload_ = StartUpload();
     EXPECT_TRUE(RunUntil([&] { return other->Status() == AssetStatus::Submitted; }, 30))
         << "a photo that gets none of the releases waits for them, too";
+    EXPECT_NE(photo->Status(), AssetStatus::Submitted) << "the photo is submitted without its releases";
     drive.Resume();
     FinishUpload();
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
@@ -191,64 +198,69 @@ TEST_F(ChangedAgencyTest, APhotoIsSubmittedOnlyAfterItsReleasesWereRead) {
 }
 
 TEST_F(ChangedAgencyTest, AMovedPhotoGetsTheReleasesThatWereStillBeingRead) {
-    const auto photo = UploadWithoutSubmitting("Harbor");
+    const auto photo = AddUploadedAsset("Harbor");
     const QStringList scans = {MakeReleaseDocument("1.png"), MakeReleaseDocument("2.png")};
+    // The drive with the scans doesn't respond until Resume, so the program can't read them.
     HungDrive drive(GetTempPath("scans"));
-    const auto releaseImport = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
+    const auto releaseImport = AddReleasesTo(photo, scans);
     const auto target = AddBatch("Boats");
     const auto move = Macros::MoveAssets().MoveAsync({photo}, target);
-    EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
+    EXPECT_TRUE(IsStillRunning(move)) << "the photo is moved without its releases";
     drive.Resume();
-    ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
+    ASSERT_TRUE(Finishes(move));
     ASSERT_TRUE(target->FirstAsset());
     EXPECT_EQ(target->FirstAsset()->ReleaseCount(), scans.size());
 }
 
 TEST_F(ChangedAgencyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
-    const auto photo = UploadWithoutSubmitting("Harbor"), submittedElsewhere = UploadWithoutSubmitting("Pier"),
-               other = UploadWithoutSubmitting("Quay");
+    const auto photo = AddUploadedAsset("Harbor"), submittedElsewhere = AddUploadedAsset("Pier"),
+               other = AddUploadedAsset("Quay");
     const auto target = AddBatch("Boats");
-    HoldAnswer(1, "portal/api/batches/" + photo->Batch()->KRTID());
+    // The move first asks the portal whether the photos were submitted elsewhere. Hold that answer.
+    HoldAnswerTo("portal/api/batches/" + photo->Batch()->KRTID());
     const auto move = Macros::MoveAssets().MoveAsync({photo, submittedElsewhere, other}, target);
     ASSERT_TRUE(WaitForHeldRequest());
-    // The user opens a dialog to choose releases for two of the photos.
+
+    // The user opens dialogs to choose releases for two of the photos.
     std::optional<PendingUserDecision> decision(photo->ID()), otherDecision(submittedElsewhere->ID());
     agency_.SendHeldAnswers();
     EXPECT_TRUE(RunUntil([&] { return other->IsDeleted(); }, 30))
         << "a photo that gets no release isn't moved in the meantime";
-    EXPECT_FALSE(RunUntil([&] { return photo->IsDeleted(); }, 1));
-    // While the user decides, another computer submits one of the photos.
-    GetPortal()->SubmitForReview(GetPortal()->Contribution(submittedElsewhere->KRTID()));
-    const auto releaseImport =
-        Macros::AddReleases().ImportAsync({MakeReleaseDocument("1.png")}, ReleaseType::Property, {photo});
+    EXPECT_FALSE(RunUntil([&] { return photo->IsDeleted(); }, 1)) << "the move doesn't wait for the user";
+
+    // Another computer submits one of the photos meanwhile. The other one gets its release.
+    SubmitFromAnotherComputer(*submittedElsewhere);
+    const auto releaseImport = AddReleasesTo(photo, {MakeReleaseDocument("1.png")});
     decision.reset();
     otherDecision.reset();
-    ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
-    EXPECT_EQ(submittedElsewhere->Status(), AssetStatus::ReadySubmit);
+    ASSERT_TRUE(Finishes(move));
+    EXPECT_EQ(submittedElsewhere->Status(), AssetStatus::ReadySubmit) << "a submitted photo is moved";
     EXPECT_TRUE(submittedElsewhere->SubmissionInDoubt())
         << "it could still be moved, and its copy submitted a second time";
-    int releases = 0;
-    for (const auto& moved : target->Assets())
-        releases += moved->ReleaseCount();
-    EXPECT_EQ(releases, 1);
     EXPECT_EQ(target->LocalAssetCount(), 2);
+    int releaseCount = 0;
+    for (const auto& moved : target->Assets())
+        releaseCount += moved->ReleaseCount();
+    EXPECT_EQ(releaseCount, 1) << "the moved photo lacks the release that the user has chosen";
 }
 
 TEST_F(ChangedAgencyTest, AMoveThatHasWaitedForTheUserChecksAgainWhetherThePhotoWasSubmitted) {
-    const auto photo = UploadWithoutSubmitting("Harbor");
+    const auto photo = AddUploadedAsset("Harbor");
+    // The portal doesn't answer when the move first asks whether the photo was submitted elsewhere.
     FailAllRequests(ServiceFault::Unavailable, "portal/api/batches/");
     const auto move = Macros::MoveAssets().MoveAsync({photo}, AddBatch("Boats"));
+    // The user opens a dialog about the photo, so the move waits. Meanwhile, another computer submits the photo.
     std::optional<PendingUserDecision> decision(photo->ID());
-    EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
+    EXPECT_TRUE(IsStillRunning(move));
     StopFaults();
-    GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
+    SubmitFromAnotherComputer(*photo);
     decision.reset();
-    ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
-    EXPECT_TRUE(photo->SubmissionInDoubt());
+    ASSERT_TRUE(Finishes(move));
+    EXPECT_TRUE(photo->SubmissionInDoubt()) << "the move hasn't noticed the submission";
 }
 
 TEST_F(ChangedAgencyTest, AMoveWaitsForTheUserAlsoWhileItCopiesTheFiles) {
-    const auto photo = UploadWithoutSubmitting("Harbor");
+    const auto photo = AddUploadedAsset("Harbor");
     const auto target = AddBatch("Boats");
     // Replace its thumbnail by a named pipe. The move waits there when it copies the files.
     const QString path = photo->GetImagePath(ImgSize::Small);
@@ -259,29 +271,30 @@ TEST_F(ChangedAgencyTest, AMoveWaitsForTheUserAlsoWhileItCopiesTheFiles) {
     // The pipe can be opened for writing once the move reads from it.
     int pipe = -1;
     ASSERT_TRUE(RunUntil([&] { return (pipe = ::open(qPrintable(path), O_WRONLY | O_NONBLOCK)) >= 0; }));
+
+    // The user opens a dialog to choose a release. Then the move can go on copying.
     std::optional<PendingUserDecision> decision(photo->ID());
     QFile::remove(path);
     ::close(pipe);
-    EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
-    const auto releaseImport =
-        Macros::AddReleases().ImportAsync({MakeReleaseDocument("1.png")}, ReleaseType::Property, {photo});
+    EXPECT_TRUE(IsStillRunning(move)) << "the move doesn't wait for the user";
+    const auto releaseImport = AddReleasesTo(photo, {MakeReleaseDocument("1.png")});
     decision.reset();
-    ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
+    ASSERT_TRUE(Finishes(move));
     ASSERT_EQ(target->LocalAssetCount(), 1);
-    EXPECT_EQ(target->FirstAsset()->ReleaseCount(), 1);
+    EXPECT_EQ(target->FirstAsset()->ReleaseCount(), 1) << "the moved photo lacks the release";
 }
 
 TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedIfOneOfItsReleasesCouldNotBeAdded) {
-    const auto photo = UploadWithoutSubmitting("Harbor");
-    const QString scan = MakeReleaseDocument("1.png");
+    const auto photo = AddUploadedAsset("Harbor");
+    const QString scan = MakeReleaseDocument("1.png"), missingScan = GetTempPath("gone.png");
+    // The drive with the first scan doesn't respond until Resume.
     HungDrive drive(GetTempPath("scans"));
-    const auto releaseImport =
-        Macros::AddReleases().ImportAsync({GetTempPath("gone.png"), scan}, ReleaseType::Property, {photo});
+    const auto releaseImport = AddReleasesTo(photo, {missingScan, scan});
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
-    // The import has refused the missing file by now, but has not shown an alert yet.
+    // The program has found out by now that the other scan is missing, but has not told the user yet.
     Queue({photo});
     upload_ = StartUpload();
-    EXPECT_FALSE(RunUntil([&] { return upload_->isReady(); }, 1));
+    EXPECT_TRUE(IsStillRunning(*upload_)) << "the upload doesn't wait for the releases";
     drive.Resume();
     FinishUpload();
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << GetHistoryText();

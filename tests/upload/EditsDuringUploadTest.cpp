@@ -10,22 +10,17 @@ using testing::IsEmpty;
 /// Tests edits that the user makes while an upload runs.
 class EditsDuringUploadTest : public UploadTest {
 protected:
+    /// Adds a new photo with the title "Before" in a batch of its own, and queues it.
     std::shared_ptr<Asset> QueuePhoto() {
         const auto photo = AddAsset(*AddBatch("Photos " + QString::number(++batchCount_)), "Before", "photo");
         Queue({photo});
         return photo;
     }
 
-    /// Starts the upload and holds back the answer to the submission of this asset. The asset must be uploaded already.
-    bool StartUploadAndHoldSubmission(const Asset& asset) {
-        return StartUploadAndHoldAnswer(1, GetContributionPath(asset) + "/submit");
-    }
-
     /// Uploads a photo without submitting it, and queues it for its submission.
     std::shared_ptr<Asset> QueueUploadedPhoto() {
         const auto photo = QueuePhoto();
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-        Upload({photo});
+        UploadWithoutSubmitting({photo});
         Queue({photo});
         return photo;
     }
@@ -57,119 +52,126 @@ protected:
 
 TEST_F(EditsDuringUploadTest, AnEditDuringAnyRequestOfAnUploadIsSentOrKeptForARevision) {
     const auto release = AddRelease("Quay", "signed");
+    // Upload one photo after the other. Each time, the user edits it during the next request.
     int nth = 1;
     for (; !HasFailure(); ++nth) {
         const auto photo = AddAsset(*AddBatch(QString::number(nth)), "Before", "photo");
         Queue({photo});
         if (!StartUploadAndHoldAnswer(nth))
             break;
-        SCOPED_TRACE(agency_.GetFaultyRequest().toStdString());
-        const bool isTooLate = agency_.GetFaultyRequest().endsWith("/submit");
+        SCOPED_TRACE("edited during " + GetHeldRequest().toStdString());
+        const bool isTooLate = GetHeldRequest().endsWith("/submit");
         const bool isEditable = photo->AllowEdit();
         EditTitle(photo, "After");
         LinkRelease({photo}, *release);
         FinishUpload();
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+        // The last requests follow the submission, when the photo can't be edited any more.
         if (!isEditable)
             continue;
         // An edit that misses the submission stays in the catalogue for a revision.
         EXPECT_EQ(photo->Title(), "After");
-        EXPECT_EQ(photo->StockDirty(), isTooLate);
-        EXPECT_EQ(GetContribution(*photo).fields["headline"], isTooLate ? "Before" : "After");
+        EXPECT_EQ(HasUnsentEdits(*photo), isTooLate);
+        EXPECT_EQ(GetTitleOnPortal(*photo), isTooLate ? "Before" : "After");
         EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), isTooLate ? 0 : 1);
-        EXPECT_EQ(GetHistory().last().endsWith(Env::rsc(Phrase::EditCameAfterSubmission)), isTooLate)
-            << GetHistoryText();
+        EXPECT_EQ(HistoryEndsWith(Phrase::EditCameAfterSubmission), isTooLate) << GetHistoryText();
         EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), isTooLate ? 1 : 0);
     }
-    EXPECT_GT(nth, 10);
+    EXPECT_GT(nth, 10) << "the upload has fewer requests than expected, so this test checks too little";
 }
 
 TEST_F(EditsDuringUploadTest, AnAssetCanBeReplacedEmptiedRestoredAndDeletedDuringItsUpload) {
-    const auto batch = AddBatch("Photos");
-    const auto actDuringUpload = [&](const QString& path, auto action) {
-        const auto photo = AddAsset(*batch, "Harbor", "first");
-        Queue({photo});
-        EXPECT_TRUE(StartUploadAndHoldAnswer(1, path));
-        EXPECT_FALSE(photo->AllowMove());
-        action(photo);
-        FinishUpload();
-        return photo;
-    };
-    const auto replaced = actDuringUpload("storage/", [](auto photo) { ReplaceFile(*photo, "second"); });
-    EXPECT_EQ(replaced->Status(), AssetStatus::Submitted);
-    EXPECT_EQ(GetPortal()->File(replaced->KRTID()), "second");
-    EXPECT_FALSE(replaced->ReImported()) << "a revision would send the file again";
+    const auto photo = QueuePhoto();
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+    EXPECT_FALSE(photo->AllowMove()) << "the photo can be moved to another batch during its upload";
+    ReplaceFile(*photo, "new file");
+    FinishUpload();
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
+    EXPECT_EQ(GetFileOnPortal(*photo), "new file");
+    EXPECT_FALSE(photo->ReImported()) << "a revision would send the file again";
+}
 
-    const auto emptied = actDuringUpload("storage/", [](auto photo) {
-        LinkRelease({photo}, *AddRelease("Quay", "signed"));
-        EditTitle(photo, "");
-    });
-    EXPECT_EQ(emptied->Status(), AssetStatus::New);
-    EXPECT_EQ(GetContribution(*emptied).timesSubmitted, 0);
-    EXPECT_TRUE(emptied->AllowMove());
-    ReplaceFile(*emptied, "third");
-    EditTitle(emptied, "Mended");
-    Upload({emptied});
-    EXPECT_EQ(emptied->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetPortal()->File(emptied->KRTID()), "third");
-    EXPECT_EQ(GetContribution(*emptied).releaseIDs.size(), 1);
+TEST_F(EditsDuringUploadTest, APhotoThatLosesItsTitleDuringItsUploadIsSubmittedOnceItHasOneAgain) {
+    const auto photo = QueuePhoto();
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+    LinkRelease({photo}, *AddRelease("Quay", "signed"));
+    EditTitle(photo, "");
+    FinishUpload();
+    EXPECT_EQ(photo->Status(), AssetStatus::New) << "the photo doesn't wait for a title";
+    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0);
+    EXPECT_TRUE(photo->AllowMove());
 
-    const auto restored = actDuringUpload("storage/", [](auto photo) { EditTitle(photo, ""); });
-    Dbs::UndoHandler().Undo();
-    EXPECT_EQ(restored->Status(), AssetStatus::QueuedSubmit) << "the undo doesn't queue the photo again";
+    ReplaceFile(*photo, "new file");
+    EditTitle(photo, "New title");
+    Submit({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetFileOnPortal(*photo), "new file");
+    EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), 1);
+}
 
-    const auto deleted = actDuringUpload("storage/", [](auto photo) { photo->SetCoreIsDeleted(true); });
-    EXPECT_EQ(GetContribution(*deleted).timesSubmitted, 0);
+TEST_F(EditsDuringUploadTest, APhotoThatIsDeletedDuringItsUploadIsNotSubmitted) {
+    const auto photo = QueuePhoto();
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+    photo->SetCoreIsDeleted(true);
+    FinishUpload();
+    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0);
 }
 
 TEST_F(EditsDuringUploadTest, ATitleThatIsStillBeingTypedIsNotLost) {
-    const auto early = QueueUploadedPhoto();
-    early->RemoveFromUploadQueue();
+    const auto photo = QueueUploadedPhoto();
+    photo->RemoveFromUploadQueue();
     const auto other = QueueUploadedPhoto();
-    TypeTitle(early, "Typed");
-    // A title that is being typed must not delay the submission of another photo.
-    Upload({other, early});
+    // The user is typing while the upload starts.
+    TypeTitle(photo, "Typed");
+    Submit({other, photo});
     EXPECT_EQ(GetContribution(*other).timesSubmitted, 1);
-    EXPECT_EQ(GetContribution(*early).timesSubmitted, 1);
-    EXPECT_EQ(GetContribution(*early).fields["headline"], "Typed");
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
+    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Typed") << "the photo is submitted before the user has finished the title";
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1) << "the title can't be undone in one step";
     EXPECT_THAT(Platform().alerts, IsEmpty());
+}
 
-    const auto late = QueueUploadedPhoto();
-    ASSERT_TRUE(StartUploadAndHoldSubmission(*late));
-    TypeTitle(late, "T");
+TEST_F(EditsDuringUploadTest, ATitleThatIsTypedDuringTheSubmissionIsKeptForARevision) {
+    const auto photo = QueueUploadedPhoto();
+    ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
+    TypeTitle(photo, "T");
     FinishUpload();
-    EXPECT_EQ(late->Title(), "T");
-    ASSERT_TRUE(late->StockDirty());
+    EXPECT_EQ(photo->Title(), "T");
+    ASSERT_TRUE(HasUnsentEdits(*photo));
 
-    SendBackToRevise(*late);
-    late->UpdateStatusAfterEdit(false);
-    Upload({late});
-    EXPECT_EQ(GetContribution(*late).fields["headline"], "T");
+    SendBackToRevise(*photo);
+    photo->UpdateStatusAfterEdit(false);
+    Submit({photo});
+    EXPECT_EQ(GetTitleOnPortal(*photo), "T");
 }
 
 TEST_F(EditsDuringUploadTest, UndoingTheOnlyEditOfARevisionStopsItsResubmission) {
     const auto photo = QueuePhoto();
     Upload({photo});
+    // The reviewers send the photo back, and the user revises its title.
     SendBackToRevise(*photo);
     EditTitle(photo, "Revised");
     Queue({photo});
+    // During the second request of the resubmission, the user takes the edit back.
     ASSERT_TRUE(StartUploadAndHoldAnswer(2));
     Dbs::UndoHandler().Undo();
     FinishUpload();
     EXPECT_EQ(photo->Status(), AssetStatus::Revise) << GetHistoryText();
-    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
+    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1) << "the photo is resubmitted without a change";
 }
 
 TEST_F(EditsDuringUploadTest, AnUndoQueuesAPhotoAgainOnlyIfTheEditTookItOutOfTheQueue) {
     for (const bool isCancelled : {false, true}) {
+        SCOPED_TRACE(isCancelled ? "the user cancels the upload after the edit" : "the upload goes on after the edit");
         const auto photo = QueuePhoto();
-        ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage"));
+        ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage"));
+        // A photo without a title can't be submitted, so it leaves the queue.
         EditTitle(photo, "");
         ASSERT_EQ(photo->Status(), AssetStatus::New);
         if (isCancelled)
             Macros::UploadAssets().Cancel();
         FinishUpload();
+        // The undo restores the title. After a cancellation, the user no longer wants the photo in the queue.
         Dbs::UndoHandler().Undo();
         EXPECT_EQ(photo->Status(), isCancelled ? AssetStatus::Ready : AssetStatus::QueuedSubmit) << GetHistoryText();
         photo->RemoveFromUploadQueue();
@@ -177,30 +179,35 @@ TEST_F(EditsDuringUploadTest, AnUndoQueuesAPhotoAgainOnlyIfTheEditTookItOutOfThe
 }
 
 TEST_F(EditsDuringUploadTest, ASubmissionThatThePortalIsTooBusyForCanStillBeEditedOrCancelled) {
+    // The portal refuses the first attempt to submit, because it is busy. Its answer to that attempt is held back.
     const auto refuseOnceAndHoldSubmission = [&] {
         const auto photo = QueueUploadedPhoto();
         agency_.SetAnswer(GetContributionPath(*photo) + "/submit", AgencyAnswer::Unavailable(), 1);
         EXPECT_TRUE(StartUploadAndHoldSubmission(*photo));
         return photo;
     };
+
     const auto edited = refuseOnceAndHoldSubmission();
     EditTitle(edited, "After");
     LinkRelease({edited}, *AddRelease("Quay", "signed"));
     FinishUpload();
     EXPECT_EQ(GetContribution(*edited).timesSubmitted, 1) << GetHistoryText();
-    EXPECT_EQ(GetContribution(*edited).fields["headline"], "After");
+    EXPECT_EQ(GetTitleOnPortal(*edited), "After") << "the second attempt doesn't send the edit first";
     EXPECT_EQ(GetContribution(*edited).releaseIDs.size(), 1);
 
     const auto cancelled = refuseOnceAndHoldSubmission();
     Macros::UploadAssets().Cancel();
     FinishUpload();
-    EXPECT_EQ(GetContribution(*cancelled).timesSubmitted, 0);
+    EXPECT_EQ(GetContribution(*cancelled).timesSubmitted, 0)
+        << "the photo is submitted although the user has cancelled";
     EXPECT_FALSE(cancelled->SubmissionInDoubt());
     EXPECT_TRUE(cancelled->AllowDelete());
 }
 
 TEST_F(EditsDuringUploadTest, AnEditDuringTheSubmissionIsSentAfterwardsIfThePortalStillAcceptsIt) {
+    // A photo without a title has an error, so that edit can't be sent.
     for (const QString title : {"After", ""}) {
+        SCOPED_TRACE("the new title is \"" + title.toStdString() + '"');
         const auto photo = QueueUploadedPhoto();
         ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
         // The portal still accepts edits, although it has got the submission.
@@ -210,14 +217,17 @@ TEST_F(EditsDuringUploadTest, AnEditDuringTheSubmissionIsSentAfterwardsIfThePort
         FinishUpload();
         const bool isValid = !title.isEmpty();
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
-        EXPECT_EQ(GetContribution(*photo).fields["headline"], isValid ? "After" : "Before");
+        EXPECT_EQ(GetTitleOnPortal(*photo), isValid ? "After" : "Before");
         EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), isValid ? 1 : 0);
-        EXPECT_EQ(photo->StockDirty(), !isValid);
-        EXPECT_EQ(Platform().alerts.isEmpty(), isValid) << GetHistoryText();
+        EXPECT_EQ(HasUnsentEdits(*photo), !isValid);
+        EXPECT_EQ(Platform().alerts.isEmpty(), isValid) << "only an edit that can't be sent needs an alert\n"
+                                                        << GetHistoryText();
     }
 }
 
 TEST_F(EditsDuringUploadTest, AReleaseThatIsCorrectedDuringAnUploadArrivesCorrected) {
+    // Upload one photo after the other. Each time, the user corrects the model's year of birth during the next
+    // request.
     for (int nth = 1; !HasFailure(); ++nth) {
         const auto photo = QueuePhoto();
         const auto release = AddRelease("Anna", "signed");
@@ -233,43 +243,45 @@ TEST_F(EditsDuringUploadTest, AReleaseThatIsCorrectedDuringAnUploadArrivesCorrec
         setBirthYear(1909);
         LinkRelease({photo}, *release);
         ASSERT_TRUE(StartUploadAndHoldAnswer(nth));
-        SCOPED_TRACE(agency_.GetFaultyRequest().toStdString());
-        const bool isTooLate = agency_.GetFaultyRequest().endsWith("/submit");
+        SCOPED_TRACE("corrected during " + GetHeldRequest().toStdString());
+        const bool isTooLate = GetHeldRequest().endsWith("/submit");
         setBirthYear(1990);
         FinishUpload();
-        EXPECT_EQ(Platform().alerts.isEmpty(), !isTooLate) << GetHistoryText();
+        EXPECT_EQ(Platform().alerts.isEmpty(), !isTooLate) << "only a correction that comes too late needs an alert\n"
+                                                           << GetHistoryText();
         if (isTooLate)
             break;
-        const auto last = GetPortal()->GetBatchContaining(photo->KRTID()).releases.back();
-        EXPECT_EQ(last.fields["model_date_of_birth"], "1990-03-14");
-        EXPECT_THAT(GetContribution(*photo).releaseIDs, testing::ElementsAre(last.id));
+        const auto latestRelease = GetPortal()->GetBatchContaining(photo->KRTID()).releases.back();
+        EXPECT_EQ(latestRelease.fields["model_date_of_birth"], "1990-03-14");
+        EXPECT_THAT(GetContribution(*photo).releaseIDs, testing::ElementsAre(latestRelease.id))
+            << "the photo isn't linked to the corrected release alone";
     }
 }
 
 TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBeforeTheSubmission) {
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto wrong = AddRelease("Quay", "signed");
     const auto right = AddRelease("Pier", "signed too");
     for (const bool isOnlyRelease : {false, true}) {
+        SCOPED_TRACE(isOnlyRelease ? "the photo has no other release" : "the photo keeps another release");
         const auto photo = QueuePhoto();
         LinkRelease({photo}, *wrong);
         if (!isOnlyRelease)
             LinkRelease({photo}, *right);
-        Upload({photo});
+        UploadWithoutSubmitting({photo});
         const QStringList linked = GetContribution(*photo).releaseIDs;
         ASSERT_EQ(linked.size(), photo->ReleaseCount()) << GetHistoryText();
+
+        // The user removes the wrong release.
         const auto copy = std::make_shared<Asset>(*photo);
         copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(wrong->ID()); });
         Dbs::Assets().AddOrUpdate(copy, true)->UpdateStatusAfterEdit(true);
         // This status skips the step that updates the releases, so the submission itself must do it.
         if (isOnlyRelease)
             photo->SetCoreStatus(AssetStatus::ReadySubmit);
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
         // A proxy answers 404 to the request that removes the link. That doesn't mean that the link is gone.
         agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/releases/" + linked[0],
                           AgencyAnswer{404, "Not found"}, 1);
-        Upload({photo});
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        Submit({photo});
 
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
         QStringList linkedNames;
@@ -282,16 +294,19 @@ TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBefore
 TEST_F(EditsDuringUploadTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmitted) {
     const auto photo = QueuePhoto();
     Upload({photo});
+    // The reviewers send the photo back, and the user revises its title.
     SendBackToRevise(*photo);
     EditTitle(photo, "Revised");
     Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
+    // Without a title, the photo leaves the queue. A new title doesn't bring it back: the user has to queue it
+    // again.
     EditTitle(photo, "");
     EditTitle(photo, "Revised again");
     FinishUpload();
     EXPECT_FALSE(photo->IsInQueue());
     EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
-    EXPECT_TRUE(GetHistory().last().endsWith(Env::rsc(Phrase::AssetLeftQueueMeanwhile))) << GetHistoryText();
+    EXPECT_TRUE(HistoryEndsWith(Phrase::AssetLeftQueueMeanwhile)) << GetHistoryText();
 }
 
 /// Tests edits and uploads during a sync that waits for a slow answer.
@@ -307,16 +322,19 @@ protected:
         return photo;
     }
 
-    /// Removes a keyword. The next sync then asks the portal about the remaining keywords before it writes anything.
+    /// Removes a keyword. The next sync then asks the portal about the remaining keywords before it writes
+    /// anything.
     static void RemoveKeyword(const std::shared_ptr<Asset>& photo) {
         const UndoAssetTagTerms::Edit edit{.termsToRemove = {photo->TermRefs().IDs.back()}};
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(Assets{photo}, edit));
     }
 
-    void StartSyncAndHoldAnswer(const QString& path) {
+    /// Starts a sync that sends the user's edits, and holds back its answer to the nth request whose path begins like
+    /// this.
+    void StartSyncAndHoldAnswer(const QString& path, int nth = 1) {
         for (const AdminFlag flag : {AdminFlag::SyncToKRT, AdminFlag::FullSyncRequested})
             Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, true); });
-        HoldAnswer(1, path);
+        HoldAnswer(nth, path);
         Forget(Macros::Sync().StartAsync());
         ASSERT_TRUE(WaitForHeldRequest());
     }
@@ -328,23 +346,33 @@ protected:
         EXPECT_EQ(Macros::Sync().FirstFailure(), QString());
     }
 
+    /// Returns the path of the request for all assets that the portal has in the asset's batch.
     QString GetContributionListPath(const Asset& asset) {
         return QStringLiteral("portal/api/batches/%1/contributions").arg(asset.Batch()->KRTID());
     }
 };
 
 TEST_F(EditsDuringSyncTest, AnUndoWhileASyncSendsTheEditIsSentToo) {
-    for (const bool isWriting : {false, true}) {
+    enum Moment { KeywordCheck, ReadOfPortalChanges, WriteOfTitle };
+
+    for (const Moment moment : {KeywordCheck, ReadOfPortalChanges, WriteOfTitle}) {
+        SCOPED_TRACE(
+            (std::array{"undone while the sync checks the keywords", "undone while the sync gets the portal's changes",
+                        "undone while the sync sends the title"}[moment]));
         const auto photo = AddPhotoToRevise();
         RemoveKeyword(photo);
         EditTitle(photo, "Once");
         EditTitle(photo, "Twice");
-        StartSyncAndHoldAnswer(isWriting ? GetContributionPath(*photo) : QString("portal/api/keywords"));
+        if (moment == KeywordCheck)
+            StartSyncAndHoldAnswer("portal/api/keywords");
+        else
+            StartSyncAndHoldAnswer(GetContributionPath(*photo), moment == ReadOfPortalChanges ? 1 : 2);
+        // This takes back both titles, since edits of the same field in a row are one step.
         Dbs::UndoHandler().Undo();
         FinishSync();
         SyncBothWays();
         EXPECT_EQ(photo->Title(), "Before");
-        EXPECT_EQ(GetContribution(*photo).fields["headline"], "Before");
+        EXPECT_EQ(GetTitleOnPortal(*photo), "Before");
     }
 }
 
@@ -353,6 +381,7 @@ TEST_F(EditsDuringSyncTest, ATitleOfAResubmissionIsNotReplacedByAnOlderOneFromAS
     RemoveKeyword(photo);
     EditTitle(photo, "Older");
     StartSyncAndHoldAnswer("portal/api/keywords");
+    // The sync is about to send the older title. The user edits it again, and resubmits the photo.
     EditTitle(photo, "Later");
     Queue({photo});
     upload_ = StartUpload();
@@ -361,14 +390,15 @@ TEST_F(EditsDuringSyncTest, ATitleOfAResubmissionIsNotReplacedByAnOlderOneFromAS
     FinishSync();
     FinishUpload();
     EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
-    EXPECT_EQ(GetContribution(*photo).fields["headline"], "Later");
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Later") << "the sync has overwritten the title of the resubmission";
 }
 
 TEST_F(EditsDuringSyncTest, ASyncsAnswerFromBeforeAResubmissionDoesNotResetThePhoto) {
     const auto photo = AddPhotoToRevise();
+    // The portal tells the sync that the photo must be revised. This answer arrives only after the resubmission.
     StartSyncAndHoldAnswer(GetContributionListPath(*photo));
     EditTitle(photo, "Revised");
-    Upload({photo});
+    Submit({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
     FinishSync();
     EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted);
@@ -378,18 +408,20 @@ TEST_F(EditsDuringSyncTest, ASyncsAnswerFromBeforeAResubmissionDoesNotResetThePh
 TEST_F(EditsDuringSyncTest, AnUploadThatIsCancelledDuringASyncLeavesNoExtraAsset) {
     const auto first = QueuePhoto();
     Upload({first});
+    // The second photo is being uploaded, so the portal lists it, but it will be gone after the cancellation.
     const auto second = AddAsset(*first->Batch(), "Second", "photo");
     Queue({second});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage"));
     const QString id = second->KRTID();
-    HoldAnswer(1, GetContributionListPath(*first));
+    // A sync gets the list with both photos. Before this answer arrives, the user cancels the upload.
+    HoldAnswerTo(GetContributionListPath(*first));
     Forget(Macros::Sync().StartAsync());
     ASSERT_TRUE(WaitForHeldRequest());
     Macros::UploadAssets().Cancel();
-    ASSERT_TRUE(RunUntil([&] { return upload_->isReady(); }));
+    ASSERT_TRUE(Finishes(*upload_));
     FinishSync();
     EXPECT_EQ(Dbs::Assets().Count(), 2) << "the sync has added the cancelled upload as a new asset";
-    EXPECT_FALSE(HasContribution(id));
+    EXPECT_FALSE(HasContribution(id)) << "the portal keeps the cancelled upload";
 }
 
 TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
@@ -398,12 +430,18 @@ TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
     SyncBothWays();
     photo->SetCity("Bergen");
     EditTitle(photo, "Edited");
+    // The portal answers the sync with the old description. Hold that answer.
     StartSyncAndHoldAnswer(GetContributionPath(*photo));
-    GetPortal()->Edit(photo->KRTID(), {{"caption", "From another computer"}});
-    GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
+
+    // Another computer changes the description, and submits the photo. The reviewers send it back.
+    EditOnWebSite(*photo, {{"caption", "From another computer"}});
+    SubmitFromAnotherComputer(*photo);
     GetPortal()->Review(photo->KRTID(), Verdict::Revise);
-    Upload({photo});
+    // The next submission here finds out about all that.
+    Submit({photo});
     ASSERT_EQ(photo->Description(), "From another computer") << GetHistoryText();
+
+    // The old answer arrives now. The list of assets must not show its description, not even for a moment.
     QStringList shown;
     const Connection onChange =
         Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) { shown << photo->Description(); });
@@ -419,7 +457,8 @@ TEST_F(EditsDuringSyncTest, ASubmissionFromElsewhereIsShownOnceThePhotoHasLeftTh
         LinkRelease({photo}, *AddRelease(isFoundBySync ? "Quay" : "Pier", "signed"));
         Queue({photo});
         ASSERT_EQ(photo->Status(), AssetStatus::QueuedReleases);
-        GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
+        SubmitFromAnotherComputer(*photo);
+        // This sync doesn't change the status, because the photo is queued.
         Sync();
         if (isFoundBySync) {
             photo->RemoveFromUploadQueue();
@@ -432,15 +471,17 @@ TEST_F(EditsDuringSyncTest, ASubmissionFromElsewhereIsShownOnceThePhotoHasLeftTh
 }
 
 TEST_F(EditsDuringSyncTest, ASyncKeepsTheContributionOfAPhotoThatIsDeletedDuringItsUpload) {
+    // The portal confirms only after a minute that it has the file. Until then, the contribution looks abandoned.
     GetPortal()->options.confirmDelaySeconds = 60;
     const auto photo = QueuePhoto();
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/keywords/lookup"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/keywords/lookup"));
     const QString id = photo->KRTID();
+    // The user deletes the photo and restores it. A sync runs in between.
     photo->SetCoreIsDeleted(true);
     Sync();
     photo->SetCoreIsDeleted(false);
     FinishUpload();
-    EXPECT_EQ(photo->KRTID(), id);
+    EXPECT_EQ(photo->KRTID(), id) << "the sync has deleted the contribution, so the file was sent again";
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
 
@@ -448,9 +489,10 @@ TEST_F(EditsDuringSyncTest, AnEditThatThePortalNoLongerAcceptsDoesNotFailTheSync
     const auto inClosedBatch = AddPhotoToRevise(), deleted = AddPhotoToRevise(), published = AddPhotoToRevise();
     for (const auto& photo : {inClosedBatch, deleted, published})
         EditTitle(photo, "Unsent");
+    // Meanwhile, the portal closes the batch of one photo, deletes the second one, and publishes the third one.
     GetPortal()->Batch(inClosedBatch->Batch()->KRTID()).closed = true;
     deleted->SetCoreIsDeleted(true);
-    GetPortal()->Remove(deleted->KRTID());
+    DeleteOnWebSite(*deleted);
     GetPortal()->Contribution(published->KRTID()).state = PortalContribution::State::Published;
     // The first sync finds out that the portal refuses these edits.
     SyncBothWays();
@@ -458,7 +500,7 @@ TEST_F(EditsDuringSyncTest, AnEditThatThePortalNoLongerAcceptsDoesNotFailTheSync
     EXPECT_EQ(Macros::Sync().FirstFailure(), QString()) << GetHistoryText();
     // A published photo gets the published title back.
     EXPECT_EQ(published->Title(), "Before");
-    EXPECT_FALSE(published->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*published));
     EXPECT_EQ(inClosedBatch->Title(), "Unsent");
 }
 

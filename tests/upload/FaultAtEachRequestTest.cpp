@@ -67,7 +67,7 @@ protected:
         if (serviceFaults.contains(GetFault())) {
             const int failingRequests = GetFault() == Outage ? 10'000 : 1;
             agency_.InjectFault(nth, serviceFaults.at(GetFault()), {}, failingRequests);
-            WaitFor(StartUpload());
+            UploadQueue();
         } else if (StartUploadAndHoldAnswer(nth)) {
             if (GetFault() == TimeOut)
                 clock_.RunTimeouts();
@@ -102,7 +102,7 @@ protected:
         const auto photo = GetPhoto();
         EXPECT_FALSE(photo->IsUploading());
         EXPECT_EQ(Platform().sleepLocks, 0);
-        EXPECT_TRUE(QFile::exists(photo->LocalCopyFilePath()) || GetPortal()->File(photo->KRTID()) == file_);
+        EXPECT_TRUE(QFile::exists(photo->LocalCopyFilePath()) || GetFileOnPortal(*photo) == file_);
         const bool wasStoppedByUser = GetFault() == Fault::Cancel || GetFault() == Fault::Quit;
         if (wasStoppedByUser || !photo->AllowEdit()) {
             EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
@@ -125,7 +125,7 @@ protected:
         const auto contribution = GetContribution(*photo);
         EXPECT_TRUE(contribution.AwaitsReview());
         EXPECT_EQ(contribution.masterID, photo->MasterID());
-        EXPECT_TRUE(GetPortal()->File(photo->KRTID()) == file_);
+        EXPECT_TRUE(GetFileOnPortal(*photo) == file_);
         EXPECT_EQ(GetPortal()->GetBatchContaining(photo->KRTID()).id, photo->Batch()->KRTID());
         // After a quit, the program can't delete a contribution whose ID it never got. All others must be gone.
         if (GetFault() == Fault::Quit && faultyRequest_ != "POST portal/api/contributions")

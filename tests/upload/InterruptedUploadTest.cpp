@@ -62,7 +62,7 @@ protected:
             const auto photo = AddWithOriginal("Boats");
             Queue({photo});
             Save();
-            if (!StartUploadAndHoldAnswer(nth) || agency_.GetFaultyRequest().endsWith("/submit"))
+            if (!StartUploadAndHoldAnswer(nth) || GetHeldRequest().endsWith("/submit"))
                 return photo;
             FinishUpload();
         }
@@ -70,11 +70,11 @@ protected:
 
     /// Uploads a photo first, then submits it and holds back the answer to the submission.
     std::shared_ptr<Asset> SubmitUploadedAndHoldAnswer(const QString& title) {
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        SetSubmitAfterUpload(false);
         const auto photo = AddWithOriginal(title);
         Upload({photo});
         Queue({photo});
-        EXPECT_TRUE(StartUploadAndHoldAnswer(1, GetContributionPath(*photo) + "/submit"));
+        EXPECT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo) + "/submit"));
         return photo;
     }
 
@@ -85,7 +85,7 @@ protected:
     /// submission has arrived.
     void LoseSubmissionAnswer(const std::shared_ptr<Asset>& photo) {
         Queue({photo});
-        ASSERT_TRUE(StartUploadAndHoldAnswer(1, GetContributionPath(*photo) + "/submit"));
+        ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo) + "/submit"));
         FailAllRequests(ServiceFault::Unavailable);
         clock_.RunTimeouts();
         FinishUpload();
@@ -114,8 +114,7 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
             Save();
             if (!StartUploadAndHoldAnswer(nth))
                 break;
-            SCOPED_TRACE(
-                ("killed during " + agency_.GetFaultyRequest() + (isSaved ? ", after a save" : "")).toStdString());
+            SCOPED_TRACE(("killed during " + GetHeldRequest() + (isSaved ? ", after a save" : "")).toStdString());
             if (isSaved)
                 Save();
             const QUuid id = photo->ID();
@@ -127,7 +126,7 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
             EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
             ExpectNoDuplicates(*reloaded);
             EXPECT_EQ(GetContribution(*reloaded).releaseIDs.size(), 1) << GetHistoryText();
-            EXPECT_FALSE(reloaded->StockDirty());
+            EXPECT_FALSE(HasUnsentEdits(*reloaded));
             EXPECT_THAT(Platform().alerts, testing::IsEmpty()) << GetHistoryText();
         }
         EXPECT_GT(nth, 12);
@@ -137,17 +136,17 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
 TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploadedAgain) {
     GetPortal()->options.readDelaySeconds = 60;
     for (int nth = 1; !HasFailure(); ++nth) {
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        SetSubmitAfterUpload(false);
         GetPortal()->options.unreadableFileCount = 1;
         const auto photo = AddWithOriginal("Boats " + QString::number(nth));
         Upload({photo});
         ASSERT_EQ(photo->Status(), ReadySubmit) << GetHistoryText();
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        SetSubmitAfterUpload(true);
         Queue({photo});
         Save();
         if (!StartUploadAndHoldAnswer(nth))
             break;
-        SCOPED_TRACE(agency_.GetFaultyRequest().toStdString());
+        SCOPED_TRACE(GetHeldRequest().toStdString());
         const QUuid id = photo->ID();
         KillAndRestart();
         const auto reloaded = Dbs::Assets()[id];
@@ -170,9 +169,9 @@ TEST_F(InterruptedUploadTest, AnEditAfterAKillDoesNotCountAsSubmitted) {
         Upload({reloaded});
         EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
         EXPECT_EQ(GetContribution(*reloaded).timesSubmitted, 1);
-        EXPECT_EQ(GetContribution(*reloaded).fields["headline"], "Boats");
-        EXPECT_TRUE(reloaded->StockDirty());
-        EXPECT_TRUE(GetHistory().last().endsWith(Env::rsc(Phrase::EditCameAfterSubmission))) << GetHistoryText();
+        EXPECT_EQ(GetTitleOnPortal(*reloaded), "Boats");
+        EXPECT_TRUE(HasUnsentEdits(*reloaded));
+        EXPECT_TRUE(HistoryEndsWith(Phrase::EditCameAfterSubmission)) << GetHistoryText();
     }
 }
 
@@ -183,30 +182,30 @@ TEST_F(InterruptedUploadTest, ASyncFindsASubmissionWhoseAnswerWasLostInAKill) {
     reloaded->RemoveFromUploadQueue();
     Sync();
     EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
-    EXPECT_FALSE(reloaded->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*reloaded));
 
     // In the saved catalogue, an edit is still unsent. But the program had sent it just before the submission.
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const auto edited = AddAsset(*reloaded->Batch(), "Ships", MakeRandomBytes(100));
     const QUuid editedID = edited->ID();
     Upload({edited});
     EditTitle(edited, "Large ships");
     Queue({edited});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, GetContributionPath(*edited) + "/submit"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*edited) + "/submit"));
     KillAndRestart();
     const auto reloadedEdited = Dbs::Assets()[editedID];
     reloadedEdited->RemoveFromUploadQueue();
     Sync();
     EXPECT_EQ(reloadedEdited->Status(), Submitted) << GetHistoryText();
-    EXPECT_FALSE(reloadedEdited->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*reloadedEdited));
 }
 
 TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSubmitted) {
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const auto photo = AddWithOriginal("Boats");
     Upload({photo});
     Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, GetContributionPath(*photo) + "/submit"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo) + "/submit"));
     Macros::UploadAssets().Cancel();
     FinishUpload();
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
@@ -229,7 +228,7 @@ TEST_F(InterruptedUploadTest, A404ThatIsNotFromThePortalCausesNoSecondContributi
 TEST_F(InterruptedUploadTest, AConnectionLostInTheMiddleOfAFileLeavesNoExtraContribution) {
     const auto photo = AddWithOriginal("Boats");
     Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage"));
     FailAllRequests(ServiceFault::Unavailable);
     FinishUpload();
     agency_.ClearAnswersAndFaults();
@@ -346,13 +345,13 @@ TEST_F(InterruptedUploadTest, AnIllustrationWithOnlyOneOfItsFilesOnThePortalIsNo
     ASSERT_TRUE(contribution.hasFile);
     contribution.fields.remove("raster_file_name");
     WriteFile(picture, "another picture");
-    WaitFor(StartUpload());
+    UploadQueue();
     EXPECT_EQ(Dbs::Assets()[id]->Status(), Ready) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDeleted) {
     constexpr qint64 ReleasePollMs = 5'000;
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const auto release = AddRelease("Quay", "signed");
     const QString name = release->GetFilenameForKRT();
     const QUuid id = AddWithOriginal("Boats")->ID();
@@ -404,13 +403,13 @@ TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
         Dbs::Admin().SetActiveBatch(batch);
         Queue({photo});
         if (syncsFirst) {
-            ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
+            ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
             Sync();
             EXPECT_NE(Dbs::Batches().GetForKRTID(GetPortal()->Batches().rbegin()->first), nullptr);
             FinishUpload();
         } else {
             agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/batches");
-            Upload({});
+            UploadQueue();
             EXPECT_EQ(agency_.GetFaultyRequest(), "POST portal/api/batches");
         }
         EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
@@ -424,7 +423,7 @@ TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
 TEST_F(InterruptedUploadTest, ABatchThatIsFoundAgainGetsTheUsersLatestNote) {
     const auto photo = AddWithOriginal("Boats");
     Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
     const auto copy = std::make_shared<Batch>(*batch_);
     copy->Change([](BatchFields& f) { f.Note = "Second thought"; });
     Dbs::Batches().AddOrUpdate(copy);
@@ -447,13 +446,13 @@ TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
         EXPECT_EQ(Platform().alerts.size(), 1);
         EXPECT_TRUE(Platform().alerts[0].contains(Dbs::SaveError())) << Platform().alerts[0].toStdString();
     }
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/contributions"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/contributions"));
     {
         const FullDisk full;
         FinishUpload();
     }
     EXPECT_EQ(Platform().alerts.size(), 2);
-    EXPECT_EQ(agency_.CountRequests("storage/"), 1) << "the second photo is sent although the catalogue can't be saved";
+    EXPECT_EQ(CountFileRequests(), 1) << "the second photo is sent although the catalogue can't be saved";
     Upload({second});
     ExpectNoDuplicates(*second);
 }
@@ -506,7 +505,7 @@ TEST_F(InterruptedUploadTest, APhotoThatWasSentBackAfterALostAnswerIsNotSubmitte
             SCOPED_TRACE(testing::Message() << (isRevision ? "second" : "first") << " submission, found by "
                                             << (syncsFirst ? "a sync" : "an upload"));
             const auto photo = AddWithOriginal(QStringLiteral("Boats %1%2").arg(isRevision).arg(syncsFirst));
-            Dbs::Options().Set(MiscFlag::SubmitAfterUpload, isRevision);
+            SetSubmitAfterUpload(isRevision);
             Upload({photo});
             if (isRevision) {
                 GetPortal()->Review(photo->KRTID(), Verdict::Revise);
@@ -536,7 +535,7 @@ TEST_F(InterruptedUploadTest, ARevisionThatWasRejectedMeanwhileDoesNotCountAsRes
 }
 
 TEST_F(InterruptedUploadTest, AFailedSubmissionRepeatsNoneOfTheEarlierSteps) {
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const auto photo = AddWithOriginal("Boats");
     const QUuid id = photo->ID();
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
@@ -569,7 +568,7 @@ TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
 TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
     for (const bool isFoundBySync : {true, false}) {
         const auto photo = AddWithOriginal(isFoundBySync ? "Boats" : "House");
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        SetSubmitAfterUpload(false);
         Upload({photo});
         EXPECT_TRUE(photo->AllowMove());
         LoseSubmissionAnswer(photo);
@@ -587,9 +586,9 @@ TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
     const auto gone = AddWithOriginal("Gone");
     Upload({gone});
     LoseSubmissionAnswer(gone);
-    GetPortal()->Remove(gone->KRTID());
+    DeleteOnWebSite(*gone);
     Upload({gone});
-    EXPECT_TRUE(GetHistory().last().endsWith(Env::rsc(Phrase::AssetGoneFromPortal))) << GetHistoryText();
+    EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)) << GetHistoryText();
     EXPECT_TRUE(gone->AllowMove());
 }
 
@@ -602,10 +601,9 @@ TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedAlsoAfterAK
         else
             EditTitle(photo, "Changed");
         const QString next = isRelease ? "storage" : GetContributionPath(*photo);
-        HoldAnswer(1, next);
+        HoldAnswerTo(next);
         agency_.SendHeldAnswers();
-        ASSERT_TRUE(
-            RunUntil([&] { return agency_.GetFaultyRequest().contains(next) && photo->Status() == Submitted; }));
+        ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().contains(next) && photo->Status() == Submitted; }));
         Sync();
         EXPECT_EQ(CountLateEdits(), 0) << "the edit is reported as too late although it is still being sent";
         Save();
@@ -648,12 +646,12 @@ TEST_F(InterruptedUploadTest, AnEditThatArrivedAfterItsSubmissionIsNotReportedAs
     // Hold the answer to the write. The first request only asks for the portal's changes.
     HoldAnswer(2, GetContributionPath(*photo));
     agency_.SendHeldAnswers();
-    ASSERT_TRUE(RunUntil([&] { return agency_.GetFaultyRequest().startsWith("PUT"); }));
+    ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().startsWith("PUT"); }));
     Save();
     const QUuid id = photo->ID();
     KillAndRestart();
     Sync();
-    EXPECT_EQ(GetContribution(*Dbs::Assets()[id]).fields["headline"], "Changed");
+    EXPECT_EQ(GetTitleOnPortal(*Dbs::Assets()[id]), "Changed");
     EXPECT_EQ(CountLateEdits(), 0) << GetHistoryText();
 }
 
@@ -685,7 +683,7 @@ TEST_F(InterruptedUploadTest, AChangeMadeBeforeTheSubmissionIsKnownDoesNotCountA
             else
                 Upload({photo});
             EXPECT_EQ(photo->Status(), Resubmitted) << GetHistoryText();
-            EXPECT_TRUE(photo->StockDirty());
+            EXPECT_TRUE(HasUnsentEdits(*photo));
             EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
             EXPECT_EQ(Macros::Sync().FirstFailure(), QString());
         }

@@ -14,7 +14,7 @@ using testing::UnorderedElementsAreArray;
 /// undo an edit of the other. Assets are not submitted automatically here.
 class MergedEditsTest : public UploadTest {
 protected:
-    MergedEditsTest() : UploadTest(AgencySite::Quarrin) { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); }
+    MergedEditsTest() : UploadTest(AgencySite::Quarrin) { SetSubmitAfterUpload(false); }
 
     /// Returns a file in which the portal finds the city Bergen.
     static QByteArray MakeFileWithCity() { return MakeXmpPacket("photoshop:City='Bergen'>"); }
@@ -33,7 +33,7 @@ protected:
     }
 
     void Submit(const std::shared_ptr<Asset>& photo) {
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        SetSubmitAfterUpload(true);
         Upload({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
@@ -43,13 +43,13 @@ protected:
     /// arrived by then.
     void StopWhileFileIsRead(const std::shared_ptr<Asset>& asset) {
         GetPortal()->options.readDelaySeconds = 60;
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        SetSubmitAfterUpload(true);
         Queue({asset});
         const Connection onAction = Macros::UploadAssets().ActionChanged.connect([](const QString& action) {
             if (action.startsWith(Env::rsc(Phrase::Submitting)))
                 Macros::UploadAssets().Cancel();
         });
-        WaitFor(StartUpload());
+        UploadQueue();
         ASSERT_EQ(asset->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
     }
 
@@ -66,7 +66,7 @@ protected:
 
     /// Submits an asset from another computer. The reviewers send it back at once.
     void SubmitElsewhere(const Asset& asset) {
-        GetPortal()->SubmitForReview(GetPortal()->Contribution(asset.KRTID()));
+        SubmitFromAnotherComputer(asset);
         GetPortal()->Review(asset.KRTID(), Verdict::Revise);
     }
 
@@ -156,7 +156,7 @@ TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
     // The first title is sent before the program knows the edits of the web site, the second one afterwards.
     for (const QString title : {"First", "Second"}) {
         if (title == "First")
-            GetPortal()->Edit(photo->KRTID(), edits);
+            EditOnWebSite(*photo, edits);
         EditField(photo, FieldDef::Title, title);
         SyncBothWays();
         const QJsonObject fields = GetContribution(*photo).fields;
@@ -172,12 +172,12 @@ TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
     EXPECT_EQ(photo->ShootCountry()->Name, "Sweden");
     EXPECT_EQ(photo->ContentWarnings(), (AssetContentWarning::Blood | AssetContentWarning::DrugUse));
     EXPECT_TRUE(photo->ExclusiveToQuarrin());
-    EXPECT_FALSE(photo->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
 TEST_F(MergedEditsTest, ARenamedBatchKeepsTheBriefAndTheNoteThatWereSetOnTheWebSite) {
     const auto batch = UploadPhoto()->Batch();
-    GetPortal()->Edit(batch->KRTID(), {{"note", "All from one morning"}, {"brief_id", "12"}});
+    EditOnWebSite(*batch, {{"note", "All from one morning"}, {"brief_id", "12"}});
     const auto copy = std::make_shared<Batch>(*batch);
     copy->Change([](BatchFields& f) { f.Name = "Quay"; });
     copy->TrackEdit(*batch);
@@ -191,12 +191,12 @@ TEST_F(MergedEditsTest, ARenamedBatchKeepsTheBriefAndTheNoteThatWereSetOnTheWebS
     EXPECT_EQ(fields["brief_id"], "12");
     EXPECT_EQ(batch->Note(), "All from one morning");
     EXPECT_EQ(batch->Data().BriefID, "12");
-    EXPECT_FALSE(batch->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*batch));
 }
 
 TEST_F(MergedEditsTest, ATitleThatWasEditedOnTheWebSiteIsSubmitted) {
     const auto photo = UploadPhoto();
-    GetPortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}, {"content_warnings", QJsonArray{"drugs"}}});
+    EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}, {"content_warnings", QJsonArray{"drugs"}}});
     Submit(photo);
     EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
     EXPECT_EQ(GetPortalValue(*photo, "content_warnings"), QJsonArray{"drugs"});
@@ -210,9 +210,9 @@ TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedBeforeTheUploadSurviveALateR
     photo->SetCity("Bergen");
     EditField(photo, FieldDef::City, "");
     Upload({photo});
-    WaitFor(Delay(20'000));
+    WaitSeconds(20);
     GetPortal()->RunDueTasks();
-    GetPortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
+    EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SyncBothWays();
     SyncBothWays();
     EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
@@ -229,11 +229,11 @@ TEST_F(MergedEditsTest, AFieldThatIsEmptiedBeforeThePortalReadsTheFileStaysEmpty
     EditField(photo, FieldDef::City, "");
     SyncBothWays();
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
-    WaitFor(Delay(20'000));
+    WaitSeconds(20);
     SyncBothWays();
     EXPECT_EQ(photo->City(), "");
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
-    EXPECT_FALSE(photo->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
 TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedAfterTheUploadSurviveALateReadingOfTheFile) {
@@ -243,15 +243,15 @@ TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedAfterTheUploadSurviveALateRe
     Upload({photo});
     EditField(photo, FieldDef::City, "");
     SyncBothWays();
-    GetPortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
+    EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SyncBothWays();
     EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
-    WaitFor(Delay(20'000));
+    WaitSeconds(20);
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
     EXPECT_EQ(photo->City(), "");
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
-    EXPECT_FALSE(photo->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
 TEST_F(MergedEditsTest, TextsOfAReplacementFileDoNotCountAsEditsWhenTheAnswerToItsUploadIsLost) {
@@ -263,13 +263,13 @@ TEST_F(MergedEditsTest, TextsOfAReplacementFileDoNotCountAsEditsWhenTheAnswerToI
         EditField(asset, FieldDef::City, "");
         Upload({asset});
         ReplaceFile(*asset, MakeFileWithCity());
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        SetSubmitAfterUpload(true);
         agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + asset->KRTID() + "/complete");
         Submit(asset);
         EXPECT_NE(agency_.GetFaultyRequest(), "");
         EXPECT_EQ(GetPortalValue(*asset, "headline"), "Harbor");
         EXPECT_TRUE(GetPortalValue(*asset, "city").isUndefined());
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        SetSubmitAfterUpload(false);
     }
 }
 
@@ -284,16 +284,16 @@ TEST_F(MergedEditsTest, ASyncThatStillWritesForTheOldFileDoesNotLetTheNewFileFil
     HoldAnswer(2, GetContributionPath(*photo));
     const auto sync = Macros::Sync().StartAsync();
     ASSERT_TRUE(WaitForHeldRequest());
-    ASSERT_THAT(agency_.GetFaultyRequest().toStdString(), testing::StartsWith("PUT"));
+    ASSERT_THAT(GetHeldRequest().toStdString(), testing::StartsWith("PUT"));
 
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    SetSubmitAfterUpload(true);
     Queue({photo});
     agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + photo->KRTID() + "/complete");
     upload_ = StartUpload();
     // Let the upload run for a second while the sync still waits.
     RunUntil([&] { return upload_->isReady(); }, 1);
     FinishUpload();
-    ASSERT_TRUE(RunUntil([&] { return sync.isReady(); }));
+    ASSERT_TRUE(Finishes(sync));
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
 }
@@ -311,9 +311,9 @@ TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsIt
             EditField(video, FieldDef::City, "Bergen");
 
         WaitUntilFileIsRead();
-        GetPortal()->Edit(video->KRTID(), {{"headline", "Harbor at dawn"}}, {.added = {"whale"}});
+        EditOnWebSite(*video, {{"headline", "Harbor at dawn"}}, {.added = {"whale"}});
         SubmitElsewhere(*video);
-        GetPortal()->Edit(video->KRTID(), {{"caption", "Polished"}});
+        EditOnWebSite(*video, {{"caption", "Polished"}});
         SyncBothWays();
         EXPECT_EQ(GetPortalValue(*video, "headline"), "Harbor at dawn");
         EXPECT_EQ(GetPortalValue(*video, "caption"), "Polished");
@@ -333,7 +333,7 @@ TEST_F(MergedEditsTest, AFieldEmptiedHereGetsTheValueThatAnotherComputerHasSubmi
         EditField(asset, FieldDef::City, "");
         StopWhileFileIsRead(asset);
         WaitUntilFileIsRead();
-        GetPortal()->Edit(asset->KRTID(), {{"city", "Oslo"}});
+        EditOnWebSite(*asset, {{"city", "Oslo"}});
         SubmitElsewhere(*asset);
         SyncBothWays();
         EXPECT_EQ(GetPortalValue(*asset, "city"), "Oslo");
@@ -345,12 +345,12 @@ TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteIsNotFilledFromAReplacementFile
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        SetSubmitAfterUpload(false);
         const auto asset = AddToNewBatch(type, "file");
         asset->SetCity("Bergen");
         Upload({asset});
         SyncBothWays();
-        GetPortal()->Edit(asset->KRTID(), {{"city", ""}});
+        EditOnWebSite(*asset, {{"city", ""}});
         SyncBothWays();
         ASSERT_EQ(asset->City(), "");
         ReplaceFile(*asset, MakeFileWithCity());
@@ -364,7 +364,7 @@ TEST_F(MergedEditsTest, AWebSiteTitleAndAnEmptiedCitySurviveAStoppedUpload) {
     photo->SetCity("Bergen");
     EditField(photo, FieldDef::City, "");
     StopWhileFileIsRead(photo);
-    GetPortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
+    EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SyncBothWays();
     WaitUntilFileIsRead();
     Submit(photo);
@@ -398,7 +398,7 @@ TEST_F(MergedEditsTest, AnEmptiedFieldStaysEmptyWhenThePortalReadsTheFileDuringT
 TEST_F(MergedEditsTest, ABoxThatThePortalTicksInANewContributionIsUntickedByTheUpload) {
     const auto photo = AddPhoto();
     Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     GetPortal()->Contribution(photo->KRTID()).fields["exclusive_to_quarrin"] = true;
     FinishUpload();
     EXPECT_EQ(GetPortalValue(*photo, "exclusive_to_quarrin"), false);
@@ -436,7 +436,7 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSi
         EXPECT_EQ(GetPortalValue(*photo, "headline"), delivery == NotSent ? "Harbor" : "Rash");
         Dbs::UndoHandler().Undo();
         Dbs::UndoHandler().Undo();
-        GetPortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
+        EditOnWebSite(*photo, {{"caption", "Polished"}});
         SyncBothWays();
         EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
         EXPECT_EQ(photo->Title(), "Harbor");
@@ -461,7 +461,7 @@ TEST_F(MergedEditsTest, AnUndoneEditDoesNotReplaceALaterEditOnTheWebSite) {
         SyncBothWays();
         agency_.ClearAnswersAndFaults();
         Dbs::UndoHandler().Undo();
-        GetPortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
+        EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
         SyncBothWays();
         EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
         EXPECT_EQ(photo->Title(), "Harbor at dawn");
@@ -487,11 +487,11 @@ TEST_F(MergedEditsTest, AWebSiteEditThatASyncReadsDuringAWriteIsNotSentBackAsOur
     // Hold the answer to the write. The first request only asks for the portal's changes.
     HoldAnswer(2, GetContributionPath(*photo));
     auto push = AssetMetadataWriter::PushAsync(photo, {});
-    ASSERT_TRUE(RunUntil([&] { return agency_.GetFaultyRequest().startsWith("PUT"); }));
-    WaitFor(Delay(2'000));
-    GetPortal()->Edit(photo->KRTID(), {{"headline", "Polished"}});
+    ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().startsWith("PUT"); }));
+    WaitSeconds(2);
+    EditOnWebSite(*photo, {{"headline", "Polished"}});
     Sync();
-    GetPortal()->Edit(photo->KRTID(), {{"headline", "Polished again"}});
+    EditOnWebSite(*photo, {{"headline", "Polished again"}});
     agency_.SendHeldAnswers();
     WaitFor(std::move(push));
     SyncBothWays();
@@ -501,14 +501,14 @@ TEST_F(MergedEditsTest, AWebSiteEditThatASyncReadsDuringAWriteIsNotSentBackAsOur
 
 TEST_F(MergedEditsTest, AnEditThatCouldNotBeSentReplacesAnOlderEditOfTheWebSite) {
     const auto photo = UploadPhoto();
-    GetPortal()->Edit(photo->KRTID(), {{"headline", "Older"}});
-    WaitFor(Delay(2'000));
+    EditOnWebSite(*photo, {{"headline", "Older"}});
+    WaitSeconds(2);
     EditField(photo, FieldDef::Title, "Newer");
     FailAllRequests(ServiceFault::Unavailable, "portal/api/batches/");
     SyncBothWays();
     agency_.ClearAnswersAndFaults();
-    WaitFor(Delay(2'000));
-    GetPortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
+    WaitSeconds(2);
+    EditOnWebSite(*photo, {{"caption", "Polished"}});
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Newer");
     EXPECT_EQ(GetPortalValue(*photo, "headline"), "Newer");
@@ -517,17 +517,17 @@ TEST_F(MergedEditsTest, AnEditThatCouldNotBeSentReplacesAnOlderEditOfTheWebSite)
 
 TEST_F(MergedEditsTest, AReleaseThatMissedTheSubmissionIsNoLongerUnsentOnceThePhotoIsOnSale) {
     const auto photo = UploadPhoto();
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    SetSubmitAfterUpload(true);
     Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, GetContributionPath(*photo) + "/submit"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo) + "/submit"));
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     FinishUpload();
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted);
-    EXPECT_TRUE(photo->StockDirty());
+    EXPECT_TRUE(HasUnsentEdits(*photo));
     GetPortal()->Review(photo->KRTID(), Verdict::Accept);
     Sync();
     EXPECT_EQ(photo->Status(), AssetStatus::Active);
-    EXPECT_FALSE(photo->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
 TEST_F(MergedEditsTest, AnEmptyAnswerOfThePortalEmptiesNoField) {
@@ -550,7 +550,7 @@ TEST_F(MergedEditsTest, AKeywordThatThePortalNeverListsCanBeRemovedAndBroughtBac
     Upload({photo});
     ChangeKeywords(photo, "pier", "rope");
     Dbs::UndoHandler().Undo();
-    GetPortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
+    EditOnWebSite(*photo, {{"caption", "Polished"}});
     SyncBothWays();
     EXPECT_EQ(photo->Description(), "Polished");
     EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
@@ -583,7 +583,7 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
         for (const char* removed : {"rope", "gull"})
             ASSERT_TRUE(expected.removeOne(removed));
         expected << "pier" << "whale";
-        GetPortal()->Edit(photo->KRTID(), {}, {.added = {"whale"}, .removed = {"gull"}});
+        EditOnWebSite(*photo, {}, {.added = {"whale"}, .removed = {"gull"}});
         ChangeKeywords(photo, "pier", "rope");
         if (isSubmitted)
             Submit(photo);
@@ -620,7 +620,7 @@ TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteBeforeTheFileIsReadCanBeFilledT
     photo->SetCity("Bergen");
     Upload({photo});
     for (const QString city : {"", "Oslo"}) {
-        GetPortal()->Edit(photo->KRTID(), {{"city", city}});
+        EditOnWebSite(*photo, {{"city", city}});
         SyncBothWays();
         EXPECT_EQ(GetPortalValue(*photo, "city").toString(), city);
         EXPECT_EQ(photo->City(), city);

@@ -16,7 +16,7 @@ using testing::IsEmpty;
 /// batch, and the original stays in its batch, marked as deleted. Only one of them may be submitted.
 class MovedUploadsTest : public UploadTest {
 protected:
-    MovedUploadsTest() { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); }
+    MovedUploadsTest() { SetSubmitAfterUpload(false); }
 
     static std::shared_ptr<Asset> Add(const Batch& batch) {
         static quint32 seed = 0;
@@ -31,7 +31,7 @@ protected:
     Task<> Move(const Assets& assets) const { return Macros::MoveAssets().MoveAsync(assets, to_); }
 
     /// Submits an asset from another computer.
-    void SubmitElsewhere(const Asset& asset) { GetPortal()->SubmitForReview(GetPortal()->Contribution(asset.KRTID())); }
+    void SubmitElsewhere(const Asset& asset) { SubmitFromAnotherComputer(asset); }
 
     const std::shared_ptr<Batch> from_ = AddBatch("Harbour"), to_ = AddBatch("Boats");
 };
@@ -79,13 +79,13 @@ TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesI
     const auto uploaded = Add(*from_), local = Add(*from_);
     Upload({uploaded});
     SubmitElsewhere(*uploaded);
-    HoldAnswer(1, GetContributionListPath(*from_));
+    HoldAnswerTo(GetContributionListPath(*from_));
     const Task<> move = Move({uploaded, local});
-    EXPECT_TRUE(RunUntil([&] { return local->Batch() == to_ && !agency_.GetFaultyRequest().isEmpty(); }));
+    EXPECT_TRUE(RunUntil([&] { return local->Batch() == to_ && !GetHeldRequest().isEmpty(); }));
     EXPECT_FALSE(move.isReady());
     EXPECT_FALSE(from_->AllowDelete()) << "the photo would be deleted with the batch before it is moved";
     Macros::CancelAll();
-    EXPECT_TRUE(RunUntil([&] { return move.isReady(); }));
+    EXPECT_TRUE(Finishes(move));
     EXPECT_EQ(uploaded->Batch(), from_);
     EXPECT_FALSE(uploaded->IsDeleted());
     EXPECT_TRUE(from_->AllowDelete());
@@ -96,15 +96,15 @@ TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesI
 }
 
 TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    SetSubmitAfterUpload(true);
     for (const bool isQueuedBefore : {true, false}) {
         SCOPED_TRACE(isQueuedBefore ? "queued before the move" : "queued during the move");
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        SetSubmitAfterUpload(false);
         const auto photo = Add(*from_), other = Add(*from_);
         Upload({photo});
         if (isQueuedBefore)
             Queue({photo});
-        HoldAnswer(1, GetContributionListPath(*from_));
+        HoldAnswerTo(GetContributionListPath(*from_));
         const Task<> move = Move({photo});
         ASSERT_TRUE(WaitForHeldRequest());
         EXPECT_FALSE(photo->AllowMove() || photo->AllowReImport());
@@ -120,7 +120,7 @@ TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
         EXPECT_TRUE(RunUntil([&] { return other->Status() == ReadySubmit; }));
         EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0);
         agency_.SendHeldAnswers();
-        EXPECT_TRUE(RunUntil([&] { return move.isReady(); }));
+        EXPECT_TRUE(Finishes(move));
         FinishUpload();
         EXPECT_TRUE(photo->MovedAway()) << GetHistoryText();
         EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0);
@@ -135,7 +135,7 @@ TEST_F(MovedUploadsTest, AMovedPhotosOriginalCannotBeRestoredAfterItsSubmittedCo
     Upload({uploaded});
     const QUuid id = uploaded->ID();
     WaitFor(Move({uploaded}));
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    SetSubmitAfterUpload(true);
     const auto copy = to_->FirstAsset();
     Upload({copy});
     ASSERT_EQ(copy->Status(), Submitted) << GetHistoryText();

@@ -21,7 +21,7 @@ protected:
     using UploadTest::UploadTest;
 
     std::shared_ptr<Asset> UploadWithoutSubmitting(const QString& title, BatchType type = BatchType::Photo) {
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        SetSubmitAfterUpload(false);
         const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), title, "file");
         Upload({asset});
         return asset;
@@ -50,7 +50,7 @@ protected:
     void ExpectWebSiteDescriptionAfterRefusedTitle(BatchType type) {
         SCOPED_TRACE(int(type));
         GetPortal()->options.refusedText = "cheap";
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        SetSubmitAfterUpload(false);
         const auto asset =
             AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "A cheap harbor", "file");
         asset->SetCity("Bergen");
@@ -58,12 +58,12 @@ protected:
         if (type == BatchType::Video)
             asset->SetShotSpeed(1);
         Upload({asset});
-        GetPortal()->Edit(asset->KRTID(), {{"caption", "Polished"}});
+        EditOnWebSite(*asset, {{"caption", "Polished"}});
         EditTitle(asset, "A harbor");
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        SetSubmitAfterUpload(true);
         Upload({asset});
         EXPECT_EQ(asset->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_EQ(GetContribution(*asset).fields["headline"], "A harbor");
+        EXPECT_EQ(GetTitleOnPortal(*asset), "A harbor");
         EXPECT_EQ(GetContribution(*asset).fields["caption"].toString(), "Polished");
     }
 
@@ -100,7 +100,7 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
         a.SetShootDate({});
     });
     EXPECT_FALSE(PushEdits(photo));
-    EXPECT_FALSE(photo->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*photo));
     for (const char* name : {"event_id", "city", "content_warnings", "camera_shot_date"})
         EXPECT_FALSE(GetContribution(*photo).fields.contains(name)) << name;
     EXPECT_EQ(GetContribution(*photo).fields["credit_line"], "Jonas Lindqvist")
@@ -116,7 +116,7 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
         + R"(","city":"Bergen","status":"open","keywords":[{"term":"a","valid":false}]})";
     agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer::Json(unchangedAnswer));
     EXPECT_FALSE(PushEdits(photo));
-    EXPECT_FALSE(photo->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*photo));
     EXPECT_EQ(GetContribution(*photo).fields["city"], "Bergen");
     SyncBothWays();
     EXPECT_EQ(photo->City(), "Bergen");
@@ -130,7 +130,7 @@ TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) 
         EXPECT_THAT(GetHistory().last().toStdString(), HasSubstr(reason.toStdString())) << when;
         EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1) << when;
         EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << when;
-        EXPECT_TRUE(photo->StockDirty()) << when;
+        EXPECT_TRUE(HasUnsentEdits(*photo)) << when;
         EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0) << when;
     };
     expectReported("after the upload");
@@ -146,7 +146,7 @@ TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) 
     EditTitle(photo, "A harbor");
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetContribution(*photo).fields["headline"], "A harbor");
+    EXPECT_EQ(GetTitleOnPortal(*photo), "A harbor");
 }
 
 TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedAfterThePortalHasRefusedATitle) {
@@ -173,28 +173,28 @@ TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalIfOneOfTheNewOnes
     QFile::remove(drawing->LocalCopyRasterPath());
     EditTitle(drawing, "Quay");
     Queue({drawing});
-    WaitFor(StartUpload());
+    UploadQueue();
     EXPECT_EQ(drawing->Status(), AssetStatus::ReadyResubmit) << GetHistoryText();
-    EXPECT_EQ(GetPortal()->File(drawing->KRTID()), "vector");
-    EXPECT_EQ(GetPortal()->File(drawing->KRTID(), true), "raster");
+    EXPECT_EQ(GetFileOnPortal(*drawing), "vector");
+    EXPECT_EQ(GetFileOnPortal(*drawing, true), "raster");
 }
 
 TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToReadTheFile) {
     GetPortal()->options.readDelaySeconds = 60;
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     photo->SetTPlusNominated(true);
     Edit(photo, [](Asset& a) { a.SetTPlusNominated(false); });
     Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     // The portal nominates the photo by itself.
     GetPortal()->Contribution(photo->KRTID()).fields["nominate_for_tallisk_plus"] = true;
     FinishUpload();
     constexpr qint64 PollPauseMs = 5'000;
     EXPECT_EQ(std::ranges::count(clock_.longPauses, PollPauseMs), 0)
         << "the upload waits until the portal has read the file";
-    EXPECT_FALSE(photo->StockDirty());
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    EXPECT_FALSE(HasUnsentEdits(*photo));
+    SetSubmitAfterUpload(true);
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetContribution(*photo).fields["nominate_for_tallisk_plus"], false);
@@ -202,7 +202,7 @@ TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToRead
 
 TEST_F(OddPortalTest, ARefusedTitleIsReportedAlsoForAPhotoWithARelease) {
     GetPortal()->options.refusedText = "cheap";
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const auto photo = AddAsset(*AddBatch("One"), "A cheap harbor", "file");
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     Upload({photo});
@@ -226,7 +226,7 @@ TEST_F(OddPortalTest, TypedKeywordsAreLookedUpBeforeTheSubmission) {
 
     const auto other = AddAsset(*photo->Batch(), "Quay", "other");
     other->Change([](AssetFields& f) { f.Keywords.Edit().Add("lake", true); });
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     Upload({other});
     FailAllRequests(ServiceFault::Unavailable, "portal/api/keywords/lookup");
     Upload({other});
@@ -309,7 +309,7 @@ TEST_F(OddPortalTest, AKeywordWithoutATextIsReportedAndTheOthersArrive) {
         a.SetTermRefs(terms);
     });
     EXPECT_EQ(GetMessage(PushEdits(photo)), Env::rsc(Phrase::KeywordWithoutTextNotSent));
-    EXPECT_TRUE(photo->StockDirty());
+    EXPECT_TRUE(HasUnsentEdits(*photo));
     EXPECT_EQ(GetContribution(*photo).fields["keywords"].toArray().size(), before + 1);
 }
 
@@ -321,8 +321,8 @@ TEST_F(OddPortalTest, AThumbnailThatArrivesDuringAWriteDoesNotCountAsAnEdit) {
     copy->SetHasThumbWithoutWatermark(true);
     Dbs::Assets().AddOrUpdate(copy, true);
     WaitFor(std::move(push));
-    EXPECT_FALSE(photo->StockDirty());
-    EXPECT_EQ(GetContribution(*photo).fields["headline"], "Quay");
+    EXPECT_FALSE(HasUnsentEdits(*photo));
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Quay");
 }
 
 TEST_F(OddPortalTest, AVideoKeepsItsTextsWhileThePortalReadsIt) {
@@ -335,14 +335,14 @@ TEST_F(OddPortalTest, AVideoKeepsItsTextsWhileThePortalReadsIt) {
         if (action.startsWith(Env::rsc(Phrase::Submitting)))
             Macros::UploadAssets().Cancel();
     });
-    WaitFor(StartUpload());
+    UploadQueue();
     ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
     WaitMinutes(2);
     Sync();
     EXPECT_EQ(video->Title(), "Waves");
     EXPECT_FALSE(PushEdits(video));
-    EXPECT_FALSE(video->StockDirty());
-    EXPECT_EQ(GetContribution(*video).fields["headline"], "Waves");
+    EXPECT_FALSE(HasUnsentEdits(*video));
+    EXPECT_EQ(GetTitleOnPortal(*video), "Waves");
 }
 
 TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThoseOfTheFirstWrites) {
@@ -357,13 +357,13 @@ TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThos
     for (const auto& [name, options] : cases) {
         SCOPED_TRACE(name);
         GetPortal()->options = options;
-        const int requestsBefore = agency_.CountRequests("storage/");
+        const int requestsBefore = CountFileRequests();
         const auto video = AddAsset(*AddBatch(name, BatchType::Video), "Waves", "film");
         Upload({video});
         EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_EQ(GetContribution(*video).fields["headline"].toString(), "Waves");
+        EXPECT_EQ(GetTitleOnPortal(*video), "Waves");
         EXPECT_EQ(GetContribution(*video).fields["keywords"].toArray().size(), KeywordCount);
-        EXPECT_EQ(agency_.CountRequests("storage/"), requestsBefore + 1) << "the file is sent more than once";
+        EXPECT_EQ(CountFileRequests(), requestsBefore + 1) << "the file is sent more than once";
     }
 }
 
@@ -374,14 +374,14 @@ TEST_F(OddPortalTest, AVideoWithARefusedTitleIsUploadedOnceAndKeepsEditsOfTheWeb
                             .renumberedKeywordText = "a",
                             .refusesFirstWrites = true};
     const auto video = UploadWithoutSubmitting("A cheap harbor", BatchType::Video);
-    EXPECT_EQ(agency_.CountRequests("storage/"), 1);
+    EXPECT_EQ(CountFileRequests(), 1);
     ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
-    GetPortal()->Edit(video->KRTID(), {{"caption", "Polished"}});
+    EditOnWebSite(*video, {{"caption", "Polished"}});
     EditTitle(video, "A harbor");
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    SetSubmitAfterUpload(true);
     Upload({video});
     EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetContribution(*video).fields["headline"], "A harbor");
+    EXPECT_EQ(GetTitleOnPortal(*video), "A harbor");
     EXPECT_EQ(GetContribution(*video).fields["caption"], "Polished");
 }
 
@@ -412,10 +412,10 @@ TEST_F(OddPortalTest, AFileThatThePortalCannotReadCanBeReplaced) {
         << "the deleted contribution still counts, so a full batch would stay full";
 
     ReplaceFile(*photo, "sound");
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    SetSubmitAfterUpload(true);
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetPortal()->File(photo->KRTID()), "sound");
+    EXPECT_EQ(GetFileOnPortal(*photo), "sound");
 }
 
 TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateIsNotReset) {
@@ -427,7 +427,7 @@ TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateIsNotReset) {
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 
     const auto review = [&] {
-        WaitFor(Delay(30'000));
+        WaitSeconds(30);
         GetPortal()->Review(photo->KRTID(), Verdict::Revise);
         Sync();
         ASSERT_EQ(photo->Status(), AssetStatus::Revise) << GetHistoryText();
@@ -462,11 +462,11 @@ TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalKeepsTheFirs
 }
 
 TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteDuringItsUploadIsNoFailure) {
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     GetPortal()->options.pollsUntilExtracted = 2;
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
     Queue({video});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     // Hold a later request about the video, and submit the video on the web site in the meantime.
     HoldAnswer(3, GetContributionPath(*video));
     agency_.SendHeldAnswers();

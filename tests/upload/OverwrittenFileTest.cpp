@@ -83,23 +83,23 @@ TEST_F(OverwrittenFileTest, ANewAssetWhoseFileWasOverwrittenIsNotSubmitted) {
         const QString path = c.isRaster ? added.rasterPath : added.mainPath;
         const QByteArray originalContent = c.isRaster ? "the picture" : "the clip";
         WriteFile(path, c.newContent);
-        const int requestsBefore = agency_.CountRequests("storage/");
+        const int requestsBefore = CountFileRequests();
         Queue({added.asset});
-        WaitFor(StartUpload());
+        UploadQueue();
         ExpectRefused(c.isRaster ? added.asset->RasterOrigName() : added.asset->FileOrigName());
         EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);
         EXPECT_TRUE(added.asset->IsLocal() && added.asset->AllowReImport());
         EXPECT_EQ(int(GetPortal()->Contributions().size()), count_ - 1)
             << "the portal keeps a contribution of the wrong file";
         if (c.newContent.size() != originalContent.size())
-            EXPECT_EQ(agency_.CountRequests("storage/"), requestsBefore)
+            EXPECT_EQ(CountFileRequests(), requestsBefore)
                 << "a file of another length is sent although its size shows that it is wrong";
 
         // The user restores the original file.
         WriteFile(path, originalContent);
         Upload({added.asset});
         EXPECT_EQ(added.asset->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_EQ(GetPortal()->File(added.asset->KRTID(), c.isRaster), originalContent);
+        EXPECT_EQ(GetFileOnPortal(*added.asset, c.isRaster), originalContent);
         Dbs::History().Clear();
     }
 }
@@ -123,21 +123,21 @@ TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmitted
         EditTitle(asset, "Quay");
         Queue({asset});
         Dbs::History().Clear();
-        WaitFor(StartUpload());
+        UploadQueue();
         ExpectRefused(c.isRaster ? asset->RasterOrigName() : asset->FileOrigName());
         EXPECT_EQ(asset->Status(), AssetStatus::ReadyResubmit);
         EXPECT_TRUE(asset->AllowReImport());
         EXPECT_EQ(GetContribution(*asset).timesSubmitted, 1);
         const QByteArray originalContent = c.isRaster ? "the picture" : "the clip";
         if (c.newContent.size() != originalContent.size())
-            EXPECT_EQ(GetPortal()->File(asset->KRTID(), c.isRaster), originalContent)
+            EXPECT_EQ(GetFileOnPortal(*asset, c.isRaster), originalContent)
                 << "the portal's file is deleted although the new one is wrong";
 
         restore();
         Upload({asset});
         EXPECT_EQ(asset->Status(), AssetStatus::Resubmitted) << GetHistoryText();
         EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()) || QFile::exists(asset->LocalCopyRasterPath()));
-        EXPECT_EQ(GetPortal()->File(asset->KRTID(), c.isRaster), originalContent);
+        EXPECT_EQ(GetFileOnPortal(*asset, c.isRaster), originalContent);
         Dbs::History().Clear();
     }
 }
@@ -146,7 +146,7 @@ TEST_F(OverwrittenFileTest, AVideoWhoseFileIsOverwrittenDuringItsUploadIsNotSubm
     for (const QByteArray newContent : {"the film", "the next card's clip"}) {
         const AddedAsset added = Add(BatchType::Video, false);
         Queue({added.asset});
-        ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/contributions"));
+        ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/contributions"));
         WriteFile(added.mainPath, newContent);
         FinishUpload();
         ExpectRefused(added.asset->FileOrigName());
@@ -155,7 +155,7 @@ TEST_F(OverwrittenFileTest, AVideoWhoseFileIsOverwrittenDuringItsUploadIsNotSubm
 }
 
 TEST_F(OverwrittenFileTest, AMovedPhotoWhoseOriginalFileWasEditedIsNotSubmitted) {
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const AddedAsset added = Add(BatchType::Photo, true);
     Upload({added.asset});
     ASSERT_FALSE(QFile::exists(added.mainPath)) << "the copy is kept although the portal has the file";
@@ -163,7 +163,7 @@ TEST_F(OverwrittenFileTest, AMovedPhotoWhoseOriginalFileWasEditedIsNotSubmitted)
     const auto moved = WaitFor(MoveAsset(added.asset->ID(), AddBatch("Other")->ID(), {}));
     Dbs::History().Clear();
     Queue({moved});
-    WaitFor(StartUpload());
+    UploadQueue();
     ExpectRefused(moved->FileOrigName());
 }
 

@@ -45,22 +45,22 @@ TEST_F(ReplacedFileTest, AnUploadWaitsForTheReplacementFile) {
                           Case{.name = "replaced during the upload", .isUploading = true, .filesSent = 2}}) {
         SCOPED_TRACE(c.name);
         const auto photo = AddAsset(*AddBatch(c.name), "Harbor", "old");
-        const int sentBefore = agency_.CountRequests("storage/");
+        const int sentBefore = CountFileRequests();
         Queue({photo});
         if (c.isUploading)
-            ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+            ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
         HungDrive drive(QFileInfo(file_).path());
         Macros::ReImportAsset().Request(photo->ID(), file_);
         if (!c.isUploading)
             upload_ = StartUpload();
         agency_.SendHeldAnswers();
         ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
-        EXPECT_FALSE(RunUntil([&] { return upload_->isReady(); }, 1));
+        EXPECT_TRUE(IsStillRunning(*upload_));
         drive.Resume();
         FinishUpload();
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_TRUE(IsOnPortal(*photo));
-        EXPECT_EQ(agency_.CountRequests("storage/") - sentBefore, c.filesSent);
+        EXPECT_EQ(CountFileRequests() - sentBefore, c.filesSent);
     }
 }
 
@@ -72,7 +72,7 @@ TEST_F(ReplacedFileTest, APhotoWhoseReplacementFileIsDamagedIsNotUploaded) {
                    other = AddAsset(*photo->Batch(), "Quay", "other");
         Queue({photo, other});
         if (isUploading)
-            ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+            ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
         HungDrive drive(QFileInfo(file_).path());
         Macros::ReImportAsset().Request(photo->ID(), file_);
         if (!isUploading)
@@ -97,9 +97,9 @@ TEST_F(ReplacedFileTest, ADamagedReplacementDuringTheCleanupOfAnUploadUnqueuesTh
         SCOPED_TRACE(isRefusedLast ? "the damaged file comes last" : "the user queues the photo again");
         const auto photo = AddAsset(*AddBatch(isRefusedLast ? "Boats" : "Ships"), "Harbor", "old");
         Queue({photo});
-        ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+        ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
         // The new file ends the upload. Hold the request with which the upload deletes its contribution.
-        HoldAnswer(1, "portal/");
+        HoldAnswerTo("portal/");
         replace(photo, file_);
         ASSERT_TRUE(WaitForHeldRequest());
         EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "after a restart, the new file would not be uploaded";
@@ -130,7 +130,7 @@ TEST_F(ReplacedFileTest, AnUploadThatWaitsForAReplacementFileCanBeCancelled) {
     HungDrive drive(QFileInfo(file_).path());
     Macros::ReImportAsset().Request(photo->ID(), file_);
     upload_ = StartUpload();
-    EXPECT_FALSE(RunUntil([&] { return upload_->isReady(); }, 1));
+    EXPECT_TRUE(IsStillRunning(*upload_));
     Macros::UploadAssets().Cancel();
     FinishUpload();
     EXPECT_THAT(Platform().alerts, IsEmpty());

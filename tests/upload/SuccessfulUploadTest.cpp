@@ -84,14 +84,14 @@ TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
     for (const auto& asset : {sea, sand, anchor, waves}) {
         ASSERT_EQ(asset->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_TRUE(GetPortal()->File(asset->KRTID()) == ReadFile(asset->FileOrigPath()));
+        EXPECT_TRUE(GetFileOnPortal(*asset) == ReadFile(asset->FileOrigPath()));
         EXPECT_EQ(GetContribution(*asset).timesSubmitted, 1);
         EXPECT_EQ(GetContribution(*asset).fields["file_name"], asset->FileOrigName());
         EXPECT_EQ(asset->MasterID(), GetContribution(*asset).masterID);
-        EXPECT_TRUE(asset->SubmittedWithVL() && !asset->StockDirty() && asset->UploadedAt());
+        EXPECT_TRUE(asset->SubmittedWithVL() && !HasUnsentEdits(*asset) && asset->UploadedAt());
         EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()));
     }
-    EXPECT_TRUE(GetPortal()->File(anchor->KRTID(), true) == ReadFile(GetTempPath("Anchor.jpg")));
+    EXPECT_TRUE(GetFileOnPortal(*anchor, true) == ReadFile(GetTempPath("Anchor.jpg")));
     const QImage poster = QImage::fromData(GetPortal()->Picture(waves->KRTID(), 64));
     EXPECT_GT(qGray(poster.pixel(9, 9)), 200) << "the agency shows the blue first frame instead of the white poster";
     const QJsonObject fields = GetContribution(*sea).fields;
@@ -164,15 +164,15 @@ TEST_F(SuccessfulUploadTest, AFileThatIsSentInPartsArrivesWhole) {
          {std::pair{AWS::ChunkSize, 1}, {AWS::ChunkSize + 1, 2}, {6 * AWS::ChunkSize + 7, 7}}) {
         const QByteArray file = MakeRandomBytes(size);
         const auto photo = AddAsset(*batch, "Large", file);
-        const int before = agency_.CountRequests("storage/");
+        const int before = CountFileRequests();
         Upload({photo});
-        EXPECT_TRUE(GetPortal()->File(photo->KRTID()) == file) << "a file of " << size << " bytes arrives changed";
-        EXPECT_EQ(agency_.CountRequests("storage/") - before, parts);
+        EXPECT_TRUE(GetFileOnPortal(*photo) == file) << "a file of " << size << " bytes arrives changed";
+        EXPECT_EQ(CountFileRequests() - before, parts);
     }
 }
 
 TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTheUser) {
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const auto photo = AddAsset(*AddBatch("Later"), "First thought", "photo");
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
@@ -180,13 +180,13 @@ TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTh
 
     EditTitle(photo, "Second thought");
     WaitFor(AssetMetadataWriter::PushAsync(photo, {}));
-    EXPECT_FALSE(photo->StockDirty());
-    EXPECT_EQ(GetContribution(*photo).fields["headline"], "Second thought");
+    EXPECT_FALSE(HasUnsentEdits(*photo));
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Second thought");
 
     // A release that is linked while the photo is queued must be submitted with it.
     Queue({photo});
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    SetSubmitAfterUpload(true);
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
     EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), 1);
@@ -207,7 +207,7 @@ TEST_F(SuccessfulUploadTest, AnAssetToReviseIsCorrectedAndResubmitted) {
     EXPECT_EQ(photo->KRTID(), id);
     EXPECT_FALSE(photo->ReImported());
     EXPECT_EQ(GetContribution(*photo).state, PortalContribution::State::Resubmitted);
-    EXPECT_EQ(GetContribution(*photo).fields["headline"], "The sea without dust");
+    EXPECT_EQ(GetTitleOnPortal(*photo), "The sea without dust");
     EXPECT_TRUE(GetPortal()->File(id) == ReadFile(GetTempPath("Clean.jpg")));
 }
 
@@ -225,8 +225,8 @@ TEST_F(SuccessfulUploadTest, AnIllustrationThatWasExportedAgainIsResubmittedWith
 
     Upload({anchor});
     EXPECT_EQ(anchor->Status(), AssetStatus::Resubmitted) << GetHistoryText();
-    EXPECT_EQ(GetPortal()->File(anchor->KRTID()), "%!PS second");
-    EXPECT_TRUE(GetPortal()->File(anchor->KRTID(), true) == ReadFile(GetTempPath("Anchor.jpg")));
+    EXPECT_EQ(GetFileOnPortal(*anchor), "%!PS second");
+    EXPECT_TRUE(GetFileOnPortal(*anchor, true) == ReadFile(GetTempPath("Anchor.jpg")));
 }
 
 TEST_F(SuccessfulUploadTest, DownloadOpensThePortalsFileOrSaysThatItCannot) {
@@ -238,7 +238,7 @@ TEST_F(SuccessfulUploadTest, DownloadOpensThePortalsFileOrSaysThatItCannot) {
     ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }));
     EXPECT_EQ(WaitFor(HttpClient({}).Send({.address = Platform().openedAddresses[0]})).body, "photo");
 
-    GetPortal()->Remove(photo->KRTID());
+    DeleteOnWebSite(*photo);
     AssetGrid::CommandExec(AssetGridCommand::Download, {photo});
     ASSERT_TRUE(RunUntil([&] { return !Platform().alerts.isEmpty(); }));
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::DownloadNotPossible)));

@@ -85,16 +85,16 @@ TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
 }
 
 TEST_F(UnattendedUploadTest, APhotoThatAlwaysFailsHoldsUpNoOther) {
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const auto photos = QueuePhotos(4);
-    Upload({});
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    UploadQueue();
+    SetSubmitAfterUpload(true);
     Queue(photos);
     agency_.SetAnswer(GetContributionPath(*photos[1]), AgencyAnswer::CutOff());
     clock_.longPauses.clear();
     const Connection onWait =
         RunAtAction(Phrase::WaitingToContinue, 2, [&] { ExpectSubmitted({photos[0], photos[2], photos[3]}); });
-    WaitFor(StartUpload());
+    UploadQueue();
     EXPECT_EQ(photos[1]->Status(), ReadySubmit);
     EXPECT_THAT(clock_.longPauses, ElementsAre(OutageRecheckMs, OutageRecheckMs, OutageRecheckMs));
     ExpectSubmitted({photos[0], photos[2], photos[3]});
@@ -113,7 +113,7 @@ TEST_F(UnattendedUploadTest, AKeywordThatCannotBeLookedUpHoldsUpOnlyItsOwnPhotos
         return request.rawQuery.contains("lake") ? AgencyAnswer::Json(R"({"message":"No"})", 422)
                                                  : agency_.GetService<Portal>()->Answer(request);
     });
-    WaitFor(StartUpload());
+    UploadQueue();
     for (const size_t i : {0, 1})
         EXPECT_EQ(photos[i]->Status(), ReadySubmit) << GetHistoryText();
     ExpectSubmitted({photos[2]});
@@ -128,7 +128,7 @@ TEST_F(UnattendedUploadTest, WhileOnlyTheStorageIsDownAllPhotosStayQueued) {
         agency_.SetAnswer("storage/", answer);
         agency_.SetAnswer("upload-proxy/", answer);
         Platform().alerts.clear();
-        WaitFor(StartUpload());
+        UploadQueue();
         EXPECT_EQ(Dbs::Assets().UploadQueue().size(), 60);
         EXPECT_EQ(Platform().alerts.size(), 1);
     }
@@ -138,7 +138,7 @@ TEST_F(UnattendedUploadTest, AfterAnHourWithoutAConnectionTheUploadEndsAndReport
     const auto photos = QueuePhotos(3);
     const Connection onFailure = RunAtAction(Phrase::Submitting, 2, [&] { FailAllRequests(ServiceFault::CutOff); });
     const qint64 begin = clock_.MonotonicMs();
-    WaitFor(StartUpload());
+    UploadQueue();
     EXPECT_EQ(photos[0]->Status(), Submitted);
     EXPECT_EQ(photos[1]->Status(), QueuedSubmit);
     EXPECT_EQ(photos[2]->Status(), QueuedSubmit);
@@ -148,7 +148,7 @@ TEST_F(UnattendedUploadTest, AfterAnHourWithoutAConnectionTheUploadEndsAndReport
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].endsWith(Env::rsc(Phrase::StillQueued, 2))) << Platform().alerts[0].toStdString();
     StopFaults();
-    Upload({});
+    UploadQueue();
     ExpectSubmitted(photos);
 }
 
@@ -164,7 +164,7 @@ TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection)
             stoppedClock.emplace();
             PostToMainThread(endTheWait);
         });
-        WaitFor(StartUpload());
+        UploadQueue();
         EXPECT_TRUE(stoppedClock) << "the upload never waited for the connection";
         for (const auto& photo : photos) {
             EXPECT_EQ(photo->Status(), Queued);
@@ -177,7 +177,7 @@ TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection)
 TEST_F(UnattendedUploadTest, AnUploadEndsWhenSomebodyElseSignsIn) {
     const auto photos = QueuePhotos(2);
     // Hold the first request of the upload while somebody signs in on the web site.
-    HoldAnswer(1, "portal/api/keywords/locale");
+    HoldAnswerTo("portal/api/keywords/locale");
     upload_ = StartUpload();
     ASSERT_TRUE(WaitForHeldRequest());
     Macros::FormLogin().Request();
@@ -200,7 +200,7 @@ TEST_F(UnattendedUploadTest, TheWaitForTheConnectionEndsWhenTheUserEmptiesTheQue
         for (const auto& photo : photos)
             photo->RemoveFromUploadQueue();
     });
-    WaitFor(StartUpload());
+    UploadQueue();
     EXPECT_LE(std::ranges::count(clock_.longPauses, OutageRecheckMs), 1)
         << "the upload goes on waiting although the queue is empty";
     EXPECT_THAT(Platform().alerts, IsEmpty());

@@ -45,14 +45,14 @@ TEST_F(UpdateBatchesTest, ANameThatIsGivenDuringAnUpdateIsSentToo) {
         ASSERT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), !Macros::UpdateBatches().Running(); }));
         EXPECT_EQ(GetNameOnPortal(*batch_), last);
         EXPECT_EQ(batch_->Name(), last);
-        EXPECT_FALSE(batch_->StockDirty());
+        EXPECT_FALSE(HasUnsentEdits(*batch_));
     }
 }
 
 TEST_F(UpdateBatchesTest, ANameThatIsGivenWhileTheBatchIsBeingCreatedIsSentAfterwards) {
     const auto batch = AddBatch("First");
     Queue({AddAsset(*batch, "Harbor", "photo")});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
     Rename(*batch, "Second");
     FinishUpload();
     WaitForUpdates();
@@ -73,7 +73,7 @@ TEST_F(UpdateBatchesTest, ABriefIsSentAndStaysUntilTheUserRemovesIt) {
     Macros::UpdateBatches().RequestIfNeeded();
     WaitForUpdates();
     EXPECT_EQ(GetPortal()->Batch(batch_->KRTID()).fields["brief_id"], "1234567");
-    EXPECT_FALSE(batch_->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*batch_));
     WaitFor(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
     EXPECT_EQ(batch_->BriefOrEventID(), "1234567");
 
@@ -85,16 +85,16 @@ TEST_F(UpdateBatchesTest, ABriefIsSentAndStaysUntilTheUserRemovesIt) {
 }
 
 TEST_F(UpdateBatchesTest, ANameThatThePortalAlreadyHasIsNotSent) {
-    GetPortal()->Edit(batch_->KRTID(), {{"submission_name", "Quay"}});
+    EditOnWebSite(*batch_, {{"submission_name", "Quay"}});
     Rename(*batch_, "Quay");
     WaitForUpdates();
-    EXPECT_FALSE(batch_->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*batch_));
     for (const AgencyRequest& request : agency_.Requests("portal/api/batches/" + batch_->KRTID()))
         EXPECT_EQ(request.method, "GET");
 }
 
 TEST_F(UpdateBatchesTest, AnUnsentNameFromAnOlderCatalogueKeepsTheNoteOnThePortal) {
-    GetPortal()->Edit(batch_->KRTID(), {{"note", "All from one morning"}});
+    EditOnWebSite(*batch_, {{"note", "All from one morning"}});
     // Older versions only stored that the batch was edited, but not what it was like before.
     batch_->Change([](BatchFields& f) { f.Name = "Quay"; });
     batch_->SetStockDirtyAndFailCount(true);
@@ -107,7 +107,7 @@ TEST_F(UpdateBatchesTest, AnUnsentNameFromAnOlderCatalogueKeepsTheNoteOnThePorta
 
 TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage) {
     // Skip the first retry, which comes ten seconds after the start.
-    WaitFor(Delay(10'000));
+    WaitSeconds(10);
     agency_.SetAnswer("portal/api/batches", AgencyAnswer::CutOff());
     Rename(*batch_, "Old harbor");
     // Leave time for five retries. The program must only make three.
@@ -117,7 +117,7 @@ TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage
     }
     constexpr int Retries = 3;
     EXPECT_EQ(CountEvents(AppEvent::BatchUpdateLoopFailed), 1 + Retries);
-    EXPECT_TRUE(batch_->StockDirty());
+    EXPECT_TRUE(HasUnsentEdits(*batch_));
     EXPECT_TRUE(Dbs::History().AsList().back()->Failed);
 
     agency_.ClearAnswersAndFaults();
@@ -130,7 +130,7 @@ TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage
     // After the third refusal, the batch gets its old name back.
     for (const bool isUnsent : {true, true, false}) {
         WaitForUpdates();
-        EXPECT_EQ(batch_->StockDirty(), isUnsent);
+        EXPECT_EQ(HasUnsentEdits(*batch_), isUnsent);
         EXPECT_EQ(batch_->Name(), isUnsent ? "Quay" : "Old harbor");
         Macros::UpdateBatches().RequestIfNeeded();
     }
@@ -139,7 +139,7 @@ TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage
 
 TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackIsSentOnceThereIsSpace) {
     // Skip the first retry, which comes ten seconds after the start.
-    WaitFor(Delay(10'000));
+    WaitSeconds(10);
     {
         const FullDisk full;
         Rename(*batch_, "Quay");
@@ -175,7 +175,7 @@ TEST_F(UpdateBatchesTest, ANoteIsSentThoughTheNewNameIsRefused) {
     }
     EXPECT_EQ(batch_->Name(), "Harbor");
     EXPECT_EQ(batch_->Note(), "All from one morning");
-    EXPECT_FALSE(batch_->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*batch_));
     EXPECT_EQ(GetPortal()->Batch(batch_->KRTID()).fields["note"], "All from one morning");
 }
 
@@ -185,7 +185,7 @@ TEST_F(UpdateBatchesTest, ABatchThatThePortalHasClosedGetsItsOldNameBack) {
     WaitForUpdates();
     EXPECT_EQ(batch_->Name(), "Harbor");
     EXPECT_EQ(batch_->Status(), BatchStatus::Closed);
-    EXPECT_FALSE(batch_->StockDirty());
+    EXPECT_FALSE(HasUnsentEdits(*batch_));
     EXPECT_EQ(Dbs::History().AsList().back()->Result, Env::rsc(Phrase::NotUpdated));
 }
 

@@ -69,7 +69,7 @@ TEST_F(UploadQueueTest, TheTotalProgressAdvancesWithEachFile) {
 
 TEST_F(UploadQueueTest, TenPhotosAreUploadedAtOnceButAVideoAlone) {
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     Assets assets = AddPhotos(14);
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", MakeRandomBytes(2 * AWS::ChunkSize));
     assets.insert(assets.begin() + 12, video);
@@ -83,7 +83,7 @@ TEST_F(UploadQueueTest, TenPhotosAreUploadedAtOnceButAVideoAlone) {
 
     // The first photo waits for the storage, so the next ones start before it has finished.
     Queue(assets);
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     EXPECT_EQ(Platform().sleepLocks, 1);
     FinishUpload();
     ASSERT_EQ(inFlight.size(), 15U) << GetHistoryText();
@@ -116,7 +116,7 @@ TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePorta
     EXPECT_THAT(GetPortal()->Contributions(), IsEmpty());
     EXPECT_THAT(clock_.longPauses, ElementsAre(3000, 10000));
     constexpr int Uploads = 3, AttemptsPerChunk = 3, RequestsPerAttempt = 2;
-    EXPECT_EQ(agency_.CountRequests("storage/"), Uploads * AttemptsPerChunk * RequestsPerAttempt);
+    EXPECT_EQ(CountFileRequests(), Uploads * AttemptsPerChunk * RequestsPerAttempt);
     EXPECT_EQ(agency_.CountRequests("upload-proxy"), 0);
     EXPECT_THAT(Platform().alerts,
                 ElementsAre(MakeAlertText("DSC0815.jpg", "500 " + Env::rsc(Phrase::FileNotSentToStorage))));
@@ -168,13 +168,13 @@ TEST_F(UploadQueueTest, AnExpiredStorageAddressIsReplacedByANewOne) {
 
     // The document of a release gets a new address, too.
     agency_.ClearAnswersAndFaults();
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const auto photo = AddPhotos(1)[0];
     Upload({photo});
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     for (const char* path : {"storage/", "upload-proxy"})
         agency_.SetAnswer(path, refusal, 1);
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+    SetSubmitAfterUpload(true);
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
@@ -186,7 +186,7 @@ TEST_F(UploadQueueTest, FilesGoThroughTheProxyIfTheStorageCannotBeReached) {
     agency_.SetAnswer("storage/", AgencyAnswer::Unavailable());
     Upload({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetPortal()->File(photo->KRTID()), "photo");
+    EXPECT_EQ(GetFileOnPortal(*photo), "photo");
     constexpr int PhotoAndRelease = 2;
     EXPECT_EQ(CountEvents(AppEvent::ChunkNotUploaded), PhotoAndRelease);
     EXPECT_EQ(CountEvents(AppEvent::StorageProxyUsed), PhotoAndRelease);
@@ -235,7 +235,7 @@ TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) 
 }
 
 TEST_F(UploadQueueTest, ContributionsThatAreStillNeededAreNotDeletedToMakeRoomInAFullBatch) {
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const auto photos = AddPhotos(5);
     Upload(photos);
     // The upload of the fourth photo was interrupted. The fifth contribution belongs to another computer.
@@ -297,7 +297,7 @@ TEST_F(UploadQueueTest, AMissingFileHoldsUpNoOtherPhoto) {
 TEST_F(UploadQueueTest, APhotoIsNotUploadedIntoABatchOfAnotherType) {
     const auto photos = AddPhotos(1);
     Queue(photos);
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
     EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), Env::rsc(Phrase::TypeFixedDuringUpload));
     // Once the photo has left the queue, the type of the batch may change.
     photos[0]->RemoveFromUploadQueue();
@@ -326,12 +326,12 @@ TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
             const auto photos = AddPhotos(3);
             const auto& photo = photos[0];
             if (isSubmission) {
-                Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+                SetSubmitAfterUpload(false);
                 Upload({photo});
-                Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+                SetSubmitAfterUpload(true);
             }
             Queue(photos);
-            ASSERT_TRUE(StartUploadAndHoldAnswer(1, isSubmission ? "portal/api/batches/" : "storage/"));
+            ASSERT_TRUE(StartUploadAndHoldAnswerTo(isSubmission ? "portal/api/batches/" : "storage/"));
             // The user opens a dialog to choose a release, and takes a long time.
             std::optional<PendingUserDecision> decision(photo->ID());
             agency_.SendHeldAnswers();
@@ -384,11 +384,11 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
                                             << (isConfirmed ? ", confirmed" : ", cancelled"));
             const auto photos = AddPhotos(3);
             const auto &begun = photos[0], &waiting = photos[1], &last = photos[2];
-            Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+            SetSubmitAfterUpload(false);
             Upload(photos);
-            Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+            SetSubmitAfterUpload(true);
             Queue(photos);
-            ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches/"));
+            ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches/"));
             ASSERT_TRUE(begun->IsUploading() && !waiting->IsUploading());
             platform->isConfirmed = isConfirmed;
             platform->whileDialogIsOpen = [&] {
@@ -403,7 +403,7 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
             for (const auto& photo : {begun, waiting}) {
                 EXPECT_EQ(photo->IsDeleted(), isDeleted);
                 EXPECT_EQ(GetContribution(*photo).timesSubmitted, isDeleted ? 0 : 1) << GetHistoryText();
-                EXPECT_EQ(GetContribution(*photo).fields["headline"] == "Pasted", isPasted);
+                EXPECT_EQ(GetTitleOnPortal(*photo) == "Pasted", isPasted);
             }
             EXPECT_THAT(platform->alerts, IsEmpty()) << GetHistoryText();
         }
@@ -452,7 +452,7 @@ TEST_F(UploadQueueTest, NoUploadStartsForPhotosThatAreBeingDeleted) {
         for (const auto& photo : photos)
             photo->MoveToUploadQueue(true);
         Queue({others[1]});
-        ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+        ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
         platform->whileDialogIsOpen = [&] {
             agency_.SendHeldAnswers();
             const auto isDone = [&] { return !others[1]->IsInQueue() && !others[1]->IsUploading(); };
@@ -473,7 +473,7 @@ TEST_F(UploadQueueTest, APhotoThatIsSubmittedElsewhereWhileTheUserTypesIsNotSubm
     CreateBatchOnPortal();
     for (const bool isReviewed : {false, true}) {
         SCOPED_TRACE(isReviewed ? "submitted and sent back meanwhile" : "submitted meanwhile");
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        SetSubmitAfterUpload(false);
         const auto photo = AddPhotos(1)[0];
         Upload({photo});
         Queue({photo});
@@ -483,7 +483,7 @@ TEST_F(UploadQueueTest, APhotoThatIsSubmittedElsewhereWhileTheUserTypesIsNotSubm
             [&](const QUuid&, bool& isHeldBack) { ++queryCount, isHeldBack |= isTyping; });
         upload_ = StartUpload();
         ASSERT_TRUE(RunUntil([&] { return queryCount > 3; }));
-        GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
+        SubmitFromAnotherComputer(*photo);
         if (isReviewed)
             GetPortal()->Review(photo->KRTID(), Verdict::Revise);
         isTyping = false;
@@ -494,7 +494,7 @@ TEST_F(UploadQueueTest, APhotoThatIsSubmittedElsewhereWhileTheUserTypesIsNotSubm
 }
 
 TEST_F(UploadQueueTest, PhotosThatHaveWaitedForTheUserAreSubmittedOneByOne) {
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     const auto photos = AddPhotos(13);
     Upload(photos);
     Queue(photos);
@@ -509,7 +509,7 @@ TEST_F(UploadQueueTest, PhotosThatHaveWaitedForTheUserAreSubmittedOneByOne) {
     EXPECT_TRUE(RunUntil([&] { return countStarted() == MaxWaiting; }, 30));
     EXPECT_FALSE(RunUntil([&] { return countStarted() != MaxWaiting; }, 1));
 
-    HoldAnswer(1, "portal/");
+    HoldAnswerTo("portal/");
     isTyping = false;
     ASSERT_TRUE(WaitForHeldRequest());
     const int requestCount = agency_.CountRequests("portal/");
@@ -524,11 +524,11 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnceAfterAnUploadIfTheUserHasAskedFo
     auto& admin = Dbs::Admin();
     CreateBatchOnPortal();
     admin.SetShutdownAfterUpload(true);
-    Upload({});
+    UploadQueue();
     EXPECT_TRUE(admin.ShutdownAfterUpload()) << "the option is switched off although nothing was uploaded";
     const auto photos = AddPhotos(2);
     Queue(photos);
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     Macros::UploadAssets().Cancel();
     FinishUpload();
     EXPECT_EQ(photos[0]->Status(), AssetStatus::Ready);
@@ -555,18 +555,18 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnlyWhenNoExportSyncOrUploadIsRunnin
     Dbs::Admin().SetShutdownAfterUpload(true);
     std::optional<PendingExport> pending("export.csv");
     const auto waitsWithoutShutdown = [&] {
-        WaitFor(Delay(30'000));
+        WaitSeconds(30);
         return Platform().countdowns == 0 && Platform().sleepLocks > 0;
     };
     Upload(AddPhotos(1));
     EXPECT_TRUE(waitsWithoutShutdown());
-    HoldAnswer(1, "portal/");
+    HoldAnswerTo("portal/");
     const auto sync = Macros::Sync().StartAsync();
     ASSERT_TRUE(WaitForHeldRequest());
     pending.reset();
     EXPECT_TRUE(waitsWithoutShutdown());
     Queue(AddPhotos(1));
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     EXPECT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), sync.isReady(); }));
     FinishUpload();
     EXPECT_TRUE(RunUntil([&] { return Platform().shutdowns > 0; }));
@@ -587,7 +587,7 @@ TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwi
     // All photos are uploaded, and the user cancels when the first one is to be submitted.
     {
         const Connection onAction = atFirstSubmission([] { Macros::UploadAssets().Cancel(); });
-        WaitFor(StartUpload());
+        UploadQueue();
     }
     ASSERT_EQ(photos[0]->Status(), ReadySubmit);
     ASSERT_EQ(photos[1]->Status(), QueuedSubmit);
@@ -600,8 +600,8 @@ TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwi
     const auto getPhoto = [&](size_t i) { return Dbs::Assets()[ids[i]]; };
     {
         // The option is switched off when the submission of the first photo in the queue has already started.
-        const Connection onAction = atFirstSubmission([] { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); });
-        Upload({});
+        const Connection onAction = atFirstSubmission([] { SetSubmitAfterUpload(false); });
+        UploadQueue();
     }
     EXPECT_EQ(getPhoto(0)->Status(), Submitted) << "a photo that the user has queued isn't submitted\n"
                                                 << GetHistoryText();
@@ -617,7 +617,7 @@ TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwi
 TEST_F(UploadQueueTest, APhotoThatIsDeletedWhileItsContributionIsCreatedIsNotSubmitted) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/contributions"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/contributions"));
     ASSERT_TRUE(photo->IsLocal());
     Platform().answers = {true};
     AssetGrid::CommandExec(AssetGridCommand::Delete, {photo});
@@ -642,7 +642,7 @@ TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButTheEndOfTheProgramKeepsI
         for (const bool isEnd : {false, true}) {
             const auto photo = AddPhotos(1)[0];
             if (queued != Queued) {
-                Dbs::Options().Set(MiscFlag::SubmitAfterUpload, queued == QueuedResubmit);
+                SetSubmitAfterUpload(queued == QueuedResubmit);
                 Upload({photo});
             }
             if (queued == QueuedResubmit) {
@@ -652,7 +652,7 @@ TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButTheEndOfTheProgramKeepsI
             Queue({photo});
             EXPECT_EQ(photo->Status(), queued);
             ASSERT_TRUE(
-                StartUploadAndHoldAnswer(1, queued == Queued ? QString("storage/") : GetContributionPath(*photo)));
+                StartUploadAndHoldAnswerTo(queued == Queued ? QString("storage/") : GetContributionPath(*photo)));
             if (isEnd)
                 Macros::UploadAssets().CancelButKeepQueue();
             Macros::CancelAll();
@@ -682,23 +682,23 @@ TEST_F(UploadQueueTest, ASubmissionWaitsAQuarterOfAnHourForThePortalToReadTheFil
 TEST_F(UploadQueueTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/complete", AgencyAnswer::Json("{}"));
     FinishUpload();
     EXPECT_EQ(CountEvents(AppEvent::FileNotMarkedUploaded), 1);
     EXPECT_THAT(Platform().alerts, ElementsAre(MakeAlertText("DSC0815.jpg", Env::rsc(Phrase::PortalDoesNotAcceptYet))));
     Upload({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetPortal()->File(photo->KRTID()), "photo");
+    EXPECT_EQ(GetFileOnPortal(*photo), "photo");
 }
 
 TEST_F(UploadQueueTest, AnAssetThatWasDeletedOnThePortalIsReportedAndCanBeMoved) {
     using enum AssetStatus;
     for (const AssetStatus status : {ReadySubmit, ReadyReleases, ReadyResubmit}) {
         const auto photo = AddAsset(*AddBatch("Photos " + QString::number(int(status))), "Gone", "photo");
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        SetSubmitAfterUpload(false);
         Upload({photo});
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        SetSubmitAfterUpload(true);
         if (status == ReadyReleases)
             LinkRelease({photo}, *AddRelease("Quay", "signed"));
         photo->SetCoreStatus(status);
@@ -708,14 +708,14 @@ TEST_F(UploadQueueTest, AnAssetThatWasDeletedOnThePortalIsReportedAndCanBeMoved)
         Upload({photo});
         EXPECT_EQ(photo->KRTID(), id);
         EXPECT_EQ(photo->Status(), status);
-        EXPECT_TRUE(GetHistory().last().endsWith(Env::rsc(Phrase::AssetGoneFromPortal))) << GetHistoryText();
+        EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)) << GetHistoryText();
         EXPECT_TRUE(photo->AllowMove());
     }
 }
 
 TEST_F(UploadQueueTest, A404ForAContributionThatIsStillListedIsNotReportedAsADeletion) {
     const auto photo = AddPhotos(1)[0];
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SetSubmitAfterUpload(false);
     Upload({photo});
     const QString id = photo->KRTID();
     agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer::Json("{}", 404));
@@ -742,7 +742,7 @@ TEST_F(UploadQueueTest, ASignOutEndsTheUploadAndLeavesAllPhotosQueued) {
     const auto photos = AddPhotos(3);
     for (const bool isRefused : {false, true}) {
         Queue(photos);
-        ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+        ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
         if (isRefused)
             agency_.GetService<SignInRelay>()->RevokeAllTokens();
         else

@@ -34,7 +34,7 @@ protected:
         agency_.RedirectClients();
         WaitFor(Env::Start());
         WaitFor(Dbs::UnpersistFromFileAsync());
-        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
+        SetSubmitAfterUpload(true);
         Dbs::Options().Set(Switch::SkipVisualSuggestionPrefetch, true);
         SignIn(agency_, site);
     }
@@ -46,8 +46,15 @@ protected:
 
     auto GetPortal() { return agency_.GetService<Portal>(); }
 
-    /// Returns what the portal has of an asset.
+    /// Returns what the portal has of an uploaded asset. The portal calls this record a contribution.
     PortalContribution GetContribution(const Asset& asset) { return GetPortal()->Contribution(asset.KRTID()); }
+
+    QString GetTitleOnPortal(const Asset& asset) { return GetContribution(asset).fields["headline"].toString(); }
+
+    /// Returns the file that the portal has of an asset. An illustration can have a second one, its raster file.
+    QByteArray GetFileOnPortal(const Asset& asset, bool isRaster = false) {
+        return GetPortal()->File(asset.KRTID(), isRaster);
+    }
 
     /// Returns the path of the portal's API for the contribution of an asset.
     static QString GetContributionPath(const Asset& asset) {
@@ -59,6 +66,26 @@ protected:
         return std::ranges::count(GetPortal()->Contributions(), id, &PortalContribution::id) > 0;
     }
 
+    /// Edits an asset or a batch as somebody does on the portal's web site. `fields` has the names of the portal's API:
+    /// "headline" is the title, and "caption" the description.
+    void EditOnWebSite(const auto& record, const QJsonObject& fields, const PortalKeywordChange& keywords = {}) {
+        GetPortal()->Edit(record.KRTID(), fields, keywords);
+    }
+
+    /// Deletes an asset or a batch as somebody does on the portal's web site.
+    void DeleteOnWebSite(const auto& record) { GetPortal()->Remove(record.KRTID()); }
+
+    /// Submits an uploaded asset from another computer. This program learns of it only when it asks the portal.
+    void SubmitFromAnotherComputer(const Asset& asset) {
+        GetPortal()->SubmitForReview(GetPortal()->Contribution(asset.KRTID()));
+    }
+
+    /// True if the catalogue marks an asset or a batch as edited since the portal last got it.
+    static bool HasUnsentEdits(const auto& record) { return record.StockDirty(); }
+
+    /// Chooses whether the program submits each asset after its upload.
+    static void SetSubmitAfterUpload(bool isOn) { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, isOn); }
+
     /// Puts assets into the upload queue, and checks that they may be queued.
     static void Queue(const Assets& assets) {
         for (const auto& asset : assets) {
@@ -68,22 +95,55 @@ protected:
         }
     }
 
-    /// Starts to upload the queue. The task returns the failure of the upload instead of throwing it.
+    /// Starts to upload the queue. The task finishes with the upload. It returns a failure instead of throwing it.
     static Task<Failure> StartUpload() { return CatchFailure(Macros::UploadAssets().UploadAsync()); }
 
-    /// Queues assets, and waits until the whole queue was uploaded.
+    /// Uploads and submits all queued assets, and waits until that is done. Throws if the upload can't start. If some
+    /// assets fail, it only reports them to the user.
+    static void UploadQueue() { WaitFor(Macros::UploadAssets().UploadAsync()); }
+
+    /// Queues assets, and uploads the queue.
     static void Upload(const Assets& assets) {
         Queue(assets);
-        WaitFor(Macros::UploadAssets().UploadAsync());
+        UploadQueue();
     }
 
-    /// Holds back the answer to the nth request from now on whose path begins like this. The stand-in still carries out
-    /// the request. SendHeldAnswers sends the answer.
+    /// Uploads assets that the user wants to submit later.
+    static void UploadWithoutSubmitting(const Assets& assets) {
+        const bool wasOn = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
+        SetSubmitAfterUpload(false);
+        Upload(assets);
+        SetSubmitAfterUpload(wasOn);
+    }
+
+    /// Adds an asset in a batch of its own, and uploads it without submitting it.
+    std::shared_ptr<Asset> AddUploadedAsset(const QString& title, BatchType type = BatchType::Photo) {
+        const auto batch = AddBatch("Batch of uploaded asset " + QString::number(++uploadedAssetCount_), type);
+        const auto asset = AddAsset(*batch, title, "file");
+        UploadWithoutSubmitting({asset});
+        return asset;
+    }
+
+    /// Submits assets that are already uploaded, or that the user has revised.
+    static void Submit(const Assets& assets) { Upload(assets); }
+
+    /// Returns how often the program has sent a file to the portal's storage. A large file is sent in several parts,
+    /// and each of them counts.
+    int CountFileRequests() const { return agency_.CountRequests("storage/"); }
+
+    /// Holds back the answer to the next request whose path begins like this. The stand-in still carries out the
+    /// request. SendHeldAnswers sends the answer.
+    void HoldAnswerTo(const QString& path) { HoldAnswer(1, path); }
+
+    /// Holds back the answer to the nth of these requests from now on.
     void HoldAnswer(int nth, const QString& path) { agency_.InjectFault(nth, ServiceFault::Stall, path); }
+
+    /// Returns the request whose answer is held back, such as "PUT portal/api/batches/7". Empty until it has arrived.
+    QString GetHeldRequest() { return agency_.GetFaultyRequest(); }
 
     /// Waits until the request has arrived whose answer is to be held back.
     bool WaitForHeldRequest() {
-        return RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); });
+        return RunUntil([&] { return !GetHeldRequest().isEmpty(); });
     }
 
     /// Gives a fault to all further requests whose path begins like this.
@@ -95,20 +155,41 @@ protected:
     /// Lets all requests succeed again.
     void StopFaults() { agency_.InjectFault(1, ServiceFault::Unavailable, {}, 0); }
 
-    /// Starts the upload, and holds back the answer to its nth request whose path begins like this. The stand-in still
-    /// carries out that request. Returns false if the upload has finished without an nth request.
+    /// Starts the upload, and holds back the answer to its first request whose path begins like this. The upload waits
+    /// until FinishUpload. Returns false if the upload has finished without such a request.
+    bool StartUploadAndHoldAnswerTo(const QString& path) { return StartUploadAndHoldAnswer(1, path); }
+
+    /// Does the same at the nth of these requests. Without a path, all requests count.
     bool StartUploadAndHoldAnswer(int nth, const QString& path = {}) {
         HoldAnswer(nth, path);
         upload_ = StartUpload();
-        EXPECT_TRUE(RunUntil([&] { return upload_->isReady() || !agency_.GetFaultyRequest().isEmpty(); }));
+        EXPECT_TRUE(RunUntil([&] { return upload_->isReady() || !GetHeldRequest().isEmpty(); }));
         return !upload_->isReady();
     }
 
-    /// Lets the clock advance. It takes longer pauses than half a minute for time-outs, which never end by themselves.
-    static void WaitMinutes(int minutes) {
-        for (int pause = 0; pause < 2 * minutes; ++pause)
-            WaitFor(Delay(30'000));
+    /// Starts the upload, and holds back the answer to the submission of this asset. The asset must be uploaded
+    /// already.
+    bool StartUploadAndHoldSubmission(const Asset& asset) {
+        return StartUploadAndHoldAnswerTo(GetContributionPath(asset) + "/submit");
     }
+
+    /// True if the task has finished, or finishes now.
+    static bool Finishes(const auto& task) {
+        return RunUntil([&] { return task.isReady(); });
+    }
+
+    /// True if the task still hasn't finished after a second, because it waits for something.
+    static bool IsStillRunning(const auto& task) {
+        return !RunUntil([&] { return task.isReady(); }, 1);
+    }
+
+    /// Lets the clock advance. It takes longer pauses than half a minute for time-outs, which never end by themselves.
+    static void WaitSeconds(int seconds) {
+        for (constexpr int MaxPause = 30; seconds > 0; seconds -= MaxPause)
+            WaitFor(Delay(std::min(seconds, MaxPause) * 1000));
+    }
+
+    static void WaitMinutes(int minutes) { WaitSeconds(60 * minutes); }
 
     static void Save() { WaitFor(Dbs::PersistIfDirtyAsync(true)); }
 
@@ -163,9 +244,16 @@ protected:
         return jobs;
     }
 
+    /// True if the latest entry of the history ends with this text.
+    static bool HistoryEndsWith(Phrase text, const auto&... values) {
+        return GetHistory().last().endsWith(Env::rsc(text, values...));
+    }
+
     static std::string GetHistoryText() { return GetHistory().join('\n').toStdString(); }
 
 private:
+    int uploadedAssetCount_ = 0;
+
     static void RunSync(bool sendsEdits) {
         Dbs::Admin().Change([&](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, sendsEdits); });
         WaitFor(Macros::Sync().StartAsync());
@@ -174,7 +262,7 @@ private:
 protected:
     PauseSkippingClock clock_;
     AgencyServer agency_;
-    /// The upload that StartUploadAndHoldAnswer has started.
+    /// The upload that is running.
     std::optional<Task<Failure>> upload_;
 };
 
