@@ -25,7 +25,7 @@ protected:
 
     /// Saves a picture that can be added as a release, and returns its path. A release is a signed document that
     /// permits the use of a photo. All of them are in the folder "scans".
-    QString MakeReleaseDocument(const QString& name) {
+    QString ScanRelease(const QString& name) {
         QImage page(1000, 1000, QImage::Format_RGB32);
         page.fill(QColor::fromHsv(name[0].unicode() * 60 % 360, 200, 200));
         EXPECT_TRUE(QDir().mkpath(GetTempPath("scans")) && page.save(GetTempPath("scans/" + name)));
@@ -43,7 +43,7 @@ protected:
     ChangedQuarrinTest() : ChangedAgencyTest(AgencySite::Quarrin) {}
 };
 
-TEST_F(ChangedQuarrinTest, AnAccountWithUnknownRolesStillSendsTheCity) {
+TEST_F(ChangedQuarrinTest, AfterTheAgencyHasRenamedItsRolesTheCityIsStillSent) {
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     photo->SetCity("Bergen");
     // Create the batch while the program still knows the roles of the account.
@@ -58,10 +58,10 @@ TEST_F(ChangedQuarrinTest, AnAccountWithUnknownRolesStillSendsTheCity) {
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(photo->City(), "Bergen");
-    EXPECT_EQ(GetContribution(*photo).fields["city"].toString(), "Bergen");
+    EXPECT_EQ(GetFromPortal(*photo).fields["city"].toString(), "Bergen");
 }
 
-TEST_F(ChangedQuarrinTest, NothingIsUploadedWithoutFieldRulesForTheTypeOfAsset) {
+TEST_F(ChangedQuarrinTest, NothingIsUploadedWithoutTheAgencysRulesForTheFields) {
     // One photo is new, one is uploaded, and one was sent back by the reviewers and has got another file since.
     const auto uploaded = AddUploadedAsset("Harbor"), revised = AddUploadedAsset("Quay");
     const auto added = AddAsset(*uploaded->Batch(), "Boat", "boat");
@@ -108,7 +108,7 @@ TEST_F(ChangedAgencyTest, APhotoWhoseBatchIsDeletedOnThePortalDuringItsUploadCan
         const auto photo = AddAsset(*AddBatch("Batch " + QString::number(nth)), "Harbor", "file");
         Dbs::History().Clear();
         Queue({photo});
-        if (!StartUploadAndHoldAnswer(nth, "portal/api/"))
+        if (!StartUploadAndHoldNthAnswer(nth, "portal/api/"))
             break;
         SCOPED_TRACE("the batch is deleted during " + GetHeldRequest().toStdString());
         if (const auto batch = photo->Batch(); batch->IsOnKRT())
@@ -160,13 +160,13 @@ TEST_F(ChangedAgencyTest, AReleaseThatThePortalHasLostIsSentAgain) {
     };
     const auto expectSubmittedWithRelease = [&](const Asset& photo) {
         EXPECT_EQ(photo.Status(), AssetStatus::Submitted) << GetHistoryText();
-        ASSERT_EQ(GetContribution(photo).releaseIDs.size(), 1);
-        EXPECT_EQ(GetPortal()->File(GetContribution(photo).releaseIDs[0]), "signed");
+        ASSERT_EQ(GetFromPortal(photo).releaseIDs.size(), 1);
+        EXPECT_EQ(GetPortal()->File(GetFromPortal(photo).releaseIDs[0]), "signed");
     };
     const auto first = addPhoto("Harbor");
     UploadWithoutSubmitting({first});
-    ASSERT_EQ(GetContribution(*first).releaseIDs.size(), 1) << GetHistoryText();
-    const QString id = GetContribution(*first).releaseIDs[0];
+    ASSERT_EQ(GetFromPortal(*first).releaseIDs.size(), 1) << GetHistoryText();
+    const QString id = GetFromPortal(*first).releaseIDs[0];
 
     // The portal still lists the release, but has lost the document. The next photo needs it.
     GetPortal()->Release(id).hasFile = false;
@@ -180,9 +180,9 @@ TEST_F(ChangedAgencyTest, AReleaseThatThePortalHasLostIsSentAgain) {
     expectSubmittedWithRelease(*first);
 }
 
-TEST_F(ChangedAgencyTest, APhotoIsSubmittedOnlyAfterItsReleasesWereRead) {
+TEST_F(ChangedAgencyTest, APhotoIsSubmittedOnlyAfterItsReleasesWereReadFromASlowDrive) {
     const auto photo = AddUploadedAsset("Harbor"), other = AddUploadedAsset("Quay");
-    const QStringList scans = {MakeReleaseDocument("1.png"), MakeReleaseDocument("2.png")};
+    const QStringList scans = {ScanRelease("1.png"), ScanRelease("2.png")};
     // The drive with the scans doesn't respond until Resume, so the program can't read them.
     HungDrive drive(GetTempPath("scans"));
     const auto releaseImport = AddReleasesTo(photo, scans);
@@ -194,12 +194,12 @@ TEST_F(ChangedAgencyTest, APhotoIsSubmittedOnlyAfterItsReleasesWereRead) {
     drive.Resume();
     FinishUpload();
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), scans.size());
+    EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), scans.size());
 }
 
 TEST_F(ChangedAgencyTest, AMovedPhotoGetsTheReleasesThatWereStillBeingRead) {
     const auto photo = AddUploadedAsset("Harbor");
-    const QStringList scans = {MakeReleaseDocument("1.png"), MakeReleaseDocument("2.png")};
+    const QStringList scans = {ScanRelease("1.png"), ScanRelease("2.png")};
     // The drive with the scans doesn't respond until Resume, so the program can't read them.
     HungDrive drive(GetTempPath("scans"));
     const auto releaseImport = AddReleasesTo(photo, scans);
@@ -230,7 +230,7 @@ TEST_F(ChangedAgencyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
 
     // Another computer submits one of the photos meanwhile. The other one gets its release.
     SubmitFromAnotherComputer(*submittedElsewhere);
-    const auto releaseImport = AddReleasesTo(photo, {MakeReleaseDocument("1.png")});
+    const auto releaseImport = AddReleasesTo(photo, {ScanRelease("1.png")});
     decision.reset();
     otherDecision.reset();
     ASSERT_TRUE(Finishes(move));
@@ -259,7 +259,7 @@ TEST_F(ChangedAgencyTest, AMoveThatHasWaitedForTheUserChecksAgainWhetherThePhoto
     EXPECT_TRUE(photo->SubmissionInDoubt()) << "the move hasn't noticed the submission";
 }
 
-TEST_F(ChangedAgencyTest, AMoveWaitsForTheUserAlsoWhileItCopiesTheFiles) {
+TEST_F(ChangedAgencyTest, AMoveThatIsCopyingFilesStillWaitsWhileTheUserChoosesARelease) {
     const auto photo = AddUploadedAsset("Harbor");
     const auto target = AddBatch("Boats");
     // Replace its thumbnail by a named pipe. The move waits there when it copies the files.
@@ -277,7 +277,7 @@ TEST_F(ChangedAgencyTest, AMoveWaitsForTheUserAlsoWhileItCopiesTheFiles) {
     QFile::remove(path);
     ::close(pipe);
     EXPECT_TRUE(IsStillRunning(move)) << "the move doesn't wait for the user";
-    const auto releaseImport = AddReleasesTo(photo, {MakeReleaseDocument("1.png")});
+    const auto releaseImport = AddReleasesTo(photo, {ScanRelease("1.png")});
     decision.reset();
     ASSERT_TRUE(Finishes(move));
     ASSERT_EQ(target->LocalAssetCount(), 1);
@@ -286,7 +286,7 @@ TEST_F(ChangedAgencyTest, AMoveWaitsForTheUserAlsoWhileItCopiesTheFiles) {
 
 TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedIfOneOfItsReleasesCouldNotBeAdded) {
     const auto photo = AddUploadedAsset("Harbor");
-    const QString scan = MakeReleaseDocument("1.png"), missingScan = GetTempPath("gone.png");
+    const QString scan = ScanRelease("1.png"), missingScan = GetTempPath("gone.png");
     // The drive with the first scan doesn't respond until Resume.
     HungDrive drive(GetTempPath("scans"));
     const auto releaseImport = AddReleasesTo(photo, {missingScan, scan});

@@ -57,7 +57,7 @@ TEST_F(EditsDuringUploadTest, AnEditDuringAnyRequestOfAnUploadIsSentOrKeptForARe
     for (; !HasFailure(); ++nth) {
         const auto photo = AddAsset(*AddBatch(QString::number(nth)), "Before", "photo");
         Queue({photo});
-        if (!StartUploadAndHoldAnswer(nth))
+        if (!StartUploadAndHoldNthAnswer(nth))
             break;
         SCOPED_TRACE("edited during " + GetHeldRequest().toStdString());
         const bool isTooLate = GetHeldRequest().endsWith("/submit");
@@ -73,14 +73,14 @@ TEST_F(EditsDuringUploadTest, AnEditDuringAnyRequestOfAnUploadIsSentOrKeptForARe
         EXPECT_EQ(photo->Title(), "After");
         EXPECT_EQ(HasUnsentEdits(*photo), isTooLate);
         EXPECT_EQ(GetTitleOnPortal(*photo), isTooLate ? "Before" : "After");
-        EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), isTooLate ? 0 : 1);
+        EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), isTooLate ? 0 : 1);
         EXPECT_EQ(HistoryEndsWith(Phrase::EditCameAfterSubmission), isTooLate) << GetHistoryText();
         EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), isTooLate ? 1 : 0);
     }
     EXPECT_GT(nth, 10) << "the upload has fewer requests than expected, so this test checks too little";
 }
 
-TEST_F(EditsDuringUploadTest, AnAssetCanBeReplacedEmptiedRestoredAndDeletedDuringItsUpload) {
+TEST_F(EditsDuringUploadTest, AFileThatIsReplacedDuringItsUploadArrivesOnThePortal) {
     const auto photo = QueuePhoto();
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     EXPECT_FALSE(photo->AllowMove()) << "the photo can be moved to another batch during its upload";
@@ -98,7 +98,7 @@ TEST_F(EditsDuringUploadTest, APhotoThatLosesItsTitleDuringItsUploadIsSubmittedO
     EditTitle(photo, "");
     FinishUpload();
     EXPECT_EQ(photo->Status(), AssetStatus::New) << "the photo doesn't wait for a title";
-    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0);
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
     EXPECT_TRUE(photo->AllowMove());
 
     ReplaceFile(*photo, "new file");
@@ -106,7 +106,7 @@ TEST_F(EditsDuringUploadTest, APhotoThatLosesItsTitleDuringItsUploadIsSubmittedO
     Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetFileOnPortal(*photo), "new file");
-    EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), 1);
+    EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
 }
 
 TEST_F(EditsDuringUploadTest, APhotoThatIsDeletedDuringItsUploadIsNotSubmitted) {
@@ -114,18 +114,18 @@ TEST_F(EditsDuringUploadTest, APhotoThatIsDeletedDuringItsUploadIsNotSubmitted) 
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     photo->SetCoreIsDeleted(true);
     FinishUpload();
-    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0);
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
 }
 
-TEST_F(EditsDuringUploadTest, ATitleThatIsStillBeingTypedIsNotLost) {
+TEST_F(EditsDuringUploadTest, ASubmissionWaitsUntilTheUserHasTypedTheTitle) {
     const auto photo = QueueUploadedPhoto();
     photo->RemoveFromUploadQueue();
     const auto other = QueueUploadedPhoto();
     // The user is typing while the upload starts.
     TypeTitle(photo, "Typed");
     Submit({other, photo});
-    EXPECT_EQ(GetContribution(*other).timesSubmitted, 1);
-    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
+    EXPECT_EQ(GetFromPortal(*other).timesSubmitted, 1);
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
     EXPECT_EQ(GetTitleOnPortal(*photo), "Typed") << "the photo is submitted before the user has finished the title";
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1) << "the title can't be undone in one step";
     EXPECT_THAT(Platform().alerts, IsEmpty());
@@ -153,14 +153,14 @@ TEST_F(EditsDuringUploadTest, UndoingTheOnlyEditOfARevisionStopsItsResubmission)
     EditTitle(photo, "Revised");
     Queue({photo});
     // During the second request of the resubmission, the user takes the edit back.
-    ASSERT_TRUE(StartUploadAndHoldAnswer(2));
+    ASSERT_TRUE(StartUploadAndHoldNthAnswer(2));
     Dbs::UndoHandler().Undo();
     FinishUpload();
     EXPECT_EQ(photo->Status(), AssetStatus::Revise) << GetHistoryText();
-    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1) << "the photo is resubmitted without a change";
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1) << "the photo is resubmitted without a change";
 }
 
-TEST_F(EditsDuringUploadTest, AnUndoQueuesAPhotoAgainOnlyIfTheEditTookItOutOfTheQueue) {
+TEST_F(EditsDuringUploadTest, AnUndoPutsAPhotoBackIntoTheQueueUnlessTheUserHasCancelled) {
     for (const bool isCancelled : {false, true}) {
         SCOPED_TRACE(isCancelled ? "the user cancels the upload after the edit" : "the upload goes on after the edit");
         const auto photo = QueuePhoto();
@@ -178,7 +178,7 @@ TEST_F(EditsDuringUploadTest, AnUndoQueuesAPhotoAgainOnlyIfTheEditTookItOutOfThe
     }
 }
 
-TEST_F(EditsDuringUploadTest, ASubmissionThatThePortalIsTooBusyForCanStillBeEditedOrCancelled) {
+TEST_F(EditsDuringUploadTest, APhotoCanBeEditedOrCancelledUntilABusyPortalHasAcceptedItsSubmission) {
     // The portal refuses the first attempt to submit, because it is busy. Its answer to that attempt is held back.
     const auto refuseOnceAndHoldSubmission = [&] {
         const auto photo = QueueUploadedPhoto();
@@ -191,15 +191,14 @@ TEST_F(EditsDuringUploadTest, ASubmissionThatThePortalIsTooBusyForCanStillBeEdit
     EditTitle(edited, "After");
     LinkRelease({edited}, *AddRelease("Quay", "signed"));
     FinishUpload();
-    EXPECT_EQ(GetContribution(*edited).timesSubmitted, 1) << GetHistoryText();
+    EXPECT_EQ(GetFromPortal(*edited).timesSubmitted, 1) << GetHistoryText();
     EXPECT_EQ(GetTitleOnPortal(*edited), "After") << "the second attempt doesn't send the edit first";
-    EXPECT_EQ(GetContribution(*edited).releaseIDs.size(), 1);
+    EXPECT_EQ(GetFromPortal(*edited).releaseIDs.size(), 1);
 
     const auto cancelled = refuseOnceAndHoldSubmission();
     Macros::UploadAssets().Cancel();
     FinishUpload();
-    EXPECT_EQ(GetContribution(*cancelled).timesSubmitted, 0)
-        << "the photo is submitted although the user has cancelled";
+    EXPECT_EQ(GetFromPortal(*cancelled).timesSubmitted, 0) << "the photo is submitted although the user has cancelled";
     EXPECT_FALSE(cancelled->SubmissionInDoubt());
     EXPECT_TRUE(cancelled->AllowDelete());
 }
@@ -218,7 +217,7 @@ TEST_F(EditsDuringUploadTest, AnEditDuringTheSubmissionIsSentAfterwardsIfThePort
         const bool isValid = !title.isEmpty();
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
         EXPECT_EQ(GetTitleOnPortal(*photo), isValid ? "After" : "Before");
-        EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), isValid ? 1 : 0);
+        EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), isValid ? 1 : 0);
         EXPECT_EQ(HasUnsentEdits(*photo), !isValid);
         EXPECT_EQ(Platform().alerts.isEmpty(), isValid) << "only an edit that can't be sent needs an alert\n"
                                                         << GetHistoryText();
@@ -242,7 +241,7 @@ TEST_F(EditsDuringUploadTest, AReleaseThatIsCorrectedDuringAnUploadArrivesCorrec
         };
         setBirthYear(1909);
         LinkRelease({photo}, *release);
-        ASSERT_TRUE(StartUploadAndHoldAnswer(nth));
+        ASSERT_TRUE(StartUploadAndHoldNthAnswer(nth));
         SCOPED_TRACE("corrected during " + GetHeldRequest().toStdString());
         const bool isTooLate = GetHeldRequest().endsWith("/submit");
         setBirthYear(1990);
@@ -253,7 +252,7 @@ TEST_F(EditsDuringUploadTest, AReleaseThatIsCorrectedDuringAnUploadArrivesCorrec
             break;
         const auto latestRelease = GetPortal()->GetBatchContaining(photo->KRTID()).releases.back();
         EXPECT_EQ(latestRelease.fields["model_date_of_birth"], "1990-03-14");
-        EXPECT_THAT(GetContribution(*photo).releaseIDs, testing::ElementsAre(latestRelease.id))
+        EXPECT_THAT(GetFromPortal(*photo).releaseIDs, testing::ElementsAre(latestRelease.id))
             << "the photo isn't linked to the corrected release alone";
     }
 }
@@ -268,7 +267,7 @@ TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBefore
         if (!isOnlyRelease)
             LinkRelease({photo}, *right);
         UploadWithoutSubmitting({photo});
-        const QStringList linked = GetContribution(*photo).releaseIDs;
+        const QStringList linked = GetFromPortal(*photo).releaseIDs;
         ASSERT_EQ(linked.size(), photo->ReleaseCount()) << GetHistoryText();
 
         // The user removes the wrong release.
@@ -285,7 +284,7 @@ TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBefore
 
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
         QStringList linkedNames;
-        for (const QString& id : GetContribution(*photo).releaseIDs)
+        for (const QString& id : GetFromPortal(*photo).releaseIDs)
             linkedNames << GetPortal()->Release(id).fields["file_name"].toString();
         EXPECT_EQ(linkedNames, isOnlyRelease ? QStringList() : QStringList{right->GetFilenameForKRT()});
     }
@@ -305,7 +304,7 @@ TEST_F(EditsDuringUploadTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmit
     EditTitle(photo, "Revised again");
     FinishUpload();
     EXPECT_FALSE(photo->IsInQueue());
-    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
     EXPECT_TRUE(HistoryEndsWith(Phrase::AssetLeftQueueMeanwhile)) << GetHistoryText();
 }
 
@@ -334,7 +333,7 @@ protected:
     void StartSyncAndHoldAnswer(const QString& path, int nth = 1) {
         for (const AdminFlag flag : {AdminFlag::SyncToKRT, AdminFlag::FullSyncRequested})
             Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, true); });
-        HoldAnswer(nth, path);
+        HoldNthAnswer(nth, path);
         Forget(Macros::Sync().StartAsync());
         ASSERT_TRUE(WaitForHeldRequest());
     }
@@ -352,7 +351,7 @@ protected:
     }
 };
 
-TEST_F(EditsDuringSyncTest, AnUndoWhileASyncSendsTheEditIsSentToo) {
+TEST_F(EditsDuringSyncTest, AnUndoDuringASyncReachesThePortal) {
     enum Moment { KeywordCheck, ReadOfPortalChanges, WriteOfTitle };
 
     for (const Moment moment : {KeywordCheck, ReadOfPortalChanges, WriteOfTitle}) {
@@ -376,7 +375,7 @@ TEST_F(EditsDuringSyncTest, AnUndoWhileASyncSendsTheEditIsSentToo) {
     }
 }
 
-TEST_F(EditsDuringSyncTest, ATitleOfAResubmissionIsNotReplacedByAnOlderOneFromASync) {
+TEST_F(EditsDuringSyncTest, ASyncDoesNotOverwriteTheTitleOfAResubmissionWithAnOlderOne) {
     const auto photo = AddPhotoToRevise();
     RemoveKeyword(photo);
     EditTitle(photo, "Older");
@@ -393,7 +392,7 @@ TEST_F(EditsDuringSyncTest, ATitleOfAResubmissionIsNotReplacedByAnOlderOneFromAS
     EXPECT_EQ(GetTitleOnPortal(*photo), "Later") << "the sync has overwritten the title of the resubmission";
 }
 
-TEST_F(EditsDuringSyncTest, ASyncsAnswerFromBeforeAResubmissionDoesNotResetThePhoto) {
+TEST_F(EditsDuringSyncTest, AnOldAnswerToASyncDoesNotUndoAResubmission) {
     const auto photo = AddPhotoToRevise();
     // The portal tells the sync that the photo must be revised. This answer arrives only after the resubmission.
     StartSyncAndHoldAnswer(GetContributionListPath(*photo));
@@ -470,7 +469,7 @@ TEST_F(EditsDuringSyncTest, ASubmissionFromElsewhereIsShownOnceThePhotoHasLeftTh
     }
 }
 
-TEST_F(EditsDuringSyncTest, ASyncKeepsTheContributionOfAPhotoThatIsDeletedDuringItsUpload) {
+TEST_F(EditsDuringSyncTest, ASyncKeepsTheUploadOfAPhotoThatTheUserDeletesAndRestores) {
     // The portal confirms only after a minute that it has the file. Until then, the contribution looks abandoned.
     GetPortal()->options.confirmDelaySeconds = 60;
     const auto photo = QueuePhoto();

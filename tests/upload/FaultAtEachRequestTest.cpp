@@ -68,7 +68,7 @@ protected:
             const int failingRequests = GetFault() == Outage ? 10'000 : 1;
             agency_.InjectFault(nth, serviceFaults.at(GetFault()), {}, failingRequests);
             UploadQueue();
-        } else if (StartUploadAndHoldAnswer(nth)) {
+        } else if (StartUploadAndHoldNthAnswer(nth)) {
             if (GetFault() == TimeOut)
                 clock_.RunTimeouts();
             else if (GetFault() == Cancel)
@@ -122,7 +122,7 @@ protected:
             if (contribution.fields["headline"] == title_)
                 submissions += contribution.timesSubmitted;
         EXPECT_EQ(submissions, IsRevision() ? 2 : 1);
-        const auto contribution = GetContribution(*photo);
+        const auto contribution = GetFromPortal(*photo);
         EXPECT_TRUE(contribution.AwaitsReview());
         EXPECT_EQ(contribution.masterID, photo->MasterID());
         EXPECT_TRUE(GetFileOnPortal(*photo) == file_);

@@ -62,7 +62,7 @@ protected:
             const auto photo = AddWithOriginal("Boats");
             Queue({photo});
             Save();
-            if (!StartUploadAndHoldAnswer(nth) || GetHeldRequest().endsWith("/submit"))
+            if (!StartUploadAndHoldNthAnswer(nth) || GetHeldRequest().endsWith("/submit"))
                 return photo;
             FinishUpload();
         }
@@ -95,7 +95,7 @@ protected:
     /// Checks that the portal has exactly one contribution for each asset, and how often this asset was submitted.
     void ExpectNoDuplicates(const Asset& asset, int submissions = 1) {
         EXPECT_EQ(GetPortal()->Contributions().size(), size_t(Dbs::Assets().Count())) << GetHistoryText();
-        EXPECT_EQ(GetContribution(asset).timesSubmitted, submissions) << GetHistoryText();
+        EXPECT_EQ(GetFromPortal(asset).timesSubmitted, submissions) << GetHistoryText();
     }
 
     const std::shared_ptr<Batch> batch_ = AddBatch("Harbor");
@@ -112,7 +112,7 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
             LinkRelease({photo}, *Dbs::Releases()[release]);
             Queue({photo});
             Save();
-            if (!StartUploadAndHoldAnswer(nth))
+            if (!StartUploadAndHoldNthAnswer(nth))
                 break;
             SCOPED_TRACE(("killed during " + GetHeldRequest() + (isSaved ? ", after a save" : "")).toStdString());
             if (isSaved)
@@ -125,7 +125,7 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
             Sync();
             EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
             ExpectNoDuplicates(*reloaded);
-            EXPECT_EQ(GetContribution(*reloaded).releaseIDs.size(), 1) << GetHistoryText();
+            EXPECT_EQ(GetFromPortal(*reloaded).releaseIDs.size(), 1) << GetHistoryText();
             EXPECT_FALSE(HasUnsentEdits(*reloaded));
             EXPECT_THAT(Platform().alerts, testing::IsEmpty()) << GetHistoryText();
         }
@@ -144,7 +144,7 @@ TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploaded
         SetSubmitAfterUpload(true);
         Queue({photo});
         Save();
-        if (!StartUploadAndHoldAnswer(nth))
+        if (!StartUploadAndHoldNthAnswer(nth))
             break;
         SCOPED_TRACE(GetHeldRequest().toStdString());
         const QUuid id = photo->ID();
@@ -168,7 +168,7 @@ TEST_F(InterruptedUploadTest, AnEditAfterAKillDoesNotCountAsSubmitted) {
         EditTitle(reloaded, "Ships");
         Upload({reloaded});
         EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
-        EXPECT_EQ(GetContribution(*reloaded).timesSubmitted, 1);
+        EXPECT_EQ(GetFromPortal(*reloaded).timesSubmitted, 1);
         EXPECT_EQ(GetTitleOnPortal(*reloaded), "Boats");
         EXPECT_TRUE(HasUnsentEdits(*reloaded));
         EXPECT_TRUE(HistoryEndsWith(Phrase::EditCameAfterSubmission)) << GetHistoryText();
@@ -338,7 +338,7 @@ TEST_F(InterruptedUploadTest, AnIllustrationWithOnlyOneOfItsFilesOnThePortalIsNo
     drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picture, ComputeDigest("raster"), 6}; });
     const QUuid id = drawing->ID();
     Queue({drawing});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(2, "storage/"));
+    ASSERT_TRUE(StartUploadAndHoldNthAnswer(2, "storage/"));
     KillAndRestart();
     // The portal has only the first file, and no longer says that there should be a second one.
     auto& contribution = GetPortal()->Contribution(Dbs::Assets()[id]->KRTID());
@@ -361,7 +361,7 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDe
     RestartWithoutSaving();
     const auto photo = Dbs::Assets()[id];
     // Link the photo to an empty release that another computer has begun. Older versions of the program did that.
-    const QString ours = GetContribution(*photo).releaseIDs[0];
+    const QString ours = GetFromPortal(*photo).releaseIDs[0];
     const QString theirs =
         GetPortal()->Add(GetPortal()->GetBatchContaining(ours), PortalRelease{.fields = {{"file_name", name}}}).id;
     GetPortal()->Remove(ours);
@@ -372,8 +372,8 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDe
     EXPECT_EQ(std::ranges::count(clock_.longPauses, ReleasePollMs), 12)
         << "the upload doesn't wait a minute for the other computer to send the document";
     EXPECT_NO_THROW(GetPortal()->Release(theirs)) << "the release of the other computer was deleted";
-    ASSERT_EQ(GetContribution(*photo).releaseIDs.size(), 1);
-    EXPECT_EQ(GetPortal()->File(GetContribution(*photo).releaseIDs[0]), "signed");
+    ASSERT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
+    EXPECT_EQ(GetPortal()->File(GetFromPortal(*photo).releaseIDs[0]), "signed");
 
     // This program has sent the document itself, so it doesn't wait although the portal has not confirmed it yet.
     GetPortal()->options.confirmDelaySeconds = 1000;
@@ -381,7 +381,7 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDe
     LinkRelease({next}, *Dbs::Releases()[release->ID()]);
     clock_.longPauses.clear();
     Upload({next});
-    EXPECT_EQ(GetContribution(*next).releaseIDs, GetContribution(*photo).releaseIDs);
+    EXPECT_EQ(GetFromPortal(*next).releaseIDs, GetFromPortal(*photo).releaseIDs);
     EXPECT_EQ(std::ranges::count(clock_.longPauses, ReleasePollMs), 0);
 }
 
@@ -492,7 +492,7 @@ TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHas
         EditTitle(photo, "Revised");
         Upload({photo});
         ASSERT_EQ(photo->Status(), Resubmitted) << GetHistoryText();
-        const QStringList linked = GetContribution(*photo).releaseIDs;
+        const QStringList linked = GetFromPortal(*photo).releaseIDs;
         ASSERT_EQ(linked.size(), c.expected.isEmpty() ? 0 : 1) << GetHistoryText();
         for (auto member = c.expected.begin(); member != c.expected.end(); ++member)
             EXPECT_EQ(GetPortal()->Release(linked[0]).fields[member.key()], *member);
@@ -519,7 +519,7 @@ TEST_F(InterruptedUploadTest, APhotoThatWasSentBackAfterALostAnswerIsNotSubmitte
             else
                 Upload({photo});
             EXPECT_EQ(photo->Status(), Revise) << GetHistoryText();
-            EXPECT_EQ(GetContribution(*photo).timesSubmitted, isRevision ? 2 : 1) << GetHistoryText();
+            EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, isRevision ? 2 : 1) << GetHistoryText();
         }
 }
 
@@ -554,15 +554,15 @@ TEST_F(InterruptedUploadTest, AFailedSubmissionRepeatsNoneOfTheEarlierSteps) {
 TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
     const auto first = AddWithOriginal("First"), second = AddWithOriginal("Second");
     Queue({first, second});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(2, "storage"));
+    ASSERT_TRUE(StartUploadAndHoldNthAnswer(2, "storage"));
     ASSERT_EQ(first->Status(), QueuedSubmit);
     const auto release = AddRelease("Anna", "signed");
     release->Change([](ReleaseFields& f) { f.Type = ReleaseType::Model; });
     LinkRelease({first}, *release);
     EXPECT_EQ(first->Status(), New);
     FinishUpload();
-    EXPECT_EQ(GetContribution(*first).timesSubmitted, 0);
-    EXPECT_EQ(GetContribution(*second).timesSubmitted, 1) << GetHistoryText();
+    EXPECT_EQ(GetFromPortal(*first).timesSubmitted, 0);
+    EXPECT_EQ(GetFromPortal(*second).timesSubmitted, 1) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
@@ -579,7 +579,7 @@ TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
         else
             Upload({photo});
         EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
-        EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
+        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
         EXPECT_FALSE(photo->SubmissionInDoubt());
     }
     // If the portal no longer has the photo, the history advises to move it, so that must be possible.
@@ -644,7 +644,7 @@ TEST_F(InterruptedUploadTest, AnEditThatArrivedAfterItsSubmissionIsNotReportedAs
     GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
     EditTitle(photo, "Changed");
     // Hold the answer to the write. The first request only asks for the portal's changes.
-    HoldAnswer(2, GetContributionPath(*photo));
+    HoldNthAnswer(2, GetContributionPath(*photo));
     agency_.SendHeldAnswers();
     ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().startsWith("PUT"); }));
     Save();

@@ -36,7 +36,7 @@ protected:
         SetSubmitAfterUpload(true);
         Upload({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
+        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
     }
 
     /// Uploads an asset and cancels the upload before the portal has read the file. The file and the user's texts have
@@ -72,7 +72,7 @@ protected:
 
     /// Returns a field of the contribution, or undefined if the portal has no value for it.
     QJsonValue GetPortalValue(const Asset& photo, const QString& name) {
-        return GetContribution(photo).fields.value(name);
+        return GetFromPortal(photo).fields.value(name);
     }
 
     static void EditField(const std::shared_ptr<Asset>& photo, FieldDef field, const QString& text) {
@@ -120,7 +120,7 @@ TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTh
         EXPECT_EQ(GetPortalValue(*untouched, "city"), "Bergen");
         EXPECT_EQ(GetPortalValue(*untouched, "copyright"), "© Jonas");
         EXPECT_EQ(untouched->Copyright(), "© Jonas");
-        EXPECT_THAT(GetKeywords(GetContribution(*untouched)), UnorderedElementsAreArray(keywords));
+        EXPECT_THAT(GetKeywords(GetFromPortal(*untouched)), UnorderedElementsAreArray(keywords));
         EXPECT_TRUE(GetPortalValue(*emptied, "city").isUndefined());
         EXPECT_EQ(emptied->City(), "");
         EXPECT_EQ(GetPortalValue(*emptied, "copyright"), "© Jonas");
@@ -159,7 +159,7 @@ TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
             EditOnWebSite(*photo, edits);
         EditField(photo, FieldDef::Title, title);
         SyncBothWays();
-        const QJsonObject fields = GetContribution(*photo).fields;
+        const QJsonObject fields = GetFromPortal(*photo).fields;
         EXPECT_EQ(fields["headline"], title);
         for (const QString& name : edits.keys())
             EXPECT_EQ(fields[name], edits[name] == "" ? QJsonValue::Undefined : edits[name])
@@ -281,7 +281,7 @@ TEST_F(MergedEditsTest, ASyncThatStillWritesForTheOldFileDoesNotLetTheNewFileFil
     ReplaceFile(*photo, MakeFileWithCity());
     Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, true); });
     // Hold the answer to the sync's write. The first request only asks for the portal's changes.
-    HoldAnswer(2, GetContributionPath(*photo));
+    HoldNthAnswer(2, GetContributionPath(*photo));
     const auto sync = Macros::Sync().StartAsync();
     ASSERT_TRUE(WaitForHeldRequest());
     ASSERT_THAT(GetHeldRequest().toStdString(), testing::StartsWith("PUT"));
@@ -306,7 +306,7 @@ TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsIt
         StopWhileFileIsRead(video);
         ChangeKeywords(video, "dolphin", "sky");
         SyncBothWays();
-        ASSERT_THAT(GetKeywords(GetContribution(*video)), testing::Contains("dolphin"));
+        ASSERT_THAT(GetKeywords(GetFromPortal(*video)), testing::Contains("dolphin"));
         if (isEdited)
             EditField(video, FieldDef::City, "Bergen");
 
@@ -318,7 +318,7 @@ TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsIt
         EXPECT_EQ(GetPortalValue(*video, "headline"), "Harbor at dawn");
         EXPECT_EQ(GetPortalValue(*video, "caption"), "Polished");
         // The portal has replaced the other keywords when it read the video.
-        EXPECT_THAT(GetKeywords(GetContribution(*video)), testing::ElementsAre("whale"));
+        EXPECT_THAT(GetKeywords(GetFromPortal(*video)), testing::ElementsAre("whale"));
         EXPECT_EQ(video->Title(), "Harbor at dawn");
         EXPECT_THAT(GetKeywords(*video), testing::ElementsAre("whale"));
         EXPECT_EQ(GetPortalValue(*video, "city").toString(), isEdited ? "Bergen" : "");
@@ -446,7 +446,7 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSi
         EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor");
         EXPECT_EQ(GetPortalValue(*photo, "caption"), "Polished");
         EXPECT_EQ(GetPortalValue(*photo, "city"), "Bergen");
-        EXPECT_THAT(GetKeywords(GetContribution(*photo)), UnorderedElementsAreArray(keywords));
+        EXPECT_THAT(GetKeywords(GetFromPortal(*photo)), UnorderedElementsAreArray(keywords));
     }
 }
 
@@ -485,7 +485,7 @@ TEST_F(MergedEditsTest, AWebSiteEditThatASyncReadsDuringAWriteIsNotSentBackAsOur
     const auto photo = UploadPhoto();
     EditField(photo, FieldDef::Title, "Quay");
     // Hold the answer to the write. The first request only asks for the portal's changes.
-    HoldAnswer(2, GetContributionPath(*photo));
+    HoldNthAnswer(2, GetContributionPath(*photo));
     auto push = AssetMetadataWriter::PushAsync(photo, {});
     ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().startsWith("PUT"); }));
     WaitSeconds(2);
@@ -588,7 +588,7 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
         if (isSubmitted)
             Submit(photo);
         SyncBothWays();
-        EXPECT_THAT(GetKeywords(GetContribution(*photo)), UnorderedElementsAreArray(expected));
+        EXPECT_THAT(GetKeywords(GetFromPortal(*photo)), UnorderedElementsAreArray(expected));
         EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(expected));
     }
 }

@@ -118,12 +118,12 @@ TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
         Queue({other});
         upload_ = StartUpload();
         EXPECT_TRUE(RunUntil([&] { return other->Status() == ReadySubmit; }));
-        EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0);
+        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
         agency_.SendHeldAnswers();
         EXPECT_TRUE(Finishes(move));
         FinishUpload();
         EXPECT_TRUE(photo->MovedAway()) << GetHistoryText();
-        EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0);
+        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
         EXPECT_EQ(to_->LocalAssetCount(), isQueuedBefore ? 1 : 2);
     }
 }

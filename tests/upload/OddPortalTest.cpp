@@ -64,7 +64,7 @@ protected:
         Upload({asset});
         EXPECT_EQ(asset->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_EQ(GetTitleOnPortal(*asset), "A harbor");
-        EXPECT_EQ(GetContribution(*asset).fields["caption"].toString(), "Polished");
+        EXPECT_EQ(GetFromPortal(*asset).fields["caption"].toString(), "Polished");
     }
 
     /// The number of keywords that AddAsset gives to each asset.
@@ -91,7 +91,7 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
     });
     EXPECT_FALSE(PushEdits(photo));
     EXPECT_EQ(countWrites(), writesOfAnUpload + 1) << "the edit takes more than one write although it empties no field";
-    EXPECT_EQ(GetContribution(*photo).fields["city"], "Bergen");
+    EXPECT_EQ(GetFromPortal(*photo).fields["city"], "Bergen");
 
     Edit(photo, [](Asset& a) {
         a.SetEventID({});
@@ -102,9 +102,8 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
     EXPECT_FALSE(PushEdits(photo));
     EXPECT_FALSE(HasUnsentEdits(*photo));
     for (const char* name : {"event_id", "city", "content_warnings", "camera_shot_date"})
-        EXPECT_FALSE(GetContribution(*photo).fields.contains(name)) << name;
-    EXPECT_EQ(GetContribution(*photo).fields["credit_line"], "Jonas Lindqvist")
-        << "the portal doesn't keep its default";
+        EXPECT_FALSE(GetFromPortal(*photo).fields.contains(name)) << name;
+    EXPECT_EQ(GetFromPortal(*photo).fields["credit_line"], "Jonas Lindqvist") << "the portal doesn't keep its default";
 
     // The portal may also keep the old value. Then the next sync brings it back, and the program doesn't send the edit
     // again.
@@ -117,7 +116,7 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
     agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer::Json(unchangedAnswer));
     EXPECT_FALSE(PushEdits(photo));
     EXPECT_FALSE(HasUnsentEdits(*photo));
-    EXPECT_EQ(GetContribution(*photo).fields["city"], "Bergen");
+    EXPECT_EQ(GetFromPortal(*photo).fields["city"], "Bergen");
     SyncBothWays();
     EXPECT_EQ(photo->City(), "Bergen");
 }
@@ -131,7 +130,7 @@ TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) 
         EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1) << when;
         EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << when;
         EXPECT_TRUE(HasUnsentEdits(*photo)) << when;
-        EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0) << when;
+        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0) << when;
     };
     expectReported("after the upload");
     const auto isWrite = [](const AgencyRequest& request) { return request.method == "PUT"; };
@@ -197,7 +196,7 @@ TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToRead
     SetSubmitAfterUpload(true);
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetContribution(*photo).fields["nominate_for_tallisk_plus"], false);
+    EXPECT_EQ(GetFromPortal(*photo).fields["nominate_for_tallisk_plus"], false);
 }
 
 TEST_F(OddPortalTest, ARefusedTitleIsReportedAlsoForAPhotoWithARelease) {
@@ -220,7 +219,7 @@ TEST_F(OddPortalTest, TypedKeywordsAreLookedUpBeforeTheSubmission) {
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     QStringList sentKeywords;
-    for (const QJsonValue keyword : GetContribution(*photo).fields["keywords"].toArray())
+    for (const QJsonValue keyword : GetFromPortal(*photo).fields["keywords"].toArray())
         sentKeywords << keyword["term"].toString();
     EXPECT_THAT(sentKeywords, testing::IsSupersetOf(QStringList{"beach", "?"}));
 
@@ -291,7 +290,7 @@ TEST_F(OddPortalTest, KeywordsKeepTheirMeaningWhenTheKeywordLanguageHasChanged) 
         Upload({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
         QStringList arrived;
-        const QJsonArray keywords = GetContribution(*photo).fields["keywords"].toArray();
+        const QJsonArray keywords = GetFromPortal(*photo).fields["keywords"].toArray();
         for (const QJsonValue keyword : keywords)
             arrived << keyword["term"].toString() + (keyword["valid"].toBool() ? "" : "?");
         EXPECT_EQ(arrived, expected + QStringList(boot.text));
@@ -301,7 +300,7 @@ TEST_F(OddPortalTest, KeywordsKeepTheirMeaningWhenTheKeywordLanguageHasChanged) 
 
 TEST_F(OddPortalTest, AKeywordWithoutATextIsReportedAndTheOthersArrive) {
     const auto photo = UploadWithoutSubmitting("Harbor");
-    const qsizetype before = GetContribution(*photo).fields["keywords"].toArray().size();
+    const qsizetype before = GetFromPortal(*photo).fields["keywords"].toArray().size();
     Edit(photo, [](Asset& a) {
         TermRefs terms = a.TermRefs();
         terms.Add(99'999'999);
@@ -310,7 +309,7 @@ TEST_F(OddPortalTest, AKeywordWithoutATextIsReportedAndTheOthersArrive) {
     });
     EXPECT_EQ(GetMessage(PushEdits(photo)), Env::rsc(Phrase::KeywordWithoutTextNotSent));
     EXPECT_TRUE(HasUnsentEdits(*photo));
-    EXPECT_EQ(GetContribution(*photo).fields["keywords"].toArray().size(), before + 1);
+    EXPECT_EQ(GetFromPortal(*photo).fields["keywords"].toArray().size(), before + 1);
 }
 
 TEST_F(OddPortalTest, AThumbnailThatArrivesDuringAWriteDoesNotCountAsAnEdit) {
@@ -362,7 +361,7 @@ TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThos
         Upload({video});
         EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_EQ(GetTitleOnPortal(*video), "Waves");
-        EXPECT_EQ(GetContribution(*video).fields["keywords"].toArray().size(), KeywordCount);
+        EXPECT_EQ(GetFromPortal(*video).fields["keywords"].toArray().size(), KeywordCount);
         EXPECT_EQ(CountFileRequests(), requestsBefore + 1) << "the file is sent more than once";
     }
 }
@@ -382,7 +381,7 @@ TEST_F(OddPortalTest, AVideoWithARefusedTitleIsUploadedOnceAndKeepsEditsOfTheWeb
     Upload({video});
     EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetTitleOnPortal(*video), "A harbor");
-    EXPECT_EQ(GetContribution(*video).fields["caption"], "Polished");
+    EXPECT_EQ(GetFromPortal(*video).fields["caption"], "Polished");
 }
 
 TEST_F(OddPortalTest, AllKeywordsAreSubmittedThoughThePortalDropsThoseOfTheFirstWrite) {
@@ -392,7 +391,7 @@ TEST_F(OddPortalTest, AllKeywordsAreSubmittedThoughThePortalDropsThoseOfTheFirst
                                               "<rdf:li>boat</rdf:li></rdf:Bag></dc:subject>"));
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetContribution(*photo).fields["keywords"].toArray().size(), KeywordCount);
+    EXPECT_EQ(GetFromPortal(*photo).fields["keywords"].toArray().size(), KeywordCount);
 }
 
 TEST_F(OddPortalTest, AFileThatThePortalCannotReadCanBeReplaced) {
@@ -443,7 +442,7 @@ TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateIsNotReset) {
 TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalKeepsTheFirstSubmissionTime) {
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     Upload({photo});
-    const QDateTime submittedAt = GetContribution(*photo).submittedAt;
+    const QDateTime submittedAt = GetFromPortal(*photo).submittedAt;
     GetPortal()->Review(photo->KRTID(), Verdict::Revise);
     Sync();
     EditTitle(photo, "Quay");
@@ -468,7 +467,7 @@ TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteDuringItsUploadIsNoFailur
     Queue({video});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     // Hold a later request about the video, and submit the video on the web site in the meantime.
-    HoldAnswer(3, GetContributionPath(*video));
+    HoldNthAnswer(3, GetContributionPath(*video));
     agency_.SendHeldAnswers();
     ASSERT_TRUE(WaitForHeldRequest());
     {

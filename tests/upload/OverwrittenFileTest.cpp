@@ -127,7 +127,7 @@ TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmitted
         ExpectRefused(c.isRaster ? asset->RasterOrigName() : asset->FileOrigName());
         EXPECT_EQ(asset->Status(), AssetStatus::ReadyResubmit);
         EXPECT_TRUE(asset->AllowReImport());
-        EXPECT_EQ(GetContribution(*asset).timesSubmitted, 1);
+        EXPECT_EQ(GetFromPortal(*asset).timesSubmitted, 1);
         const QByteArray originalContent = c.isRaster ? "the picture" : "the clip";
         if (c.newContent.size() != originalContent.size())
             EXPECT_EQ(GetFileOnPortal(*asset, c.isRaster), originalContent)

@@ -58,7 +58,7 @@ protected:
 
     QStringList GetPortalKeywords(const Asset& asset) {
         QStringList texts;
-        for (const auto& keyword : GetContribution(asset).fields.value("keywords").toArray())
+        for (const auto& keyword : GetFromPortal(asset).fields.value("keywords").toArray())
             texts << keyword.toObject().value("term").toString().toLower();
         return texts;
     }
@@ -85,16 +85,16 @@ TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     for (const auto& asset : {sea, sand, anchor, waves}) {
         ASSERT_EQ(asset->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_TRUE(GetFileOnPortal(*asset) == ReadFile(asset->FileOrigPath()));
-        EXPECT_EQ(GetContribution(*asset).timesSubmitted, 1);
-        EXPECT_EQ(GetContribution(*asset).fields["file_name"], asset->FileOrigName());
-        EXPECT_EQ(asset->MasterID(), GetContribution(*asset).masterID);
+        EXPECT_EQ(GetFromPortal(*asset).timesSubmitted, 1);
+        EXPECT_EQ(GetFromPortal(*asset).fields["file_name"], asset->FileOrigName());
+        EXPECT_EQ(asset->MasterID(), GetFromPortal(*asset).masterID);
         EXPECT_TRUE(asset->SubmittedWithVL() && !HasUnsentEdits(*asset) && asset->UploadedAt());
         EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()));
     }
     EXPECT_TRUE(GetFileOnPortal(*anchor, true) == ReadFile(GetTempPath("Anchor.jpg")));
     const QImage poster = QImage::fromData(GetPortal()->Picture(waves->KRTID(), 64));
     EXPECT_GT(qGray(poster.pixel(9, 9)), 200) << "the agency shows the blue first frame instead of the white poster";
-    const QJsonObject fields = GetContribution(*sea).fields;
+    const QJsonObject fields = GetFromPortal(*sea).fields;
     EXPECT_EQ(fields["headline"], title);
     EXPECT_EQ(fields["caption"], sea->Description());
     EXPECT_THAT(GetPortalKeywords(*sea),
@@ -151,8 +151,8 @@ TEST_F(SuccessfulUploadTest, EachReleaseIsUploadedOncePerBatch) {
     EXPECT_EQ(releases[0].fields["model_date_of_birth"], "1990-03-14");
     EXPECT_EQ(releases[0].fields["model_gender"], "female");
     EXPECT_EQ(releases[1].fields["release_type"], "property");
-    EXPECT_THAT(GetContribution(*photos[0]).releaseIDs, ElementsAre(releases[0].id));
-    EXPECT_THAT(GetContribution(*photos[3]).releaseIDs, ElementsAre(releases[0].id, releases[1].id));
+    EXPECT_THAT(GetFromPortal(*photos[0]).releaseIDs, ElementsAre(releases[0].id));
+    EXPECT_THAT(GetFromPortal(*photos[3]).releaseIDs, ElementsAre(releases[0].id, releases[1].id));
     for (const auto& photo : photos)
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
 }
@@ -176,7 +176,7 @@ TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTh
     const auto photo = AddAsset(*AddBatch("Later"), "First thought", "photo");
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
-    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0);
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
 
     EditTitle(photo, "Second thought");
     WaitFor(AssetMetadataWriter::PushAsync(photo, {}));
@@ -189,7 +189,7 @@ TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTh
     SetSubmitAfterUpload(true);
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
-    EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), 1);
+    EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
     EXPECT_EQ(GetPortal()->Contributions().size(), 1U);
 }
 
@@ -206,7 +206,7 @@ TEST_F(SuccessfulUploadTest, AnAssetToReviseIsCorrectedAndResubmitted) {
     EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
     EXPECT_EQ(photo->KRTID(), id);
     EXPECT_FALSE(photo->ReImported());
-    EXPECT_EQ(GetContribution(*photo).state, PortalContribution::State::Resubmitted);
+    EXPECT_EQ(GetFromPortal(*photo).state, PortalContribution::State::Resubmitted);
     EXPECT_EQ(GetTitleOnPortal(*photo), "The sea without dust");
     EXPECT_TRUE(GetPortal()->File(id) == ReadFile(GetTempPath("Clean.jpg")));
 }
@@ -256,7 +256,7 @@ TEST_F(SuccessfulQuarrinUploadTest, ContributorsOfQuarrinCanSubmitACity) {
     Upload({photo, news});
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     ASSERT_EQ(news->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetContribution(*news).fields["city"], QStringLiteral(u"Ålesund"));
+    EXPECT_EQ(GetFromPortal(*news).fields["city"], QStringLiteral(u"Ålesund"));
 }
 
 } // namespace

@@ -39,7 +39,7 @@ protected:
     void ExpectSubmitted(const Assets& photos) {
         for (const auto& photo : photos) {
             ASSERT_EQ(photo->Status(), Submitted) << GetHistoryText();
-            EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
+            EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
         }
     }
 

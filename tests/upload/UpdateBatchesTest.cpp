@@ -37,7 +37,7 @@ protected:
 TEST_F(UpdateBatchesTest, ANameThatIsGivenDuringAnUpdateIsSentToo) {
     // Rename the batch while the first or the second request of an update waits for its answer.
     for (const int nth : {1, 2}) {
-        HoldAnswer(nth, "portal/api/batches");
+        HoldNthAnswer(nth, "portal/api/batches");
         Rename(*batch_, "Old harbor");
         ASSERT_TRUE(WaitForHeldRequest());
         const QString last = "Quay " + QString::number(nth);

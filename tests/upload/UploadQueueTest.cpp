@@ -402,7 +402,7 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
             const bool isPasted = isConfirmed && command == AssetGridCommand::Paste;
             for (const auto& photo : {begun, waiting}) {
                 EXPECT_EQ(photo->IsDeleted(), isDeleted);
-                EXPECT_EQ(GetContribution(*photo).timesSubmitted, isDeleted ? 0 : 1) << GetHistoryText();
+                EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, isDeleted ? 0 : 1) << GetHistoryText();
                 EXPECT_EQ(GetTitleOnPortal(*photo) == "Pasted", isPasted);
             }
             EXPECT_THAT(platform->alerts, IsEmpty()) << GetHistoryText();
@@ -488,7 +488,7 @@ TEST_F(UploadQueueTest, APhotoThatIsSubmittedElsewhereWhileTheUserTypesIsNotSubm
             GetPortal()->Review(photo->KRTID(), Verdict::Revise);
         isTyping = false;
         FinishUpload();
-        EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1) << GetHistoryText();
+        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1) << GetHistoryText();
         EXPECT_EQ(photo->Status(), isReviewed ? AssetStatus::Revise : AssetStatus::Submitted);
     }
 }
@@ -607,7 +607,7 @@ TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwi
                                                 << GetHistoryText();
     for (const size_t i : {1, 2, 3}) {
         EXPECT_EQ(getPhoto(i)->Status(), ReadySubmit) << GetHistoryText();
-        EXPECT_EQ(GetContribution(*getPhoto(i)).timesSubmitted, 0);
+        EXPECT_EQ(GetFromPortal(*getPhoto(i)).timesSubmitted, 0);
     }
     EXPECT_THAT(Platform().alerts, IsEmpty());
     Upload({getPhoto(2)});

@@ -47,9 +47,9 @@ protected:
     auto GetPortal() { return agency_.GetService<Portal>(); }
 
     /// Returns what the portal has of an uploaded asset. The portal calls this record a contribution.
-    PortalContribution GetContribution(const Asset& asset) { return GetPortal()->Contribution(asset.KRTID()); }
+    PortalContribution GetFromPortal(const Asset& asset) { return GetPortal()->Contribution(asset.KRTID()); }
 
-    QString GetTitleOnPortal(const Asset& asset) { return GetContribution(asset).fields["headline"].toString(); }
+    QString GetTitleOnPortal(const Asset& asset) { return GetFromPortal(asset).fields["headline"].toString(); }
 
     /// Returns the file that the portal has of an asset. An illustration can have a second one, its raster file.
     QByteArray GetFileOnPortal(const Asset& asset, bool isRaster = false) {
@@ -133,10 +133,10 @@ protected:
 
     /// Holds back the answer to the next request whose path begins like this. The stand-in still carries out the
     /// request. SendHeldAnswers sends the answer.
-    void HoldAnswerTo(const QString& path) { HoldAnswer(1, path); }
+    void HoldAnswerTo(const QString& path) { HoldNthAnswer(1, path); }
 
     /// Holds back the answer to the nth of these requests from now on.
-    void HoldAnswer(int nth, const QString& path) { agency_.InjectFault(nth, ServiceFault::Stall, path); }
+    void HoldNthAnswer(int nth, const QString& path) { agency_.InjectFault(nth, ServiceFault::Stall, path); }
 
     /// Returns the request whose answer is held back, such as "PUT portal/api/batches/7". Empty until it has arrived.
     QString GetHeldRequest() { return agency_.GetFaultyRequest(); }
@@ -157,11 +157,11 @@ protected:
 
     /// Starts the upload, and holds back the answer to its first request whose path begins like this. The upload waits
     /// until FinishUpload. Returns false if the upload has finished without such a request.
-    bool StartUploadAndHoldAnswerTo(const QString& path) { return StartUploadAndHoldAnswer(1, path); }
+    bool StartUploadAndHoldAnswerTo(const QString& path) { return StartUploadAndHoldNthAnswer(1, path); }
 
     /// Does the same at the nth of these requests. Without a path, all requests count.
-    bool StartUploadAndHoldAnswer(int nth, const QString& path = {}) {
-        HoldAnswer(nth, path);
+    bool StartUploadAndHoldNthAnswer(int nth, const QString& path = {}) {
+        HoldNthAnswer(nth, path);
         upload_ = StartUpload();
         EXPECT_TRUE(RunUntil([&] { return upload_->isReady() || !GetHeldRequest().isEmpty(); }));
         return !upload_->isReady();
