@@ -29,7 +29,7 @@ bool IsCut(const QLabel& label) {
 
 /// Paints a label whose text is too long: the shorter text, if there is one, or else the beginning of each line with an
 /// ellipsis.
-void PaintShortenedIfTooLong(QLabel& label, const QString& shorterText) {
+void PaintShortened(QLabel& label, const QString& shorterText) {
     const QRect area = label.contentsRect();
     QStringList lines = (shorterText.isEmpty() ? label.text() : shorterText).split('\n');
     for (QString& line : lines)
@@ -91,7 +91,7 @@ bool NSLabel::event(QEvent* event) {
             SetSecondary(property("secondary").toBool());
     }
     if (event->type() == QEvent::Paint && IsCut(*this)) {
-        PaintShortenedIfTooLong(*this, shorterText_);
+        PaintShortened(*this, shorterText_);
         return true;
     }
     if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && IsCut(*this)) {

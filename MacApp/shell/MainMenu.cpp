@@ -22,8 +22,7 @@ struct Entry {
     MenuCommand command;
     Phrase titleID;
     QKeySequence keys = {};
-    /// True if the command opens a dialog or message. Its title then ends with an ellipsis.
-    bool opensDialog = false;
+    bool hasEllipsis = false;
     bool startsGroup = false;
     QAction::MenuRole role = QAction::NoRole;
 };
@@ -171,7 +170,7 @@ void MainMenu::Localize() {
         for (const Entry& entry : entries) {
             const auto title =
                 entry.titleID == PortalTitle ? QStringLiteral("Quarrin Portal") : Env::rsc(entry.titleID);
-            Item(entry.command).SetTitle(entry.opensDialog ? title + Literals::Ellipsis.toString() : title);
+            Item(entry.command).SetTitle(entry.hasEllipsis ? title + Literals::Ellipsis.toString() : title);
         }
     }
     if (onEdit_.connected())
