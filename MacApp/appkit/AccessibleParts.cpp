@@ -175,7 +175,8 @@ void ReportFocusedPart(QWidget& control) {
         [&control] {
             QAccessibleInterface* part =
                 control.hasFocus() ? QAccessible::queryAccessibleInterface(&control)->focusChild() : nullptr;
-            // A list without a current row returns itself, which Qt has already reported.
+            // If the header of a list has the focus, focusChild() returns the header itself. Qt has already reported
+            // that.
             if (!part || part->object() || QAccessible::uniqueId(part) == reportedPartID)
                 return;
             reportedPartID = QAccessible::uniqueId(part);
@@ -192,7 +193,7 @@ void ReportAccessibleNames(QWidget& control) {
         QAccessibleEvent event(object, QAccessible::NameChanged);
         QAccessible::updateAccessibility(&event);
     };
-    // For screen readers, the value of a drop-down is its name, and so is the current tab of a tab bar.
+    // Qt tells screen readers the value of a drop-down as its name, and the current tab as the name of a tab bar.
     if (qobject_cast<QComboBox*>(&control) || qobject_cast<QTabBar*>(&control))
         return reportNameChange(QAccessible::queryAccessibleInterface(&control));
     const auto* list = qobject_cast<QTableView*>(&control);

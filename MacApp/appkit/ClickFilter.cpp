@@ -26,7 +26,8 @@ void SendClickEvent(QEvent::Type type, QWindow& window, QPointF globalPosition, 
 
 bool ClickFilter::HitsWrongWindow(const QWidget& receiver, const QEvent& event) {
     const auto type = event.type();
-    // A window that is already open only comes to the front. Qt reports this as ZOrderChange.
+    // If the program shows a window that is already open, the window only comes to the front. Qt reports this as
+    // ZOrderChange.
     if ((type == QEvent::Show || type == QEvent::ZOrderChange) && receiver.isWindow())
         windowsShownSinceClick_ << &receiver;
     // If a click closes a dialog, a quick second click isn't meant for the window behind it.
@@ -40,8 +41,8 @@ bool ClickFilter::HitsWrongWindow(const QWidget& receiver, const QEvent& event) 
             !wasLastClickOnPopup_ && receiver.window()->windowType() == Qt::Popup
             && QApplication::platformName().startsWith(u"wayland")
             && (mouseEvent.globalPosition() - enterPosition_).manhattanLength() < QApplication::startDragDistance();
-        // If the press was swallowed, swallow the release and the moves before it, too. Some widgets react to these
-        // alone.
+        // If the press was swallowed, swallow the release and the moves before it, too. Some widgets react even to a
+        // move or a release alone.
         return (hasHitWrongWindow_ || opensList) && (type != QEvent::MouseMove || mouseEvent.buttons());
     }
     if (type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick)
@@ -55,7 +56,8 @@ bool ClickFilter::HitsWrongWindow(const QWidget& receiver, const QEvent& event) 
     const bool isQuickNextClick = clickedWindow_
                                   && lastClickTime_ - previousTime < quint64(QApplication::doubleClickInterval())
                                   && (lastClickPosition_ - previousPosition).manhattanLength() < MaxClickDistance;
-    // A click on a menu or drop-down list is always meant, and so is a quick next click on the window behind it.
+    // Never swallow a click on a menu or drop-down list, or a quick next click on the window behind it. The user means
+    // both.
     const bool isPopup = wasLastClickOnPopup_ = window->windowType() == Qt::Popup;
     hasHitWrongWindow_ =
         isQuickNextClick && !isPopup
@@ -147,8 +149,8 @@ bool ClickFilter::FilterEvent(QObject& receiver, const QEvent& event) {
     if (receiver.isWindowType()) {
         auto& window = static_cast<QWindow&>(receiver);
         if (event.type() == QEvent::Enter) {
-            // Two kinds of windows report that the pointer entered although it isn't in them: a list that is just
-            // opening, and the hidden window of a web page.
+            // Skip windows that report an Enter event although the pointer isn't in them. A list that is just opening
+            // does this, and so does the hidden window of a web page.
             if (window.handle() && (window.isExposed() || window.type() != Qt::Popup))
                 windowUnderPointer_ = &window;
             enterPosition_ = static_cast<const QEnterEvent&>(event).globalPosition();

@@ -11,8 +11,8 @@ namespace Velmora {
 /// this class.
 ///
 /// If a click does nothing, this class may have swallowed it for one of two reasons:
-/// - HitsWrongWindow: the click followed another one so quickly that the user can't have meant this window. It has only
-///   just opened or come to the front, or it was behind a window that the first click closed.
+/// - HitsWrongWindow: the click followed another one so quickly that the user can't have meant this window. Usually,
+///   the window has only just opened or come to the front, or it was behind a window that the first click closed.
 /// - CloseMenuOnOutsidePress: the click was beside an open menu and only closed the menu.
 ///
 /// ARCHITECTURE.md lists the other places where a click may end.
@@ -40,9 +40,9 @@ private:
     /// letters that the user types would change its value.
     bool RedirectPressBesideList(QWindow& receiver, const QEvent& event);
 
-    /// True if this release belongs to a press that RedirectPressBesideList has redirected, but arrives at the list,
-    /// which has just closed. Sends it to the window that got the press. Since Qt 6.8, it wouldn't get there otherwise,
-    /// and the click would have no effect.
+    /// After RedirectPressBesideList has redirected a press, its release may still arrive at the list that the press
+    /// has closed. In this case, this function returns true and sends the release to the window that got the press.
+    /// Since version 6.8, Qt wouldn't do that, and the click would have no effect.
     bool RedirectLateRelease(const QWindow& receiver, const QEvent& event);
 
     /// True if this press is on a normal window, but Qt believes that a menu covers this place. Under Wayland, the menu
@@ -52,10 +52,10 @@ private:
 
     /// The window of the last click that HitsWrongWindow didn't swallow.
     const QWidget* clickedWindow_ = nullptr;
-    /// The windows that have opened or come to the front since that click.
+    /// The windows that have opened or come to the front since the click on `clickedWindow_`.
     QSet<const QWidget*> windowsShownSinceClick_;
-    /// True if the last click that wasn't swallowed was a double click, or closed its window. If another click follows
-    /// quickly, it isn't meant for any other window.
+    /// True if the last click that wasn't swallowed was a double click, or closed its window. Then a quick next click
+    /// is swallowed if it hits another window.
     bool isClickSequenceDone_ = false;
     /// Time and position of the last click, even if it was swallowed.
     quint64 lastClickTime_ = 0;
@@ -64,12 +64,13 @@ private:
     bool wasLastClickOnPopup_ = false;
     /// True if the last press was on a window that the user didn't mean. Then its release is swallowed, too.
     bool hasHitWrongWindow_ = false;
-    /// The window that has got a press from RedirectPressBesideList.
+    /// The window to which RedirectPressBesideList has sent a press. The release must go there, too.
     QPointer<QWindow> redirectTarget_;
     /// The last window that the pointer entered. Under Wayland, only this shows which window is under the pointer.
     QPointer<QWindow> windowUnderPointer_;
-    /// The position of the pointer at its last Enter event. Qt also sends one when a list opens under the pointer, so
-    /// this shows whether the pointer has moved since.
+    /// Where the pointer was when it last entered a window. This may be a drop-down list that has opened under the
+    /// pointer. HitsWrongWindow then compares this position with the current one, to find out whether the user has
+    /// moved the pointer since the list opened.
     QPointF enterPosition_;
 };
 

@@ -38,8 +38,8 @@ bool DropDownField::eventFilter(QObject* list, QEvent* event) {
     if (isShortcutOverride) {
         const bool onlyCloses =
             key.key() == Qt::Key_F4 || (key.key() == Qt::Key_Down && key.modifiers().testFlag(Qt::AltModifier));
-        // F4 and Alt+Down close the list without choosing an item. Since Qt 6.8, they would also choose the highlighted
-        // one.
+        // Let F4 and Alt+Down close the list without choosing an item. Since version 6.8, Qt would also choose the
+        // highlighted item.
         if (onlyCloses)
             hidePopup();
         return onlyCloses;

@@ -4,9 +4,9 @@
 
 namespace Velmora {
 
-/// Enlarges Qt's own file chooser, which appears on desktops without a file chooser. Its default size is too small for
-/// the fonts and rows of our theme. This event filter changes the size when the dialog is shown, because Qt sets its
-/// own size until then.
+/// Enlarges Qt's own file chooser, which appears on desktops that have none of their own. Its default size is too small
+/// for the fonts and rows of our theme. This event filter changes the size when the dialog is shown, because Qt sets
+/// its own size until then.
 ///
 /// If the dialog has the property AutosaveName, it opens with the size and position that it had last time.
 class FileChooserAdjuster final : public QObject {

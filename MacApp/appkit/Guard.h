@@ -7,8 +7,8 @@
 namespace Velmora {
 
 /// Runs an action that the user has started, such as a menu command. Qt's slots must not throw, so exceptions go to the
-/// handler of SetGuardedFailureHandler, which tells the user and quits the program. For code that runs without the
-/// user, call RunAndReportFailure: the program continues after a failure.
+/// handler of SetGuardedFailureHandler, which tells the user and quits the program. For work in the background, call
+/// RunAndReportFailure, after which the program continues even if the work has failed.
 void RunGuarded(const std::function<void()>& action);
 
 /// Sets the handler for exceptions in RunGuarded. Call it once at startup.

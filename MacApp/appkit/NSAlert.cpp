@@ -69,8 +69,8 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
     : QDialog(parent), body_(MakeMessageText(message, this)), buttons_(new QHBoxLayout) {
     setWindowTitle(Env::SoftName());
     setWindowModality(Qt::ApplicationModal);
-    // When the alert opens, a screen reader reads this description and the focused button. It wouldn't read the message
-    // between them.
+    // When the alert opens, a screen reader reads the description of the window and the focused button, but not the
+    // texts in the window. So make the message the description.
     setAccessibleDescription(message);
 
     auto* image = new NSImageView(this);
@@ -133,9 +133,9 @@ int NSAlert::RunModal() {
 /// Protects users who are typing when the alert opens. An alert with one button ignores their keys, so that they don't
 /// close it without reading it.
 ///
-/// In a question, a letter or an arrow key moves the focus back to the first button. Otherwise a Tab in the typed text
-/// would focus the second button, and the next space would press it. Where something would be deleted, the first button
-/// is Cancel.
+/// If there are several buttons, a letter or the up or down arrow key moves the focus back to the first one. Otherwise
+/// a Tab in the typed text would focus the second button, and the next space would press it. Where something would be
+/// deleted, the first button is Cancel.
 bool NSAlert::eventFilter(QObject*, QEvent* event) {
     if (event->type() != QEvent::KeyPress)
         return false;
@@ -143,7 +143,8 @@ bool NSAlert::eventFilter(QObject*, QEvent* event) {
         return sinceLastKeyPress_.restart() < TypingPauseMs;
     const auto& key = static_cast<const QKeyEvent&>(*event);
     const QString text = key.text().trimmed();
-    // Ignore the up and down arrow keys: the user meant them for a list. Qt would move the focus to another button.
+    // The user may have been moving through a list with the up and down arrow keys when the alert opened. Qt would let
+    // these keys focus the next button. Focus the first one instead.
     const bool isArrowKey = key.key() == Qt::Key_Up || key.key() == Qt::Key_Down;
     if (isArrowKey || (!text.isEmpty() && text[0].isPrint()))
         buttons_->itemAt(0)->widget()->setFocus();

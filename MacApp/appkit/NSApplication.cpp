@@ -29,7 +29,8 @@ bool IsFileDrag(const QEvent& event) {
 }
 
 /// True for the repeats of a held Return key, except in an editable text area, where they insert line breaks. Elsewhere
-/// they would do harm: if the user holds the key a little too long, it would also answer the next question.
+/// they would do harm: if the user holds the key a little too long, it would also press the default button of a dialog
+/// that has just opened.
 bool IsUnwantedRepeat(const QWidget& receiver, const QEvent& event) {
     if (event.type() != QEvent::KeyPress)
         return false;
@@ -74,7 +75,8 @@ void ShowToolTipOfIcon(QWidget& control) {
     const auto* toolButton = qobject_cast<QToolButton*>(focused);
     const bool showsText =
         toolButton ? toolButton->toolButtonStyle() != Qt::ToolButtonIconOnly : button && !button->text().isEmpty();
-    // Qt leaves this distance between the given position and the tooltip, as space for the mouse pointer.
+    // Qt shows a tooltip at least this far below the given position, to leave space for the mouse pointer. Users of the
+    // keyboard don't need that space, so start higher.
     constexpr int PointerHeight = 12;
     // Check whether the user works with the keyboard. If a control is disabled after a mouse click, Qt moves the focus
     // as if the user had pressed Tab.
@@ -86,8 +88,8 @@ void ShowToolTipOfIcon(QWidget& control) {
 } // namespace
 
 NSApplication::NSApplication(int& argc, char** argv) : QApplication(argc, argv) {
-    // In lists, letters that follow within a second belong to the same search. Qt's default is too short for people who
-    // type with one finger.
+    // If the user searches a list or drop-down by typing, letters that follow within a second belong to the same
+    // search. Qt's default is too short for people who type with one finger.
     setKeyboardInputInterval(1000);
     AccessibleParts::InstallFactory();
 }

@@ -18,7 +18,7 @@ class NSButton : public QPushButton {
 public:
     explicit NSButton(QWidget* parent = nullptr);
 
-    /// The user pressed it.
+    /// The user pressed the button.
     Event<> Activated;
 
 protected:

@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-/// A field for a short text, with a list of proposals. Its text changes only if the user types or picks a proposal.
+/// A field for a short text, with a list of proposals. Unlike in a QComboBox, the mouse wheel and the arrow keys don't
+/// replace the text while the list is closed.
 class NSComboBox : public DropDownField {
 public:
     explicit NSComboBox(QWidget* parent = nullptr);
@@ -35,7 +36,7 @@ protected:
 
 private:
     QStringList proposals_;
-    /// True if the list contains the current proposals. They are added when it opens.
+    /// True if the list contains the current proposals. They are added when the list opens.
     bool isListFilled_ = true;
 };
 

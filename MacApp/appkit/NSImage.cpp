@@ -27,7 +27,8 @@ public:
         : name_(std::move(name)), svg_(std::move(drawing)), color_(color) {}
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State) override {
-        // Get the scale from the painter. That of its device would be wrong if the window is being drawn into an image.
+        // Get the scale from the painter. The scale of the painter's device would be wrong while the window is drawn
+        // into an image.
         const double scale = std::max(painter->deviceTransform().m11(), 1.0);
         painter->drawPixmap(rect, RenderPixmap(rect.size() * scale, mode, scale));
     }

@@ -16,7 +16,8 @@ NSOutlineView::NSOutlineView(QWidget* parent) : QTreeView(parent) {
 
 void NSOutlineView::resizeEvent(QResizeEvent* event) {
     QTreeView::resizeEvent(event);
-    // Qt doesn't resize the column of a hidden header, so the rows would stay wider than the view.
+    // Keep the only column as wide as the view. Qt doesn't do this, because the constructor has turned off the
+    // stretching of the last column.
     header()->resizeSection(0, viewport()->width());
 }
 

@@ -39,8 +39,8 @@ void NSPopUpButton::ContinueSearch(const QString& letter, int startIndex) {
     const auto matches = model()->match(model()->index(searchStart, modelColumn()), Qt::DisplayRole,
                                         isOneLetter ? first : typedText_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
     const bool isCode = typedText_.size() == 2 && typedText_.isUpper() && !isOneLetter;
-    // If the user types "North", pauses and then types "Korea", this is the end of the selected item's name. It must
-    // not select South Korea, which has "Korea" as another name.
+    // If the user types "North", pauses and then types "Korea", the new text is the end of the selected item's name. So
+    // don't look for an alias: "Korea" is an alias of South Korea.
     const bool isEndOfPreviousItem = itemText(indexBeforeTyping_).endsWith(typedText_);
     const int aliasIndex =
         ResolveAlias && !isEndOfPreviousItem && (matches.isEmpty() || isCode) ? findText(ResolveAlias(typedText_)) : -1;

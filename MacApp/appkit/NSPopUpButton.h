@@ -46,7 +46,7 @@ private:
 
     bool IsSearchKey(const QKeyEvent& key) const;
     /// Adds a letter to the searched text, or deletes one for Backspace, and sets `keyboardIndex_` to the item that is
-    /// found. If there is none, this is the item from before the search. `startIndex` is the current item.
+    /// found. If no item matches, this is the item from before the search. `startIndex` is the current item.
     void ContinueSearch(const QString& letter, int startIndex);
 
     QElapsedTimer sinceLastLetter_;

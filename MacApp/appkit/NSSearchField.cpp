@@ -35,8 +35,8 @@ void NSSearchField::UpdateAccessibleNames() {
 }
 
 void NSSearchField::OnTypingPaused() {
-    // Wait until the user has confirmed the text of an input method. The words that it replaces are already gone, so
-    // the search would find everything.
+    // While an input method composes a text, the field contains neither this text nor the words that it replaces. A
+    // search would find too much, so wait until the user has confirmed the text.
     if (composition_.IsActive())
         pauseTimer_.Start(PauseMs);
     else

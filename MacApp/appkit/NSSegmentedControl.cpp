@@ -49,7 +49,8 @@ protected:
         // If any number of segments can be selected, each selected one has the accent colour, like a switch that is on.
         // Otherwise the selected segment looks like the current tab.
         const bool isHighlighted = isChecked() && isEnabled() && control_.selectionMode_ == SelectionMode::Multiple;
-        // In a locked form, users still need to read which segment is selected.
+        // Even in a disabled control, users need to see which segment is selected. So paint this segment less pale than
+        // the others.
         const bool isLocked = isChecked() && !isEnabled();
         if (isChecked())
             Painting::DrawBox(&painter, inner,
@@ -123,8 +124,7 @@ AccessiblePart NSSegmentedControl::PartAt(int segment) {
                         .isEnabled = button.isEnabled()};
     if (part.name.contains(button.text()))
         return part;
-    // A segment with an icon has only a number as its text. Its name comes from the tooltip, so tell screen readers
-    // both.
+    // If a segment has an icon, its text is only a number, and the tooltip is its name. So tell screen readers both.
     if (!button.icon().isNull() && !part.name.isEmpty())
         part.name += QStringLiteral(", ") + button.text();
     else

@@ -32,8 +32,9 @@ void NSSpellChecker::SetChecksWhileTyping(bool on) {
 }
 
 std::vector<NSSpellChecker::WordRange> NSSpellChecker::FindMisspelledWords(const QString& text) const {
-    // The first line skips addresses, file names and codes with digits. The second one finds words in Latin letters,
-    // because no other dictionaries are loaded.
+    // The first line of this pattern skips web and mail addresses, and words with a digit or an underscore, such as
+    // many file names. The second line finds words in Latin letters, because only dictionaries for these letters are
+    // loaded.
     static const QRegularExpression words(QStringLiteral(R"((?<!\S)\S*(?:[\d@_]|://|www\.)\S*(*SKIP)(*FAIL)|)"
                                                          R"(\p{Latin}[\p{Latin}\p{M}]*(?:['’]\p{Latin}+)*)"));
     std::vector<WordRange> misspelled;

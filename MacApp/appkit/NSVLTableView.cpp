@@ -272,8 +272,8 @@ void NSVLTableView::RestoreSelection(const SelectionState& selection) {
     const QScopedValueRollback silent(isRestoringSelection_, true);
     const auto cell = [this](int row) { return model()->index(row, std::max(0, columnAt(0))); };
     setAutoScroll(false);
-    // Qt has no function for the row from which a click with Shift selects a range. So make that row the current one
-    // first.
+    // Qt has no function that sets the row from which a click with Shift selects a range. So make that row the current
+    // one first, which has this effect.
     setCurrentIndex(cell(selection.anchorRow));
     SelectRanges(selection.ranges);
     selectedRanges_ = selection.ranges;
@@ -476,8 +476,8 @@ void NSVLTableView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, i
 
 void NSVLTableView::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
     const QScopedValueRollback changing(isChangingCurrent_, true);
-    // Call QTableView only if the list has the focus. It tells screen readers (at least in Qt 6.4) that the row has the
-    // focus, even if the user is typing elsewhere.
+    // Call QTableView's function only if the list has the focus. That function tells screen readers (at least in Qt
+    // 6.4) that the row has the focus, even if the user is typing elsewhere.
     if (hasFocus()) {
         ReportAccessibleNames(*this);
         QTableView::currentChanged(current, previous);

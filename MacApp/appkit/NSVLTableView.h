@@ -91,8 +91,8 @@ public:
     /// Selects only these rows. `rows` must be sorted.
     void SelectRows(const std::vector<int>& rows);
 
-    /// The selected rows and the current row. The list forgets both when its model is reset. -1 means that there is no
-    /// such row.
+    /// The selected rows and the current row. The list forgets them when its model is reset, so save them before and
+    /// restore them afterwards. -1 means that there is no such row.
     struct SelectionState {
         std::vector<RowRange> ranges;
         /// The row from which the arrow keys continue.

@@ -15,7 +15,7 @@ namespace Velmora {
 class Theme {
 public:
     struct Colors {
-        /// The background of the menu bar, the toolbar and status strips.
+        /// The background of dialogs, the menu bar, the toolbar and status strips.
         QColor Chrome;
         QColor Sidebar;
         /// The background of lists, pages and text fields.
@@ -46,7 +46,7 @@ public:
         /// Disabled buttons and commands. This colour is too pale for texts that users need to read.
         QColor Disabled;
 
-        /// The background of the most important button, of checked boxes and of progress bars.
+        /// Fills the most important button, checked boxes and the finished part of progress bars.
         QColor Accent;
         QColor AccentHover;
         QColor AccentPressed;
@@ -72,7 +72,7 @@ public:
     /// its name.
     enum class TextStyle { Caption, Body, Strong, Heading, Title };
 
-    /// Most sizes and distances are multiples of this. All of them are in pixels.
+    /// In pixels, like all sizes below. Most of them are multiples of this one.
     static constexpr int GridUnit = 4;
     static constexpr int ControlHeight = 28;
     static constexpr int RowHeight = 28;

@@ -239,7 +239,7 @@ int ThemeStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWid
         return 0;
     case SH_UnderlineShortcut:
         return QGuiApplication::queryKeyboardModifiers().testFlag(Qt::AltModifier);
-    // Long menus scroll. Otherwise Qt would show the long menu of a list's columns side by side, wider than a small
+    // Long menus scroll. Otherwise Qt would split a long menu into several columns, which may be wider than a small
     // screen.
     case SH_Menu_Scrollable:
     case SH_ItemView_ShowDecorationSelected:
@@ -510,7 +510,7 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
                     !label.icon.isNull() && maxTextWidth < MinTextWidth
                         ? QString()
                         : label.fontMetrics.elidedText(label.text, Qt::ElideRight, maxTextWidth, Qt::TextShowMnemonic);
-            // Add a space between icon and text, because Qt leaves none.
+            // Add a space between icon and text, because Qt leaves only two pixels.
             if (!label.icon.isNull() && !label.text.isEmpty())
                 label.text.prepend(QChar::Nbsp);
             QProxyStyle::drawControl(element, &label, painter, widget);

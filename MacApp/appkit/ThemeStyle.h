@@ -31,7 +31,8 @@ public:
                             const QWidget* widget) const override;
 
 private:
-    /// These two functions draw parts of menus, and of lists and tab bars. They return false for all other elements.
+    /// DrawMenuPart draws elements of menus, and DrawListPart draws those of lists and tab bars. Both return false if
+    /// the element belongs elsewhere.
     bool DrawMenuPart(ControlElement element, const QStyleOption* option, QPainter* painter,
                       const QWidget* widget) const;
     bool DrawListPart(ControlElement element, const QStyleOption* option, QPainter* painter,
