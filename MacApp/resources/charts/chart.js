@@ -15,8 +15,8 @@ function createIconButton(icon, title, onclick) {
     return createElement(`button.tool.${icon}`, {title, onclick});
 }
 
-// Replaces a button by a copy. Screen readers remember whether a button is expanded, and the web engine doesn't report
-// changes to them. They only ask again for a new element.
+// Replaces a button by a copy after it was expanded or collapsed. The web engine doesn't report this change to screen
+// readers, so they would still read the old state. For a new element, they ask again.
 function replaceWithCopy(control) {
     const hasFocus = control === document.activeElement;
     const renewed = control.cloneNode(true);

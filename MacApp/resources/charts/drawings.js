@@ -163,9 +163,9 @@ function drawLines(body, sums, options) {
         const axis = createMeasureAxis(metric, {position: index ? 'right' : 'left', offset: index === 2 ? 44 : 0});
         axis.axisLabel.color = getMeasureTextColour(metric);
         axis.splitLine.show = index === 0;
-        // ECharts aligns the ticks of the amounts with those of the downloads. The other way round, there could be
-        // ticks at fractions of a download. If the axis of the downloads had a single step, ECharts would fail with
-        // negative amounts, so this axis goes up to at least four.
+        // Align the ticks of the amounts with those of the downloads. The other way round, there could be ticks at
+        // fractions of a download. The axis of the downloads goes up to at least four: if it had only one step, ECharts
+        // couldn't align negative amounts with it.
         if (measures[metric].isMoney)
             axis.alignTicks = true;
         else

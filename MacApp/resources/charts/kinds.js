@@ -1,5 +1,6 @@
-// The twelve charts by the numbers of ChartID, and what the user can choose for each. A chart groups sales by one of
-// the metrics `xs`, measures one or more of the `ys`, and may split the groups by one of the `zs`.
+// The twelve charts, and what the user can choose for each. Their numbers are those of the C++ enum ChartID. A chart
+// groups sales by one of the metrics `xs`, measures one or more of the `ys`, and may split the groups by one of the
+// `zs`.
 'use strict';
 
 const chartKinds = (() => {

@@ -2,7 +2,7 @@
 // longer and keeps the garbage collector busy. So this code puts the rows into typed arrays.
 'use strict';
 
-/** The columns of a row. SaleStats::Field has the same numbers. */
+/** The columns of a row. The C++ enum SaleStats::Field has the same numbers. */
 const Field = {
     RoyaltyYear: 0,
     RoyaltyMonth: 1,

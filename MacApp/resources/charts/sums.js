@@ -1,7 +1,7 @@
 // Adds up the sales for the charts. The code in this file draws nothing and doesn't access the page.
 'use strict';
 
-/** What a chart can measure, group by or sort by. ChartMetricID has the same numbers. */
+/** What a chart can measure, group by or sort by. The C++ enum ChartMetricID has the same numbers. */
 const Metric = {
     None: 0,
     PayoutMonth: 2,
@@ -57,7 +57,7 @@ const REST_KEY = -1;
  */
 const MIN_MONTH_KEY = 1990 * 12;
 
-/** Months without sales are only added if the first and the last sale are no further apart than this. */
+/** Months without sales are only added if there are at most this many months between the first and the last sale. */
 const MAX_MONTHS = 1200;
 
 function createEmptyGroup(key) {

@@ -4,7 +4,7 @@
 
     // A new page waits up to this time for its first pictures, so that text and pictures appear together.
     const PictureWaitMs = 120;
-    // This many pictures of a page are loaded at once, the others when the user scrolls to them.
+    // This many pictures of a page are loaded immediately, the others when the user scrolls to them.
     const MaxEagerPictures = 60;
     // After this time, the page counts as painted even if the engine hasn't confirmed it.
     const PaintWaitMs = 1000;
