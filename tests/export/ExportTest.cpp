@@ -213,6 +213,7 @@ TEST_F(ExportTest, EveryExportedFieldCanBeReadBack) {
 
     for (const auto format : {ExportFormat::Comma, ExportFormat::Tab}) {
         SetExport(format);
+        // Each number says how many fields this kind of record has.
         CheckFieldsCanBeRead(*asset, 123);
         CheckFieldsCanBeRead(*release, 8);
         CheckFieldsCanBeRead(*batch, 52);
@@ -327,16 +328,18 @@ TEST_F(ExportTest, AnExportOfAllKeywordsIncludesTheSalesOfAllBatches) {
 }
 
 TEST_F(ExportTest, AFailedExportKeepsTheOldFile) {
-    for (int i = 0; i < 100; ++i)
+    constexpr int StatementCount = 100;
+    for (int i = 0; i < StatementCount; ++i)
         Add(Dbs::Statements(), [](StatementFields&) {});
     SetExport(ExportFormat::Comma);
     WaitFor(WriteExportFile<Statement>(GetTempPath("export.csv")));
     const QString before = ReadExport();
-    EXPECT_EQ(before.count('\n'), 101);
+    EXPECT_EQ(before.count('\n'), 1 + StatementCount) << "the file doesn't have a header and a line for each statement";
     Dbs::Statements().Clear();
     Add(Dbs::Statements(), [](StatementFields&) {});
     {
-        const FullDisk full(1000);
+        constexpr int MaxFileSize = 1000;
+        const FullDisk full(MaxFileSize);
         WaitFor(WriteExportFile<Statement>(GetTempPath("export.csv")));
     }
     EXPECT_EQ(ReadExport(), before);

@@ -98,7 +98,7 @@ TEST_F(ColumnsTest, EveryColumnShowsAValueOfItsTypeEvenForAnEmptyRecord) {
     CheckColumns(Statement(), seen);
     CheckColumns(Term(), seen);
     for (const ColumnBase& column : ColumnDefs::All())
-        EXPECT_TRUE(seen.contains(column.ID)) << "no record has column " << int(column.ID);
+        EXPECT_TRUE(seen.contains(column.ID)) << "no kind of record has column " << int(column.ID);
     EXPECT_TRUE(Events().empty());
     EXPECT_EQ(GetCellValue(ColumnID::AssetTitle, Batch()), CellValue()) << "a batch shows the title of an asset";
 }
@@ -112,6 +112,7 @@ TEST_F(ColumnsTest, TimesOfThePortalAreShownInLocalTime) {
     review.Change([&](ReviewFields& f) { f.UpdatedAt = evening; });
     const auto getDay = [](const CellValue& value) { return std::get<DateTime>(value).Date(); };
     EXPECT_EQ(getDay(GetCellValue(ColumnID::BatchCreatedAt, batch)), QDate(2021, 8, 1));
+    // The portal closes a batch after 90 days.
     EXPECT_EQ(getDay(GetCellValue(ColumnID::BatchClosesAt, batch)), QDate(2021, 10, 30));
     EXPECT_EQ(getDay(GetCellValue(ColumnID::ReviewUpdatedAt, review)), QDate(2021, 8, 1));
 }
@@ -205,9 +206,11 @@ TEST_F(ColumnsTest, AssetsAreSortedByTheValuesOfAColumn) {
     const Case cases[] = {
         {.property = "Title", .direction = +1, .titles = "Aäb"},
         {.property = "Title", .direction = -1, .titles = "bäA"},
+        // IDs are sorted by their number. Missing IDs come first, and other texts last.
         {.property = "MasterID", .direction = +1, .titles = "äAb"},
         {.property = "Thumb", .direction = +1, .titles = "äAb"},
         {.property = "KRTID", .direction = +1, .titles = "Abä"},
+        // Assets without a change come first.
         {.property = "ViewChangesStr", .direction = +1, .titles = "bAä"},
         {.property = "City", .direction = +1, .titles = "äAb"},
         // There are no such columns, so the assets keep their order.

@@ -344,7 +344,7 @@ TEST_F(GridCommandsTest, CompleteAssetsAreQueuedUnlessTheirBatchIsFull) {
     const auto uploadedWithErrors = AddAsset(batch, "9");
     queue({uploadedWithErrors});
     EXPECT_EQ(Platform().alerts.last(), nothingQueued + '\n' + Env::rsc(Phrase::CorrectErrorsAndTryAgain));
-    Platform().alerts = {filesMissing};
+    Platform().alerts.clear();
 
     // Uploaded assets already have their place in the batch, and only the local one needs another.
     uploaded->RemoveFromUploadQueue();
@@ -352,12 +352,12 @@ TEST_F(GridCommandsTest, CompleteAssetsAreQueuedUnlessTheirBatchIsFull) {
     batch->Change([](BatchFields& f) { f.AssetCount = MaxAssetCount; });
     queue({uploaded, local});
     EXPECT_EQ(uploaded->Status(), AssetStatus::ReadySubmit);
-    EXPECT_TRUE(Platform().alerts.value(1).contains("Sea")) << "the alert doesn't name the full batch";
+    EXPECT_TRUE(Platform().alerts.value(0).contains("Sea")) << "the alert doesn't name the full batch";
     batch->Change([](BatchFields& f) { f.AssetCount = MaxAssetCount - 1; });
     queue({uploaded, local});
     EXPECT_TRUE(uploaded->IsInQueue() && local->IsInQueue());
     EXPECT_LT(uploaded->UploadOrder(), local->UploadOrder());
-    EXPECT_EQ(Platform().alerts.size(), 2);
+    EXPECT_EQ(Platform().alerts.size(), 1);
     EXPECT_EQ(Platform().notes.size(), 2) << "not every successful call has shown one note";
 }
 

@@ -23,11 +23,13 @@ QString GetOrder(const std::vector<SortKey>& keys, bool ascending) {
 
 TEST(SortTest, MissingValuesSortBeforeNumbersAndNumbersBeforeTexts) {
     const std::vector<SortKey> keys = {7, QStringLiteral("oak"), SortKey(), Decimal(7) / 2, QStringLiteral("ash"), 2};
+    // Each digit is the index of a key.
     EXPECT_EQ(GetOrder(keys, Ascending), "253041");
     EXPECT_EQ(GetOrder(keys, Descending), "140352");
 }
 
 TEST(SortTest, EqualKeysKeepTheirOrderInBothDirections) {
+    // Each digit of the order is the index of a key.
     const std::vector<SortKey> numbers = {1, 0, 1, 0, 1};
     EXPECT_EQ(GetOrder(numbers, Ascending), "13024");
     EXPECT_EQ(GetOrder(numbers, Descending), "02413");
@@ -55,8 +57,8 @@ TEST(SortTest, IDsAreSortedAsNumbersIfPossible) {
     for (const auto& [first, second] : cases) {
         const auto a = SortKey::AsNumber(first);
         const auto b = SortKey::AsNumber(second);
-        EXPECT_LT(SortKey::Compare(a, b), 0) << first << " before " << second;
-        EXPECT_GT(SortKey::Compare(b, a), 0) << second << " after " << first;
+        EXPECT_LT(SortKey::Compare(a, b), 0) << first << " doesn't come before " << second;
+        EXPECT_GT(SortKey::Compare(b, a), 0) << second << " doesn't come after " << first;
     }
     EXPECT_EQ(SortKey::Compare(SortKey::AsNumber(" 42 "), SortKey::AsNumber("42")), 0) << "spaces change the order";
 }
@@ -78,7 +80,7 @@ TEST(SortTest, TextsOfDigitsAreSortedAsTexts) {
                                 "x1"};
     for (int i = 1; i < sorted.size(); ++i)
         EXPECT_LT(SortKey::Compare(SortKey::AsDigitText(sorted[i - 1]), SortKey::AsDigitText(sorted[i])), 0)
-            << sorted[i - 1].toStdString() << " before " << sorted[i].toStdString();
+            << sorted[i - 1].toStdString() << " doesn't come before " << sorted[i].toStdString();
 }
 
 TEST(SortTest, TheSecondKeyDecidesTiesAndIsReversedInDescendingOrder) {

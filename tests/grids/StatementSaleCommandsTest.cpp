@@ -89,7 +89,7 @@ TEST_F(StatementSaleCommandsTest, StatementsAreDeletedWithTheirSalesAndFilesOnce
     EXPECT_EQ(Dbs::Statements().AsList(), std::vector{september});
     EXPECT_TRUE(RunUntil([&] { return !QFile::exists(copiedFile); }));
     ASSERT_TRUE(RunUntil([&] { return saleEvents > 0; }));
-    ASSERT_EQ(Dbs::Sales().Count(), 4);
+    ASSERT_EQ(Dbs::Sales().Count(), 3 + 1) << "not only the sales of September remain";
     for (const auto& sale : Dbs::Sales())
         EXPECT_EQ(sale->Statement(), september);
     EXPECT_EQ(saleEvents, 1) << "each deleted sale has raised an event, which would block the lists if there were many";

@@ -324,7 +324,8 @@ TEST_F(ChartsTest, EveryOptionOfEveryChartCanBeDrawnAndIsStored) {
         document.querySelector('#chart1 .close').click();
         return document.querySelectorAll('.chart-card:not([hidden]) .body:not(:empty)').length;
     })())"),
-              "11");
+              "11")
+        << "not all twelve charts were drawn, except the first one, which was closed";
     ASSERT_TRUE(RunUntil([] { return !Preset().charts.at(ChartID::DownloadsOverTime).show; }));
     const ChartOptions stacked = Preset().charts.at(ChartID::RoyaltiesStacked);
     EXPECT_TRUE(stacked.show);
@@ -334,7 +335,7 @@ TEST_F(ChartsTest, EveryOptionOfEveryChartCanBeDrawnAndIsStored) {
     OpenSection(UISection::History);
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(EvaluateInCharts("[getByID('chart1').hidden, document.querySelector('#chart2 [name=zMetricID]').value]"),
-              "true,21");
+              "true," + std::to_string(int(ChartMetricID::Release)));
 }
 
 TEST_F(ChartsTest, ScreenReadersReadWhichChartAButtonBelongsToAndWhetherItIsExpanded) {

@@ -132,14 +132,18 @@ public:
         co_await Sync();
         co_await OpenSection("Assets");
         co_await WaitForRow("grid", {"Quay at dawn", "Active"});
-        EXPECT_EQ(Dbs::Assets().Count(), 3 + 2);
+        EXPECT_EQ(Dbs::Assets().Count(), EarlierAssetCount + DroppedPhotoCount);
     }
 
 private:
+    /// The portal already has these assets from an earlier batch.
+    static constexpr int EarlierAssetCount = 3;
+    static constexpr int DroppedPhotoCount = 2;
+
     void StartAgency() {
         agency_.emplace();
         agency_->GetService<BlobStore>()->PutSampleVocabulary();
-        agency_->GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 3, Verdict::Accept);
+        agency_->GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, EarlierAssetCount, Verdict::Accept);
     }
 
     Task<> RunUser(UserActions actions) {
@@ -277,7 +281,8 @@ private:
         const QStringList files = QDir(home_.path()).entryList({"Mine*"});
         EXPECT_EQ(files.size(), 1);
         const QStringList lines = QString::fromUtf8(ReadBytes(home_.filePath(files.value(0)))).trimmed().split('\n');
-        EXPECT_EQ(lines.size(), 1 + 3 + 2);
+        EXPECT_EQ(lines.size(), 1 + EarlierAssetCount + DroppedPhotoCount)
+            << "the file doesn't have a header and a line for each asset";
         EXPECT_EQ(lines.filter("Boats").filter("42.75").size(), 1) << lines.join('\n').toStdString();
     }
 

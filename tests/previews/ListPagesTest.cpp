@@ -182,6 +182,7 @@ TEST_F(ListPagesTest, APageShowsAtMostAHundredThumbnailsAndSaysSo) {
     EXPECT_THAT(BuildText<Batch>({batch_}), HasSubstr("|New|1|Ready|0|In review|0|Active|101|Other|0|Status:|Ready|"));
     const Html both = BuildPage<Batch>({batch_, AddBatch(BatchType::Video)});
     EXPECT_EQ(CountThumbs(both), 1) << "the empty batch has a thumbnail, too";
+    // Disabled buttons have the address "#".
     const auto toAsset = testing::StartsWith("#vl:GoToBatch:");
     EXPECT_THAT(GetLinkTargets(both), ElementsAre("#", "#", "#", "#vl:Delete:", toAsset, toAsset))
         << "the cover or its button doesn't lead to the asset";
@@ -196,6 +197,7 @@ TEST_F(ListPagesTest, StatisticsShowTheSumsOfTheSelectionAndItsNewestSalesFirst)
     AddSale(*regular, {.masterID = "1", .day = 5, .cents = 100});
     AddSale(*regular, {.masterID = "2", .day = 9, .cents = 400});
     AddSale(*connect, {.masterID = "1", .day = 7, .cents = 0});
+    // These two sales belong to no asset of the catalogue.
     AddSale(*regular, {.masterID = "9", .day = 1, .cents = 900});
     AddSale(*regular, {.masterID = {}, .day = 2, .cents = 800});
     const auto board = AddRecord<Board>(Dbs::Boards(), [](BoardFields& f) { f.AssetMasterIDs = {"1", "9"}; });
@@ -220,8 +222,9 @@ TEST_F(ListPagesTest, StatisticsShowTheSumsOfTheSelectionAndItsNewestSalesFirst)
 }
 
 TEST_F(ListPagesTest, ALongTableOfSalesShowsOnlyTheNewest) {
+    constexpr int MaxRows = 1000;
     const auto statement = AddStatement(1, StatementType::Regular);
-    for (int day = 1; day <= 1001; ++day)
+    for (int day = 1; day <= MaxRows + 1; ++day)
         AddSale(*statement, {.masterID = "1", .day = day, .cents = 1});
     EXPECT_THAT(
         BuildText<Asset>({AddPublishedAsset("1")}, PreviewMode::Stats),
@@ -321,7 +324,8 @@ TEST_F(ListPagesTest, ThePageOfAReleaseLinksToItsFileOnlyIfTheFileExists) {
     });
     EXPECT_THAT(BuildText<Release>({release}),
                 testing::AllOf(HasSubstr("|Model release|Date of birth|File|a #1.PDF|Errors|"), HasSubstr("is a PDF")));
-    EXPECT_EQ(GetLinkTargets(BuildPage<Release>({release})).size(), 2);
+    EXPECT_EQ(GetLinkTargets(BuildPage<Release>({release})).size(), 2)
+        << "the page has other links than the buttons Edit and Delete";
     ASSERT_TRUE(QFile(release->FilePath()).open(QFile::WriteOnly));
     release->Change([](ReleaseFields& f) { f.Type = ReleaseType::Property; });
     EXPECT_THAT(BuildText<Release>({release}), HasSubstr("|Property release|File|a #1.PDF|This release"));

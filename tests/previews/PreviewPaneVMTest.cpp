@@ -131,6 +131,7 @@ protected:
 TEST_F(PreviewPaneVMTest, AnActivePaneLoadsItsPageAgainOnlyWhenItsRecordChanges) {
     const auto asset = AddTitledAsset("Dune");
     pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
+    // The first page said that nothing is selected.
     ASSERT_EQ(page_.pages.size(), 2);
     AddTitledAsset("Another");
     WaitForUpdates();
@@ -201,6 +202,7 @@ TEST_F(PreviewPaneVMTest, EachModeStoresOneSizeForASingleRecordAndOneForSeveral)
     EXPECT_FALSE(slider_.isVisible);
     pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     EXPECT_TRUE(slider_.isVisible);
+    // The page and the slider use the nearest multiple of ten, which is 100.
     slider_.Drag(96.5);
     EXPECT_TRUE(page_.pages.last().contains("--font:17px;--picture:550px"));
     pane_->SelectionChanged(MakeSharedList<Asset>({asset, asset}));
@@ -230,6 +232,7 @@ TEST_F(PreviewPaneVMTest, ALinkRunsACommandOnlyIfItsNameIsExactAndTheCommandIsAl
     EXPECT_EQ(Platform().openedDialogs, QStringList{"Assets"});
     page_.Navigating("Delete:");
     EXPECT_EQ(Platform().questions.size(), 1);
+    // A link has only one argument, so the text after the next colon is ignored.
     page_.Navigating("GoToBatch:" + other->ID().toString(QUuid::WithoutBraces) + ":dropped");
     EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, other->ID())}));
 }
@@ -265,6 +268,7 @@ TEST_F(PreviewPaneVMTest, ThePageOfChartsGetsItsSizeAndDataAfterLoadingAndItsOpt
 
     const auto stored = [] { return Dbs::Options().View(ViewSectionID::Assets).StatsOptions.Active(); };
     const StatsOption before = stored();
+    // None of these messages from the page contains valid options.
     for (const char* message : {"options", "other:{}", "options:{\"type\":", "report:a:b"})
         charts_.OnBrowserScriptEvent(message);
     ProcessDueEvents();

@@ -141,6 +141,7 @@ TEST_F(SaleStatsTest, TheScopeSelectsTheSales) {
     };
     add(regular, "1", 1);
     const auto second = add(connect, "1", 2);
+    // A sale without a statement counts as a regular one.
     add({}, "2", 3);
 
     const struct {

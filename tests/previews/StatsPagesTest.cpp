@@ -122,13 +122,15 @@ TEST_F(StatsPagesTest, TheProjectionContinuesFromTheLastEntryToTheEndOfTheYear) 
     const std::vector entries = {MakeEntry(DateTime(2021, 1, 11), 100), MakeEntry(DateTime(2021, 1, 21), 200)};
     const YearChart chart(entries, DateTime(2021, 12, 1), MediaType::Photo, roles);
     ASSERT_EQ(chart.projection.size(), 2u);
-    EXPECT_NEAR(chart.projection[1].count, 3640, 1);
+    // December 31 is 364 days after January 1.
+    EXPECT_NEAR(chart.projection[1].count, 10 * 364, 1);
     EXPECT_EQ(chart.maxY, chart.projection[1].count);
 
     const YearChart early({entries[0]}, DateTime(2021, 1, 11), MediaType::Photo, roles);
     EXPECT_TRUE(early.projection.empty());
     EXPECT_EQ(early.maxY, 1000) << "the axis doesn't end at the next target";
 
+    // Entries of a single day can't show how fast the downloads grow.
     const auto sameDay = MakeEntry(DateTime(2021, 1, 1), 5);
     EXPECT_EQ(YearChart({sameDay, sameDay}, sameDay.Date, MediaType::Photo, roles).projection.size(), 1u);
 
@@ -143,6 +145,8 @@ TEST_F(StatsPagesTest, DownloadsAreComparedWithinAYearAndKeywordsShowTheirShareO
     for (const auto& entry : {MakeEntry(DateTime(2020, 12, 30), 900), MakeEntry(DateTime(2021, 1, 5), 7),
                               MakeEntry(DateTime(2021, 2, 5), 30)})
         Dbs::Activities().AddOrUpdate(std::make_shared<Activity>(std::make_shared<const ActivityFields>(entry)));
+    // Each of 60 keywords has one view, except one that has 41. Together, they have 100 views, so one view is 1.0
+    // percent. The table shows only the 50 best keywords.
     for (int i = 0; i < 60; ++i)
         AddAssetWithStatus(AssetStatus::Active, QString::number(i), [&](Asset& asset) {
             asset.SetRecentViews(i == 30 ? 41 : 1);
