@@ -100,8 +100,8 @@ bool AppDelegate::WillFinishLaunching() {
     lockFile_.setFileName(Env::DataPath() + "/velmora.lock");
     // Use a lock of the operating system, not the content of the file. This works on a full disk, and the lock
     // disappears if the program crashes. The content proves nothing, because the user may have copied the data from
-    // another computer.
-    // A file that can only be read can be locked, too. Copied data may belong to another user of the system.
+    // another computer. If the file is read-only, open it for reading, because that is enough for the lock. Copied data
+    // may belong to another user of the system.
     const bool isOpen = lockFile_.open(QFile::ReadWrite) || lockFile_.open(QFile::ReadOnly);
     if (!isOpen || ::flock(lockFile_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
         return true;
@@ -151,8 +151,8 @@ Task<> AppDelegate::DidFinishLaunchingAsync() {
 
 Task<> AppDelegate::InitRuntime() {
     onEventReported_ = VL::Reported.connect([this](AppEvent event, auto&&...) {
-        // Only count damaged files of the catalogue. While the account chooser is open, it also reads files of other
-        // accounts. Before the settings are loaded, the damaged file is the one of the settings.
+        // Ignore damaged files that don't belong to the open catalogue. The account chooser, a modal dialog, reads
+        // files of other accounts. Before the settings are loaded, the damaged file can only be that of the settings.
         if (!QApplication::activeModalWidget() && Dbs::Options().FileLoaded())
             isDataDamaged_ |= event == AppEvent::FileUnreadable || event == AppEvent::WrongFileFormat
                               || event == AppEvent::RecordDamaged;
@@ -173,7 +173,7 @@ void AppDelegate::OpenWindow() {
 }
 
 Task<> AppDelegate::Launch() {
-    // Let other threads read the catalogue's files while the web engine starts on this one.
+    // Let other threads read the catalogue's files while the web engine starts on the main thread.
     auto loading = Env::LoadCatalogue();
     try {
         OpenWindow();

@@ -26,8 +26,8 @@ public:
     AppDelegate();
     ~AppDelegate() override;
 
-    /// Returns false if the program is already running on the same data. Then the user has been told, and this new
-    /// process must end.
+    /// Returns false if another instance of the program has opened the same data. In this case, an alert has told the
+    /// user, and this new process must end.
     bool WillFinishLaunching();
 
     /// Starts loading the account and opening the main window. This continues in the event loop, so call it before
@@ -46,8 +46,8 @@ public:
     /// yet.
     static void GoToUISection(UISection section, const QUuid& item);
 
-    /// Turns closing the main window, and a quit request by Qt, into Terminate. During a logout, also cancels dialogs
-    /// that open.
+    /// Calls Terminate if the user closes the main window, or if Qt asks the program to quit. During a logout, also
+    /// cancels dialogs that open.
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:

@@ -32,7 +32,7 @@ Advice GetSyncAdvice(const QString& text) {
 }
 
 /// Returns the advice for records that users add themselves. Until the first sync, there is also a button that leads to
-/// it, because it brings the records that the agency already has.
+/// the sync, because this fetches the records that the agency already has.
 Advice GetAddingAdvice(Phrase instructions) {
     const auto step = GetNextSetupStep();
     QStringList paragraphs(Env::rsc(instructions));

@@ -23,8 +23,8 @@ private:
     EmptyState& emptyState_;
     const UISection section_;
     SetupStep setupStep_ = {};
-    /// This button is used for all steps. If each step had its own, a sign-in would replace the button while its click
-    /// is still being handled.
+    /// This button is used for all steps, such as the sign-in and the first sync. If each step had its own, the sign-in
+    /// would replace the button while its click is still being handled.
     NSButton* button_;
     std::vector<Connection> connections_;
 };

@@ -96,9 +96,9 @@ public:
         const auto* list = findChild<QListView*>(QStringLiteral("listView"));
         if (!nameField || !list)
             return;
-        // Since Qt 6.8, this slot can't be replaced, so Qt still accesses all selected files. At least clear the
-        // selection when the user types. Otherwise the dialog might open a folder on the way to the typed file, instead
-        // of choosing the file.
+        // Since Qt 6.8, the slot that accesses all selected files can't be replaced. At least clear the selection when
+        // the user types. Otherwise the dialog might open a folder on the way to the typed file, instead of choosing
+        // the file.
         if (metaObject()->indexOfSlot("_q_autoCompleteFileName(QString)") < 0) {
             connect(nameField, &QLineEdit::textEdited, list->selectionModel(), &QItemSelectionModel::clearSelection);
             return;
@@ -159,8 +159,8 @@ FileDialogPtr MakeFileDialog(Phrase title, const QString& folder, const QString&
         new NonBlockingFileDialog(MainWindowController::GetDialogParent(), Env::rsc(title), folder, filter));
 }
 
-/// Shows the dialog and returns the chosen files. The title of the button also identifies the kind of dialog, for which
-/// the size and position are saved.
+/// Shows the dialog and returns the chosen files. Each kind of dialog has its own saved size and position. The title of
+/// the button identifies the kind.
 QStringList RunFileDialog(QFileDialog& dialog, Phrase buttonTitle) {
     // These icons are static, because a thread of the file dialog may still use them after the dialog has closed.
     static FileNameIconProvider icons;
@@ -222,7 +222,7 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
     if (paths.isEmpty())
         return;
     Dbs::Admin().SetLastPathAsset(type, GetFolder(paths));
-    // The list shows only files that the batch accepts, but the user can type the name of any file.
+    // The dialog lists only files that the batch accepts, but the user can type the name of any file.
     if (TestAndReportFileKinds(*batch, paths))
         Forget(RunAndReportAs(AppEvent::AddAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
 }

@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// A picture field of a record, which can't load pictures. The desktop doesn't need it, because it reads pictures from
-/// the files of the image cache.
+/// The desktop's version of VLImage, a picture that is stored in a record. Loading a picture throws an exception, but
+/// the desktop never does this: it reads all pictures from the files of the image cache.
 class MacVLImage final : public VLImage {
 public:
     void LoadFromStream(QIODevice&) override { throw NotImplemented("LoadFromStream"); }

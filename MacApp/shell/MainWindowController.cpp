@@ -239,8 +239,8 @@ void MainWindowController::AttachToolbar() {
 }
 
 void MainWindowController::ReloadSectionIfSiteChanged() {
-    // Filters, columns and pages differ between Quarrin and Lumbre. The program learns only from the first sign-in to
-    // which of them a new user belongs.
+    // Filters, columns and pages differ between the agency's sites Quarrin and Lumbre. The program learns only from the
+    // first sign-in to which site a new user belongs.
     if (section_ && isPaneForQuarrin_ != Dbs::Admin().DomainIsQUARRIN())
         GoToUISection(*std::exchange(section_, {}));
 }
@@ -318,8 +318,8 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
             break;
         ++row;
     }
-    // Selecting a row opens its section, unless the row is already selected. This happens if the user has clicked it
-    // before the catalogue was loaded.
+    // Selecting a row opens its section, unless the row is already selected. So call SelectTab in that case: the user
+    // may have clicked the row before the catalogue was loaded.
     if (ui_->sourceList->SelectedRow() == row)
         SelectTab(section);
     else

@@ -32,8 +32,8 @@ public:
     static MainWindowController* Instance();
 
     /// Returns the window above which a new dialog must appear: an open dialog, the active window or the main window.
-    /// While another program is active, none of our windows is, for example after files were dropped from that program.
-    /// A dialog without a parent could then open behind other windows.
+    /// After the user has dropped files from another program, that program may still be active, and none of our windows
+    /// is. A dialog without a parent could then open behind other windows.
     static QWidget* GetDialogParent();
 
     MainWindow& Window() { return *window_; }
@@ -48,11 +48,10 @@ public:
     void ShowWindow();
     void StoreWindowGeometry();
 
-    /// Enables the toolbar and shows the first section. Call this once the catalogue is loaded.
+    /// Enables the toolbar and shows the first section. Call this after the catalogue is loaded.
     void Activate();
 
-    /// Shows the license at the first start of a new version, and opens the preferences if the account isn't set up
-    /// yet.
+    /// Shows the license at the first start of a new version, and opens the preferences if nobody has signed in yet.
     void EvaluateStartupResult();
 
     /// Shows a text for a few seconds at the bottom of the window, such as "1 release added".
@@ -86,7 +85,7 @@ private:
     void AnnounceCount() const;
     void FocusList();
     void ShowSaveError();
-    /// Colors the batch selector if the active batch limits or changes what the section shows.
+    /// Colours the batch selector if the active batch limits or changes what the section shows.
     void UpdateBatchSelectorColor();
     void ReloadSectionIfSiteChanged();
 
@@ -102,7 +101,8 @@ private:
     /// The section from which GoToUISection has led to the current one, and the search text there. If the user goes
     /// straight back, the text is restored.
     std::pair<std::optional<UISection>, QString> previousSearch_;
-    /// True if the current pane was created for an account of Quarrin, false for one of Lumbre.
+    /// The agency has two sites. True if the current pane was created for an account of Quarrin, false for one of
+    /// Lumbre.
     bool isPaneForQuarrin_ = false;
     std::unique_ptr<NSVLViewController> pane_;
     Timer announceCount_{[this] { AnnounceCount(); }};

@@ -33,7 +33,7 @@ private:
     Task<> SendAsync(QDBusMessage call, AnswerHandler onAnswer);
 
     std::function<QDBusConnection()> connectToBus_;
-    /// Makes the calls run in their order, so that at most one thread of the pool waits for D-Bus.
+    /// Makes the calls run one after the other, so that at most one thread of the pool waits for D-Bus.
     std::shared_ptr<AsyncMutex> connectionMutex_ = std::make_shared<AsyncMutex>();
     int preventSleepCount_ = 0;
     /// The computer stays awake as long as this file descriptor is open.

@@ -17,7 +17,7 @@ class NSVLViewController;
 /// Describes a section of the main window.
 struct Section {
     UISection id;
-    /// The title of its group in the sidebar.
+    /// The title of the section's group in the sidebar.
     Phrase groupTitleID;
     Phrase titleID;
     const char* icon;

@@ -8,7 +8,7 @@ namespace Velmora {
 ///
 /// - Undo, Redo and Quit work in every window, and Close in all but the main window. The shortcuts of the menu bar work
 ///   only in the main window. While a dialog is open, edits behind it can't be undone.
-/// - Keys that are commands in other places don't change the text in a field.
+/// - Keys such as Ctrl+K, which are commands in other places, don't change the text in a field.
 /// - In an open menu, a letter selects the next entry that begins with it. When the menu closes, the focus returns to
 ///   the widget that had it before.
 class WindowShortcuts final : public QObject {
