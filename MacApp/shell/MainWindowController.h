@@ -51,7 +51,8 @@ public:
     /// Enables the toolbar and shows the first section. Call this after the catalogue is loaded.
     void Activate();
 
-    /// Shows the license at the first start of a new version, and opens the preferences if nobody has signed in yet.
+    /// Shows the license at the first start of a new version if the program's language is English, and opens the
+    /// preferences if nobody has signed in yet.
     void EvaluateStartupResult();
 
     /// Shows a text for a few seconds at the bottom of the window, such as "1 release added".

@@ -17,7 +17,7 @@ namespace Velmora {
 
 namespace {
 
-/// Sends a click to a window, as the window system does, wherever Qt believes other windows to be.
+/// Sends a click to a window, as the window system does, even if Qt believes that another window covers this position.
 void SendClick(const QWidget& window, QPoint position, int time) {
     for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
         if (window.isVisible())
@@ -46,7 +46,7 @@ protected:
         list_.show();
     }
 
-    /// Clicks in the middle of a window, so many milliseconds after the previous click.
+    /// Clicks the middle of a window, `afterMs` milliseconds after the previous click.
     void Click(QWidget& window, int afterMs) { SendClick(window, window.rect().center(), clock_ += afterMs); }
 
     /// Quick clicks follow within Qt's interval for double clicks (400 ms).
@@ -152,7 +152,7 @@ TEST_F(ClickFilterTest, AClickThatClosesAMenuDoesNotStartADoubleClick) {
     EXPECT_EQ(doubleClicks, 1);
 }
 
-// These tests simulate Wayland. There, Qt 6.4 doesn't know where a menu or list has opened, and sends a press beside it
+// This test simulates Wayland. There, Qt 6.4 doesn't know where a menu or list has opened, and sends a press beside it
 // to the window under the pointer. Later versions send the press to the menu or list.
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
 
@@ -371,6 +371,8 @@ TEST_F(DropDownTest, AClickBesideAnOpenListInADialogDoesNotReachTheWindowBehindT
     EXPECT_EQ(QApplication::activeWindow(), &dialog);
 }
 
+// This test simulates Wayland, where Qt 6.4 doesn't know which window covers another one or where a list has opened.
+// Later versions send the press to the list.
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
 
 TEST_F(DropDownTest, AClickBesideAnOpenListReachesItsWindowEvenIfQtExpectsAnotherOneThere) {

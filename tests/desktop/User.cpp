@@ -84,7 +84,7 @@ Task<> SendInput(std::function<void()> input) {
         }
         state->isOver = true;
     });
-    co_await WaitUntil("the program to take the input", [=] {
+    co_await WaitUntil("the program to handle the input", [=] {
         return state->isOver || (state->level && level() > state->level && QApplication::activeModalWidget());
     });
     if (state->failure)
@@ -93,7 +93,7 @@ Task<> SendInput(std::function<void()> input) {
 
 /// Makes the front window active. The tests run without a window manager, which would do that otherwise.
 Task<> ActivateFrontWindow() {
-    return WaitUntil("a window to take the keyboard", [] {
+    return WaitUntil("a window to become active", [] {
         QWidget* front = GetFrontWindow();
         if (!front || QApplication::activeWindow() == front)
             return front != nullptr;
@@ -121,7 +121,7 @@ void ClickOn(QWidget& widget) {
 QWidget& GetFocusWidget() {
     if (auto* focus = QApplication::focusWidget())
         return *focus;
-    throw Exception("Nothing has the keyboard");
+    throw Exception("No widget has the keyboard focus");
 }
 
 } // namespace
@@ -227,7 +227,7 @@ Task<> ChooseFile(QString path) {
 Task<> DropFiles(QStringList paths) {
     return SendInput([paths] {
         if (FileDrag drag(*GetFrontWindow(), paths); !drag.Enter() || !drag.Drop())
-            throw Exception("The window doesn't take " + paths.join(", "));
+            throw Exception("The window doesn't accept " + paths.join(", "));
     });
 }
 

@@ -155,7 +155,9 @@ private:
 
 TEST_F(MonkeyTest, RandomInputCausesNoFailureAndNoUnsavedChanges) {
     const Connection onReport = VL::Reported.connect([](AppEvent event, const auto& failure, const QString& details) {
-        if (event >= AppEvent::LaunchFailed && int(event) < 4000 && event != AppEvent::SleepNotPrevented)
+        // Operations may fail, because the stand-in makes some requests fail. The computer can't be kept awake, because
+        // desktop/Main.cpp hides the system's D-Bus. The events from StartupUsage on are no failures.
+        if (event >= AppEvent::LaunchFailed && event < AppEvent::StartupUsage && event != AppEvent::SleepNotPrevented)
             ADD_FAILURE() << int(event) << ' ' << qPrintable(details + (failure ? GetMessage(failure) : QString()));
     });
     {

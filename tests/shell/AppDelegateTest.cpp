@@ -191,8 +191,10 @@ TEST_F(AppDelegateTest, TheStartSendsAUsageReportAndEnablesTheMenuItems) {
     // The backend identifies the values by their positions in the report.
     enum { AccountFlags = 14, LastSync = 15, Switches = 45, PasswordLength = 51, DataFolder = 71, ValueCount = 73 };
 
+    constexpr int AccountFlagCount = 15;
+
     ASSERT_EQ(report.size(), ValueCount);
-    EXPECT_EQ(report[AccountFlags].toObject().size(), 15);
+    EXPECT_EQ(report[AccountFlags].toObject().size(), AccountFlagCount);
     EXPECT_TRUE(report[LastSync].isNull());
     EXPECT_EQ(report[Switches].toInteger(), OptionsFields().Switches);
     EXPECT_EQ(report[PasswordLength].toString(), "0");

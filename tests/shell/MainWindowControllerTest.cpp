@@ -425,6 +425,7 @@ TEST_F(MainWindowTest, TheWindowOpensWhereItWasAndFitsOnTheScreen) {
     EXPECT_EQ(reopenAt(fullHeight), fullHeight) << "a window that fits on the screen was moved or resized";
 }
 
+/// Tests of the main window and its sidebar before the catalogue is loaded.
 class EarlyWindowTest : public TestWorld {
 protected:
     EarlyWindowTest() { Macros::Init(); }
