@@ -20,7 +20,7 @@ class ExportAccess {
 public:
     constexpr ExportAccess() = default;
 
-    /// Allows the field if the portal shows it for any type of asset.
+    /// Allows the field if the portal shows it for at least one type of asset.
     constexpr ExportAccess(FieldDef field) : rule_(Rule::FieldShown), field_(field) {}
 
     /// Allows the field for accounts of Lumbre, the site of the agency's second brand.
@@ -43,7 +43,7 @@ private:
     FieldDef field_ = FieldDef::None;
 };
 
-/// The Group of fields that are exported whichever groups the user has chosen.
+/// The group number of fields that are always exported, whatever the user has chosen.
 inline constexpr int AlwaysIncluded = -1;
 
 /// A field of a record that can be exported.
@@ -57,7 +57,8 @@ struct ExportField {
     ColumnID Column;
     QStringView Header;
     ExportQuoting Quoting = ExportQuoting::Plain;
-    /// Returns the field's value. The tables leave it out if the file gets the same value that the column shows.
+    /// Returns the field's value. The tables of fields leave this function out if the file gets the same value that the
+    /// column shows.
     ShownValue (*Value)(const T& record) = nullptr;
     ExportAccess Access = {};
 };
@@ -106,8 +107,8 @@ ShownValue ShowYesNo(const T& record) {
 }
 
 /// Creates the fields that divide downloads and royalties by region, kind of sale and site. Assets, batches, terms and
-/// boards all have these fields. `royaltyColumn` is the ID of the column with all royalties. The numbers in the table
-/// are added to it, which gives the ID of the column that shows the field.
+/// boards all have these fields. `royaltyColumn` is the ID of the column with all royalties. Each number in `Headers`
+/// is added to this ID. The sum is the ID of the column that shows the field.
 template <typename T>
 std::vector<ExportField<T>> MakeSaleBreakdownFields(int group, ColumnID royaltyColumn) {
     static constexpr std::pair<int, QStringView> Headers[] = {

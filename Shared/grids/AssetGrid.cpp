@@ -24,7 +24,7 @@ bool IsDeletable(const Asset& asset) {
     return asset.AllowDelete() || asset.AllowSoftDelete();
 }
 
-/// A command that changes only those of the selected assets that allow it.
+/// A command for several assets. It changes only those for which `allows` returns true.
 struct BulkCommandRule {
     AssetGridCommand command;
     bool (*allows)(const Asset&);
@@ -86,8 +86,8 @@ Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
         const auto& asset = assets[index];
         if (!asset->IsStored())
             continue;
-        // If the asset's upload has stopped since the question, the portal may not have it. Still only mark the asset,
-        // because the user was told that it can be restored.
+        // If the asset's upload has stopped since the user was asked, the portal may not have the asset. Still only
+        // mark the asset, because the user was told that it can be restored.
         if (asset->AllowSoftDelete() || (index < restorableCount && asset->IsLocal()))
             asset->SetCoreIsDeleted(true);
         else if (index >= restorableCount && asset->AllowDelete())
@@ -108,7 +108,7 @@ QString DescribeDeletionConsequences(const Selection& assets) {
             ++finalCount;
         else
             continue;
-        // The asset may already be marked as deleted. StoredStatus still returns its status before that.
+        // Read StoredStatus, because Status returns Deleted if the asset is already marked as deleted.
         isSent = isSent || IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Active});
         waitsOnPortal = waitsOnPortal || asset->AwaitsSubmissionOnPortal();
     }

@@ -13,7 +13,7 @@ enum class ViewSectionID;
 template <typename T>
 class IDataGridVM;
 
-/// The commands for the selected assets of a list. Links in HTML pages use the names of these values.
+/// The commands for the selected assets of a list. Links in HTML pages run these commands by their names.
 enum class AssetGridCommand {
     Edit = 0,
     ToggleEditMode = 1,
@@ -78,8 +78,8 @@ public:
     /// list.
     static void ExecEdit(const Selection& assets, const std::weak_ptr<IDataGridVM<Asset>>& list = {});
 
-    /// Adds the assets that can be uploaded to the upload queue, in the order of the selection. An alert says if files
-    /// are missing, or why nothing could be added.
+    /// Adds assets to the upload queue, in the order of the selection. An alert says if files are missing, or why
+    /// nothing could be added.
     static Task<> ExecQueueUpload(SharedList<Asset> assets);
 
     /// Opens the browser with a web search for the asset's published picture. If that fails, an alert says why.

@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Batch;
 
-/// The commands for the selected batches. Links in HTML pages use the names of these values.
+/// The commands for the selected batches. Links in HTML pages run these commands by their names.
 enum class BatchGridCommand {
     Edit = 0,
     Delete = 1,

@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Board;
 
-/// The commands for the selected boards. Links in HTML pages use the names of these values.
+/// The commands for the selected boards. Links in HTML pages run these commands by their names.
 enum class BoardGridCommand {
     Delete = 0,
     ViewOnSite = 1,

@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Brief;
 
-/// The commands for the selected briefs. Links in HTML pages use the names of these values.
+/// The commands for the selected briefs. Links in HTML pages run these commands by their names.
 enum class BriefGridCommand {
     ViewOnKRTSite = 0,
     CreatePhotoBatch = 1,

@@ -12,7 +12,7 @@
 
 namespace Velmora {
 
-/// The modifier keys of a menu entry's shortcut. Control and Command both mean the Ctrl key, and Option means Alt.
+/// The modifier keys of a menu entry's shortcut. Command and Option are keys of the Mac. Here, they mean Ctrl and Alt.
 enum class GridHotkeyModifier {
     None = 0,
     Control = 1,

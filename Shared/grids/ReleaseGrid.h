@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Release;
 
-/// The commands for the selected releases. Links in HTML pages use the names of these values.
+/// The commands for the selected releases. Links in HTML pages run these commands by their names.
 enum class ReleaseGridCommand { Edit = 0, Delete = 1, Copy = 2, Export = 3 };
 
 template <>

@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Review;
 
-/// The commands for the selected reviews. Links in HTML pages use the names of these values.
+/// The commands for the selected reviews. Links in HTML pages run these commands by their names.
 enum class ReviewGridCommand { Delete = 0, GoToBatch = 1, ViewOnKRTSite = 2, Copy = 3 };
 
 template <>

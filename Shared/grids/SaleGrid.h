@@ -10,7 +10,7 @@ namespace Velmora {
 
 class Sale;
 
-/// The commands for the selected sales. Links in HTML pages use the names of these values.
+/// The commands for the selected sales. Links in HTML pages run these commands by their names.
 enum class SaleGridCommand {
     GoToBatch = 0,
     /// Deletes nothing, but tells the user to delete the royalty statement with all its sales.

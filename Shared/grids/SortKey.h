@@ -68,7 +68,8 @@ private:
         QString text;
     };
 
-    /// The position of a text among all sorted texts of its list. It replaces the text while the list is sorted.
+    /// The position of a text among all sorted texts of its list. While the list is sorted, it replaces the text,
+    /// because numbers can be compared faster.
     struct Rank {
         qint64 position;
     };

@@ -25,7 +25,7 @@ public:
     ReleaseSort(int direction, QStringView property, const ISelectionHandler<Release>* selection = nullptr);
 };
 
-/// Sorts assets by a column or by "RawUploadedAt", the time of the upload.
+/// Sorts assets by a column, or by the stored time of their upload ("RawUploadedAt"), for which there is no column.
 class AssetSort : public FastSort<Asset> {
 public:
     AssetSort(int direction, QStringView property)

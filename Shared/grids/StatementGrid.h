@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Statement;
 
-/// The commands for the selected statements. Links in HTML pages use the names of these values.
+/// The commands for the selected statements. Links in HTML pages run these commands by their names.
 enum class StatementGridCommand { Delete = 0, Copy = 1, Export = 2 };
 
 template <>

@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Term;
 
-/// The commands for the selected terms. Links in HTML pages use the names of these values.
+/// The commands for the selected terms. Links in HTML pages run these commands by their names.
 enum class TermGridCommand {
     /// Shows an asset in its batch. Only links in HTML pages run this command. Each link names an asset.
     GoToBatch = 0,

@@ -133,7 +133,8 @@ Html ActivityTable(const DateTime& date, const Html& rows) {
 }
 
 struct KeywordScores {
-    /// The IDs of terms, each with the recent views and interactions of its assets. The highest numbers come first.
+    /// The IDs of terms, each with the sum of the recent views and interactions of its assets. The highest sums come
+    /// first.
     std::vector<std::pair<qint32, qint64>> best;
     /// The sum for all terms, including those that are not in `best`.
     qint64 total = 0;

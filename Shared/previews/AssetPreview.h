@@ -30,7 +30,7 @@ public:
     /// Returns the asset's picture. With `withStatistics`, its tooltip shows royalties and downloads.
     static Html ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics);
 
-    /// Returns the attributes of an <a> element that shows the asset in its batch.
+    /// Returns the address and the other attributes for a link that shows the asset in its batch.
     static Html LinkToBatch(const Asset& asset);
 
     /// Returns an icon that links to the asset in its batch. Screen readers read the asset's title for it.

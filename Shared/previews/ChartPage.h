@@ -11,8 +11,8 @@ enum class ViewSectionID;
 /// thread only.
 class ChartPage {
 public:
-    /// Returns the page of charts. It draws them when its function `setData` gets the text that SaleStats::Create
-    /// returns. Throws Exception if a resource file is missing.
+    /// Returns the page of charts. The page draws the charts when the program calls its function `setData` with the
+    /// text that SaleStats::Create returns. Throws Exception if a resource file is missing.
     static QString GetChartHTML(ViewSectionID section);
 
     /// Returns an element in which trends.js draws a chart. `kind` is "uploads" or "year", and `json` contains the

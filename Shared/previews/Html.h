@@ -11,9 +11,9 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// A piece of HTML. Texts, phrases and numbers are escaped when they become Html, for use between tags and in
-/// attributes with double quotes. Mark-up itself comes from string literals. So no text gets into a page unescaped by
-/// mistake. Any thread may use this class.
+/// A piece of HTML. Texts, phrases and numbers are escaped when they are converted to Html. The result can be used
+/// between tags and in attributes with double quotes. Mark-up itself comes from string literals. So no text gets into a
+/// page unescaped by mistake. Any thread may use this class.
 ///
 /// page << Html::Format(R"(<h2 title="{}">{}</h2>)", Phrase::DateOfSale, asset.Title()) << Preview::Icon(u"Sales");
 class Html {

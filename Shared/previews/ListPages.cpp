@@ -26,8 +26,9 @@ namespace Velmora {
 
 namespace {
 
-/// Connects each kind of record with the class that builds its pages, and with the icon of its list. Functions of these
-/// classes named Append… add to the page at once. The others are tasks, because they may take time.
+/// Connects each kind of record with the class that builds its pages, and with the icon of its list. If a function of
+/// these classes is named Append…, it adds to the page immediately. The others return tasks, because they may take
+/// time.
 template <typename T>
 struct RecordPages;
 

@@ -157,7 +157,7 @@ QString Preview::ConstructDate(const std::optional<DateTime>& date) {
 }
 
 Html Preview::Icon(QStringView name, const Html& title) {
-    // Insert the SVG code of the drawing. An <img> with its address wouldn't take the color of the text.
+    // Insert the SVG code of the drawing. An <img> element wouldn't have the color of the text around it.
     thread_local QHash<QString, Html> drawings;
     if (name.isEmpty())
         return {};

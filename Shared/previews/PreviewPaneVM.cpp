@@ -20,7 +20,7 @@ namespace Velmora {
 namespace {
 
 constexpr int UpdateDelayMs = 100;
-/// The pane beside the sync is updated less often. After a sync, the program downloads thumbnails for minutes, one
+/// The pane beside the sync is updated less often. A sync may make the program download thumbnails for minutes, one
 /// after the other, and each of them requests an update.
 constexpr int SyncUpdateDelayMs = 2500;
 

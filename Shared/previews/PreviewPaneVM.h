@@ -53,15 +53,15 @@ protected:
 
     ViewSectionID Section() const { return section_; }
 
-    /// Updates the pane after each event of this kind. Only ConnectToChanges may call this, because OnActivate first
-    /// removes all earlier connections.
+    /// Updates the pane after each event of this kind. Call this only in ConnectToChanges: OnActivate removes all
+    /// connections before it calls that function, so others would be lost.
     template <typename... Args>
     void UpdateOn(Event<Args...>& event) {
         changeConnections_.emplace_back(event.connect([this](const auto&...) { UpdatePreviewThrottled(); }));
     }
 
-    /// Updates the pane after those events for which `isRelevant` returns true. Only ConnectToChanges may call this,
-    /// because OnActivate first removes all earlier connections.
+    /// Updates the pane after those events for which `isRelevant` returns true. Call this only in ConnectToChanges:
+    /// OnActivate removes all connections before it calls that function, so others would be lost.
     template <typename... Args, typename Condition>
     void UpdateOn(Event<Args...>& event, Condition isRelevant) {
         changeConnections_.emplace_back(event.connect([this, isRelevant](const auto&... args) {
@@ -95,14 +95,14 @@ protected:
 
     virtual void OnSliderChanged(int) {}
 
-    /// Returns the event number with which the backend gets the report if a page can't be built.
+    /// Returns the number of the event that is reported to the backend if building the page fails.
     virtual AppEvent GetPageFailureEvent() const;
 
 private:
     enum class Tab { Page, Charts, Form };
 
-    /// The state of the pane's updates. Only one update runs at a time. If others are requested meanwhile, a single one
-    /// follows.
+    /// The state of the pane's updates. Only one update runs at a time. If more updates are requested meanwhile, they
+    /// are combined into a single one.
     struct UpdateState {
         bool isRunning = false;
         bool isRequested = false;
@@ -132,7 +132,8 @@ private:
     PreviewModeSelectorVM modeSelector_;
     EventThrottler throttler_;
     QString shownHtml_;
-    /// Exists only while the pane is loaded. RunUpdatesAsync has a weak pointer to it, which tells when to stop.
+    /// Exists only while the pane is loaded. RunUpdatesAsync has a weak pointer to it, and stops when this object no
+    /// longer exists.
     std::shared_ptr<UpdateState> updateState_;
     std::vector<Connection> controlConnections_;
     std::vector<Connection> changeConnections_;

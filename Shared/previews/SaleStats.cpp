@@ -63,7 +63,7 @@ struct ChartDate {
     }
 };
 
-/// Numbers the different values of a 16-bit code, in the order in which they are added.
+/// Gives each different value of a 16-bit code a number, in the order in which the values are added.
 template <typename Code>
 class CodeIndex {
 public:
@@ -166,7 +166,7 @@ struct SaleStatsBuilder {
     }
 
     /// Loads the data of later sales into the processor's cache. Sales and their texts are scattered in memory, and
-    /// without this, waiting for them would take most of the time.
+    /// without this function, waiting for them would take most of the time.
     void PrefetchSale(size_t index, const QString SaleFields::* text) const {
         constexpr size_t Ahead = 16;
         if (index + 2 * Ahead >= selectedSales.size())
@@ -177,9 +177,9 @@ struct SaleStatsBuilder {
         __builtin_prefetch((selectedSales[index + Ahead].sale->*text).constData());
     }
 
-    /// Marks the sales that count as downloads. An invoice with several lines is one download, so only the first of its
-    /// selected lines counts. In lists, only the first of all its lines in the catalogue counts. So charts of a few
-    /// assets may show more downloads than the list of these assets.
+    /// Marks the sales that count as downloads. Sales with the same invoice number are one download, so only the first
+    /// of them counts. In lists, that is the first in the whole catalogue, but here it's the first of those that the
+    /// charts include. So charts of a few assets may show more downloads than the lists.
     void MarkDownloads() {
         isDownload.resize(selectedSales.size());
         QHash<QStringView, size_t> firstLines;
@@ -251,7 +251,8 @@ struct SaleStatsBuilder {
             data.dates.insert(data.dates.end(), {day.year, day.month, day.day});
     }
 
-    /// The value of HasRelease if the catalogue doesn't have the asset. Otherwise it's 0 for "no" or 1 for "yes".
+    /// The number in the column HasRelease if the catalogue doesn't have the sold asset. For other assets, it's 0 for
+    /// "no" or 1 for "yes".
     static constexpr qint64 UnknownRelease = 2;
 
     std::array<qint64, SaleStats::FieldCount> GetRow(size_t index) const {

@@ -14,7 +14,8 @@ SyncPreviewVM::SyncPreviewVM(const Controls& controls) : PreviewPaneVM(ViewSecti
 
 void SyncPreviewVM::ConnectToChanges() {
     UpdateOn(Macros::DownloadAssetThumbs().ActionChanged);
-    // CredentialsChanged is also raised when the user deletes the local data. The page must then no longer show them.
+    // CredentialsChanged is also raised when the user deletes the local data. The page must then no longer show this
+    // data.
     UpdateOn(Dbs::Admin().CredentialsChanged);
 }
 

@@ -101,7 +101,7 @@ Html AppendUploadChart(const UploadCounts& counts, int size) {
         chart.months.push_back(ChartPage::DateToJSON(Util::DateSince2000(month)));
     for (size_t i = 0; const AssetType type : CountsPerType::Types) {
         chart.names << Asset::TypeAsStr(type);
-        // The type has the same color in the charts of sales.
+        // Give the type the same color as in the charts of sales.
         chart.colours.push_back(SaleBuckets::GetTypeIndex(type) - 1);
         auto& series = chart.counts.emplace_back();
         for (const auto& [month, uploads] : counts.Months)

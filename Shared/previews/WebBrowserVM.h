@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// A web view of the main window. It shows a page, calls functions of the page once that has loaded, and receives the
-/// messages that the page sends with `app.event_("kind:payload")`. WebViewHost in the folder MacApp implements the
+/// A web view of the main window. It shows a page, calls the page's functions after the page has loaded, and receives
+/// the messages that the page sends with `app.event_("kind:payload")`. WebViewHost in the folder MacApp implements the
 /// loading and the calls.
 class WebBrowserVM : public VM, public IWebBrowserVM {
 public:
@@ -32,7 +32,8 @@ public:
 protected:
     virtual void SendInvokeScript(const QString& function, const QByteArray& argument) = 0;
 
-    /// Derived classes must call this before they load a page. Until OnLoadCompleted, calls of its functions then wait.
+    /// Derived classes must call this before they load a page. Calls of the page's functions then wait until
+    /// OnLoadCompleted.
     void OnLoadStarted() { pageLoaded_ = false; }
 
 private:
