@@ -52,7 +52,8 @@ bool ClickFilter::HitsWrongWindow(const QWidget& receiver, const QEvent& event) 
     const auto& click = static_cast<const QMouseEvent&>(event);
     const quint64 previousTime = std::exchange(lastClickTime_, click.timestamp());
     const QPointF previousPosition = std::exchange(lastClickPosition_, click.globalPosition());
-    // If the user has moved the pointer since the last click, this click is meant for the widget under it.
+    // If the user has moved the pointer since the last click, this isn't a careless second click: the user has aimed at
+    // the widget that is now under the pointer.
     const bool isQuickNextClick = clickedWindow_
                                   && lastClickTime_ - previousTime < quint64(QApplication::doubleClickInterval())
                                   && (lastClickPosition_ - previousPosition).manhattanLength() < MaxClickDistance;

@@ -47,8 +47,8 @@ void NSVLTableHeaderView::focusInEvent(QFocusEvent* event) {
 }
 
 void NSVLTableHeaderView::keyPressEvent(QKeyEvent* event) {
-    // Ignore all other keys. The list would otherwise run commands on the selected rows, although the user is working
-    // in the header.
+    // Don't pass any key on to the list. It would run commands on the selected rows, although the user is working in
+    // the header.
     switch (event->key()) {
     case Qt::Key_Left:
         return FocusColumn(GetFocusedColumn() - 1);

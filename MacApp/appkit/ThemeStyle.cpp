@@ -324,7 +324,7 @@ QRect ThemeStyle::subControlRect(ComplexControl control, const QStyleOptionCompl
         if (part == SC_ComboBoxArrow)
             return visualRect(option->direction, all, {all.right() - arrow + 1, all.top(), arrow, all.height()});
         if (part == SC_ComboBoxEditField) {
-            // In an editable drop-down, the text field has its own margin.
+            // In an editable drop-down, the text field has its own margin, so leave less space here.
             const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option);
             return visualRect(option->direction, all, all.adjusted(combo && combo->editable ? 3 : 8, 2, -arrow, -2));
         }

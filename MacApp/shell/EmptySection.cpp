@@ -45,7 +45,7 @@ Advice GetAdvice(UISection section) {
     switch (section) {
     case UISection::Batches:
     case UISection::Assets:
-        // Nobody can create a batch before the first sign-in.
+        // Nobody can create a batch before the first sign-in, so show only this step.
         if (GetNextSetupStep() == SetupStep::SignIn)
             return {{Env::rsc(Phrase::SignInAdvice)}, SetupStep::SignIn};
         return GetAddingAdvice(Dbs::Admin().ActiveBatch() ? Phrase::DropFilesAdvice : Phrase::FirstStepsAdvice);
@@ -60,13 +60,13 @@ Advice GetAdvice(UISection section) {
         return {{Env::rsc(reason)}, reason == Phrase::ThereAreNoBoardsYet ? GetNextSetupStep() : std::nullopt};
     }
     case UISection::Statements:
-        // This section has its own import button.
+        // This section has its own import button, so don't add another one.
         return {{Env::rsc(Phrase::ImportStatementsAdvice)}};
     case UISection::Sales:
         return {{Env::rsc(Phrase::ThereAreNoSalesYet) + ' ' + Env::rsc(Phrase::ImportStatementsAdvice)},
                 SetupStep::ImportStatements};
     case UISection::Briefs:
-        // A sync fetches briefs only if its option "Get Briefs" is selected.
+        // A sync fetches briefs only if its option "Get Briefs" is selected, so name this option.
         return GetSyncAdvice(
             Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(Phrase::Sync) + " › " + Env::rsc(Phrase::GetBriefs)));
     case UISection::History:

@@ -106,7 +106,7 @@ public:
         disconnect(nameField, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString)));
         connect(nameField, &QLineEdit::textChanged, this, [this, nameField, list](const QString& text) {
             // If the field doesn't have the focus, the user hasn't typed this text. It is the name of the selected
-            // file.
+            // file, which must stay selected.
             if (!nameField->hasFocus() && nameField->isVisible() && !text.isEmpty())
                 return;
             // Without this, a folder on the way to the typed file may stay selected, and Qt would open that folder

@@ -124,8 +124,8 @@ MainWindowController::MainWindowController()
     ui_->toolShowAllBatches->SetImage(QStringLiteral("ShowAllBatches"));
     ui_->account->setIcon(NSImage::Named(QStringLiteral("Account")));
     ui_->searchField->Activated.connect([this] { OnSearchFieldActivated(); });
-    // The Return key leaves the focus in the search field. If it moved the focus to the list, users who want to change
-    // the search text and press Delete would delete records.
+    // Only the down arrow key moves the focus to the list. If the Return key did this, too, users who then press Delete
+    // to change the search text would delete records.
     ui_->searchField->DownKeyPressed.connect([this] { FocusList(); });
     // Reserve the space of the search field in sections where it is hidden. Otherwise the widgets beside it would move.
     QSizePolicy sizePolicy = ui_->searchField->sizePolicy();
@@ -175,7 +175,8 @@ void MainWindowController::MakeWebViews() {
 void MainWindowController::ShowWindow() {
     const WindowMetrics& saved = Dbs::Options().Data().Windows[0];
     QRect geometry(saved.Left, saved.Top, saved.Width, saved.Height);
-    // The screen may have been removed since then, or have a lower resolution now. Leave space for the title bar.
+    // Since the position was saved, the screen may have been removed, or its resolution reduced. Leave space for the
+    // title bar.
     const QScreen* screen = QGuiApplication::screenAt(geometry.center());
     QRect area =
         (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, TitleBarHeight, 0, 0);
@@ -363,8 +364,8 @@ void MainWindowController::SelectTab(UISection section) {
     const Section& next = Sections()[size_t(section)];
     pane_ = next.makePane();
     Dbs::Admin().CountUse(next.usageEvent);
-    // The upload section shows the same status in its pane. There, the strip would also move the pane's Cancel button
-    // away from the mouse pointer.
+    // Hide the strip with the upload's status in the upload section, whose pane shows the same. The strip would also
+    // move the pane's Cancel button away from the mouse pointer.
     ui_->uploadStatusPlace->setVisible(section != UISection::Upload);
     ui_->mainAreaLayout->addWidget(pane_->View());
     pane_->Load();
