@@ -151,9 +151,9 @@ TEST_F(ControlsTest, TypingSelectsTheMatchingItemOfADropDown) {
         {"the same name again", "niger", "Niger"},
         {"the same letter twice, which selects the next item but one", "nn", "Netherlands"},
         {"the selected name, with which another one begins", "netherlands", "Netherlands"},
-        {"no name", "usa", "Netherlands"},
-        {"no name, although others begin with the same letter", "nope", "Netherlands"},
-        {"letters with which the first item begins, too, but that is no name", "ch", "Chad"},
+        {"a text with which no name begins", "usa", "Netherlands"},
+        {"such a text that shares its first letter with some names", "nope", "Netherlands"},
+        {"letters with which the item \"Choose…\" begins, too, which is no country", "ch", "Chad"},
     };
 
     for (const bool isOpen : {false, true})
@@ -198,7 +198,7 @@ TEST_F(ControlsTest, TypingWithoutAMatchRestoresThePreviousSelection) {
     EXPECT_EQ(TakeEventCount(), 1);
     QTest::keyClicks(&button, "x");
     EXPECT_EQ(choice.SelectedIndex(), -1);
-    EXPECT_EQ(TakeEventCount(), 1) << "the view-model isn't told that the selection is gone";
+    EXPECT_EQ(TakeEventCount(), 1) << "no event has reported that the selection is gone";
 
     // The program shows another record while the search is still running.
     QTest::qWait(QApplication::keyboardInputInterval() + 10);

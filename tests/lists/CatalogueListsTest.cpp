@@ -251,7 +251,7 @@ TEST_F(CatalogueListsTest, TypingASearchFiltersTheListAndKeepsTheSelection) {
 }
 
 TEST_F(CatalogueListsTest, KeysThatArePressedBeforeASearchHasFinishedDoNothingToTheOldRows) {
-    // So many that the search takes longer than the keys.
+    // With so many assets, the search is still running when the keys are pressed.
     constexpr int AssetCount = 20'000;
     const auto trees = AddBatch("Trees");
     for (int i = 0; i < AssetCount; ++i)
@@ -288,11 +288,11 @@ TEST_F(CatalogueListsTest, AnAssetThatTheProgramGoesToIsListedEvenIfFiltersHideI
     EXPECT_EQ(list.SelectedRows(), std::vector{0});
     clock_.Advance(1000);
     ProcessChanges();
-    EXPECT_EQ(list.model()->rowCount(), 1);
+    EXPECT_EQ(list.model()->rowCount(), 1) << "the asset has disappeared, although it is still selected";
     list.clearSelection();
     clock_.Advance(1000);
     ProcessChanges();
-    EXPECT_EQ(list.model()->rowCount(), 0);
+    EXPECT_EQ(list.model()->rowCount(), 0) << "the filter should hide the asset when it is no longer selected";
 
     QTest::keyClick(&list, Qt::Key_Return);
     EXPECT_EQ(Platform().openedDialogs, QStringList()) << "Return opened an asset that isn't listed";

@@ -93,6 +93,9 @@ protected:
 
 class GridVMTest : public TestWorld {
 protected:
+    /// The columns of the list.
+    static constexpr int TextColumn = 0, NumberColumn = 1;
+
     GridVMTest() {
         Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
             auto& columns = section.Settings.Active().Columns;
@@ -162,12 +165,12 @@ TEST_F(GridVMTest, AClickOnAHeaderSortsTheListAndIsStored) {
     {
         NoteGrid grid(table, notes, nullptr);
         grid.UpdateContent();
-        ClickHeader(1);
+        ClickHeader(NumberColumn);
         EXPECT_EQ(GetRowTexts(), (QStringList{"oak", "elm", "ash"}));
-        EXPECT_EQ(table.Header().sortIndicatorSection(), 1);
+        EXPECT_EQ(table.Header().sortIndicatorSection(), NumberColumn);
         EXPECT_EQ(table.Header().sortIndicatorOrder(), Qt::AscendingOrder);
         EXPECT_TRUE(table.Header().isSortIndicatorShown());
-        ClickHeader(1);
+        ClickHeader(NumberColumn);
         EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "elm", "oak"}));
     }
     NoteGrid newGrid(table, notes, nullptr);
@@ -192,7 +195,7 @@ TEST_F(GridVMTest, TheSameRecordsStaySelectedWhenOtherRowsChange) {
         << "the new record isn't where it belongs in this order";
     EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"elm", "oak"}));
 
-    ClickHeader(0);
+    ClickHeader(TextColumn);
     EXPECT_EQ(GetRowTexts(), (QStringList{"oak", "elm", "birch", "ash"}));
     EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"oak", "elm"}));
 
@@ -210,7 +213,7 @@ TEST_F(GridVMTest, TheSameRecordsStaySelectedWhenOtherRowsChange) {
 
 TEST_F(GridVMTest, MouseAndKeysSelectTheSameRowsAsInAPlainQtTable) {
     constexpr int RowCount = 12, ActionCount = 5000;
-    // Numbers to the base of 12, so that each row has a name of one character.
+    // The text of each row is a single character: its number in base 12.
     for (int row = 0; row < RowCount; ++row)
         notes.Add(QString::number(row, RowCount));
     NoteGrid grid(table, notes, nullptr);
@@ -333,7 +336,7 @@ TEST_F(GridVMTest, ArrowKeysAndShiftContinueFromTheSameRowAfterAReload) {
     grid.UpdateContent();
     ClickRow(4, Qt::ShiftModifier);
     EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"c", "d", "e"}));
-    ClickHeader(0);
+    ClickHeader(TextColumn);
     QTest::keyClick(&table, Qt::Key_Down);
     EXPECT_EQ(GetSelectedTexts(grid), QStringList("d"));
 }
@@ -368,11 +371,11 @@ TEST_F(GridVMTest, ADamagedRecordLeavesOneCellEmptyAndMakesOnlyItsSortFail) {
     NoteGrid grid(table, notes, nullptr);
     grid.SetReloadFailureEvent(AppEvent::BatchListNotRefreshed);
     grid.UpdateContent();
-    EXPECT_EQ(table.model()->index(1, 1).data().toString(), "");
-    ClickHeader(1);
+    EXPECT_EQ(table.model()->index(1, NumberColumn).data().toString(), "");
+    ClickHeader(NumberColumn);
     EXPECT_EQ(Events(), std::vector{AppEvent::BatchListNotRefreshed});
     EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "oak"}));
-    ClickHeader(0);
+    ClickHeader(TextColumn);
     notes.Add("elm");
     ProcessChanges();
     EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "elm", "oak"}));
@@ -492,7 +495,7 @@ TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     EXPECT_EQ(grid.SelectedItemCount(), 5);
 
-    ClickHeader(0);
+    ClickHeader(TextColumn);
     ASSERT_EQ(grid.SelectedItemCount(), 5) << "no row counts as selected while the list is only being sorted";
 }
 
@@ -560,7 +563,7 @@ TEST_F(GridVMTest, ALongListIsLoadedWithoutBlockingTheMainThread) {
     QElapsedTimer blockedTime;
     blockedTime.start();
     grid.UpdateContent();
-    EXPECT_LT(blockedTime.elapsed(), 200);
+    EXPECT_LT(blockedTime.elapsed(), 200) << "UpdateContent has blocked the main thread";
     EXPECT_FALSE(grid.IsComplete());
     const auto newNote = notes.Add("a late one");
     grid.SelectItem(newNote);
@@ -629,7 +632,7 @@ TEST_F(GridVMTest, ASelectionOfManySeparateRowsIsReplacedAndSortedQuickly) {
     EXPECT_EQ(table.SelectedRows(), (std::vector{1, 2, 3, 4, 5}));
 
     table.SelectRows(everySecond);
-    ClickHeader(1);
+    ClickHeader(NumberColumn);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     EXPECT_EQ(table.SelectedRanges(), (std::vector<NSVLTableView::RowRange>{{RowCount / 2, RowCount}}));
     EXPECT_LT(duration.elapsed(), 30'000) << "selecting or sorting is slow again: it once took minutes";
@@ -683,17 +686,18 @@ TEST_F(GridVMTest, AColumnGrowsForALongerNumberInANewRow) {
         notes.Add("oak", count);
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
-    const int oldWidth = table.Header().sectionSize(1);
+    const int oldWidth = table.Header().sectionSize(NumberColumn);
     notes.Add("ash", 123'456'789);
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return table.model()->index(0, 0).data() == "ash"; }));
-    const int newWidth = table.Header().sectionSize(1);
+    const int newWidth = table.Header().sectionSize(NumberColumn);
     EXPECT_GT(newWidth, oldWidth) << "the column doesn't grow when the list is reloaded";
 
     notes.Add("alder", 1'234'567'890);
     ProcessChanges();
     ASSERT_EQ(GetRowTexts()[0], "alder");
-    EXPECT_GT(table.Header().sectionSize(1), newWidth) << "the column doesn't grow when a single row is added";
+    EXPECT_GT(table.Header().sectionSize(NumberColumn), newWidth)
+        << "the column doesn't grow when a single row is added";
 }
 
 TEST_F(GridVMTest, TheMenuKeyOpensAVisibleMenuForTheSelectedRows) {
@@ -742,25 +746,25 @@ TEST_F(GridVMTest, ColumnsFitTheirTextsUntilTheUserResizesThem) {
     const int defaultWidth = ViewColumn(ColumnID::BatchAssetCount).Width;
     notes.Add("oak", 1'234'567'890);
     grid.UpdateContent();
-    const int widthOfLongNumber = header.sectionSize(1);
+    const int widthOfLongNumber = header.sectionSize(NumberColumn);
     EXPECT_GT(widthOfLongNumber, defaultWidth);
     EXPECT_EQ(header.length(), table.viewport()->width()) << "the widest text column doesn't fill the list";
 
     table.resize(60, 400);
-    EXPECT_GT(header.sectionSize(1), defaultWidth) << "the number is cut off";
+    EXPECT_GT(header.sectionSize(NumberColumn), defaultWidth) << "the number is cut off";
     table.resize(500, 400);
 
-    header.resizeSection(1, 33);
-    EXPECT_EQ(header.sectionSize(1), 33) << "the user can't make the column narrower than its text";
+    header.resizeSection(NumberColumn, 33);
+    EXPECT_EQ(header.sectionSize(NumberColumn), 33) << "the user can't make the column narrower than its text";
     EXPECT_EQ(grid.ActiveView().Columns.Columns[1].Width, 33);
     EXPECT_EQ(grid.ActiveView().Columns.Columns[0].Width, ViewColumn(ColumnID::BatchName).Width)
         << "a width that the user hasn't chosen was stored";
     table.resize(900, 400);
-    EXPECT_EQ(header.sectionSize(1), 33);
+    EXPECT_EQ(header.sectionSize(NumberColumn), 33);
     EXPECT_EQ(header.length(), table.viewport()->width());
 
     table.resize(60, 400);
-    EXPECT_EQ(header.sectionSize(0), ViewColumn(ColumnID::BatchName).Width)
+    EXPECT_EQ(header.sectionSize(TextColumn), ViewColumn(ColumnID::BatchName).Width)
         << "a column is narrower than its default width";
 }
 
@@ -769,7 +773,7 @@ TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheLis
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
     auto& header = table.Header();
-    const int numberWidth = header.sectionSize(1), textWidth = header.sectionSize(0);
+    const int numberWidth = header.sectionSize(NumberColumn), textWidth = header.sectionSize(TextColumn);
     ASSERT_EQ(header.length(), table.viewport()->width());
     const auto drag = [&](int column, int distance) {
         const QPoint border(header.sectionViewportPosition(column) + header.sectionSize(column) - 1, 10);
@@ -780,29 +784,29 @@ TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheLis
         notes.Add("ash");
         grid.UpdateContent();
     };
-    drag(0, -100);
-    EXPECT_EQ(header.sectionSize(0), textWidth - 100) << "the column took the unused width back";
-    drag(0, 300);
-    drag(1, 40);
-    EXPECT_EQ(header.sectionSize(0), textWidth + 200);
-    EXPECT_EQ(header.sectionSize(1), numberWidth + 40);
+    drag(TextColumn, -100);
+    EXPECT_EQ(header.sectionSize(TextColumn), textWidth - 100) << "the column took the unused width back";
+    drag(TextColumn, 300);
+    drag(NumberColumn, 40);
+    EXPECT_EQ(header.sectionSize(TextColumn), textWidth + 200);
+    EXPECT_EQ(header.sectionSize(NumberColumn), numberWidth + 40);
 
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
     EXPECT_EQ(header.length(), table.viewport()->width());
-    EXPECT_EQ(header.sectionSize(1), numberWidth);
+    EXPECT_EQ(header.sectionSize(NumberColumn), numberWidth);
     table.resize(numberWidth + 100, 400);
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
     EXPECT_EQ(header.length(), table.viewport()->width());
-    EXPECT_EQ(header.sectionSize(1), numberWidth) << "the number was cut off instead of the text";
-    const int fittedWidth = header.sectionSize(0);
+    EXPECT_EQ(header.sectionSize(NumberColumn), numberWidth) << "the number was cut off instead of the text";
+    const int fittedWidth = header.sectionSize(TextColumn);
     grid.AddTableViewColumns();
-    EXPECT_EQ(header.sectionSize(0), fittedWidth) << "the width wasn't stored";
+    EXPECT_EQ(header.sectionSize(TextColumn), fittedWidth) << "the width wasn't stored";
 
     table.resize(numberWidth + 40, 400);
     const int oldLength = header.length();
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
     EXPECT_LT(header.length(), oldLength) << "the columns didn't get narrower, although they don't fit";
-    header.resizeSection(1, numberWidth - 20);
+    header.resizeSection(NumberColumn, numberWidth - 20);
     const int lengthAfterNarrowing = header.length();
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
     EXPECT_EQ(header.length(), lengthAfterNarrowing) << "fitting the columns made them wider";
@@ -815,7 +819,7 @@ TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheLis
     table.resize(numberWidth + 200, 400);
     table.scrollToBottom();
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
-    EXPECT_GT(header.sectionSize(0), table.fontMetrics().horizontalAdvance(last))
+    EXPECT_GT(header.sectionSize(TextColumn), table.fontMetrics().horizontalAdvance(last))
         << "the text of a visible row is cut off";
 }
 

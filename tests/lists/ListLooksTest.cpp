@@ -108,7 +108,7 @@ TEST_F(ListLooksTest, AnEmptyBatchHasAPlaceholderPictureAndCopyingNoRowCopiesThe
     auto& list = Open(UISection::Batches);
     const QRect cell = list.visualRect(list.model()->index(0, 0)).adjusted(1, 1, -1, -1);
     const QImage shown = list.viewport()->grab(cell).toImage();
-    EXPECT_NE(shown.pixel(shown.rect().center()), shown.pixel(0, 0));
+    EXPECT_NE(shown.pixel(shown.rect().center()), shown.pixel(0, 0)) << "the cell has no picture";
 
     list.copy();
     EXPECT_TRUE(Platform().clipboard.contains("Name") && !Platform().clipboard.contains('\n'));

@@ -30,7 +30,7 @@ protected:
                                                           : "none";
     }
 
-    /// Returns the color that the pane shows at this position.
+    /// Returns the colour that the pane shows at this position.
     QString GetColorAt(QPoint place) { return GetColorName(pane_.grab().toImage().pixelColor(place)); }
 
     QString GetPictureColor() { return GetColorAt(Find<NSImageView>(pane_, "thumbnail").geometry().center()); }
