@@ -49,7 +49,7 @@ constexpr struct {
     {Phrase::ImportFromOlderVersion, &AdminFields::V2DataImportedOn, false},
 };
 
-Html AppendLastSyncTable() {
+Html BuildLastSyncTable() {
     Html detailRows;
     for (const auto& [label, timeField, isAlwaysShown] : Operations)
         if (const auto& time = Dbs::Admin().Data().*timeField; time || isAlwaysShown)
@@ -80,12 +80,12 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
                                              GetNextSetupStep() == SetupStep::SignIn ? GetNextSetupStep()
                                                                                      : std::nullopt);
         if (!needsSyncPart)
-            page << AppendLastSyncTable();
-        page << co_await (mode == PreviewMode::SyncReviewQueue ? AppendWaitingForReview(*source)
-                          : mode == PreviewMode::SyncReviews   ? AppendReviews()
+            page << BuildLastSyncTable();
+        page << co_await (mode == PreviewMode::SyncReviewQueue ? BuildReviewQueue(*source)
+                          : mode == PreviewMode::SyncReviews   ? BuildLatestReviews()
                           : mode == PreviewMode::SyncPortfolio
-                              ? AppendPortfolioData()
-                              : AppendLatestViewsOrInteractions(mode == PreviewMode::SyncLatestViews));
+                              ? BuildPortfolioResults()
+                              : BuildLatestViewsOrInteractions(mode == PreviewMode::SyncLatestViews));
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::SyncPreviewFailed, std::current_exception(),
                            QStringLiteral("Sync, mode %1").arg(int(mode)));

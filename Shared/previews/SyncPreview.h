@@ -24,11 +24,11 @@ public:
     static QString TimeInQueue(const DateTime& lastSync, const std::optional<DateTime>& uploaded);
 
 private:
-    static Task<Html> AppendWaitingForReview(DateTime lastSync);
-    static Task<Html> AppendReviews();
-    static Task<Html> AppendLatestViewsOrInteractions(bool views);
+    static Task<Html> BuildReviewQueue(DateTime lastSync);
+    static Task<Html> BuildLatestReviews();
+    static Task<Html> BuildLatestViewsOrInteractions(bool views);
     static bool HasPortfolioData();
-    static Task<Html> AppendPortfolioData();
+    static Task<Html> BuildPortfolioResults();
 
     /// Returns a section with cards. If `count` has reached `limit`, a note says that only the first ones are shown.
     static Html CardSection(const Html& heading, const Html& cards, size_t count, size_t limit);

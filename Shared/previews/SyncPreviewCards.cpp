@@ -137,7 +137,7 @@ QString SyncPreview::TimeInQueue(const DateTime& lastSync, const std::optional<D
                       : QString();
 }
 
-Task<Html> SyncPreview::AppendWaitingForReview(DateTime lastSync) {
+Task<Html> SyncPreview::BuildReviewQueue(DateTime lastSync) {
     const FoundAssets waiting = co_await FindFirstAssets(
         [](const Asset& asset) {
             const qint64 uploaded = asset.RawUploadedAt().value_or(DateTime()).Ticks();
@@ -160,7 +160,7 @@ Task<Html> SyncPreview::AppendWaitingForReview(DateTime lastSync) {
                           cards, waiting.count, MaxWaitingCards);
 }
 
-Task<Html> SyncPreview::AppendReviews() {
+Task<Html> SyncPreview::BuildLatestReviews() {
     const auto reviews = co_await OnPool([all = Dbs::Reviews().Values()] {
         std::vector<std::shared_ptr<const ReviewFields>> sorted;
         all.ForEach([&](const auto& review) { sorted.push_back(review); });
@@ -183,7 +183,7 @@ Task<Html> SyncPreview::AppendReviews() {
     co_return CardSection(Env::rsc(Phrase::LatestReviews, shownIDs.size()), cards, size_t(shownIDs.size()), MaxCards);
 }
 
-Task<Html> SyncPreview::AppendLatestViewsOrInteractions(bool views) {
+Task<Html> SyncPreview::BuildLatestViewsOrInteractions(bool views) {
     const ActivityKind kind = views ? Views : Interactions;
     const FoundAssets latest = co_await FindFirstAssets(
         [kind](const Asset& asset) {

@@ -65,7 +65,7 @@ struct PortfolioComparison {
     }
 };
 
-Html AppendPortfolioResultTable(const PortfolioComparison& comparison, const std::optional<DateTime>& previous) {
+Html BuildPortfolioResultTable(const PortfolioComparison& comparison, const std::optional<DateTime>& previous) {
     const auto row = [&](const Html& label, int before, int now) {
         const QString change = (now > before ? "+" : "") + Preview::FormatNumber(now - before);
         return Preview::Row(
@@ -91,7 +91,7 @@ bool SyncPreview::HasPortfolioData() {
     return Macros::GetPortfolio().LastImportMap() != nullptr;
 }
 
-Task<Html> SyncPreview::AppendPortfolioData() {
+Task<Html> SyncPreview::BuildPortfolioResults() {
     const auto previous = Macros::GetPortfolio().PreviousImportAt();
     const auto comparison =
         co_await OnPool([map = Macros::GetPortfolio().LastImportMap(), assets = Dbs::Assets().Values()] {
@@ -118,7 +118,7 @@ Task<Html> SyncPreview::AppendPortfolioData() {
         {comparison.NotOnQuarrin, Phrase::NotPublishedOnQuarrin, 500, !isLumbre},
     };
 
-    Html page = AppendPortfolioResultTable(comparison, previous);
+    Html page = BuildPortfolioResultTable(comparison, previous);
     TimeSlice timeSlice;
     for (const auto& [list, caption, limit, isShown] : lists) {
         const size_t count = list.assets.size();
