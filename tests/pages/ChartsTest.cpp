@@ -369,8 +369,8 @@ TEST_F(ChartsTest, DataFromBeforeAChangeOfOptionsDoNotUndoTheChange) {
 
 TEST_F(ChartsTest, RowsMayHaveNegativeAndLargeAmountsButNoInvalidNumbers) {
     ASSERT_TRUE(OpenCharts("no-sales"));
-    // The script returns the number of rows, their royalties, three other cells, the text after the rows, and whether an
-    // incomplete text and a fractional amount are refused.
+    // The script returns the number of rows, their royalties, three other cells and the value after the rows. The last
+    // two values say whether an incomplete text and a fractional amount are refused.
     EXPECT_EQ(EvaluateInCharts(R"((() => {
         const row = (royalty, last) => [...Array(8).fill(2024), royalty, ...Array(10).fill(0), last];
         const json = JSON.stringify({label: ',"sales":[[', sales: [row(-150, -1), row(2 ** 40, 7)], after: 3});
