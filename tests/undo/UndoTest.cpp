@@ -20,20 +20,24 @@ namespace {
 constexpr qint64 LongAgo = 630'000'000'000'000'000;
 /// An edit of so many assets doesn't run at once, but in time slices.
 constexpr int ManyAssets = 1500;
+/// The ID of a term: a keyword of the agency's vocabulary.
+constexpr qint32 ForestTerm = 7;
 
 class UndoTest : public TestWorld {
 protected:
     UndoTest() {
-        Dbs::Admin().Change([](AdminFields& f) {
-            auto& rules = f.FieldRestrictions.ByType[Asset().APIType()].Fields;
-            for (const FieldDef field :
-                 {FieldDef::Title, FieldDef::City, FieldDef::ShootCountry, FieldDef::SiteDestination})
-                rules[field] = {};
-        });
-        onStatus_ = undo.StatusChanged.connect([this](const QString& text) { statusTexts << text; });
+        for (const FieldDef field :
+             {FieldDef::Title, FieldDef::City, FieldDef::ShootCountry, FieldDef::SiteDestination})
+            AllowField(Asset().APIType(), field);
+        onStatus_ = undo.StatusChanged.connect([this](const QString& text) { shownTexts << text; });
     }
 
-    static std::shared_ptr<Asset> Add(const QString& title, AssetStatus status = AssetStatus::New) {
+    /// Lets the portal accept the field for this type of assets. Otherwise the program ignores edits of the field.
+    static void AllowField(AssetAPIType type, FieldDef field) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType[type].Fields[field] = {}; });
+    }
+
+    static std::shared_ptr<Asset> AddAsset(const QString& title, AssetStatus status = AssetStatus::New) {
         const auto asset = std::make_shared<Asset>();
         asset->SetTitle(title);
         asset->SetStatus(status);
@@ -41,20 +45,16 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
-    static AssetList AddMany(const QString& title) {
+    static AssetList AddManyAssets(const QString& title) {
         AssetList assets;
         while (assets.size() < ManyAssets)
-            assets.push_back(Add(title));
+            assets.push_back(AddAsset(title));
         return assets;
     }
 
-    void SetTitle(const AssetList& assets, const QString& title) {
-        undo.PushAndDo(std::make_unique<UndoAssetField>(assets, FieldDef::Title, title));
-    }
-
-    /// Adds an asset without errors, so that it can be uploaded.
-    static std::shared_ptr<Asset> AddComplete(const QString& krtID = {}) {
-        const auto asset = Add("Oak");
+    /// Adds an asset with the title "Oak" and all other values that an upload requires.
+    static std::shared_ptr<Asset> AddAssetWithoutErrors(const QString& krtID = {}) {
+        const auto asset = AddAsset("Oak");
         asset->Change([&](AssetFields& f) {
             f.KRTID = krtID;
             f.ShootCountry = Refs::UnitedStates();
@@ -63,302 +63,435 @@ protected:
         return asset;
     }
 
-    /// The portal confirms that it has all values of the asset.
-    static void ConfirmAllEdits(Asset& asset) { asset.ConfirmWrite(asset, asset); }
+    /// Adds an asset with these terms of the agency's vocabulary, and with tags: keywords that have no term yet.
+    static std::shared_ptr<Asset> AddAssetWithTermsAndTags(const std::vector<qint32>& terms, const QStringList& tags) {
+        const auto asset = AddAsset("Oak");
+        asset->Change([&](AssetFields& f) { f.TermRefs.IDs = terms; });
+        Keywords keywords;
+        for (const QString& tag : tags)
+            keywords.Add(tag, false);
+        asset->SetKeywords(keywords);
+        return asset;
+    }
+
+    /// Adds an asset with the tags "pain" and "crust". Those in `languagesOfLookup` must still be looked up in the
+    /// agency's vocabulary, in this language.
+    static std::shared_ptr<Asset> AddAssetWithTagsPainAndCrust(const QHash<QString, QString>& languagesOfLookup) {
+        const auto asset = AddAsset("Breakfast");
+        Keywords tags;
+        for (const QString text : {"pain", "crust"})
+            tags.Add(text, languagesOfLookup.contains(text), languagesOfLookup.value(text));
+        asset->SetKeywords(tags);
+        return asset;
+    }
+
+    // These functions make edits that the user can undo.
+
+    void EditTitle(const AssetList& assets, const QString& title) {
+        undo.PushAndDo(std::make_unique<UndoAssetField>(assets, FieldDef::Title, title));
+    }
+
+    void EditCity(const AssetList& assets, const QString& city) {
+        undo.PushAndDo(std::make_unique<UndoAssetField>(assets, FieldDef::City, city));
+    }
+
+    void EditTagsAndTerms(const AssetList& assets, const UndoAssetTagTerms::Edit& edit) {
+        undo.PushAndDo(std::make_unique<UndoAssetTagTerms>(assets, edit));
+    }
+
+    void EditReleases(const std::shared_ptr<Asset>& asset, const UndoAssetReleases::Edit& edit) {
+        undo.PushAndDo(std::make_unique<UndoAssetReleases>(AssetList{asset}, edit));
+    }
+
+    void PasteKeywords(const std::shared_ptr<Asset>& source, const std::shared_ptr<Asset>& target,
+                       PasteFlags flags = PasteFlag::Keywords) {
+        undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{target}, *source, flags));
+    }
+
+    static std::shared_ptr<Release> AddRelease() { return Dbs::Releases().AddOrUpdate(std::make_shared<Release>()); }
+
+    /// The portal confirms that it has received all values of the asset.
+    static void LetPortalConfirmAllEdits(Asset& asset) { asset.ConfirmWrite(asset, asset); }
+
+    /// True if the program will send values of the asset to the portal.
+    static bool HasUnsentEdits(const std::shared_ptr<Asset>& asset) { return asset->StockDirty(); }
 
     UndoHandler& undo = Dbs::UndoHandler();
-    QStringList statusTexts;
+    /// The texts that told the user what was done or undone.
+    QStringList shownTexts;
 
 private:
     Connection onStatus_;
 };
 
-TEST_F(UndoTest, AnEditOfSeveralAssetsIsUndoneInOneStep) {
-    const AssetList assets = {Add("Oak"), Add("Ash"), Add("Elm")};
-    SetTitle(assets, "Elm");
-    EXPECT_EQ(statusTexts.back(), "Changed the title of 2 assets") << "the third asset had this title before";
-    EXPECT_EQ(assets[0]->Title(), "Elm");
-    EXPECT_TRUE(assets[0]->StockDirty());
-    EXPECT_FALSE(assets[2]->StockDirty());
-
-    undo.Undo();
-    EXPECT_EQ(statusTexts.back(), "Restored the title of 2 assets");
-    EXPECT_EQ(assets[0]->Title(), "Oak");
-    EXPECT_EQ(assets[1]->Title(), "Ash");
-    EXPECT_FALSE(assets[0]->StockDirty());
-    EXPECT_EQ(assets[0]->UpdatedAt()->Ticks(), LongAgo);
-    EXPECT_EQ(undo.TopRedoDescription(), "Changed the title of 2 assets");
-
-    undo.Redo();
-    EXPECT_EQ(assets[0]->Title(), "Elm");
-    EXPECT_GT(assets[0]->UpdatedAt()->Ticks(), LongAgo);
+TEST_F(UndoTest, AnEditOfSeveralAssetsCountsOnlyThoseThatItChanges) {
+    const auto oak = AddAsset("Oak"), ash = AddAsset("Ash"), elm = AddAsset("Elm");
+    EditTitle({oak, ash, elm}, "Elm");
+    EXPECT_EQ(oak->Title(), "Elm");
+    EXPECT_EQ(shownTexts.back(), "Changed the title of 2 assets") << "the third asset had this title before";
+    EXPECT_TRUE(HasUnsentEdits(oak));
+    EXPECT_FALSE(HasUnsentEdits(elm)) << "an asset that hasn't changed would be sent to the portal";
 }
 
-TEST_F(UndoTest, TheBriefIDIsCalledEventIDForEditorialAssets) {
+TEST_F(UndoTest, OneUndoRevertsAnEditOfSeveralAssets) {
+    const auto oak = AddAsset("Oak"), ash = AddAsset("Ash");
+    EditTitle({oak, ash}, "Elm");
+    undo.Undo();
+    EXPECT_EQ(shownTexts.back(), "Restored the title of 2 assets");
+    EXPECT_EQ(oak->Title(), "Oak");
+    EXPECT_EQ(ash->Title(), "Ash");
+    EXPECT_FALSE(HasUnsentEdits(oak)) << "the portal has the old title already";
+    EXPECT_EQ(oak->UpdatedAt()->Ticks(), LongAgo) << "the undone edit still counts as the last change of the asset";
+}
+
+TEST_F(UndoTest, RedoMakesAnUndoneEditAgain) {
+    const auto oak = AddAsset("Oak");
+    EditTitle({oak}, "Elm");
+    undo.Undo();
+    EXPECT_EQ(undo.TopRedoDescription(), "Changed the title of 1 asset");
+    undo.Redo();
+    EXPECT_EQ(oak->Title(), "Elm");
+    EXPECT_GT(oak->UpdatedAt()->Ticks(), LongAgo) << "redo doesn't count as a change of the asset";
+}
+
+TEST_F(UndoTest, TheTextAboutAnEditSaysEventIDForEditorialAssetsAndBriefIDForOthers) {
+    // Both are the same field, which has two names on the screen.
     for (const auto& [type, text] : {std::pair(AssetType::Photo, "Changed the brief ID of 1 asset"),
                                      std::pair(AssetType::EditorialPhoto, "Changed the event ID of 1 asset")}) {
-        const auto asset = Add("Oak");
+        const auto asset = AddAsset("Oak");
         asset->Change([&](AssetFields& f) { f.Type = type; });
-        Dbs::Admin().Change(
-            [&](AdminFields& f) { f.FieldRestrictions.ByType[asset->APIType()].Fields[FieldDef::EventID] = {}; });
+        AllowField(asset->APIType(), FieldDef::EventID);
         undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{asset}, FieldDef::EventID, "1234567"));
-        EXPECT_EQ(statusTexts.back(), text);
+        EXPECT_EQ(shownTexts.back(), text);
     }
 }
 
-TEST_F(UndoTest, EditsOfTheSameFieldAndAssetsBecomeOneEntry) {
-    const AssetList assets = {Add("Oak"), Add("Ash")};
-    SetTitle(assets, "E");
-    SetTitle(assets, "Elm");
+TEST_F(UndoTest, OneUndoRevertsSuccessiveEditsOfTheSameFieldAndAssets) {
+    const AssetList assets = {AddAsset("Oak"), AddAsset("Ash")};
+    // The form stores a text repeatedly while the user is typing.
+    EditTitle(assets, "E");
+    EditTitle(assets, "Elm");
     EXPECT_EQ(undo.UndoCount(), 1);
-    undo.PushAndDo(std::make_unique<UndoAssetField>(assets, FieldDef::City, QString("Reine")));
-    SetTitle({assets[0]}, "Larch");
-    EXPECT_EQ(undo.UndoCount(), 3) << "an edit of another field or of other assets was merged with the one before";
-    for (int i = 0; i < 3; ++i)
-        undo.Undo();
+    undo.Undo();
     EXPECT_EQ(assets[0]->Title(), "Oak");
-    EXPECT_EQ(assets[0]->City(), "");
+}
+
+TEST_F(UndoTest, EditsOfAnotherFieldOrOfOtherAssetsAreUndoneOneByOne) {
+    const auto oak = AddAsset("Oak"), ash = AddAsset("Ash");
+    EditTitle({oak, ash}, "Elm");
+    EditCity({oak, ash}, "Reine");
+    EditTitle({oak}, "Larch");
+    EXPECT_EQ(undo.UndoCount(), 3);
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "Elm");
+    undo.Undo();
+    EXPECT_EQ(oak->City(), "");
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "Oak");
     EXPECT_EQ(undo.RedoCount(), 3);
-    SetTitle(assets, "Fir");
+}
+
+TEST_F(UndoTest, AfterANewEditTheUndoneOnesCanNoLongerBeRedone) {
+    const auto oak = AddAsset("Oak");
+    EditTitle({oak}, "Elm");
+    undo.Undo();
+    EXPECT_EQ(undo.RedoCount(), 1);
+    EditTitle({oak}, "Fir");
     EXPECT_EQ(undo.RedoCount(), 0);
 }
 
-TEST_F(UndoTest, AnEditContinuesAfterOneOfItsAssetsWasSubmitted) {
-    const auto oak = Add("Oak"), ash = Add("Ash"), elm = Add("Elm");
-    SetTitle({oak, ash, elm}, "T");
+TEST_F(UndoTest, OneUndoRevertsAllTypingAlthoughOneOfTheAssetsWasSubmittedMeanwhile) {
+    const auto oak = AddAsset("Oak"), ash = AddAsset("Ash"), elm = AddAsset("Elm");
+    EditTitle({oak, ash, elm}, "T");
+    // A submitted asset can't be edited, so the user's next edit leaves it out.
     ash->SetCoreStatus(AssetStatus::Submitted);
-    SetTitle({oak, elm}, "Tree");
-    EXPECT_EQ(undo.UndoCount(), 1) << "the submitted asset, which is left out, counts as a difference";
-    SetTitle({oak}, "Trees");
-    EXPECT_EQ(undo.UndoCount(), 2) << "this edit leaves out an asset that can still be edited, but was merged";
+    EditTitle({oak, elm}, "Tree");
+    EXPECT_EQ(undo.UndoCount(), 1) << "the missing asset counts as a difference, although it was submitted";
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "Oak");
+    EXPECT_EQ(elm->Title(), "Elm");
+    EXPECT_EQ(ash->Title(), "T") << "undo has changed a submitted asset";
+}
+
+TEST_F(UndoTest, AnEditOfOnlySomeOfTheAssetsIsUndoneByItself) {
+    const auto oak = AddAsset("Oak"), ash = AddAsset("Ash"), elm = AddAsset("Elm");
+    EditTitle({oak, ash, elm}, "Tree");
+    ash->SetCoreStatus(AssetStatus::Submitted);
+    // This edit leaves out the submitted asset, but also another one, which could still be edited.
+    EditTitle({oak}, "Trees");
+    EXPECT_EQ(undo.UndoCount(), 2);
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Tree");
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");
-    EXPECT_EQ(ash->Title(), "T");
     EXPECT_EQ(elm->Title(), "Elm");
 }
 
 TEST_F(UndoTest, AfterLeavingAFieldTheNextEditIsUndoneByItself) {
-    const auto oak = Add("Oak");
-    SetTitle({oak}, "A good title");
+    const auto oak = AddAsset("Oak");
+    EditTitle({oak}, "A good title");
+    // The form calls this when the user leaves the field.
     undo.CloseOpenEdit();
-    SetTitle({oak}, "Oops");
+    EditTitle({oak}, "Oops");
     undo.Undo();
     EXPECT_EQ(oak->Title(), "A good title");
-    SetTitle({oak}, "A better title");
+}
+
+TEST_F(UndoTest, AnEditAfterAnUndoIsUndoneByItself) {
+    const auto oak = AddAsset("Oak");
+    EditTitle({oak}, "A good title");
+    undo.CloseOpenEdit();
+    EditTitle({oak}, "Oops");
     undo.Undo();
-    EXPECT_EQ(oak->Title(), "A good title") << "the edit after an undo was merged with an older one";
+    EditTitle({oak}, "A better title");
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "A good title") << "the edit after the undo was merged with an older one";
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");
-    undo.Redo();
-    SetTitle({oak}, "Oops");
+}
+
+TEST_F(UndoTest, AnEditAfterARedoIsUndoneByItself) {
+    const auto oak = AddAsset("Oak");
+    EditTitle({oak}, "A good title");
     undo.Undo();
-    EXPECT_EQ(oak->Title(), "A good title") << "the edit after a redo was merged with the redone one";
+    undo.Redo();
+    EditTitle({oak}, "Oops");
+    undo.Undo();
+    EXPECT_EQ(oak->Title(), "A good title") << "the edit after the redo was merged with the redone one";
 }
 
 TEST_F(UndoTest, UndoRestoresAllSitesOfAnAssetAndNotOnlyTheFirst) {
-    const auto oak = Add("Oak");
-    oak->SetSiteDestination({3, 5});
-    const auto chooseSite = [&](qint32 site) {
+    constexpr qint32 FirstSite = 3, SecondSite = 5, AnotherSite = 7;
+    const auto oak = AddAsset("Oak");
+    oak->SetSiteDestination({FirstSite, SecondSite});
+    const auto chooseOnlySite = [&](qint32 site) {
         undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{oak}, FieldDef::SiteDestination, site));
     };
-    chooseSite(7);
-    chooseSite(3);
-    EXPECT_EQ(oak->SiteDestination(), std::vector{3});
+    // The form shows only the first site of an asset. So it looks the same now and after the second choice.
+    chooseOnlySite(AnotherSite);
+    chooseOnlySite(FirstSite);
+    EXPECT_EQ(oak->SiteDestination(), std::vector{FirstSite});
     undo.Undo();
-    EXPECT_EQ(oak->SiteDestination(), (std::vector{3, 5}));
-    EXPECT_FALSE(oak->StockDirty());
+    EXPECT_EQ(oak->SiteDestination(), (std::vector{FirstSite, SecondSite}));
+    EXPECT_FALSE(HasUnsentEdits(oak)) << "the portal has these sites already";
 }
 
 TEST_F(UndoTest, AnUndoThatChangesNothingSaysSo) {
-    const auto oak = Add("Oak");
-    SetTitle({oak}, "Oa");
-    SetTitle({oak}, "Oak");
+    const auto oak = AddAsset("Oak");
+    // The user deletes a letter and types it again. One undo reverts both, so there is nothing to restore.
+    EditTitle({oak}, "Oa");
+    EditTitle({oak}, "Oak");
     undo.Undo();
-    EXPECT_EQ(statusTexts.back(), "Nothing was changed");
-    EXPECT_FALSE(oak->StockDirty());
-    EXPECT_EQ(undo.TopRedoDescription(), "Changed the title of 1 asset");
+    EXPECT_EQ(shownTexts.back(), "Nothing was changed");
+    EXPECT_FALSE(HasUnsentEdits(oak));
+    EXPECT_EQ(undo.TopRedoDescription(), "Changed the title of 1 asset") << "the edit can't be redone";
 }
 
 TEST_F(UndoTest, UndoAndRedoSkipAssetsThatCanNoLongerBeEdited) {
-    const auto oak = Add("Oak");
-    const auto ash = Add("Ash");
-    const auto elm = Add("Elm");
-    SetTitle({oak, ash, elm}, "Tree");
-    oak->SetCoreStatus(AssetStatus::Submitted);
-    Dbs::Assets().Remove(elm);
+    const auto submitted = AddAsset("Oak"), unchanged = AddAsset("Ash"), deleted = AddAsset("Elm");
+    EditTitle({submitted, unchanged, deleted}, "Tree");
+    submitted->SetCoreStatus(AssetStatus::Submitted);
+    Dbs::Assets().Remove(deleted);
     undo.Undo();
-    EXPECT_EQ(oak->Title(), "Tree");
-    EXPECT_EQ(ash->Title(), "Ash");
-    EXPECT_EQ(statusTexts.back(), "Restored the title of 1 asset");
+    EXPECT_EQ(submitted->Title(), "Tree");
+    EXPECT_EQ(unchanged->Title(), "Ash");
+    EXPECT_EQ(shownTexts.back(), "Restored the title of 1 asset");
     undo.Redo();
-    EXPECT_EQ(statusTexts.back(), "Changed the title of 1 asset");
+    EXPECT_EQ(shownTexts.back(), "Changed the title of 1 asset");
 }
 
-TEST_F(UndoTest, UndoSendsTheOldValueIfThePortalHasTheNewOne) {
-    const auto oak = Add("Oak");
-    const auto ash = Add("Ash");
-    SetTitle({oak, ash}, "Tree");
-    ConfirmAllEdits(*oak);
+TEST_F(UndoTest, UndoSendsTheOldValueOnlyIfThePortalHasTheNewOne) {
+    const auto sent = AddAsset("Oak"), unsent = AddAsset("Ash");
+    EditTitle({sent, unsent}, "Tree");
+    LetPortalConfirmAllEdits(*sent);
     undo.Undo();
-    EXPECT_TRUE(oak->StockDirty());
-    EXPECT_FALSE(ash->StockDirty());
+    EXPECT_TRUE(HasUnsentEdits(sent)) << "the portal keeps the new title";
+    EXPECT_FALSE(HasUnsentEdits(unsent)) << "the portal has never had another title than the old one";
 }
 
 TEST_F(UndoTest, UndoAndRedoRestoreTheStatus) {
     using enum AssetStatus;
-    const auto asset = AddComplete();
+    const auto asset = AddAssetWithoutErrors();
+
+    // An asset without a title has an error and can't be uploaded.
+    const QString noTitle = "", anotherTitle = "Oaks";
 
     const struct {
         AssetStatus before;
-        const char* newTitle;
-        AssetStatus after;
+        QString newTitle;
+        AssetStatus afterEdit;
     } cases[] = {
-        {.before = Revise, .newTitle = "Oaks", .after = ReadyResubmit},
-        {.before = ReadyResubmit, .newTitle = "", .after = Revise},
-        {.before = Ready, .newTitle = "", .after = New},
-        {.before = Queued, .newTitle = "", .after = New},
+        {.before = Revise, .newTitle = anotherTitle, .afterEdit = ReadyResubmit},
+        {.before = ReadyResubmit, .newTitle = noTitle, .afterEdit = Revise},
+        {.before = Ready, .newTitle = noTitle, .afterEdit = New},
+        {.before = Queued, .newTitle = noTitle, .afterEdit = New},
     };
 
-    for (const auto& [before, newTitle, after] : cases) {
+    for (const auto& [before, newTitle, afterEdit] : cases) {
         SCOPED_TRACE(Enum<AssetStatus>::GetName(before).toUtf8().constData());
         asset->SetCoreStatus(before);
-        SetTitle({asset}, "O");
-        SetTitle({asset}, newTitle);
-        EXPECT_EQ(asset->Status(), after);
+        // The user types the first letter, and then the rest or nothing. Undo reverts both edits at once.
+        EditTitle({asset}, "O");
+        EditTitle({asset}, newTitle);
+        EXPECT_EQ(asset->Status(), afterEdit);
         undo.Undo();
         EXPECT_EQ(asset->Status(), before);
         undo.Redo();
-        EXPECT_EQ(asset->Status(), after);
+        EXPECT_EQ(asset->Status(), afterEdit);
         undo.Undo();
         EXPECT_EQ(asset->Status(), before);
     }
 }
 
 TEST_F(UndoTest, UndoOfARevisionTakesTheAssetOutOfTheUploadQueue) {
-    const auto asset = AddComplete();
+    const auto asset = AddAssetWithoutErrors();
+    // The reviewers want the user to revise the asset. Only an edited asset can be submitted to them again.
     asset->SetCoreStatus(AssetStatus::Revise);
-    SetTitle({asset}, "Oaks");
+    EditTitle({asset}, "Oaks");
     asset->MoveToUploadQueue(true);
     undo.Undo();
-    EXPECT_EQ(asset->Status(), AssetStatus::Revise) << "an asset that isn't revised any more would be resubmitted";
+    EXPECT_EQ(asset->Status(), AssetStatus::Revise) << "the asset would be submitted again without any revision";
 }
 
-TEST_F(UndoTest, UndoQueuesAnAssetAgainUnlessTheUserHasUnqueuedIt) {
-    using enum AssetStatus;
-    const auto asset = AddComplete();
-    asset->SetCoreStatus(Queued);
-    SetTitle({asset}, "");
-    SetTitle({asset}, "Oak again");
+TEST_F(UndoTest, UndoDoesNotQueueAnAssetThatTheUserHasTakenOutOfTheUploadQueue) {
+    const auto asset = AddAssetWithoutErrors();
+    asset->SetCoreStatus(AssetStatus::Queued);
+    // Without a title, the asset leaves the queue. The user queues it again, and then takes it out.
+    EditTitle({asset}, "");
+    EditTitle({asset}, "Oak again");
     asset->MoveToUploadQueue(true);
     asset->RemoveFromUploadQueue();
     undo.Undo();
-    EXPECT_EQ(asset->Status(), Ready) << "the user had taken the asset out of the queue";
+    EXPECT_EQ(asset->Status(), AssetStatus::Ready);
+}
 
-    asset->SetCoreStatus(Queued);
-    SetTitle({asset}, "");
+TEST_F(UndoTest, UndoOfTheEditThatHadTakenAnAssetOutOfTheUploadQueueQueuesItAgain) {
+    const auto asset = AddAssetWithoutErrors();
+    asset->SetCoreStatus(AssetStatus::Queued);
+    // Without a title, the asset leaves the queue. The user then enters another title and queues the asset.
+    EditTitle({asset}, "");
     undo.CloseOpenEdit();
-    SetTitle({asset}, "Oak again");
+    EditTitle({asset}, "Oak again");
     asset->MoveToUploadQueue(true);
     undo.Undo();
-    EXPECT_EQ(asset->Status(), New);
+    EXPECT_EQ(asset->Status(), AssetStatus::New) << "an asset without a title is still in the queue";
     undo.Undo();
-    EXPECT_EQ(asset->Status(), Queued) << "only the first undo had taken the asset out of the queue, not the user";
+    EXPECT_EQ(asset->Status(), AssetStatus::Queued) << "only the first undo had taken the asset out, not the user";
+}
+
+TEST_F(UndoTest, UndoQueuesAnAssetAgainThatARedoHadTakenOutOfTheUploadQueue) {
+    const auto asset = AddAssetWithoutErrors();
+    asset->SetCoreStatus(AssetStatus::Queued);
+    EditTitle({asset}, "");
+    undo.Undo();
+    // When the user queues an asset, the program forgets whether an edit had taken it out before.
     asset->RemoveFromUploadQueue();
     asset->MoveToUploadQueue(true);
     undo.Redo();
     undo.Undo();
-    EXPECT_EQ(asset->Status(), Queued) << "only the redo had taken the asset out of the queue, not the user";
+    EXPECT_EQ(asset->Status(), AssetStatus::Queued);
 }
 
-TEST_F(UndoTest, UndoQueuesAnAssetForSubmissionIfItsFileHasArrivedMeanwhile) {
-    const auto asset = AddComplete();
+TEST_F(UndoTest, UndoQueuesAnAssetOnlyForSubmissionIfItsFileWasUploadedMeanwhile) {
+    const auto asset = AddAssetWithoutErrors();
     asset->SetCoreStatus(AssetStatus::Queued);
-    SetTitle({asset}, "");
+    // Without a title, the asset leaves the queue. But its upload was already running, and the portal has now received
+    // the file and given the asset an ID.
+    EditTitle({asset}, "");
     asset->SetKRTID("1");
     undo.Undo();
-    EXPECT_EQ(asset->Status(), AssetStatus::QueuedSubmit);
+    EXPECT_EQ(asset->Status(), AssetStatus::QueuedSubmit) << "the file would be uploaded a second time";
 }
 
 TEST_F(UndoTest, UndoRestoresTheStatusAfterAChangeOfReleases) {
-    using enum AssetStatus;
-    const auto asset = AddComplete("1");
-    const QUuid release = Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID();
-    asset->SetCoreStatus(ReadySubmit);
-    undo.PushAndDo(std::make_unique<UndoAssetReleases>(AssetList{asset}, UndoAssetReleases::Edit{{release}}));
-    EXPECT_NE(asset->Status(), ReadySubmit);
+    const auto uploaded = AddAssetWithoutErrors("1");
+    uploaded->SetCoreStatus(AssetStatus::ReadySubmit);
+    EditReleases(uploaded, {.releases = {AddRelease()->ID()}});
+    EXPECT_NE(uploaded->Status(), AssetStatus::ReadySubmit) << "the release must be uploaded before the submission";
     undo.Undo();
-    EXPECT_EQ(asset->Status(), ReadySubmit);
+    EXPECT_EQ(uploaded->Status(), AssetStatus::ReadySubmit);
+}
 
-    // Pasting an empty title and a release takes the asset out of the upload queue.
+TEST_F(UndoTest, AnAssetThatLosesItsTitleIsQueuedAgainByUndo) {
+    using enum AssetStatus;
+    const auto uploaded = AddAssetWithoutErrors("1");
     Asset untitled;
-    untitled.Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release); });
+    untitled.Change([](AssetFields& f) { f.ReleaseRefs.Edit().Add(AddRelease()->ID()); });
     const auto titleAndReleases = PasteFlags(PasteFlag::Title) | PasteFlag::Releases;
+    // An uploaded asset can be queued for the upload of its releases or for its submission.
     for (const AssetStatus queued : {QueuedReleases, QueuedSubmit}) {
         SCOPED_TRACE(Enum<AssetStatus>::GetName(queued).toUtf8().constData());
-        asset->SetCoreStatus(queued);
-        undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{asset}, untitled, titleAndReleases));
-        EXPECT_FALSE(asset->IsInQueue()) << "an asset without a title is still in the upload queue";
+        uploaded->SetCoreStatus(queued);
+        undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{uploaded}, untitled, titleAndReleases));
+        EXPECT_FALSE(uploaded->IsInQueue()) << "an asset without a title is still in the upload queue";
         undo.Undo();
-        EXPECT_EQ(asset->Status(), queued);
-        SetTitle({asset}, "");
+        EXPECT_EQ(uploaded->Status(), queued) << "after pasting an empty title and a release";
+        EditTitle({uploaded}, "");
         undo.Undo();
-        EXPECT_EQ(asset->Status(), queued);
+        EXPECT_EQ(uploaded->Status(), queued) << "after deleting the title";
     }
 }
 
-TEST_F(UndoTest, UndoKeepsATermFromALookupUnsent) {
-    const auto oak = Add("Oak");
-    SetTitle({oak}, "Oaks");
-    // A lookup of keywords adds terms like this. The user can't undo that.
-    UndoAssetTagTerms({oak}, {.termsToAdd = {7}, .updateStatus = false}).Do({});
+TEST_F(UndoTest, UndoKeepsATermThatTheProgramHasAddedSinceTheEdit) {
+    const auto oak = AddAsset("Oak");
+    EditTitle({oak}, "Oaks");
+    // The program looks up keywords in the agency's vocabulary, and adds terms like this. It isn't an edit of the user.
+    UndoAssetTagTerms({oak}, {.termsToAdd = {ForestTerm}, .updateStatus = false}).Do({});
     undo.Undo();
-    EXPECT_TRUE(oak->TermRefs().Exists(7));
-    EXPECT_TRUE(oak->StockDirty());
+    EXPECT_TRUE(oak->TermRefs().Exists(ForestTerm));
+    EXPECT_TRUE(HasUnsentEdits(oak)) << "the portal doesn't get the term";
 }
 
-TEST_F(UndoTest, UndoSendsOldValuesOfEarlierEditsToo) {
-    const auto oak = Add("Oak");
-    SetTitle({oak}, "Tree");
-    undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{oak}, FieldDef::City, QString("Reine")));
-    ConfirmAllEdits(*oak);
+TEST_F(UndoTest, IfThePortalHasTwoEditsTheirUndoSendsBothOldValues) {
+    const auto oak = AddAsset("Oak");
+    EditTitle({oak}, "Tree");
+    EditCity({oak}, "Reine");
+    LetPortalConfirmAllEdits(*oak);
     undo.Undo();
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");
-    EXPECT_TRUE(oak->StockDirty()) << "the portal keeps the new title";
+    EXPECT_TRUE(HasUnsentEdits(oak)) << "the portal keeps the new title";
 }
 
-TEST_F(UndoTest, UndoSendsTheOldValueIfThePortalHasHalfOfTheEdit) {
-    const auto oak = Add("Oak");
-    SetTitle({oak}, "Tree");
-    ConfirmAllEdits(*oak);
-    SetTitle({oak}, "Trees");
+TEST_F(UndoTest, UndoSendsTheOldValueIfThePortalHasOnlyTheBeginningOfTheTypedText) {
+    const auto oak = AddAsset("Oak");
+    // One undo reverts both edits. The portal has received only the first of them.
+    EditTitle({oak}, "Tree");
+    LetPortalConfirmAllEdits(*oak);
+    EditTitle({oak}, "Trees");
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");
-    EXPECT_TRUE(oak->StockDirty());
+    EXPECT_TRUE(HasUnsentEdits(oak)) << "the portal keeps the title \"Tree\"";
 }
 
-TEST_F(UndoTest, RemovingAllTagsDoesNotChangeTheStatus) {
-    // The asset has no title. Any other edit would notice that, and change its status to New.
-    const auto oak = Add("", AssetStatus::Ready);
+TEST_F(UndoTest, RemovingAllTagsAndItsUndoDoNotChangeTheStatus) {
+    // The asset has no title. After any other edit, the program would notice this error and set the status to New.
+    const auto untitled = AddAsset("", AssetStatus::Ready);
     Keywords tags;
     tags.Add("bark", false);
-    oak->SetKeywords(tags);
-    undo.PushAndDo(std::make_unique<UndoAssetTagDeleteAll>(AssetList{oak}));
+    untitled->SetKeywords(tags);
+    undo.PushAndDo(std::make_unique<UndoAssetTagDeleteAll>(AssetList{untitled}));
+    EXPECT_EQ(untitled->Status(), AssetStatus::Ready);
     undo.Undo();
-    EXPECT_EQ(oak->Status(), AssetStatus::Ready);
+    EXPECT_EQ(untitled->Status(), AssetStatus::Ready);
+}
+
+TEST_F(UndoTest, AfterTheUndoOfRemovedTagsTheRedoCommandTellsHowManyAssetsGotTheirTagsBack) {
+    const auto asset = AddAssetWithTermsAndTags({}, {"bark"});
+    undo.PushAndDo(std::make_unique<UndoAssetTagDeleteAll>(AssetList{asset}));
+    undo.Undo();
     EXPECT_EQ(undo.TopRedoDescription(), "Restored the tags of 1 of 1 asset");
 }
 
 TEST_F(UndoTest, ASyncThatChangesAnAssetDeletesTheHistory) {
-    const auto oak = Add("Oak");
-    SetTitle({oak}, "Tree");
+    const auto oak = AddAsset("Oak");
+    EditTitle({oak}, "Tree");
+    // The sync stores the title that the asset has on the portal.
     const auto synced = std::make_shared<Asset>(*oak);
     synced->SetTitle("Beech");
     Dbs::Assets().AddOrUpdate(synced, false);
     EXPECT_FALSE(undo.UndoIsPossible());
-    EXPECT_EQ(statusTexts.back(), "");
+    EXPECT_EQ(shownTexts.back(), "") << "the window still tells about an edit that can't be undone";
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Beech");
 }
@@ -366,129 +499,160 @@ TEST_F(UndoTest, ASyncThatChangesAnAssetDeletesTheHistory) {
 TEST_F(UndoTest, UndoRestoresTheDefaultCountryOfNewAssets) {
     const auto* norway = Refs::Countries().GetForIsoCode("NO");
     const auto* spain = Refs::Countries().GetForIsoCode("ES");
+    // New assets get the country that the user has chosen last.
+    const auto getCountryOfNewAssets = [] { return Dbs::Admin().ShootCountry(); };
     Dbs::Admin().SetShootCountry(norway);
-    undo.PushAndDo(std::make_unique<UndoAssetShootCountry>(AssetList{Add("Oak"), Add("Ash")}, spain));
-    EXPECT_EQ(Dbs::Admin().ShootCountry(), spain);
+    undo.PushAndDo(std::make_unique<UndoAssetShootCountry>(AssetList{AddAsset("Oak"), AddAsset("Ash")}, spain));
+    EXPECT_EQ(getCountryOfNewAssets(), spain);
     undo.Undo();
-    EXPECT_EQ(Dbs::Admin().ShootCountry(), norway);
+    EXPECT_EQ(getCountryOfNewAssets(), norway);
 }
 
-TEST_F(UndoTest, TagsAndTermsAreAddedRemovedAndRestored) {
-    const auto asset = Add("Oak");
-    asset->Change([](AssetFields& f) {
-        f.TermRefs.Add(5);
-        f.TermRefs.Add(6);
-    });
-    Keywords tags;
-    tags.Add("bark", false);
-    asset->SetKeywords(tags);
-
-    undo.PushAndDo(std::make_unique<UndoAssetTagTerms>(
-        AssetList{asset},
-        UndoAssetTagTerms::Edit{
-            .tagsToRemove = {"bark"}, .tagsToAdd = {"Leaf"}, .termsToRemove = {5}, .termsToAdd = {9}}));
-    EXPECT_EQ(asset->TermRefs().IDs, (std::vector<qint32>{6, 9}));
-    EXPECT_EQ(asset->Keywords().Texts, QStringList("leaf"));
-    undo.PushAndDo(std::make_unique<UndoAssetTermDeleteAll>(AssetList{asset, Add("Ash")}));
-    EXPECT_EQ(statusTexts.back(), "Removed all keywords from 1 of 2 assets");
-    undo.PushAndDo(std::make_unique<UndoAssetTagDeleteAll>(AssetList{asset}));
-    EXPECT_EQ(asset->TermCount() + asset->Keywords().Count(), 0);
-
-    for (int i = 0; i < 3; ++i)
-        undo.Undo();
-    EXPECT_EQ(asset->TermRefs().IDs, (std::vector<qint32>{5, 6}));
+TEST_F(UndoTest, OneEditCanAddAndRemoveTagsAndTerms) {
+    constexpr qint32 BarkTerm = 5, TreeTerm = 6;
+    const auto asset = AddAssetWithTermsAndTags({BarkTerm, TreeTerm}, {"bark"});
+    EditTagsAndTerms(
+        {asset},
+        {.tagsToRemove = {"bark"}, .tagsToAdd = {"Leaf"}, .termsToRemove = {BarkTerm}, .termsToAdd = {ForestTerm}});
+    EXPECT_EQ(asset->TermRefs().IDs, (std::vector{TreeTerm, ForestTerm}));
+    EXPECT_EQ(asset->Keywords().Texts, QStringList("leaf")) << "tags are stored in lower case";
+    undo.Undo();
+    EXPECT_EQ(asset->TermRefs().IDs, (std::vector{BarkTerm, TreeTerm}));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("bark"));
 }
 
-TEST_F(UndoTest, PastedTagsAreLookedUpInTheLanguageInWhichTheyWereTyped) {
-    // The tags "pain" and "crust". Those in `languages` must still be looked up in this language.
-    const auto addWithTags = [](const QHash<QString, QString>& languages) {
-        const auto asset = Add("Breakfast");
-        Keywords tags;
-        for (const QString text : {"pain", "crust"})
-            tags.Add(text, languages.contains(text), languages.value(text));
-        asset->SetKeywords(tags);
-        return asset;
-    };
-    const QHash<QString, QString> french = {{"pain", "fr"}}, english = {{"pain", "en"}, {"crust", "en"}};
-    const auto source = addWithTags(french);
-    const auto untagged = Add("Lunch"), added = addWithTags(english), replaced = addWithTags(english);
-    const auto paste = [&](const auto& from, const auto& to, PasteFlags flags = PasteFlag::Keywords) {
-        undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{to}, *from, flags));
-    };
-    paste(source, untagged);
-    paste(source, added);
-    paste(source, replaced, PasteFlags(PasteFlag::Keywords) | PasteFlag::ReplaceKeywords);
-    for (const char* step : {"after the edits", "after undo and redo"}) {
-        SCOPED_TRACE(step);
-        EXPECT_EQ(untagged->Keywords().AutoMatch, french);
-        EXPECT_EQ(added->Keywords().AutoMatch, english)
-            << "a paste changed the language of tags that were there before";
-        EXPECT_EQ(replaced->Keywords().AutoMatch, french);
-        while (undo.UndoIsPossible())
-            undo.Undo();
-        EXPECT_EQ(replaced->Keywords().AutoMatch, english);
-        while (undo.RedoIsPossible())
-            undo.Redo();
-    }
-
-    // "crust" has been looked up meanwhile, but the source of the paste hasn't got its term yet.
-    TermRefs crust;
-    crust.Add(Dbs::Terms().FindOrAddTerm("crust")->ID());
-    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("crust", crust));
-    const auto target = Add("Supper");
-    paste(added, target);
-    EXPECT_EQ(target->TermRefs(), crust);
-    EXPECT_EQ(target->Keywords().Texts, QStringList("pain"));
+TEST_F(UndoTest, RemovingAllTermsTellsHowManyAssetsHadAny) {
+    const auto withTerm = AddAssetWithTermsAndTags({ForestTerm}, {}), withoutTerm = AddAssetWithTermsAndTags({}, {});
+    undo.PushAndDo(std::make_unique<UndoAssetTermDeleteAll>(AssetList{withTerm, withoutTerm}));
+    EXPECT_EQ(shownTexts.back(), "Removed all keywords from 1 of 2 assets");
+    EXPECT_EQ(withTerm->TermCount(), 0);
 }
 
-TEST_F(UndoTest, ReleasesAreAddedReplacedAndRestored) {
-    const auto asset = Add("Oak");
-    const auto ann = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
-    const auto bob = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
-    const auto push = [&](UndoAssetReleases::Edit edit) {
-        undo.PushAndDo(std::make_unique<UndoAssetReleases>(AssetList{asset}, std::move(edit)));
-    };
-    push({.releases = {ann->ID()}});
-    push({.releases = {ann->ID()}});
-    EXPECT_EQ(statusTexts, QStringList("Changed the releases of 1 asset")) << "the second edit changed nothing";
-    EXPECT_EQ(undo.UndoCount(), 1);
-    push({.releases = {bob->ID()}, .replaceAll = true});
-    EXPECT_EQ(asset->ReleaseRefs().IDs(), std::vector{bob->ID()});
-    WaitFor(Dbs::Releases().Remove(ann->ID()));
+TEST_F(UndoTest, UndoBringsBackTagsAndTermsThatWereReplacedAndThenRemoved) {
+    constexpr qint32 BarkTerm = 5;
+    const auto asset = AddAssetWithTermsAndTags({BarkTerm}, {"bark"});
+    EditTagsAndTerms(
+        {asset},
+        {.tagsToRemove = {"bark"}, .tagsToAdd = {"leaf"}, .termsToRemove = {BarkTerm}, .termsToAdd = {ForestTerm}});
+    undo.PushAndDo(std::make_unique<UndoAssetTermDeleteAll>(AssetList{asset}));
+    undo.PushAndDo(std::make_unique<UndoAssetTagDeleteAll>(AssetList{asset}));
+    EXPECT_EQ(asset->TermCount(), 0);
+    EXPECT_EQ(asset->Keywords().Count(), 0);
+    while (undo.UndoIsPossible())
+        undo.Undo();
+    EXPECT_EQ(asset->TermRefs().IDs, std::vector{BarkTerm});
+    EXPECT_EQ(asset->Keywords().Texts, QStringList("bark"));
+}
+
+TEST_F(UndoTest, APastedTagIsLookedUpInTheLanguageInWhichItWasTyped) {
+    // In French, "pain" means bread. The program hasn't looked up this tag in the agency's vocabulary yet.
+    const QHash<QString, QString> lookUpPainInFrench = {{"pain", "fr"}};
+    const auto source = AddAssetWithTagsPainAndCrust(lookUpPainInFrench), untagged = AddAsset("Lunch");
+    PasteKeywords(source, untagged);
+    // AutoMatch has the tags that the program must still look up.
+    EXPECT_EQ(untagged->Keywords().AutoMatch, lookUpPainInFrench);
     undo.Undo();
-    EXPECT_EQ(asset->ReleaseCount(), 0) << "undo brought back a release that was deleted";
+    undo.Redo();
+    EXPECT_EQ(untagged->Keywords().AutoMatch, lookUpPainInFrench) << "after undo and redo";
 }
 
-TEST_F(UndoTest, AnEditOfManyAssetsRunsInTimeSlicesAndTheNextOneWaitsForIt) {
-    const AssetList assets = AddMany("Old");
-    const auto count = [&](auto condition) { return std::ranges::count_if(assets, condition); };
-    const auto isNew = [](const auto& asset) { return asset->Title() == "New"; };
-    const auto hasTerm = [](const auto& asset) { return asset->TermRefs().Exists(7); };
-    const auto addTerm = [&] {
-        undo.PushAndDo(std::make_unique<UndoAssetTagTerms>(assets, UndoAssetTagTerms::Edit{.termsToAdd = {7}}));
-    };
-    SetTitle(assets, "New");
-    EXPECT_TRUE(undo.IsBusy());
-    addTerm();
-    EXPECT_EQ(count(isNew), ManyAssets) << "the second edit began before the first one was finished";
+TEST_F(UndoTest, PastingATagThatAnAssetAlreadyHasDoesNotChangeTheLanguageOfItsLookup) {
+    // The user has typed "pain" in French, where it means bread, and in English. The program hasn't looked up either
+    // yet.
+    const QHash<QString, QString> lookUpBothInEnglish = {{"pain", "en"}, {"crust", "en"}};
+    const auto french = AddAssetWithTagsPainAndCrust({{"pain", "fr"}});
+    const auto english = AddAssetWithTagsPainAndCrust(lookUpBothInEnglish);
+    PasteKeywords(french, english);
+    // AutoMatch has the tags that the program must still look up.
+    EXPECT_EQ(english->Keywords().AutoMatch, lookUpBothInEnglish);
+    EXPECT_FALSE(undo.UndoIsPossible()) << "the paste has changed nothing, but can be undone";
+}
+
+TEST_F(UndoTest, APasteThatReplacesAllTagsAlsoReplacesTheLanguagesOfTheirLookup) {
+    // The program must still look up these tags in the agency's vocabulary. In French, "pain" means bread.
+    const QHash<QString, QString> lookUpPainInFrench = {{"pain", "fr"}};
+    const QHash<QString, QString> lookUpBothInEnglish = {{"pain", "en"}, {"crust", "en"}};
+    const auto source = AddAssetWithTagsPainAndCrust(lookUpPainInFrench);
+    const auto target = AddAssetWithTagsPainAndCrust(lookUpBothInEnglish);
+    PasteKeywords(source, target, PasteFlags(PasteFlag::Keywords) | PasteFlag::ReplaceKeywords);
+    EXPECT_EQ(target->Keywords().AutoMatch, lookUpPainInFrench);
+    undo.Undo();
+    EXPECT_EQ(target->Keywords().AutoMatch, lookUpBothInEnglish);
+    undo.Redo();
+    EXPECT_EQ(target->Keywords().AutoMatch, lookUpPainInFrench);
+}
+
+TEST_F(UndoTest, APastedTagThatWasLookedUpMeanwhileIsReplacedByItsTerm) {
+    const auto source = AddAssetWithTagsPainAndCrust({{"pain", "en"}, {"crust", "en"}}), target = AddAsset("Supper");
+    // The program has found a term for the tag "crust", but hasn't replaced the tag in the source yet.
+    TermRefs crustTerm;
+    crustTerm.Add(Dbs::Terms().FindOrAddTerm("crust")->ID());
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("crust", crustTerm));
+    PasteKeywords(source, target);
+    EXPECT_EQ(target->TermRefs(), crustTerm);
+    EXPECT_EQ(target->Keywords().Texts, QStringList("pain")) << "the asset has the tag and its term";
+}
+
+TEST_F(UndoTest, AddingAReleaseThatTheAssetAlreadyHasIsNoEdit) {
+    const auto asset = AddAsset("Oak");
+    const QUuid release = AddRelease()->ID();
+    EditReleases(asset, {.releases = {release}});
+    EditReleases(asset, {.releases = {release}});
+    EXPECT_EQ(shownTexts, QStringList("Changed the releases of 1 asset"));
+    EXPECT_EQ(undo.UndoCount(), 1);
+}
+
+TEST_F(UndoTest, UndoDoesNotBringBackAReleaseThatWasDeletedFromTheCatalogue) {
+    const auto asset = AddAsset("Oak");
+    const QUuid deletedLater = AddRelease()->ID(), replacement = AddRelease()->ID();
+    EditReleases(asset, {.releases = {deletedLater}});
+    EditReleases(asset, {.releases = {replacement}, .replaceAll = true});
+    EXPECT_EQ(asset->ReleaseRefs().IDs(), std::vector{replacement});
+    WaitFor(Dbs::Releases().Remove(deletedLater));
+    undo.Undo();
+    EXPECT_EQ(asset->ReleaseCount(), 0);
+}
+
+TEST_F(UndoTest, ASecondEditOfManyAssetsBeginsOnlyWhenTheFirstIsFinished) {
+    const AssetList assets = AddManyAssets("Old");
+    // This edit runs in time slices, so that the window can handle input in between.
+    EditTitle(assets, "New");
+    EXPECT_TRUE(undo.IsBusy()) << "the edit of many assets has blocked the window until it was finished";
+    EditTagsAndTerms(assets, {.termsToAdd = {ForestTerm}});
+    EXPECT_TRUE(std::ranges::all_of(assets, [](const auto& asset) { return asset->Title() == "New"; }))
+        << "the second edit has begun, but the first one hasn't reached all assets";
+    undo.FinishRunningEdit();
+}
+
+TEST_F(UndoTest, AnEditOfManyAssetsThatIsStillRunningCanBeUndone) {
+    const AssetList assets = AddManyAssets("Old");
+    EditTitle(assets, "New");
+    EditTagsAndTerms(assets, {.termsToAdd = {ForestTerm}});
+    ASSERT_TRUE(undo.IsBusy());
     undo.Undo();
     ASSERT_TRUE(RunUntil([&] { return !undo.IsBusy(); }));
-    EXPECT_EQ(count(hasTerm), 0);
-    EXPECT_EQ(count(isNew), ManyAssets);
-    EXPECT_EQ(statusTexts.size(), 3);
+    EXPECT_TRUE(std::ranges::none_of(assets, [](const auto& asset) { return asset->TermRefs().Exists(ForestTerm); }));
+    EXPECT_TRUE(std::ranges::all_of(assets, [](const auto& asset) { return asset->Title() == "New"; }))
+        << "undo has also reverted the edit before";
+    EXPECT_EQ(shownTexts.size(), 3) << "there must be a text about each edit, and one about the undo";
+}
 
-    addTerm();
+TEST_F(UndoTest, AnEditOfManyAssetsIsFinishedEvenIfTheHistoryIsDeletedMeanwhile) {
+    const AssetList assets = AddManyAssets("Old");
+    EditTitle(assets, "New");
+    EditTagsAndTerms(assets, {.termsToAdd = {ForestTerm}});
+    ASSERT_TRUE(undo.IsBusy());
     undo.Clear();
     ASSERT_TRUE(RunUntil([&] { return !undo.IsBusy(); }));
-    EXPECT_EQ(count(hasTerm), ManyAssets) << "the edit stopped when its history was deleted";
+    EXPECT_TRUE(std::ranges::all_of(assets, [](const auto& asset) { return asset->TermRefs().Exists(ForestTerm); }));
     EXPECT_FALSE(undo.UndoIsPossible());
 }
 
 TEST_F(UndoTest, UndoRestoresAChangeThatWasMadeWhileTheEditWasRunning) {
-    const AssetList assets = AddMany("Old");
-    SetTitle(assets, "New");
+    const AssetList assets = AddManyAssets("Old");
+    EditTitle(assets, "New");
     ASSERT_TRUE(undo.IsBusy());
+    // The running edit hasn't reached the last asset yet.
     assets.back()->SetTitle("Corrected");
     undo.FinishRunningEdit();
     EXPECT_EQ(assets.back()->Title(), "New");
