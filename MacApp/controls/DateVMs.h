@@ -11,7 +11,7 @@
 namespace Velmora {
 
 /// The adapter of a field for a date that the user types or picks from a list. A label shows the date that the program
-/// has understood.
+/// has understood. If the program hasn't understood the text, the label says how to write a date.
 class DateComboVM final : public DateBaseVM, public IDateComboVM {
 public:
     DateComboVM(NSComboBox& combo, NSLabel& reflectedDateLabel);

@@ -7,7 +7,8 @@
 namespace Velmora {
 
 /// The adapter of the icon beside a field. The icon shows whether the field is required, correct or wrong, and its
-/// tooltip explains the error. While the field is locked, a click on the icon copies the field's value.
+/// tooltip explains the error. A click on the icon copies the field's value. The icon shows this only while the field
+/// is locked.
 ///
 /// Screen readers read the error together with the field, so Tab normally skips the icon. Tab reaches it only while the
 /// field is locked.

@@ -11,8 +11,9 @@ class SegmentsSingleVM final : public ControlAdapter<NSSegmentedControl>, public
 public:
     explicit SegmentsSingleVM(NSSegmentedControl& control);
 
-    /// If the segments stand for only some of the items, these maps contain the item of each segment, and the segment
-    /// of each item or -1. If the maps are empty, the first segment is the first item, and so on.
+    /// Set these maps if only some of the items that the view-model knows have a segment. They contain the index of the
+    /// item for each segment, and the index of the segment for each item, or -1. If the maps are empty, the first
+    /// segment stands for the first item, and so on.
     std::vector<int> SegmentToItem;
     std::vector<int> ItemToSegment;
 

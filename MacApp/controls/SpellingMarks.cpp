@@ -45,7 +45,7 @@ SpellingMarks* SpellingMarks::FindFocused() {
 
 bool SpellingMarks::eventFilter(QObject* watched, QEvent* event) {
     // If a text area is destroyed while it has the keyboard focus, it loses the focus in the destructor of its base
-    // class. By then, its text no longer exists.
+    // class. By then, its text no longer exists, so ignore the event. The cast fails in this case.
     if (!qobject_cast<QPlainTextEdit*>(&area_))
         return false;
     switch (event->type()) {

@@ -44,8 +44,7 @@ protected:
     /// Closes the dialog when this event is raised. RunModal then returns true.
     void CloseOn(Event<>& done);
 
-    /// Makes this button cancel the dialog, without a view-model. While the button is disabled, Escape and the close
-    /// box do nothing either.
+    /// Makes this button cancel the dialog. While the button is disabled, Escape and the close box do nothing either.
     void SetCancelButton(NSButton& cancel);
 
 private:

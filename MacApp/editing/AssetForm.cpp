@@ -185,7 +185,7 @@ AssetForm::~AssetForm() {
     qApp->disconnect(this);
     ViewModel().Unload();
     // The tab widget reports another current tab whenever one is destroyed. By then, the adapter that listens to it no
-    // longer exists.
+    // longer exists, so block these signals.
     if (tabs_)
         tabs_->blockSignals(true);
 }
@@ -272,8 +272,8 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
             userColumnWidths_ = widthsBeforeDrag_;
         return false;
     case QEvent::KeyPress: {
-        // If a key is swallowed, the focus stays in the field. It must not move to the asset list, where Backspace is
-        // the command to delete the selected assets.
+        // Swallow the key if it would edit the previously selected assets. The focus stays in the field. It must not
+        // move to the asset list, where Backspace is the command to delete the selected assets.
         if (!IsOneOf(Qt::Key(static_cast<QKeyEvent*>(event)->key()), {Qt::Key_Tab, Qt::Key_Backtab}))
             return MayEditPreviousAssets(watched);
         fieldToRefocus_ = nullptr;

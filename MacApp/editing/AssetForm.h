@@ -44,8 +44,8 @@ public:
     /// Opens the tab of a pane and moves the keyboard focus into the pane: 0 general fields, 1 keywords, 2 releases.
     void SetEditMode(int mode);
 
-    /// The shortcuts that open the tabs, in the order of the tabs. The form only shows them in tooltips. Its host
-    /// handles them.
+    /// The shortcuts that open the tabs, in the order of the tabs. The form only shows them in tooltips. The window or
+    /// pane around the form handles them.
     static constexpr QKeyCombination TabKeys[] = {
         QKeyCombination(Qt::ALT, Qt::Key_G), QKeyCombination(Qt::ALT, Qt::Key_K), QKeyCombination(Qt::ALT, Qt::Key_R)};
 

@@ -8,8 +8,8 @@
 
 namespace Velmora {
 
-/// One row in a box of the keyword pane. Many rows show a term: an entry of the agency's vocabulary, or a keyword that
-/// the user has added without one.
+/// One row in a box of the keyword pane. Many rows show a term: an entry of the agency's vocabulary, or a keyword of
+/// the user's own.
 struct KeywordRow {
     enum Kind {
         /// A term that the selected assets have, with a check box.

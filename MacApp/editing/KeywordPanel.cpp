@@ -53,7 +53,8 @@ void KeywordPanel::SetFontSize(double size) {
 }
 
 void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool scrollToTop) {
-    // Boxes are added one at a time, or several at the top. So the first difference is a new box.
+    // Boxes are added one at a time, or several at the top. So the first difference between the new and the old list is
+    // a new box.
     const size_t firstNewBox = size_t(std::ranges::mismatch(boxes, boxes_).in1 - boxes.begin());
     switch (action) {
     case KeywordAction::Render:

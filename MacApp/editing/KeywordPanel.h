@@ -103,7 +103,7 @@ private:
     /// The height of the empty space that removed boxes have left above a box. The key null stands for the space below
     /// the last box.
     QHash<const FlowPanelItem*, int> reservedSpace_;
-    /// How many pages of tags the panel shows now. 0 if it shows all boxes, without a More button.
+    /// How many pages the panel shows now. 0 if it shows all boxes, without a More button.
     int pageCount_ = 0;
     std::optional<QPoint> pointerPosition_;
     std::optional<RowIndex> pressedRow_;

@@ -47,7 +47,7 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
             movingItems_ = assets;
     });
     onMoveEnded_ = Macros::MoveAssets().Ended.connect([this](const auto& assets, const auto& currentAssets) {
-        // Another move may have ended while the selected assets are still being moved.
+        // Ignore the end of another move. The selected assets are still being moved then.
         if (movingItems_.empty() || assets != movingItems_)
             return;
         // Assets that were uploaded have been replaced by new copies. Select these copies, since the user expects the

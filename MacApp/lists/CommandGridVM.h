@@ -59,7 +59,7 @@ protected:
     }
 
     void ExecCommand(int command) override {
-        // Keep the records here: the command may open another section, which destroys this list.
+        // Keep a reference to the records: the command may open another section, which destroys this list.
         const auto selected = this->CachedSelection();
         Exec(Command(command), selected);
     }

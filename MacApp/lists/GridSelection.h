@@ -8,7 +8,7 @@
 namespace Velmora {
 
 /// Remembers which records of a list are selected, and finds them among other rows. It compares only the records'
-/// addresses and doesn't read the records, so it may run on the pool.
+/// addresses and doesn't read the records, so it may run in the thread pool.
 template <typename T>
 class GridSelection {
 public:

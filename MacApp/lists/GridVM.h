@@ -25,8 +25,8 @@ namespace Velmora {
 /// Shows the records of a collection that pass a filter, sorted, in a table.
 ///
 /// Even a list of a million records doesn't block the main thread for long: it reads the records in time slices, and
-/// the pool sorts them. A short list is complete as soon as UpdateContent returns. When the list is reloaded or other
-/// records change, the same records stay selected.
+/// the thread pool sorts them. A short list is complete as soon as UpdateContent returns. When the list is reloaded or
+/// other records change, the same records stay selected.
 ///
 /// The derived classes are final, and their constructors call SetRecordSource.
 template <typename T>
@@ -109,8 +109,8 @@ public:
         return cachedSelection_;
     }
 
-    /// Returns the same as CachedSelection, but reads a large selection in time slices. The caller must request the
-    /// stop when the selection changes.
+    /// Returns the same as CachedSelection, but reads a large selection in time slices. The caller must stop this task
+    /// when the selection changes.
     Task<SharedList<T>> ReadSelectionAsync(std::stop_token stop) const {
         constexpr int MaxRowsPerTimeSlice = 60'000;
         if (IsOutdated())
@@ -144,7 +144,7 @@ public:
     /// Call this when the selected records have been replaced by `items`. As soon as the list has got one of these new
     /// records, it selects all of them that it shows.
     ///
-    /// Until then the old selection stays. If nothing were selected, the form would close the field in which the user
+    /// Until then the old selection stays. If nothing were selected, the form would hide the field in which the user
     /// may be typing.
     void TransferSelectionTo(std::vector<Item> items) {
         std::ranges::sort(items);
@@ -168,7 +168,8 @@ public:
     /// reload or SelectItem.
     bool WasSelectedByUser() const { return !isProgramSelecting_; }
 
-    /// Sets the event that reports a failed reload. After a failure, the list keeps its old rows.
+    /// Sets the event number under which a failed reload is reported to the backend. After a failure, the list keeps
+    /// its old rows.
     void SetReloadFailureEvent(AppEvent event) { reloadFailureEvent_ = event; }
 
     Item SelectNextItem() override { return MoveSelection(+1); }
@@ -365,8 +366,8 @@ private:
         }
 
         const bool isShortList = records.size() <= MaxRecordsWithoutYield;
-        // The pool can run this function, because it only moves pointers and reads no record. It also destroys the keys
-        // there, which takes long for a million of them.
+        // The thread pool can run this function, because it only moves pointers to records and reads none of them. The
+        // function also destroys the sort keys, which takes long for a million records.
         auto sort = [records = std::move(records), keys = std::move(keys), ascending = sorter.IsAscending()]() mutable {
             auto unsorted = std::exchange(records, {});
             std::vector<Item> rows;

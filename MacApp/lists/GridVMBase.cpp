@@ -150,8 +150,8 @@ void GridVMBase::DetachModel() {
 
 Task<> GridVMBase::PreallocateRowMemory(size_t rows) {
     constexpr size_t BytesPerRow = 12;
-    // Allocate and free the memory on the main thread, since each thread has its own heap. Only the writing runs on the
-    // pool.
+    // Allocate and free the memory on the main thread, since each thread has its own heap. Only the writing runs in the
+    // thread pool.
     QByteArray memory(qsizetype(rows * BytesPerRow), Qt::Uninitialized);
     co_await OnPool([bytes = std::span(memory.data(), size_t(memory.size()))] { std::ranges::fill(bytes, 0); });
 }
@@ -244,7 +244,7 @@ void GridVMBase::OnSectionResized(int section, int width) {
 void GridVMBase::StoreWidths() {
     ChangeView([&](ViewSetting& view) {
         // The stored view may contain columns that this version of the program doesn't know. The table doesn't show
-        // them.
+        // them, so skip them here.
         int index = 0;
         for (ViewColumn& column : view.Columns.Columns)
             if (column.ColumnDef())
@@ -328,6 +328,7 @@ void GridVMBase::AddColumnChooser(QMenu& menu) {
             ChangeView([&](ViewSetting& view) {
                 view.Columns.Insert(table_.Header().MenuColumn(), ViewColumn(*id));
                 // If the view already had this column, Insert has moved it and forgotten that the list is sorted by it.
+                // So store this again.
                 view.Columns.SetSortProperty(sortProperty_, sortAscending_);
             });
             AddTableViewColumns();

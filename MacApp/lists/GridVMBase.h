@@ -19,7 +19,8 @@ public:
     GridVMBase(NSVLTableView& table, ViewSectionID section, bool allowItemContextMenu);
     Q_DISABLE_COPY_MOVE(GridVMBase)
 
-    /// Creates the columns of the section's active view. The rows keep their order and their selection.
+    /// Creates the columns of the section's active view. A view is a stored set of columns with their widths and order.
+    /// The rows keep their order and their selection.
     void AddTableViewColumns();
 
     /// Sorts the list as the user last sorted the active view.
@@ -50,8 +51,8 @@ protected:
 
     /// Prepares memory for a list of this many rows. The table's vertical header allocates 8 bytes for each row, and
     /// some more to grow. The first access to each page of new memory takes time, and would block the main thread. So
-    /// this function allocates such a block, lets the pool write to it, and frees it again. The header then gets the
-    /// same block.
+    /// this function allocates such a block, lets the thread pool write to it, and frees it again. The header then gets
+    /// the same block.
     ///
     /// `bench/run sales-open-hold` measures the effect.
     static Task<> PreallocateRowMemory(size_t rows);
@@ -64,8 +65,8 @@ protected:
     /// Returns the menu's command for this key, or nothing if the menu has none. Backspace counts as Delete.
     static std::optional<int> FindCommandForKey(const QKeyEvent& event, const GridMenu& menu);
 
-    /// Returns whether a command of the row menu can run on the selected records, and its title if it has a special
-    /// one.
+    /// Returns whether a command of the context menu can run on the selected records. Also returns its title if this
+    /// depends on them.
     virtual CommandState GetCommandState(int) { return {}; }
 
     virtual void ExecCommand(int) {}

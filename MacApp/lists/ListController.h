@@ -22,8 +22,8 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// Sets the icons of a filter by type of media. The fourth type depends on the agency's site that the account belongs
-/// to.
+/// Sets the icons of a filter with four segments, one for each type of media. The fourth type depends on the agency's
+/// site that the account belongs to.
 void SetMediaTypeIcons(NSSegmentedControl& control);
 
 /// The event numbers under which the program reports a list's failures to the backend.
@@ -239,8 +239,8 @@ private:
         auto* page = isEmpty ? static_cast<QWidget*>(widgets_.nothing) : widgets_.mainSplitter;
         const auto* focused = widgets_.pages->window()->focusWidget();
         const bool losesFocus = page != widgets_.pages->currentWidget() && widgets_.pages->isAncestorOf(focused);
-        // If Qt chose the next widget, it would focus the page itself or a column header, and screen readers would not
-        // say where the focus is.
+        // Choose here which widget gets the focus next. Qt would focus the page itself or a column header, and screen
+        // readers would not say where the focus is.
         if (losesFocus && isEmpty)
             MainWindowController::Instance()->FocusSidebar();
         widgets_.pages->setCurrentWidget(page);

@@ -24,7 +24,8 @@ QWidget* SaleListController::MakeView() {
 
 bool SaleListController::KeyDown(const QKeyEvent& event) {
     using enum SaleGridCommand;
-    // Delete only tells the user why sales can't be deleted.
+    // The command Delete only shows a message that says why sales can't be deleted. So the context menu doesn't contain
+    // it, and its keys are added here.
     return List()->KeyDown(event,
                            {{Qt::Key_Backspace, Qt::NoModifier, Delete}, {Qt::Key_Delete, Qt::NoModifier, Delete}});
 }

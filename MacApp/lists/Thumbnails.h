@@ -10,8 +10,8 @@ namespace Velmora {
 /// Supplies the small pictures in the lists. Assets, releases and briefs have such thumbnails. Other lists show the
 /// thumbnail of one of their assets.
 ///
-/// When a list first needs a thumbnail, the pool reads it from the disk. The latest request comes first. Thumbnails
-/// then stay in memory, up to a limit. Call these functions only on the main thread.
+/// When a list first needs a thumbnail, the thread pool reads it from the disk. The latest request comes first.
+/// Thumbnails then stay in memory, up to a limit. Call these functions only on the main thread.
 class Thumbnails {
 public:
     /// Returns the thumbnail, scaled to fit into this size in pixels. Returns a null pixmap until the thumbnail has

@@ -26,7 +26,7 @@ PreviewPane::PreviewPane(ViewSectionID section, QWidget* parent) : QWidget(paren
     tabs_->addWidget(charts_);
 
     auto* toolbar = new QWidget;
-    // The user can make the pane narrower than this toolbar would like to be.
+    // Ignore the width that the toolbar asks for, so that the user can make the pane narrower.
     toolbar->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     toolbarLayout_ = new QHBoxLayout(toolbar);
     toolbarLayout_->setContentsMargins(Theme::Margin, 6, Theme::Margin, 6);

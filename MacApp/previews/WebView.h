@@ -18,8 +18,8 @@ class WebView final : public QWebEngineView {
 public:
     WebView(const QString& name, QWebEngineProfile& profile, PageScheme& scheme, QWidget* parent);
 
-    // Only the latest page raises these events. Listeners may open dialogs, because the web engine isn't waiting for
-    // them.
+    // Except for Failed, only the latest page raises these events. Listeners may open dialogs, because the web engine
+    // isn't waiting for them.
 
     /// The page has been loaded, so its functions can be called.
     Event<> Loaded;

@@ -33,8 +33,9 @@ private:
 
     /// Returns the borrowed web view, or null if there is none.
     WebView* View() const;
-    /// Gives the web view this widget's place in the tab order. Otherwise it would keep its place from the pane before.
-    /// This is necessary for each page, because the web engine may have replaced the view's inner widget.
+    /// Gives the web view this widget's place in the tab order. Otherwise it would keep the place that it had in the
+    /// previous pane. This is necessary for each page, because the web engine may have replaced the view's inner
+    /// widget.
     void InsertIntoTabOrder();
 
     const WebViews::Kind kind_;
