@@ -7,8 +7,8 @@
 namespace Velmora {
 
 /// The adapter of the icon beside a field. The icon shows whether the field is required, correct or wrong, and its
-/// tooltip explains the error. A click on the icon copies the field's value. The icon shows this only while the field
-/// is locked.
+/// tooltip explains the error. A click on the icon copies the field's value. Only while the field is locked does the
+/// icon look like a copy button.
 ///
 /// Screen readers read the error together with the field, so Tab normally skips the icon. Tab reaches it only while the
 /// field is locked.

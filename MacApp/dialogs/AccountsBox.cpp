@@ -36,8 +36,8 @@ struct AccountsBox::Adapters {
             buttons.push_back(&accountButtons.emplace_back(*button));
         }
         // Tab must visit the account buttons before the other three widgets, although the buttons were created later.
-        // The tab order is a ring, so the first widget already follows the last one, and setTabOrder would leave both
-        // where they are. So first put each of the three widgets between the account buttons.
+        // The tab order is a ring, in which these three already follow the last account button. So setTabOrder would
+        // change nothing. Therefore first put each of them between the account buttons.
         for (QWidget* otherWidget : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart}) {
             QWidget::setTabOrder(ui.rows->itemAt(0)->widget(), otherWidget);
             QWidget::setTabOrder(std::exchange(lastWidget, otherWidget), otherWidget);

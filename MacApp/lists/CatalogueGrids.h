@@ -34,8 +34,8 @@ class AssetGridVM final : public CommandGridVM<Asset, AssetGrid, AssetGridComman
 public:
     AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter);
 
-    /// Raised for each new list of assets. Its listener is the window for editing assets, which may still be open
-    /// although the list that it belonged to is gone. So it continues with the new list.
+    /// Raised for each new list of assets. The window for editing assets listens to this event. It may still be open
+    /// when its list is gone, and then continues with the new list.
     static inline Event<AssetGridVM&> Opened;
 
 protected:

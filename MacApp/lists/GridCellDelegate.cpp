@@ -165,8 +165,8 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
 
 bool GridCellDelegate::editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
                                    const QModelIndex& index) {
-    // Toggle the check box when the mouse button is pressed, not when it is released. After the previous click, the
-    // list may be reloaded at this moment, and then Qt forgets that the button was pressed.
+    // Toggle the check box when the mouse button is pressed, not when it is released. Between the two, the list may be
+    // reloaded because of an earlier click, and Qt then forgets that the button was pressed.
     if (event->type() != QEvent::MouseButtonPress || !index.flags().testFlag(Qt::ItemIsUserCheckable))
         return false;
     const auto& press = static_cast<const QMouseEvent&>(*event);

@@ -190,8 +190,8 @@ protected:
 
     virtual bool PassesFilter(const T& record, const Velmora::FilterData& filter) const = 0;
 
-    /// True if the list keeps this record while it is selected, even if a change has taken it out of the filter. The
-    /// user may still be editing it, or may want to go to the next record from there.
+    /// True if the list keeps this record while it is selected, even if it no longer passes the filter after a change.
+    /// The user may still be editing it, or may want to go to the next record from there.
     virtual bool StaysWhileSelected(const T&) const { return false; }
 
     /// Returns the function object that compares records by a column's `Property`. The direction is +1 for ascending
@@ -557,7 +557,8 @@ private:
     std::vector<Change> queuedChanges_;
     bool isReloading_ = false;
     ReloadReason reloadReason_ = ReloadReason::NewFilter;
-    /// Records that may be listed only because they are selected, or were until a moment ago.
+    /// Records that didn't pass the filter, but stayed in the list because they were selected. When removalTimer_
+    /// fires, the list checks them again.
     std::vector<Item> itemsListedWhileSelected_;
     SmartDelay removalTimer_{RemovalDelayMs, [this] {
                                  for (const Item& item : std::exchange(itemsListedWhileSelected_, {}))

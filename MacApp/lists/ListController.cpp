@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-/// Returns the share of the width that the list gets until the user moves the divider. These lists get more, so that
+/// Returns the share of the width that the list gets until the user moves the divider. Four lists get more, so that
 /// their most important column is visible: the status of assets, the royalty of sales, the title of briefs and the
 /// result in the history.
 double GetInitialListShare(ViewSectionID section) {

@@ -449,8 +449,8 @@ TEST_F(AssetsWindowTest, ATitleForThousandsOfAssetsIsStoredAndUndoneInTimeSlices
     Dbs::UndoHandler().Undo();
     EXPECT_TRUE(waitForTitle("Fir"));
 
-    // One of the assets changes, so the form reads all titles again. When it has read them, the typed title is just
-    // being stored, so the titles that it has read are outdated.
+    // One of the assets changes, so the form reads all titles again. Meanwhile the typed title is being stored, so the
+    // titles that the form has read are outdated.
     Title().lineEdit()->end(false);
     QTest::keyClicks(Title().lineEdit(), " tre");
     clock_.Advance(800);

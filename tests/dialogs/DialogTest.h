@@ -20,7 +20,7 @@ inline constexpr int Photo = 0, EditorialPhoto = 1, Video = 2;
 inline constexpr int LumbreIllustration = 3, QuarrinEditorialVideo = 3;
 } // namespace TypeSegment
 
-/// Tests one dialog at a time. Functions get the names that the dialog's widgets have in the Qt Designer form.
+/// Tests one dialog at a time. Its functions find widgets by the names that these have in the Qt Designer form.
 class DialogTest : public DesktopTest {
 protected:
     template <typename Controller, typename... Args>

@@ -119,7 +119,7 @@ protected:
         return texts;
     }
 
-    /// Lets the notes report their changes, which they do after a short pause, and the list show them.
+    /// Waits until the notes have reported their changes and the list shows them.
     void ProcessChanges() {
         clock.Advance(200);
         ProcessDueEvents();

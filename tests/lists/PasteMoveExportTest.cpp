@@ -44,7 +44,7 @@ protected:
         return asset;
     }
 
-    /// Checks that a list's export command needs a selection, exports it, and counts as this event of the user.
+    /// Checks the export command of a list. It needs selected records, exports them, and is counted under `event`.
     template <typename Grid, typename Command>
     void ExpectExport(ExportType type, UIEvent event) {
         EXPECT_FALSE(Grid::CommandAllow(Command::Export, {}).IsAllowed);
