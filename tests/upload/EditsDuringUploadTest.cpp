@@ -119,9 +119,11 @@ TEST_F(EditsDuringUploadTest, APhotoThatIsDeletedDuringItsUploadIsNotSubmitted) 
 
 TEST_F(EditsDuringUploadTest, ASubmissionWaitsUntilTheUserHasTypedTheTitle) {
     const auto photo = QueueUploadedPhoto();
+    // Take the photo out of the queue, because the next line uploads and submits everything in it.
     photo->RemoveFromUploadQueue();
     const auto other = QueueUploadedPhoto();
-    // The user is typing while the upload starts.
+
+    // The user is still typing a title when the upload starts. The other photo must not wait for that.
     TypeTitle(photo, "Typed");
     Submit({other, photo});
     EXPECT_EQ(GetFromPortal(*other).timesSubmitted, 1);
@@ -427,6 +429,7 @@ TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
     const auto photo = QueueUploadedPhoto();
     photo->RemoveFromUploadQueue();
     SyncBothWays();
+    // This site of the agency accepts no cities. So from now on, the photo always differs from the portal's answers.
     photo->SetCity("Bergen");
     EditTitle(photo, "Edited");
     // The portal answers the sync with the old description. Hold that answer.
@@ -453,9 +456,11 @@ TEST_F(EditsDuringSyncTest, ASubmissionFromElsewhereIsShownOnceThePhotoHasLeftTh
         SCOPED_TRACE(isFoundBySync ? "found by a sync" : "found by an upload");
         const auto photo = QueueUploadedPhoto();
         photo->RemoveFromUploadQueue();
+        // The user adds a release, so the photo waits in the queue for the upload of that release.
         LinkRelease({photo}, *AddRelease(isFoundBySync ? "Quay" : "Pier", "signed"));
         Queue({photo});
         ASSERT_EQ(photo->Status(), AssetStatus::QueuedReleases);
+
         SubmitFromAnotherComputer(*photo);
         // This sync doesn't change the status, because the photo is queued.
         Sync();

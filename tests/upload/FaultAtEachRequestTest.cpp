@@ -10,7 +10,7 @@ namespace {
 
 using testing::IsEmpty;
 
-/// What interrupts the upload at one of its requests.
+/// What interrupts the upload at one of its requests. ServiceFault explains those that have the same names there.
 enum class Fault {
     Unavailable,
     UnavailableAfterWork,
@@ -162,20 +162,24 @@ protected:
 };
 
 TEST_P(FaultAtEachRequestTest, NothingIsLostAndTheNextUploadSubmitsThePhotoOnce) {
+    // Upload one photo after the other. The fault comes at the first request, then at the second, and so on.
     int nth = 1;
     for (; !HasFailure(); ++nth) {
         QueuePhoto(nth);
-        if (!UploadWithFaultAt(nth))
+        const bool hadFault = UploadWithFaultAt(nth);
+        // The upload has fewer than n requests, so all of them were tested.
+        if (!hadFault)
             break;
         SCOPED_TRACE(QStringLiteral("request %1, %2").arg(nth).arg(faultyRequest_).toStdString());
         StopFaults();
         ExpectNothingLost();
+        // If the photo can't be edited any more, it was submitted despite the fault.
         if (GetPhoto()->AllowEdit())
             Upload({GetPhoto()});
         ExpectSubmittedOnce();
         reportedTexts_ << GetHistory() << Platform().alerts;
     }
-    EXPECT_GT(nth, 15) << "the upload has fewer requests than expected, so some faults were not tested";
+    EXPECT_GT(nth, 15) << "the upload has fewer requests than expected, so this test checks too little";
     ExpectNoSecretsReported();
 }
 

@@ -12,7 +12,7 @@ using enum AssetStatus;
 /// them later, and nothing may be submitted twice or left over.
 class InterruptedUploadTest : public UploadTest {
 protected:
-    /// Adds an asset whose original file still exists.
+    /// Adds a photo whose original file still exists.
     std::shared_ptr<Asset> AddWithOriginal(const QString& title) {
         const auto asset = AddAsset(*batch_, title, MakeRandomBytes(1000));
         WriteFile(GetTempPath(title + ".jpg"), MakeRandomBytes(1000));
@@ -20,7 +20,8 @@ protected:
         return asset;
     }
 
-    static std::shared_ptr<Release> AddModel(const QString& name, int birthYear) {
+    /// Adds a release that a model has signed.
+    static std::shared_ptr<Release> AddModelRelease(const QString& name, int birthYear) {
         const auto release = AddRelease(name, name.toUtf8());
         return Correct(*release, birthYear, ReleaseEnhanced::No);
     }
@@ -41,8 +42,16 @@ protected:
             Assets{asset}, UndoAssetReleases::Edit{.releases = {release.ID()}, .add = false}));
     }
 
-    /// Simulates a kill during an upload, and starts the program again. The clean-up of the cancelled upload neither
-    /// reaches the portal nor changes the saved catalogue.
+    /// Kills the program during an upload, and starts it again. The catalogue then has new objects, so this returns the
+    /// new one of an asset.
+    std::shared_ptr<Asset> KillAndRestart(const std::shared_ptr<Asset>& asset) {
+        const QUuid id = asset->ID();
+        KillAndRestart();
+        return Dbs::Assets()[id];
+    }
+
+    /// This process can't kill itself, so it cancels the upload instead. But whatever the upload does after that
+    /// neither reaches the portal nor changes the saved catalogue.
     void KillAndRestart() {
         const QString dbs = Env::DataPathAccountDbs(), saved = GetTempPath("saved");
         ASSERT_TRUE(QDir().rename(dbs, saved) && QDir().mkdir(dbs));
@@ -74,7 +83,7 @@ protected:
         const auto photo = AddWithOriginal(title);
         Upload({photo});
         Queue({photo});
-        EXPECT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo) + "/submit"));
+        EXPECT_TRUE(StartUploadAndHoldSubmission(*photo));
         return photo;
     }
 
@@ -85,7 +94,7 @@ protected:
     /// submission has arrived.
     void LoseSubmissionAnswer(const std::shared_ptr<Asset>& photo) {
         Queue({photo});
-        ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo) + "/submit"));
+        ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
         FailAllRequests(ServiceFault::Unavailable);
         clock_.RunTimeouts();
         FinishUpload();
@@ -102,14 +111,15 @@ protected:
 };
 
 TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce) {
-    const QUuid release = AddRelease("Quay", "signed")->ID();
+    const QUuid releaseID = AddRelease("Quay", "signed")->ID();
     // The program saves its data every second. That may have happened just before the kill or not.
     for (const bool isSaved : {false, true}) {
+        // Upload one photo after the other. Each time, the program is killed during the next request.
         int nth = 1;
         for (; !HasFailure(); ++nth) {
             const QString name = QString::number(nth) + (isSaved ? " saved" : "");
             const auto photo = AddAsset(*AddBatch(name), "Boats " + name, MakeRandomBytes(1000));
-            LinkRelease({photo}, *Dbs::Releases()[release]);
+            LinkRelease({photo}, *Dbs::Releases()[releaseID]);
             Queue({photo});
             Save();
             if (!StartUploadAndHoldNthAnswer(nth))
@@ -117,9 +127,7 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
             SCOPED_TRACE(("killed during " + GetHeldRequest() + (isSaved ? ", after a save" : "")).toStdString());
             if (isSaved)
                 Save();
-            const QUuid id = photo->ID();
-            KillAndRestart();
-            const auto reloaded = Dbs::Assets()[id];
+            const auto reloaded = KillAndRestart(photo);
             if (reloaded->IsInQueue())
                 Upload({reloaded});
             Sync();
@@ -129,27 +137,26 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
             EXPECT_FALSE(HasUnsentEdits(*reloaded));
             EXPECT_THAT(Platform().alerts, testing::IsEmpty()) << GetHistoryText();
         }
-        EXPECT_GT(nth, 12);
+        EXPECT_GT(nth, 12) << "the upload has fewer requests than expected, so this test checks too little";
     }
 }
 
 TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploadedAgain) {
     GetPortal()->options.readDelaySeconds = 60;
+    // Submit one photo after the other. Each time, the program is killed during the next request.
     for (int nth = 1; !HasFailure(); ++nth) {
-        SetSubmitAfterUpload(false);
+        // The portal finds out only a minute after the upload that it can't read the file.
         GetPortal()->options.unreadableFileCount = 1;
         const auto photo = AddWithOriginal("Boats " + QString::number(nth));
-        Upload({photo});
+        UploadWithoutSubmitting({photo});
         ASSERT_EQ(photo->Status(), ReadySubmit) << GetHistoryText();
-        SetSubmitAfterUpload(true);
         Queue({photo});
         Save();
         if (!StartUploadAndHoldNthAnswer(nth))
             break;
-        SCOPED_TRACE(GetHeldRequest().toStdString());
-        const QUuid id = photo->ID();
-        KillAndRestart();
-        const auto reloaded = Dbs::Assets()[id];
+        SCOPED_TRACE("killed during " + GetHeldRequest().toStdString());
+        const auto reloaded = KillAndRestart(photo);
+        // The first attempt may only discover the unreadable file. The second one sends it again.
         for (int round = 0; round < 2 && reloaded->Status() != Submitted; ++round)
             Upload({reloaded});
         EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
@@ -160,94 +167,94 @@ TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploaded
 TEST_F(InterruptedUploadTest, AnEditAfterAKillDoesNotCountAsSubmitted) {
     for (const bool isSaved : {false, true}) {
         SCOPED_TRACE(isSaved ? "saved before the kill" : "not saved before the kill");
-        const QUuid id = UploadAndHoldSubmission()->ID();
+        // The portal gets the submission, but the program is killed before the answer.
+        auto photo = UploadAndHoldSubmission();
         if (isSaved)
             Save();
-        KillAndRestart();
-        const auto reloaded = Dbs::Assets()[id];
-        EditTitle(reloaded, "Ships");
-        Upload({reloaded});
-        EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
-        EXPECT_EQ(GetFromPortal(*reloaded).timesSubmitted, 1);
-        EXPECT_EQ(GetTitleOnPortal(*reloaded), "Boats");
-        EXPECT_TRUE(HasUnsentEdits(*reloaded));
+        photo = KillAndRestart(photo);
+        EditTitle(photo, "Ships");
+        Submit({photo});
+        EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
+        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
+        EXPECT_EQ(GetTitleOnPortal(*photo), "Boats");
+        EXPECT_TRUE(HasUnsentEdits(*photo)) << "the new title counts as submitted";
         EXPECT_TRUE(HistoryEndsWith(Phrase::EditCameAfterSubmission)) << GetHistoryText();
     }
 }
 
 TEST_F(InterruptedUploadTest, ASyncFindsASubmissionWhoseAnswerWasLostInAKill) {
-    const QUuid id = UploadAndHoldSubmission()->ID();
-    KillAndRestart();
-    const auto reloaded = Dbs::Assets()[id];
-    reloaded->RemoveFromUploadQueue();
+    // The program is killed before it gets the answer to a submission. The user doesn't start another upload.
+    auto photo = UploadAndHoldSubmission();
+    photo = KillAndRestart(photo);
+    photo->RemoveFromUploadQueue();
     Sync();
-    EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
-    EXPECT_FALSE(HasUnsentEdits(*reloaded));
+    EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
+    EXPECT_FALSE(HasUnsentEdits(*photo));
 
-    // In the saved catalogue, an edit is still unsent. But the program had sent it just before the submission.
-    SetSubmitAfterUpload(false);
-    const auto edited = AddAsset(*reloaded->Batch(), "Ships", MakeRandomBytes(100));
-    const QUuid editedID = edited->ID();
-    Upload({edited});
+    // This time, the upload has also sent a new title before the submission. The catalogue was saved before that, so it
+    // still counts the title as unsent.
+    auto edited = AddAsset(*photo->Batch(), "Ships", MakeRandomBytes(100));
+    UploadWithoutSubmitting({edited});
     EditTitle(edited, "Large ships");
     Queue({edited});
-    ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*edited) + "/submit"));
-    KillAndRestart();
-    const auto reloadedEdited = Dbs::Assets()[editedID];
-    reloadedEdited->RemoveFromUploadQueue();
+    ASSERT_TRUE(StartUploadAndHoldSubmission(*edited));
+    edited = KillAndRestart(edited);
+    edited->RemoveFromUploadQueue();
     Sync();
-    EXPECT_EQ(reloadedEdited->Status(), Submitted) << GetHistoryText();
-    EXPECT_FALSE(HasUnsentEdits(*reloadedEdited));
+    EXPECT_EQ(edited->Status(), Submitted) << GetHistoryText();
+    EXPECT_FALSE(HasUnsentEdits(*edited)) << "the sync doesn't notice that the portal has the new title";
 }
 
 TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSubmitted) {
-    SetSubmitAfterUpload(false);
-    const auto photo = AddWithOriginal("Boats");
-    Upload({photo});
-    Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo) + "/submit"));
+    // The portal already has the submission when the user cancels.
+    const auto photo = SubmitUploadedAndHoldAnswer("Boats");
     Macros::UploadAssets().Cancel();
     FinishUpload();
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
-    EXPECT_FALSE(photo->AllowMove());
+    EXPECT_FALSE(photo->AllowMove()) << "the photo could be submitted again from another batch";
 }
 
 TEST_F(InterruptedUploadTest, A404ThatIsNotFromThePortalCausesNoSecondContribution) {
-    const QUuid id = UploadAndHoldSubmission()->ID();
-    KillAndRestart();
-    const auto reloaded = Dbs::Assets()[id];
-    // A proxy answers in place of the portal.
-    agency_.SetAnswer(GetContributionPath(*reloaded), AgencyAnswer{404, "Not found"}, 2);
-    Upload({reloaded});
+    auto photo = UploadAndHoldSubmission();
+    photo = KillAndRestart(photo);
+    // A proxy answers 404 in place of the portal. The program must not conclude that the portal has lost the photo.
+    agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer{404, "Not found"}, 2);
+    Submit({photo});
     agency_.ClearAnswersAndFaults();
-    if (reloaded->AllowEdit())
-        Upload({reloaded});
-    ExpectNoDuplicates(*reloaded);
+    if (photo->AllowEdit())
+        Submit({photo});
+    ExpectNoDuplicates(*photo);
 }
 
 TEST_F(InterruptedUploadTest, AConnectionLostInTheMiddleOfAFileLeavesNoExtraContribution) {
     const auto photo = AddWithOriginal("Boats");
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage"));
+    // The connection is lost while the file is being sent. So the program can't delete its contribution, which is the
+    // portal's record of the photo.
     FailAllRequests(ServiceFault::Unavailable);
     FinishUpload();
     agency_.ClearAnswersAndFaults();
     EXPECT_EQ(photo->Status(), Queued);
     Sync();
     EXPECT_EQ(photo->Status(), Queued);
-    EXPECT_EQ(photo->Title(), "Boats");
+    EXPECT_EQ(photo->Title(), "Boats") << "the sync has replaced the title by that of the empty contribution";
+
+    // The next upload deletes the old contribution.
     Upload({photo});
     Sync();
     ExpectNoDuplicates(*photo);
 }
 
 TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedButNotThatOfAnotherComputer) {
-    // The answer to the first request is lost, so the upload deletes that contribution and creates another.
+    // Before the program sends a file, it asks the portal for a contribution, which is the portal's record of the
+    // photo. The first answer is lost, so the upload must delete that contribution and ask for another one.
     const auto photo = AddWithOriginal("Boats");
     agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions");
     Upload({photo});
     EXPECT_EQ(GetPortal()->Contributions().size(), 1U);
-    // Another computer begins a contribution. The sync must neither delete it nor show it.
+
+    // Another computer begins to upload a photo. A sync must neither delete this contribution nor show it.
     auto& batch = GetPortal()->Batch(batch_->KRTID());
     GetPortal()->Add(batch, PortalContribution{.fields = {{"file_name", "Others.jpg"}}});
     Sync();
@@ -256,25 +263,31 @@ TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedButNotThatOfAnother
 }
 
 TEST_F(InterruptedUploadTest, AContributionBegunElsewhereBeforeALostRequestIsNotDeleted) {
+    // Two empty contributions with the same file name differ only in the time of their creation. So test that with a
+    // portal in another time zone.
     GetPortal()->options.utcOffsetMinutes = 120;
     const auto other = AddBatch("Other");
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100)), AddAsset(*other, "Second", MakeRandomBytes(100))});
     const auto photo = AddWithOriginal("Boats");
+    // Another computer begins to upload a file of the same name.
     const auto beginElsewhere = [&](const Batch& batch) {
         const PortalContribution sameFile{.fields = {{"file_name", "Boats.jpg"}}};
         return GetPortal()->Add(GetPortal()->Batch(batch.KRTID()), sameFile).id;
     };
+    // The program asks for a contribution several times. The portal creates one each time, but no answer arrives.
     const auto loseAllAnswers = [&] {
         FailAllRequests(ServiceFault::CutOff, "portal/api/contributions");
         Upload({photo});
         agency_.ClearAnswersAndFaults();
         EXPECT_EQ(photo->Status(), Ready) << GetHistoryText();
     };
+
     const QString theirs = beginElsewhere(*batch_);
     WaitMinutes(1);
     loseAllAnswers();
     EXPECT_EQ(GetPortal()->Contributions().size(), 4U) << "the portal should have two photos, the other computer's "
                                                           "contribution and one that the last attempt has lost";
+    // A sync deletes the lost contribution, but not the other computer's.
     Sync();
     EXPECT_EQ(GetPortal()->Contributions().size(), 3U);
     EXPECT_TRUE(HasContribution(theirs));
@@ -298,6 +311,9 @@ TEST_F(InterruptedUploadTest, AContributionBegunElsewhereAfterALostRequestIsNotD
     Upload({photo});
     agency_.ClearAnswersAndFaults();
     ASSERT_TRUE(photo->PartlyUploaded()) << GetHistoryText();
+
+    // Three minutes later, another computer begins to upload a file of the same name. That can't be the result of our
+    // lost requests.
     WaitMinutes(3);
     const PortalContribution sameFile{.fields = {{"file_name", "Boats.jpg"}}};
     const QString theirs = GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), sameFile).id;
@@ -311,10 +327,10 @@ TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedToMakeRoomInABatch)
     GetPortal()->options.omitsMilliseconds = true;
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     // Fill the batch, except for one place.
-    for (int count = 1; count < batch_->MaxAssetCount() - 1; ++count) {
+    for (int count = 1; count < batch_->MaxAssetCount() - 1; ++count)
         GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
-    }
     const auto photo = AddWithOriginal("Boats");
+    // The program asks for a contribution, and the portal creates it in the last place. But the answer is lost.
     const auto loseAnswer = [&] {
         FailAllRequests(ServiceFault::CutOff, "portal/api/contributions");
         Upload({photo});
@@ -323,51 +339,55 @@ TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedToMakeRoomInABatch)
             << "the lost contribution doesn't fill the batch\n"
             << GetHistoryText();
     };
+
     loseAnswer();
     Sync();
-    EXPECT_EQ(batch_->Data().AssetCount, batch_->MaxAssetCount() - 1);
+    EXPECT_EQ(batch_->Data().AssetCount, batch_->MaxAssetCount() - 1)
+        << "the sync doesn't delete the lost contribution";
     loseAnswer();
     Upload({photo});
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AnIllustrationWithOnlyOneOfItsFilesOnThePortalIsNotTakenForComplete) {
+    // This illustration has two files: a vector file and a picture.
     const QString picture = GetTempPath("harbor.jpg");
     WriteFile(picture, "raster");
-    const auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
+    auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
     drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picture, ComputeDigest("raster"), 6}; });
-    const QUuid id = drawing->ID();
     Queue({drawing});
+    // The program is killed while it sends the second file. So the portal has only the first one, and no longer says
+    // that there should be another.
     ASSERT_TRUE(StartUploadAndHoldNthAnswer(2, "storage/"));
-    KillAndRestart();
-    // The portal has only the first file, and no longer says that there should be a second one.
-    auto& contribution = GetPortal()->Contribution(Dbs::Assets()[id]->KRTID());
+    drawing = KillAndRestart(drawing);
+    auto& contribution = GetPortal()->Contribution(drawing->KRTID());
     ASSERT_TRUE(contribution.hasFile);
     contribution.fields.remove("raster_file_name");
+
+    // The missing picture can't be sent, because the user has overwritten it.
     WriteFile(picture, "another picture");
     UploadQueue();
-    EXPECT_EQ(Dbs::Assets()[id]->Status(), Ready) << GetHistoryText();
+    EXPECT_EQ(drawing->Status(), Ready) << "the illustration is submitted with one file\n" << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDeleted) {
+    // While a release has no document yet, the program asks for it in this interval.
     constexpr qint64 ReleasePollMs = 5'000;
-    SetSubmitAfterUpload(false);
     const auto release = AddRelease("Quay", "signed");
-    const QString name = release->GetFilenameForKRT();
-    const QUuid id = AddWithOriginal("Boats")->ID();
-    LinkRelease({Dbs::Assets()[id]}, *release);
-    Upload({Dbs::Assets()[id]});
-    Save();
-    RestartWithoutSaving();
-    const auto photo = Dbs::Assets()[id];
+    const QUuid releaseID = release->ID();
+    auto photo = AddWithOriginal("Boats");
+    LinkRelease({photo}, *release);
+    UploadWithoutSubmitting({photo});
+    photo = SaveAndRestart(photo);
+
     // Link the photo to an empty release that another computer has begun. Older versions of the program did that.
     const QString ours = GetFromPortal(*photo).releaseIDs[0];
-    const QString theirs =
-        GetPortal()->Add(GetPortal()->GetBatchContaining(ours), PortalRelease{.fields = {{"file_name", name}}}).id;
+    const PortalRelease sameName{.fields = {{"file_name", Dbs::Releases()[releaseID]->GetFilenameForKRT()}}};
+    const QString theirs = GetPortal()->Add(GetPortal()->GetBatchContaining(ours), sameName).id;
     GetPortal()->Remove(ours);
     GetPortal()->Contribution(photo->KRTID()).releaseIDs = {theirs};
     clock_.longPauses.clear();
-    Upload({photo});
+    Submit({photo});
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
     EXPECT_EQ(std::ranges::count(clock_.longPauses, ReleasePollMs), 12)
         << "the upload doesn't wait a minute for the other computer to send the document";
@@ -378,9 +398,9 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDe
     // This program has sent the document itself, so it doesn't wait although the portal has not confirmed it yet.
     GetPortal()->options.confirmDelaySeconds = 1000;
     const auto next = AddWithOriginal("Ships");
-    LinkRelease({next}, *Dbs::Releases()[release->ID()]);
+    LinkRelease({next}, *Dbs::Releases()[releaseID]);
     clock_.longPauses.clear();
-    Upload({next});
+    UploadWithoutSubmitting({next});
     EXPECT_EQ(GetFromPortal(*next).releaseIDs, GetFromPortal(*photo).releaseIDs);
     EXPECT_EQ(std::ranges::count(clock_.longPauses, ReleasePollMs), 0);
 }
@@ -388,16 +408,18 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDe
 TEST_F(InterruptedUploadTest, AReleaseThatThePortalCreatesDespiteAnswering503IsNotCreatedTwice) {
     const auto photo = AddWithOriginal("Boats");
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
+    // The portal creates the release each time, but answers twice that it is unavailable.
     agency_.InjectFault(1, ServiceFault::UnavailableAfterWork, "portal/api/releases", 2);
     Upload({photo});
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
     const auto releases = GetPortal()->Batch(batch_->KRTID()).releases;
-    ASSERT_EQ(releases.size(), 1);
+    ASSERT_EQ(releases.size(), 1) << "the failed attempts have left releases on the portal";
     EXPECT_EQ(GetPortal()->File(releases[0].id), "signed");
 }
 
 TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
     for (const bool syncsFirst : {false, true}) {
+        SCOPED_TRACE(syncsFirst ? "a sync finds the batch before the answer arrives" : "the answer is lost");
         const auto batch = AddBatch(syncsFirst ? "Found by a sync" : "Found");
         const auto photo = AddAsset(*batch, "Boats", MakeRandomBytes(100));
         Dbs::Admin().SetActiveBatch(batch);
@@ -405,7 +427,8 @@ TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
         if (syncsFirst) {
             ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
             Sync();
-            EXPECT_NE(Dbs::Batches().GetForKRTID(GetPortal()->Batches().rbegin()->first), nullptr);
+            EXPECT_NE(Dbs::Batches().GetForKRTID(GetPortal()->Batches().rbegin()->first), nullptr)
+                << "the sync hasn't added the new batch";
             FinishUpload();
         } else {
             agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/batches");
@@ -413,16 +436,17 @@ TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
             EXPECT_EQ(agency_.GetFaultyRequest(), "POST portal/api/batches");
         }
         EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
-        EXPECT_EQ(Dbs::Batches().GetForKRTID(batch->KRTID()), batch);
+        EXPECT_EQ(Dbs::Batches().GetForKRTID(batch->KRTID()), batch) << "the catalogue has the batch twice";
         EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
     }
-    EXPECT_EQ(GetPortal()->Batches().size(), 2U);
+    EXPECT_EQ(GetPortal()->Batches().size(), 2U) << "a batch was created twice";
     EXPECT_EQ(std::ranges::count_if(Dbs::Batches(), &Batch::IsOnKRT), 2);
 }
 
 TEST_F(InterruptedUploadTest, ABatchThatIsFoundAgainGetsTheUsersLatestNote) {
     const auto photo = AddWithOriginal("Boats");
     Queue({photo});
+    // The portal creates the batch, but the answer never arrives. Meanwhile, the user writes a note.
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
     const auto copy = std::make_shared<Batch>(*batch_);
     copy->Change([](BatchFields& f) { f.Note = "Second thought"; });
@@ -439,13 +463,15 @@ TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
     const auto first = AddWithOriginal("First"), second = AddWithOriginal("Second");
     Upload({first});
     Queue({second});
+    // The disk is full from the beginning, so the upload doesn't start.
     {
         const FullDisk full;
-        EXPECT_TRUE(WaitFor(StartUpload()));
+        EXPECT_TRUE(WaitFor(StartUpload())) << "the upload reports no failure";
         EXPECT_EQ(second->Status(), Queued);
         EXPECT_EQ(Platform().alerts.size(), 1);
         EXPECT_TRUE(Platform().alerts[0].contains(Dbs::SaveError())) << Platform().alerts[0].toStdString();
     }
+    // The disk gets full during the upload, just before the file is sent.
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/contributions"));
     {
         const FullDisk full;
@@ -478,19 +504,18 @@ TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHas
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.change);
-        const auto release = AddModel("Anna", 1909);
-        const QUuid id = AddAsset(*AddBatch(c.change), c.change, MakeRandomBytes(100))->ID();
-        LinkRelease({Dbs::Assets()[id]}, *release);
-        Upload({Dbs::Assets()[id]});
-        GetPortal()->Review(Dbs::Assets()[id]->KRTID(), Verdict::Revise);
+        const auto release = AddModelRelease("Anna", 1909);
+        auto photo = AddAsset(*AddBatch(c.change), c.change, MakeRandomBytes(100));
+        LinkRelease({photo}, *release);
+        Upload({photo});
+        GetPortal()->Review(photo->KRTID(), Verdict::Revise);
         Sync();
-        Save();
-        RestartWithoutSaving();
-        const auto photo = Dbs::Assets()[id];
+        // After a restart, the program must still know which releases it has linked.
+        photo = SaveAndRestart(photo);
         ASSERT_EQ(photo->Status(), Revise);
         c.apply(photo, *Dbs::Releases()[release->ID()]);
         EditTitle(photo, "Revised");
-        Upload({photo});
+        Submit({photo});
         ASSERT_EQ(photo->Status(), Resubmitted) << GetHistoryText();
         const QStringList linked = GetFromPortal(*photo).releaseIDs;
         ASSERT_EQ(linked.size(), c.expected.isEmpty() ? 0 : 1) << GetHistoryText();
@@ -512,14 +537,17 @@ TEST_F(InterruptedUploadTest, APhotoThatWasSentBackAfterALostAnswerIsNotSubmitte
                 Sync();
                 EditTitle(photo, "Revised");
             }
+            // The portal gets the submission, but not this program its answer. Then the reviewers send the photo back.
             LoseSubmissionAnswer(photo);
             GetPortal()->Review(photo->KRTID(), Verdict::Revise);
             if (syncsFirst)
                 Sync();
             else
-                Upload({photo});
+                Submit({photo});
             EXPECT_EQ(photo->Status(), Revise) << GetHistoryText();
-            EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, isRevision ? 2 : 1) << GetHistoryText();
+            EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, isRevision ? 2 : 1)
+                << "the photo is submitted again although the user hasn't revised it\n"
+                << GetHistoryText();
         }
 }
 
@@ -529,33 +557,32 @@ TEST_F(InterruptedUploadTest, ARevisionThatWasRejectedMeanwhileDoesNotCountAsRes
     GetPortal()->Review(photo->KRTID(), Verdict::Revise);
     Sync();
     EditTitle(photo, "Revised");
+    // The agency rejects the photo before the user resubmits it.
     GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Rejected;
-    Upload({photo});
+    Submit({photo});
     EXPECT_EQ(photo->Status(), Rejected) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AFailedSubmissionRepeatsNoneOfTheEarlierSteps) {
-    SetSubmitAfterUpload(false);
-    const auto photo = AddWithOriginal("Boats");
-    const QUuid id = photo->ID();
+    auto photo = AddWithOriginal("Boats");
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
-    Upload({photo});
-    Save();
-    RestartWithoutSaving();
-    const auto reloaded = Dbs::Assets()[id];
+    UploadWithoutSubmitting({photo});
+    photo = SaveAndRestart(photo);
     FailAllRequests(ServiceFault::Unavailable, "portal/api/batches");
-    Upload({reloaded});
+    Submit({photo});
     agency_.ClearAnswersAndFaults();
-    EXPECT_EQ(reloaded->Status(), ReadySubmit) << GetHistoryText();
-    Upload({reloaded});
-    EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
+    EXPECT_EQ(photo->Status(), ReadySubmit) << "the photo or its release would be uploaded again\n" << GetHistoryText();
+    Submit({photo});
+    EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
     const auto first = AddWithOriginal("First"), second = AddWithOriginal("Second");
     Queue({first, second});
+    // The first photo is uploaded and waits for its submission, while the file of the second one is being sent.
     ASSERT_TRUE(StartUploadAndHoldNthAnswer(2, "storage"));
     ASSERT_EQ(first->Status(), QueuedSubmit);
+    // The user adds a model's release without a date of birth. That is an error.
     const auto release = AddRelease("Anna", "signed");
     release->Change([](ReleaseFields& f) { f.Type = ReleaseType::Model; });
     LinkRelease({first}, *release);
@@ -567,49 +594,55 @@ TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
 
 TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
     for (const bool isFoundBySync : {true, false}) {
+        SCOPED_TRACE(isFoundBySync ? "a sync finds the submission" : "an upload finds the submission");
         const auto photo = AddWithOriginal(isFoundBySync ? "Boats" : "House");
-        SetSubmitAfterUpload(false);
-        Upload({photo});
+        UploadWithoutSubmitting({photo});
         EXPECT_TRUE(photo->AllowMove());
         LoseSubmissionAnswer(photo);
         EXPECT_EQ(photo->Status(), QueuedSubmit) << GetHistoryText();
-        EXPECT_FALSE(photo->AllowMove());
+        EXPECT_FALSE(photo->AllowMove()) << "the photo could be submitted again from another batch";
         if (isFoundBySync)
             Sync();
         else
-            Upload({photo});
+            Submit({photo});
         EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
         EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
         EXPECT_FALSE(photo->SubmissionInDoubt());
     }
+
     // If the portal no longer has the photo, the history advises to move it, so that must be possible.
     const auto gone = AddWithOriginal("Gone");
-    Upload({gone});
+    UploadWithoutSubmitting({gone});
     LoseSubmissionAnswer(gone);
     DeleteOnWebSite(*gone);
-    Upload({gone});
+    Submit({gone});
     EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)) << GetHistoryText();
     EXPECT_TRUE(gone->AllowMove());
 }
 
 TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedAlsoAfterAKill) {
     for (const bool isRelease : {true, false}) {
-        const auto photo = SubmitUploadedAndHoldAnswer(isRelease ? "Boats" : "House");
-        const QUuid id = photo->ID();
+        SCOPED_TRACE(isRelease ? "the user adds a release" : "the user edits the title");
+        auto photo = SubmitUploadedAndHoldAnswer(isRelease ? "Boats" : "House");
         if (isRelease)
             LinkRelease({photo}, *AddRelease("Quay", "signed"));
         else
             EditTitle(photo, "Changed");
+
+        // After the submission, the program tries to send the edit. Hold that request.
         const QString next = isRelease ? "storage" : GetContributionPath(*photo);
         HoldAnswerTo(next);
         agency_.SendHeldAnswers();
         ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().contains(next) && photo->Status() == Submitted; }));
         Sync();
         EXPECT_EQ(CountLateEdits(), 0) << "the edit is reported as too late although it is still being sent";
+
+        // After the kill, a sync finds out that the photo was published without the edit. The second sync must not
+        // report that again.
         Save();
-        KillAndRestart();
-        GetPortal()->Review(Dbs::Assets()[id]->KRTID(), Verdict::Accept);
-        for (int i = 0; i < 2; ++i) {
+        photo = KillAndRestart(photo);
+        GetPortal()->Review(photo->KRTID(), Verdict::Accept);
+        for (int sync = 0; sync < 2; ++sync) {
             Sync();
             EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
         }
@@ -618,19 +651,20 @@ TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedAlsoAfterAK
 }
 
 TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedOnce) {
-    // The edit takes the photo out of the queue, so a sync finds the submission before the upload does.
+    // Without a title, the photo leaves the queue. So a sync finds the submission before the upload does.
     EditTitle(SubmitUploadedAndHoldAnswer("Boats"), "");
     Sync();
     FinishUpload();
     Sync();
     EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
+}
 
-    // The program finds the submission only after the photo was published.
-    const QUuid id = SubmitUploadedAndHoldAnswer("House")->ID();
-    EditTitle(Dbs::Assets()[id], "Changed");
+TEST_F(InterruptedUploadTest, APublishedPhotoLosesAnEditThatMissedTheSubmissionAndTheHistorySaysSo) {
+    auto photo = SubmitUploadedAndHoldAnswer("House");
+    EditTitle(photo, "Changed");
     Save();
-    KillAndRestart();
-    const auto photo = Dbs::Assets()[id];
+    // The program gets no answer before it is killed. It learns of the submission only when the photo is published.
+    photo = KillAndRestart(photo);
     photo->RemoveFromUploadQueue();
     GetPortal()->Review(photo->KRTID(), Verdict::Accept);
     Sync();
@@ -639,19 +673,19 @@ TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedOnce) {
 }
 
 TEST_F(InterruptedUploadTest, AnEditThatArrivedAfterItsSubmissionIsNotReportedAsTooLate) {
-    const auto photo = SubmitUploadedAndHoldAnswer("Boats");
+    auto photo = SubmitUploadedAndHoldAnswer("Boats");
     // The portal still accepts edits, although it has got the submission.
     GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
     EditTitle(photo, "Changed");
-    // Hold the answer to the write. The first request only asks for the portal's changes.
+    // The program sends the edit after the submission. The first request only asks for the portal's changes, and the
+    // second one contains the edit. The program is killed before it gets that answer.
     HoldNthAnswer(2, GetContributionPath(*photo));
     agency_.SendHeldAnswers();
     ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().startsWith("PUT"); }));
     Save();
-    const QUuid id = photo->ID();
-    KillAndRestart();
+    photo = KillAndRestart(photo);
     Sync();
-    EXPECT_EQ(GetTitleOnPortal(*Dbs::Assets()[id]), "Changed");
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Changed");
     EXPECT_EQ(CountLateEdits(), 0) << GetHistoryText();
 }
 
@@ -675,16 +709,18 @@ TEST_F(InterruptedUploadTest, AChangeMadeBeforeTheSubmissionIsKnownDoesNotCountA
             GetPortal()->Review(photo->KRTID(), Verdict::Revise);
             Sync();
             EditTitle(photo, "Revised");
+            // The portal gets the resubmission, but not this program its answer. Then the user changes the photo.
             LoseSubmissionAnswer(photo);
             change(photo);
             Dbs::History().Clear();
             if (isFoundBySync)
                 SyncBothWays();
             else
-                Upload({photo});
+                Submit({photo});
             EXPECT_EQ(photo->Status(), Resubmitted) << GetHistoryText();
-            EXPECT_TRUE(HasUnsentEdits(*photo));
-            EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
+            EXPECT_TRUE(HasUnsentEdits(*photo)) << "the change counts as submitted";
+            EXPECT_EQ(CountLateEdits(), 1) << "the history doesn't say once that the change came too late\n"
+                                           << GetHistoryText();
             EXPECT_EQ(Macros::Sync().FirstFailure(), QString());
         }
 }

@@ -12,6 +12,9 @@ using testing::UnorderedElementsAreArray;
 
 /// Tests assets that are edited both in the program and on the portal's web site or another computer. Neither side may
 /// undo an edit of the other. Assets are not submitted automatically here.
+///
+/// There is a third source of values: after an upload, the portal reads the texts in the file, and fills empty fields
+/// with them. A field that the user has emptied must stay empty.
 class MergedEditsTest : public UploadTest {
 protected:
     MergedEditsTest() : UploadTest(AgencySite::Quarrin) { SetSubmitAfterUpload(false); }
@@ -19,29 +22,43 @@ protected:
     /// Returns a file in which the portal finds the city Bergen.
     static QByteArray MakeFileWithCity() { return MakeXmpPacket("photoshop:City='Bergen'>"); }
 
+    /// Enters a city and deletes it again. The portal then must not fill this field with a city from the file.
+    static void EnterAndDeleteCity(const std::shared_ptr<Asset>& asset) {
+        asset->SetCity("Bergen");
+        DeleteCity(asset);
+    }
+
+    static void DeleteCity(const std::shared_ptr<Asset>& asset) { EditField(asset, FieldDef::City, ""); }
+
+    bool PortalHasCity(const Asset& asset) { return !GetPortalValue(asset, "city").isUndefined(); }
+
     std::shared_ptr<Asset> AddToNewBatch(BatchType type, const QByteArray& file) {
         return AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "Harbor", file);
     }
 
-    std::shared_ptr<Asset> AddPhoto(const QByteArray& file = "photo") { return AddToNewBatch(BatchType::Photo, file); }
+    std::shared_ptr<Asset> AddWithOriginal(const QByteArray& file = "photo") {
+        return AddToNewBatch(BatchType::Photo, file);
+    }
 
-    std::shared_ptr<Asset> UploadPhoto(const QByteArray& file = "photo") {
-        const auto photo = AddPhoto(file);
+    /// Adds and uploads a photo.
+    std::shared_ptr<Asset> AddUploadedPhoto(const QByteArray& file = "photo") {
+        const auto photo = AddWithOriginal(file);
         Upload({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
         return photo;
     }
 
-    void Submit(const std::shared_ptr<Asset>& photo) {
+    /// Submits a photo, and checks that this works at the first attempt.
+    void SubmitOnce(const std::shared_ptr<Asset>& photo) {
         SetSubmitAfterUpload(true);
-        Upload({photo});
+        Submit({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
     }
 
-    /// Uploads an asset and cancels the upload before the portal has read the file. The file and the user's texts have
+    /// Uploads an asset, and cancels the upload before the portal has read the file. The file and the user's texts have
     /// arrived by then.
-    void StopWhileFileIsRead(const std::shared_ptr<Asset>& asset) {
+    void UploadAndCancelBeforeFileIsRead(const std::shared_ptr<Asset>& asset) {
         GetPortal()->options.readDelaySeconds = 60;
         SetSubmitAfterUpload(true);
         Queue({asset});
@@ -65,7 +82,7 @@ protected:
     }
 
     /// Submits an asset from another computer. The reviewers send it back at once.
-    void SubmitElsewhere(const Asset& asset) {
+    void SubmitElsewhereAndSendBack(const Asset& asset) {
         SubmitFromAnotherComputer(asset);
         GetPortal()->Review(asset.KRTID(), Verdict::Revise);
     }
@@ -103,15 +120,15 @@ protected:
 };
 
 TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTheirField) {
+    // The file contains a city, a copyright and a keyword.
     const QByteArray file =
         MakeXmpPacket("photoshop:City='Bergen'><dc:rights><rdf:Alt><rdf:li>© Jonas</rdf:li></rdf:Alt>"
                       "</dc:rights><dc:subject><rdf:Bag><rdf:li>whale</rdf:li></rdf:Bag></dc:subject>");
-    const auto untouched = UploadPhoto(file);
+    const auto untouched = AddUploadedPhoto(file);
     const QStringList keywords = GetKeywords(*untouched);
 
-    const auto emptied = AddPhoto(file);
-    emptied->SetCity("Bergen");
-    EditField(emptied, FieldDef::City, "");
+    const auto emptied = AddWithOriginal(file);
+    EnterAndDeleteCity(emptied);
     Upload({emptied});
 
     for (const bool isReplaced : {false, true}) {
@@ -121,25 +138,27 @@ TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTh
         EXPECT_EQ(GetPortalValue(*untouched, "copyright"), "© Jonas");
         EXPECT_EQ(untouched->Copyright(), "© Jonas");
         EXPECT_THAT(GetKeywords(GetFromPortal(*untouched)), UnorderedElementsAreArray(keywords));
-        EXPECT_TRUE(GetPortalValue(*emptied, "city").isUndefined());
+        EXPECT_FALSE(PortalHasCity(*emptied)) << "the portal has filled the emptied field";
         EXPECT_EQ(emptied->City(), "");
         EXPECT_EQ(GetPortalValue(*emptied, "copyright"), "© Jonas");
         if (isReplaced)
             break;
+
         // The portal finds the same texts in the new file.
         for (const auto& photo : {untouched, emptied}) {
             ReplaceFile(*photo, file + "again");
-            Submit(photo);
+            SubmitOnce(photo);
         }
     }
 }
 
 TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
-    const auto photo = AddPhoto();
+    const auto photo = AddWithOriginal();
     photo->SetProvinceState("Vestland");
     photo->SetSpecialInstructions("Handle with care");
     Upload({photo});
     SyncBothWays();
+
     const QJsonObject edits{{"caption", "Polished"},
                             {"city", "Bergen"},
                             {"province_state", "Rogaland"},
@@ -157,7 +176,7 @@ TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
     for (const QString title : {"First", "Second"}) {
         if (title == "First")
             EditOnWebSite(*photo, edits);
-        EditField(photo, FieldDef::Title, title);
+        EditTitle(photo, title);
         SyncBothWays();
         const QJsonObject fields = GetFromPortal(*photo).fields;
         EXPECT_EQ(fields["headline"], title);
@@ -176,8 +195,9 @@ TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
 }
 
 TEST_F(MergedEditsTest, ARenamedBatchKeepsTheBriefAndTheNoteThatWereSetOnTheWebSite) {
-    const auto batch = UploadPhoto()->Batch();
+    const auto batch = AddUploadedPhoto()->Batch();
     EditOnWebSite(*batch, {{"note", "All from one morning"}, {"brief_id", "12"}});
+    // The user renames the batch here, before a sync has read these edits.
     const auto copy = std::make_shared<Batch>(*batch);
     copy->Change([](BatchFields& f) { f.Name = "Quay"; });
     copy->TrackEdit(*batch);
@@ -185,6 +205,7 @@ TEST_F(MergedEditsTest, ARenamedBatchKeepsTheBriefAndTheNoteThatWereSetOnTheWebS
     Macros::UpdateBatches().Request(batch->ID());
     ASSERT_TRUE(RunUntil([] { return !Macros::UpdateBatches().Running(); }));
     Sync();
+
     const QJsonObject fields = GetPortal()->Batch(batch->KRTID()).fields;
     EXPECT_EQ(fields["submission_name"], "Quay");
     EXPECT_EQ(fields["note"], "All from one morning");
@@ -195,62 +216,71 @@ TEST_F(MergedEditsTest, ARenamedBatchKeepsTheBriefAndTheNoteThatWereSetOnTheWebS
 }
 
 TEST_F(MergedEditsTest, ATitleThatWasEditedOnTheWebSiteIsSubmitted) {
-    const auto photo = UploadPhoto();
+    const auto photo = AddUploadedPhoto();
     EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}, {"content_warnings", QJsonArray{"drugs"}}});
-    Submit(photo);
-    EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
+    // The program doesn't know these edits yet.
+    SubmitOnce(photo);
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn");
     EXPECT_EQ(GetPortalValue(*photo, "content_warnings"), QJsonArray{"drugs"});
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
 }
 
 TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedBeforeTheUploadSurviveALateReadingOfTheFile) {
+    // The portal reads the file 20 seconds after the upload, and finds a city there.
     GetPortal()->options.readDelaySeconds = 20;
-    const auto photo = AddPhoto(MakeFileWithCity());
-    photo->SetCity("Bergen");
-    EditField(photo, FieldDef::City, "");
+    const auto photo = AddWithOriginal(MakeFileWithCity());
+    EnterAndDeleteCity(photo);
     Upload({photo});
     WaitSeconds(20);
     GetPortal()->RunDueTasks();
+
     EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SyncBothWays();
     SyncBothWays();
-    EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
-    EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn");
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
     EXPECT_EQ(photo->City(), "");
 }
 
 TEST_F(MergedEditsTest, AFieldThatIsEmptiedBeforeThePortalReadsTheFileStaysEmpty) {
+    // The portal reads the file 20 seconds after the upload, and finds a city there.
     GetPortal()->options.readDelaySeconds = 20;
-    const auto photo = AddPhoto(MakeFileWithCity());
+    const auto photo = AddWithOriginal(MakeFileWithCity());
     photo->SetCity("Bergen");
     Upload({photo});
-    EditField(photo, FieldDef::City, "");
+
+    // The user deletes the city before that.
+    DeleteCity(photo);
     SyncBothWays();
-    EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
+    EXPECT_FALSE(PortalHasCity(*photo));
     WaitSeconds(20);
     SyncBothWays();
     EXPECT_EQ(photo->City(), "");
-    EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
+    EXPECT_FALSE(PortalHasCity(*photo));
     EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
 TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedAfterTheUploadSurviveALateReadingOfTheFile) {
+    // The portal reads the file 20 seconds after the upload, and finds a city there.
     GetPortal()->options.readDelaySeconds = 20;
-    const auto photo = AddPhoto(MakeFileWithCity());
+    const auto photo = AddWithOriginal(MakeFileWithCity());
     photo->SetCity("Bergen");
     Upload({photo});
-    EditField(photo, FieldDef::City, "");
+
+    // Before that, the user deletes the city, and somebody edits the title on the web site.
+    DeleteCity(photo);
     SyncBothWays();
     EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SyncBothWays();
-    EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn");
+
     WaitSeconds(20);
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
     EXPECT_EQ(photo->City(), "");
-    EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
+    EXPECT_FALSE(PortalHasCity(*photo));
     EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
@@ -259,33 +289,38 @@ TEST_F(MergedEditsTest, TextsOfAReplacementFileDoNotCountAsEditsWhenTheAnswerToI
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
         const auto asset = AddToNewBatch(type, "file");
-        asset->SetCity("Bergen");
-        EditField(asset, FieldDef::City, "");
+        EnterAndDeleteCity(asset);
         Upload({asset});
+
+        // The portal gets another file, and reads its texts. But the answer to this upload is lost.
         ReplaceFile(*asset, MakeFileWithCity());
         SetSubmitAfterUpload(true);
         agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + asset->KRTID() + "/complete");
-        Submit(asset);
-        EXPECT_NE(agency_.GetFaultyRequest(), "");
-        EXPECT_EQ(GetPortalValue(*asset, "headline"), "Harbor");
-        EXPECT_TRUE(GetPortalValue(*asset, "city").isUndefined());
+        SubmitOnce(asset);
+        EXPECT_NE(agency_.GetFaultyRequest(), "") << "no answer was lost";
+        EXPECT_EQ(GetTitleOnPortal(*asset), "Harbor");
+        EXPECT_FALSE(PortalHasCity(*asset)) << "the city of the file counts as an edit on the web site";
         SetSubmitAfterUpload(false);
     }
 }
 
 TEST_F(MergedEditsTest, ASyncThatStillWritesForTheOldFileDoesNotLetTheNewFileFillAnEmptiedField) {
-    const auto photo = AddPhoto();
+    const auto photo = AddWithOriginal();
     photo->SetCity("Bergen");
     Upload({photo});
-    EditField(photo, FieldDef::City, "");
+    // The user deletes the city, and chooses a new file that contains one.
+    DeleteCity(photo);
     ReplaceFile(*photo, MakeFileWithCity());
     Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, true); });
-    // Hold the answer to the sync's write. The first request only asks for the portal's changes.
+
+    // A sync tells the portal that the city is empty. Hold the answer to that. The first request only asks for the
+    // portal's changes.
     HoldNthAnswer(2, GetContributionPath(*photo));
     const auto sync = Macros::Sync().StartAsync();
     ASSERT_TRUE(WaitForHeldRequest());
     ASSERT_THAT(GetHeldRequest().toStdString(), testing::StartsWith("PUT"));
 
+    // Meanwhile, an upload sends the new file, and the answer to that is lost.
     SetSubmitAfterUpload(true);
     Queue({photo});
     agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + photo->KRTID() + "/complete");
@@ -295,29 +330,31 @@ TEST_F(MergedEditsTest, ASyncThatStillWritesForTheOldFileDoesNotLetTheNewFileFil
     FinishUpload();
     ASSERT_TRUE(Finishes(sync));
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field from the new file";
 }
 
 TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsItsTexts) {
+    // When the portal reads a video, it replaces the title, the description and the keywords.
     GetPortal()->options.overwritesVideoTexts = true;
     for (const bool isEdited : {false, true}) {
         SCOPED_TRACE(isEdited ? "with a city that is not sent yet" : "without unsent edits");
         const auto video = AddToNewBatch(BatchType::Video, "file");
-        StopWhileFileIsRead(video);
+        UploadAndCancelBeforeFileIsRead(video);
         ChangeKeywords(video, "dolphin", "sky");
         SyncBothWays();
         ASSERT_THAT(GetKeywords(GetFromPortal(*video)), testing::Contains("dolphin"));
         if (isEdited)
             EditField(video, FieldDef::City, "Bergen");
 
+        // After the portal has read the video, another computer edits and submits it.
         WaitUntilFileIsRead();
         EditOnWebSite(*video, {{"headline", "Harbor at dawn"}}, {.added = {"whale"}});
-        SubmitElsewhere(*video);
+        SubmitElsewhereAndSendBack(*video);
         EditOnWebSite(*video, {{"caption", "Polished"}});
         SyncBothWays();
-        EXPECT_EQ(GetPortalValue(*video, "headline"), "Harbor at dawn");
+        EXPECT_EQ(GetTitleOnPortal(*video), "Harbor at dawn");
         EXPECT_EQ(GetPortalValue(*video, "caption"), "Polished");
-        // The portal has replaced the other keywords when it read the video.
+        // The portal has deleted the other keywords when it read the video.
         EXPECT_THAT(GetKeywords(GetFromPortal(*video)), testing::ElementsAre("whale"));
         EXPECT_EQ(video->Title(), "Harbor at dawn");
         EXPECT_THAT(GetKeywords(*video), testing::ElementsAre("whale"));
@@ -329,12 +366,12 @@ TEST_F(MergedEditsTest, AFieldEmptiedHereGetsTheValueThatAnotherComputerHasSubmi
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
         const auto asset = AddToNewBatch(type, "file");
-        asset->SetCity("Bergen");
-        EditField(asset, FieldDef::City, "");
-        StopWhileFileIsRead(asset);
+        EnterAndDeleteCity(asset);
+        UploadAndCancelBeforeFileIsRead(asset);
         WaitUntilFileIsRead();
+        // Another computer enters a city and submits it. That is newer than the deletion here.
         EditOnWebSite(*asset, {{"city", "Oslo"}});
-        SubmitElsewhere(*asset);
+        SubmitElsewhereAndSendBack(*asset);
         SyncBothWays();
         EXPECT_EQ(GetPortalValue(*asset, "city"), "Oslo");
         EXPECT_EQ(asset->City(), "Oslo");
@@ -353,52 +390,58 @@ TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteIsNotFilledFromAReplacementFile
         EditOnWebSite(*asset, {{"city", ""}});
         SyncBothWays();
         ASSERT_EQ(asset->City(), "");
+        // The new file contains a city.
         ReplaceFile(*asset, MakeFileWithCity());
-        Submit(asset);
-        EXPECT_TRUE(GetPortalValue(*asset, "city").isUndefined());
+        SubmitOnce(asset);
+        EXPECT_FALSE(PortalHasCity(*asset));
     }
 }
 
 TEST_F(MergedEditsTest, AWebSiteTitleAndAnEmptiedCitySurviveAStoppedUpload) {
-    const auto photo = AddPhoto(MakeFileWithCity());
-    photo->SetCity("Bergen");
-    EditField(photo, FieldDef::City, "");
-    StopWhileFileIsRead(photo);
+    const auto photo = AddWithOriginal(MakeFileWithCity());
+    EnterAndDeleteCity(photo);
+    // The file contains a city, but the portal reads it only after the upload was cancelled.
+    UploadAndCancelBeforeFileIsRead(photo);
     EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SyncBothWays();
     WaitUntilFileIsRead();
-    Submit(photo);
-    EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
-    EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
+    SubmitOnce(photo);
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn");
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
 }
 
 TEST_F(MergedEditsTest, AnEmptiedFieldStaysEmptyWhenThePortalReadsTheFileDuringTheNextWrite) {
     for (const bool isAnswered : {true, false}) {
         SCOPED_TRACE(isAnswered ? "the write is answered" : "the answer to the write is lost");
+        // The portal hasn't read the file yet when the user deletes the city.
         GetPortal()->options = {.readDelaySeconds = 60};
-        const auto photo = AddPhoto(MakeFileWithCity());
+        const auto photo = AddWithOriginal(MakeFileWithCity());
         photo->SetCity("Bergen");
         Upload({photo});
-        EditField(photo, FieldDef::City, "");
+        DeleteCity(photo);
         SyncBothWays();
-        EditField(photo, FieldDef::Title, "Quay");
+
+        // It reads the file while the program sends a new title, and finds a city there.
+        EditTitle(photo, "Quay");
         GetPortal()->options.readsDuringWrites = true;
         if (!isAnswered)
             LoseAnswersToWrites(*photo);
         WaitFor(CatchFailure(AssetMetadataWriter::PushAsync(photo, {})));
-        agency_.ClearAnswersAndFaults();
+        StopFaults();
+
         SyncBothWays();
         SyncBothWays();
         EXPECT_EQ(photo->City(), "");
-        EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
-        EXPECT_EQ(GetPortalValue(*photo, "headline"), "Quay");
+        EXPECT_FALSE(PortalHasCity(*photo));
+        EXPECT_EQ(GetTitleOnPortal(*photo), "Quay");
     }
 }
 
 TEST_F(MergedEditsTest, ABoxThatThePortalTicksInANewContributionIsUntickedByTheUpload) {
-    const auto photo = AddPhoto();
+    const auto photo = AddWithOriginal();
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+    // The portal ticks the box "exclusive" by itself. The user hasn't ticked it.
     GetPortal()->Contribution(photo->KRTID()).fields["exclusive_to_quarrin"] = true;
     FinishUpload();
     EXPECT_EQ(GetPortalValue(*photo, "exclusive_to_quarrin"), false);
@@ -406,34 +449,40 @@ TEST_F(MergedEditsTest, ABoxThatThePortalTicksInANewContributionIsUntickedByTheU
 }
 
 TEST_F(MergedEditsTest, AnEditSentJustBeforeAKillCanStillBeTakenBack) {
-    const QUuid id = UploadPhoto()->ID();
-    EditField(Dbs::Assets()[id], FieldDef::City, "Bergen");
+    auto photo = AddUploadedPhoto();
+    EditField(photo, FieldDef::City, "Bergen");
+    // The catalogue is saved before the sync, and not after it. So after the kill it doesn't say that the portal has
+    // the city.
     Save();
+    const QUuid id = photo->ID();
     SyncBothWays();
     RestartWithoutSaving();
-    const auto photo = Dbs::Assets()[id];
-    EditField(photo, FieldDef::City, "");
+    photo = Dbs::Assets()[id];
+    DeleteCity(photo);
     SyncBothWays();
     EXPECT_EQ(photo->City(), "");
-    EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
+    EXPECT_FALSE(PortalHasCity(*photo));
 }
 
 TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSite) {
     enum Delivery { NotSent, SentWithoutAnswer, SentAndAnswered };
 
     for (const Delivery delivery : {NotSent, SentWithoutAnswer, SentAndAnswered}) {
-        SCOPED_TRACE((std::array{"not sent", "sent without an answer", "sent and answered"}[delivery]));
-        const auto photo = UploadPhoto();
+        SCOPED_TRACE((std::array{"the edits were not sent", "the edits were sent, but the answer was lost",
+                                 "the edits were sent and answered"}[delivery]));
+        const auto photo = AddUploadedPhoto();
         SyncBothWays();
         const QStringList keywords = GetKeywords(*photo);
-        EditField(photo, FieldDef::Title, "Rash");
+        EditTitle(photo, "Rash");
         ChangeKeywords(photo, "pier", "rope");
         if (delivery == SentWithoutAnswer)
             LoseAnswersToWrites(*photo);
         if (delivery != NotSent)
             SyncBothWays();
-        agency_.ClearAnswersAndFaults();
-        EXPECT_EQ(GetPortalValue(*photo, "headline"), delivery == NotSent ? "Harbor" : "Rash");
+        StopFaults();
+        EXPECT_EQ(GetTitleOnPortal(*photo), delivery == NotSent ? "Harbor" : "Rash");
+
+        // The user takes both edits back, and somebody edits the description on the web site.
         Dbs::UndoHandler().Undo();
         Dbs::UndoHandler().Undo();
         EditOnWebSite(*photo, {{"caption", "Polished"}});
@@ -441,9 +490,11 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSi
         EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
         EXPECT_EQ(photo->Title(), "Harbor");
         EXPECT_EQ(photo->Description(), "Polished");
+
+        // Another edit must not bring the old ones back.
         EditField(photo, FieldDef::City, "Bergen");
         SyncBothWays();
-        EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor");
+        EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor");
         EXPECT_EQ(GetPortalValue(*photo, "caption"), "Polished");
         EXPECT_EQ(GetPortalValue(*photo, "city"), "Bergen");
         EXPECT_THAT(GetKeywords(GetFromPortal(*photo)), UnorderedElementsAreArray(keywords));
@@ -453,28 +504,31 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSi
 TEST_F(MergedEditsTest, AnUndoneEditDoesNotReplaceALaterEditOnTheWebSite) {
     for (const ServiceFault fault : {ServiceFault::Unavailable, ServiceFault::UnavailableAfterWork}) {
         SCOPED_TRACE(fault == ServiceFault::Unavailable ? "the edit never arrived" : "only the answer was lost");
-        const auto photo = UploadPhoto();
+        const auto photo = AddUploadedPhoto();
         SyncBothWays();
-        EditField(photo, FieldDef::Title, "Rash");
-        // The first request only asks for the portal's changes.
+        EditTitle(photo, "Rash");
+        // The second request sends the title. The first one only asks for the portal's changes.
         agency_.InjectFault(2, fault, GetContributionPath(*photo), 100);
         SyncBothWays();
-        agency_.ClearAnswersAndFaults();
+        StopFaults();
+        // The user takes the title back. Then somebody gives the photo another title on the web site.
         Dbs::UndoHandler().Undo();
         EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
         SyncBothWays();
-        EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
+        EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn");
         EXPECT_EQ(photo->Title(), "Harbor at dawn");
     }
 }
 
 TEST_F(MergedEditsTest, AShootDateKeepsItsTimeThoughThePortalStoresOnlyTheDay) {
-    const auto edited = AddPhoto(), photo = AddPhoto();
+    const auto edited = AddWithOriginal(), photo = AddWithOriginal();
     const auto shootDate = photo->ShootDate();
+    // The date has a time.
     ASSERT_NE(shootDate, DateTime::FromDate(shootDate->Date()));
-    EditField(edited, FieldDef::Title, "Quay");
+    // This edit can be undone until a sync or an upload finds newer values on the portal.
+    EditTitle(edited, "Quay");
     Upload({photo});
-    Submit(photo);
+    SubmitOnce(photo);
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1)
         << "the day without a time counts as an edit of the web site, which clears the undo list";
     Sync();
@@ -482,48 +536,54 @@ TEST_F(MergedEditsTest, AShootDateKeepsItsTimeThoughThePortalStoresOnlyTheDay) {
 }
 
 TEST_F(MergedEditsTest, AWebSiteEditThatASyncReadsDuringAWriteIsNotSentBackAsOurs) {
-    const auto photo = UploadPhoto();
-    EditField(photo, FieldDef::Title, "Quay");
-    // Hold the answer to the write. The first request only asks for the portal's changes.
+    const auto photo = AddUploadedPhoto();
+    EditTitle(photo, "Quay");
+    // Send the title, and hold the answer. The first request only asks for the portal's changes.
     HoldNthAnswer(2, GetContributionPath(*photo));
     auto push = AssetMetadataWriter::PushAsync(photo, {});
     ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().startsWith("PUT"); }));
+
+    // Meanwhile, somebody edits the title twice on the web site. A sync reads only the first of these titles.
     WaitSeconds(2);
     EditOnWebSite(*photo, {{"headline", "Polished"}});
     Sync();
     EditOnWebSite(*photo, {{"headline", "Polished again"}});
+
     agency_.SendHeldAnswers();
     WaitFor(std::move(push));
     SyncBothWays();
-    EXPECT_EQ(GetPortalValue(*photo, "headline"), "Polished again");
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Polished again") << "the sync has sent the older title back";
     EXPECT_EQ(photo->Title(), "Polished again");
 }
 
 TEST_F(MergedEditsTest, AnEditThatCouldNotBeSentReplacesAnOlderEditOfTheWebSite) {
-    const auto photo = UploadPhoto();
+    const auto photo = AddUploadedPhoto();
     EditOnWebSite(*photo, {{"headline", "Older"}});
     WaitSeconds(2);
-    EditField(photo, FieldDef::Title, "Newer");
+    EditTitle(photo, "Newer");
+    // The portal isn't available, so this sync can't send the title.
     FailAllRequests(ServiceFault::Unavailable, "portal/api/batches/");
     SyncBothWays();
-    agency_.ClearAnswersAndFaults();
+    StopFaults();
     WaitSeconds(2);
     EditOnWebSite(*photo, {{"caption", "Polished"}});
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Newer");
-    EXPECT_EQ(GetPortalValue(*photo, "headline"), "Newer");
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Newer");
     EXPECT_EQ(photo->Description(), "Polished");
 }
 
 TEST_F(MergedEditsTest, AReleaseThatMissedTheSubmissionIsNoLongerUnsentOnceThePhotoIsOnSale) {
-    const auto photo = UploadPhoto();
+    const auto photo = AddUploadedPhoto();
     SetSubmitAfterUpload(true);
     Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo) + "/submit"));
+    // The user adds a release after the portal has got the submission.
+    ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     FinishUpload();
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted);
     EXPECT_TRUE(HasUnsentEdits(*photo));
+    // The agency accepts and publishes the photo, so nothing can be sent any more.
     GetPortal()->Review(photo->KRTID(), Verdict::Accept);
     Sync();
     EXPECT_EQ(photo->Status(), AssetStatus::Active);
@@ -531,9 +591,10 @@ TEST_F(MergedEditsTest, AReleaseThatMissedTheSubmissionIsNoLongerUnsentOnceThePh
 }
 
 TEST_F(MergedEditsTest, AnEmptyAnswerOfThePortalEmptiesNoField) {
-    const auto photo = UploadPhoto();
+    const auto photo = AddUploadedPhoto();
     SyncBothWays();
     ChangeKeywords(photo, "pier", "rope");
+    // The portal answers all requests about the photo with an empty JSON object.
     FailAllRequests(ServiceFault::EmptyObject, GetContributionPath(*photo));
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor");
@@ -544,10 +605,11 @@ TEST_F(MergedEditsTest, AKeywordThatThePortalNeverListsCanBeRemovedAndBroughtBac
     // The portal only gets keywords of the vocabulary: "sunset", but not "rope".
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
-    const auto photo = AddPhoto();
+    const auto photo = AddWithOriginal();
     photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
     const QStringList keywords = GetKeywords(*photo);
     Upload({photo});
+    // The user removes "rope" and takes that back. Then a sync gets the list of the portal, which lacks this keyword.
     ChangeKeywords(photo, "pier", "rope");
     Dbs::UndoHandler().Undo();
     EditOnWebSite(*photo, {{"caption", "Polished"}});
@@ -561,24 +623,26 @@ TEST_F(MergedEditsTest, KeywordsThatThePortalNeverListsStayWhenItReadsTheFileDur
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
     GetPortal()->options.readDelaySeconds = 60;
-    const auto photo = AddPhoto(MakeFileWithCity());
+    const auto photo = AddWithOriginal(MakeFileWithCity());
     photo->SetCity("Bergen");
     photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
     Upload({photo});
-    EditField(photo, FieldDef::City, "");
+    DeleteCity(photo);
     ChangeKeywords(photo, "pier", "rope");
     const QStringList keywords = GetKeywords(*photo);
+    // The portal reads the file while a sync sends these edits.
     GetPortal()->options.readsDuringWrites = true;
     SyncBothWays();
     EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
-    EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
+    EXPECT_FALSE(PortalHasCity(*photo));
 }
 
 TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
     for (const bool isSubmitted : {false, true}) {
         SCOPED_TRACE(isSubmitted ? "with a submission" : "with a sync");
-        const auto photo = UploadPhoto();
+        const auto photo = AddUploadedPhoto();
         SyncBothWays();
+        // Each side adds a keyword and removes another.
         QStringList expected = GetKeywords(*photo);
         for (const char* removed : {"rope", "gull"})
             ASSERT_TRUE(expected.removeOne(removed));
@@ -586,7 +650,7 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
         EditOnWebSite(*photo, {}, {.added = {"whale"}, .removed = {"gull"}});
         ChangeKeywords(photo, "pier", "rope");
         if (isSubmitted)
-            Submit(photo);
+            SubmitOnce(photo);
         SyncBothWays();
         EXPECT_THAT(GetKeywords(GetFromPortal(*photo)), UnorderedElementsAreArray(expected));
         EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(expected));
@@ -594,20 +658,24 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
 }
 
 TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnlyTheDay) {
-    const auto photo = UploadPhoto();
+    const auto photo = AddUploadedPhoto();
     SyncBothWays();
     const auto shootDate = photo->ShootDate();
+    // The old date has a time, and the new one doesn't.
     ASSERT_NE(shootDate, DateTime::FromDate(shootDate->Date()));
     const std::optional edited(DateTime(2020, 5, 17));
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(Assets{photo}, FieldDef::CameraShotDate, edited));
     SyncBothWays();
     ASSERT_EQ(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
+
+    // The undo arrives on the portal, but the program gets no answer.
     Dbs::UndoHandler().Undo();
     ASSERT_EQ(photo->ShootDate(), shootDate);
     LoseAnswersToWrites(*photo);
     SyncBothWays();
-    agency_.ClearAnswersAndFaults();
+    StopFaults();
     EXPECT_NE(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
+
     Dbs::UndoHandler().Redo();
     SyncBothWays();
     EXPECT_EQ(photo->ShootDate(), edited);
@@ -616,9 +684,10 @@ TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnl
 
 TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteBeforeTheFileIsReadCanBeFilledThereAgain) {
     GetPortal()->options.readDelaySeconds = 60;
-    const auto photo = AddPhoto();
+    const auto photo = AddWithOriginal();
     photo->SetCity("Bergen");
     Upload({photo});
+    // Somebody deletes the city on the web site, and enters another one later.
     for (const QString city : {"", "Oslo"}) {
         EditOnWebSite(*photo, {{"city", city}});
         SyncBothWays();
@@ -628,14 +697,15 @@ TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteBeforeTheFileIsReadCanBeFilledT
 }
 
 TEST_F(MergedEditsTest, UndoingAnEmptiedFieldReplacesTheDefaultThatThePortalHasSet) {
-    const auto photo = AddPhoto();
+    const auto photo = AddWithOriginal();
     photo->SetCreditLine("J. Lindqvist");
     Upload({photo});
     SyncBothWays();
     EditField(photo, FieldDef::CreditLine, "");
+    // The portal fills the emptied field with its default: the user's name. But the program doesn't get this answer.
     LoseAnswersToWrites(*photo);
     SyncBothWays();
-    agency_.ClearAnswersAndFaults();
+    StopFaults();
     ASSERT_EQ(GetPortalValue(*photo, "credit_line"), "Jonas Lindqvist");
     Dbs::UndoHandler().Undo();
     SyncBothWays();

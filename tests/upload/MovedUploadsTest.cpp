@@ -18,45 +18,45 @@ class MovedUploadsTest : public UploadTest {
 protected:
     MovedUploadsTest() { SetSubmitAfterUpload(false); }
 
-    static std::shared_ptr<Asset> Add(const Batch& batch) {
+    static std::shared_ptr<Asset> AddWithOriginal(const Batch& batch) {
         static quint32 seed = 0;
         ++seed;
         return AddAsset(batch, "Photo " + QString::number(seed), MakeRandomBytes(100, seed));
     }
 
+    /// Returns the path of the request for all photos that the portal has in a batch.
     static QString GetContributionListPath(const Batch& batch) {
         return QStringLiteral("portal/api/batches/%1/contributions").arg(batch.KRTID());
     }
 
-    Task<> Move(const Assets& assets) const { return Macros::MoveAssets().MoveAsync(assets, to_); }
-
-    /// Submits an asset from another computer.
-    void SubmitElsewhere(const Asset& asset) { SubmitFromAnotherComputer(asset); }
+    /// Starts to move assets to the batch `to_`.
+    Task<> StartMove(const Assets& assets) const { return Macros::MoveAssets().MoveAsync(assets, to_); }
 
     const std::shared_ptr<Batch> from_ = AddBatch("Harbour"), to_ = AddBatch("Boats");
 };
 
 TEST_F(MovedUploadsTest, PhotosSubmittedElsewhereSinceTheLastSyncAreNotMoved) {
-    const Assets submitted = {Add(*from_), Add(*from_)};
-    const auto waiting = Add(*from_), rejected = Add(*from_), local = Add(*from_);
-    Upload({submitted[0], submitted[1], waiting, rejected});
-    ASSERT_EQ(waiting->Status(), ReadySubmit) << GetHistoryText();
+    // Another computer submits three photos. This program knows only of the one that was rejected since.
+    const Assets submitted = {AddWithOriginal(*from_), AddWithOriginal(*from_)};
+    const auto uploaded = AddWithOriginal(*from_), rejected = AddWithOriginal(*from_), local = AddWithOriginal(*from_);
+    Upload({submitted[0], submitted[1], uploaded, rejected});
+    ASSERT_EQ(uploaded->Status(), ReadySubmit) << GetHistoryText();
     for (const auto& asset : submitted)
-        SubmitElsewhere(*asset);
-    SubmitElsewhere(*rejected);
+        SubmitFromAnotherComputer(*asset);
+    SubmitFromAnotherComputer(*rejected);
     rejected->SetCoreStatus(Rejected);
 
     const int before = agency_.CountRequests(GetContributionListPath(*from_));
-    WaitFor(Move({submitted[0], waiting, rejected, submitted[1], local}));
+    WaitFor(StartMove({submitted[0], uploaded, rejected, submitted[1], local}));
     EXPECT_EQ(agency_.CountRequests(GetContributionListPath(*from_)) - before, 1)
         << "the move doesn't ask exactly once for the whole batch";
     EXPECT_EQ(to_->LocalAssetCount(), 3);
-    EXPECT_TRUE(waiting->IsDeleted() && rejected->IsDeleted());
+    EXPECT_TRUE(uploaded->IsDeleted() && rejected->IsDeleted()) << "the moved photos are still in their old batch";
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::NotMovedSubmittedElsewhere, 2)));
     for (const auto& asset : submitted) {
         EXPECT_EQ(asset->Batch(), from_);
         EXPECT_EQ(asset->Status(), ReadySubmit);
-        EXPECT_FALSE(asset->AllowMove());
+        EXPECT_FALSE(asset->AllowMove()) << "the user can try again, and the photo would be submitted twice";
     }
     Sync();
     for (const auto& asset : submitted)
@@ -65,25 +65,30 @@ TEST_F(MovedUploadsTest, PhotosSubmittedElsewhereSinceTheLastSyncAreNotMoved) {
 
 TEST_F(MovedUploadsTest, WithoutAnAnswerOfThePortalAllPhotosMove) {
     const auto other = AddBatch("Hills");
-    const Assets photos = {Add(*from_), Add(*other)};
+    const Assets photos = {AddWithOriginal(*from_), AddWithOriginal(*other)};
     Upload(photos);
+    // The move asks the portal whether the photos were submitted elsewhere, but gets no answer.
     FailAllRequests(ServiceFault::CutOff, "portal/");
     const int before = agency_.CountRequests(GetContributionListPath(*other));
-    WaitFor(Move(photos));
+    WaitFor(StartMove(photos));
     EXPECT_EQ(to_->LocalAssetCount(), 2);
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    EXPECT_EQ(agency_.CountRequests(GetContributionListPath(*other)), before) << "the move waits for another time-out";
+    EXPECT_EQ(agency_.CountRequests(GetContributionListPath(*other)), before)
+        << "the move also asks about the second batch, and would wait for another time-out";
 }
 
 TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesInTheirBatch) {
-    const auto uploaded = Add(*from_), local = Add(*from_);
+    const auto uploaded = AddWithOriginal(*from_), local = AddWithOriginal(*from_);
     Upload({uploaded});
-    SubmitElsewhere(*uploaded);
+    SubmitFromAnotherComputer(*uploaded);
+    // Before the uploaded photo moves, the program asks the portal whether it was submitted elsewhere. Hold that
+    // answer.
     HoldAnswerTo(GetContributionListPath(*from_));
-    const Task<> move = Move({uploaded, local});
+    const Task<> move = StartMove({uploaded, local});
     EXPECT_TRUE(RunUntil([&] { return local->Batch() == to_ && !GetHeldRequest().isEmpty(); }));
     EXPECT_FALSE(move.isReady());
     EXPECT_FALSE(from_->AllowDelete()) << "the photo would be deleted with the batch before it is moved";
+
     Macros::CancelAll();
     EXPECT_TRUE(Finishes(move));
     EXPECT_EQ(uploaded->Batch(), from_);
@@ -96,16 +101,16 @@ TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesI
 }
 
 TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
-    SetSubmitAfterUpload(true);
     for (const bool isQueuedBefore : {true, false}) {
         SCOPED_TRACE(isQueuedBefore ? "queued before the move" : "queued during the move");
-        SetSubmitAfterUpload(false);
-        const auto photo = Add(*from_), other = Add(*from_);
+        const int countBefore = to_->LocalAssetCount();
+        const auto photo = AddWithOriginal(*from_), other = AddWithOriginal(*from_);
         Upload({photo});
         if (isQueuedBefore)
             Queue({photo});
+        // The move asks the portal whether the photo was submitted elsewhere. Hold that answer.
         HoldAnswerTo(GetContributionListPath(*from_));
-        const Task<> move = Move({photo});
+        const Task<> move = StartMove({photo});
         ASSERT_TRUE(WaitForHeldRequest());
         EXPECT_FALSE(photo->AllowMove() || photo->AllowReImport());
         if (!isQueuedBefore) {
@@ -115,56 +120,66 @@ TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
             EXPECT_THAT(std::exchange(Platform().alerts, {}),
                         ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::AssetBeingMoved)));
         }
+
+        // An upload during the move works only on the other photo.
         Queue({other});
         upload_ = StartUpload();
         EXPECT_TRUE(RunUntil([&] { return other->Status() == ReadySubmit; }));
         EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
+
         agency_.SendHeldAnswers();
         EXPECT_TRUE(Finishes(move));
         FinishUpload();
         EXPECT_TRUE(photo->MovedAway()) << GetHistoryText();
         EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
-        EXPECT_EQ(to_->LocalAssetCount(), isQueuedBefore ? 1 : 2);
+        EXPECT_EQ(to_->LocalAssetCount(), countBefore + 1);
     }
 }
 
 TEST_F(MovedUploadsTest, AMovedPhotosOriginalCannotBeRestoredAfterItsSubmittedCopyWasDeleted) {
-    const auto uploaded = AddAsset(*from_, "Photo", "file");
-    uploaded->SetFileOrigPath(GetTempPath("photo.jpg"));
-    WriteFile(uploaded->FileOrigPath(), "file");
-    Upload({uploaded});
-    const QUuid id = uploaded->ID();
-    WaitFor(Move({uploaded}));
-    SetSubmitAfterUpload(true);
+    auto original = AddAsset(*from_, "Photo", "file");
+    original->SetFileOrigPath(GetTempPath("photo.jpg"));
+    WriteFile(original->FileOrigPath(), "file");
+    Upload({original});
+    // The move adds a copy of the photo to the other batch. The original is marked as deleted.
+    WaitFor(StartMove({original}));
     const auto copy = to_->FirstAsset();
+    SetSubmitAfterUpload(true);
     Upload({copy});
     ASSERT_EQ(copy->Status(), Submitted) << GetHistoryText();
+
+    // If the user could restore the original now, the same photo could be submitted twice.
     WaitFor(DeleteAssets({copy->ID()}));
-    EXPECT_FALSE(uploaded->AllowUndelete());
-    Save();
-    RestartWithoutSaving();
-    EXPECT_FALSE(Dbs::Assets()[id]->AllowUndelete());
+    EXPECT_FALSE(original->AllowUndelete());
+    original = SaveAndRestart(original);
+    EXPECT_FALSE(original->AllowUndelete()) << "after a restart";
+    // The agency still has the copy, so a sync brings it back.
     Sync();
-    const auto back = Dbs::Assets().GetForKRTID(copy->KRTID());
-    ASSERT_TRUE(back && back->Status() == Submitted) << GetHistoryText();
-    EXPECT_FALSE(Dbs::Assets()[id]->AllowUndelete());
+    const auto restoredCopy = Dbs::Assets().GetForKRTID(copy->KRTID());
+    ASSERT_TRUE(restoredCopy && restoredCopy->Status() == Submitted) << GetHistoryText();
+    EXPECT_FALSE(original->AllowUndelete()) << "after a sync";
 }
 
 TEST_F(MovedUploadsTest, AMovedPhotosOriginalThatASyncBringsBackCannotBeRestoredBesideItsCopy) {
-    const auto uploaded = Add(*from_);
+    const auto uploaded = AddWithOriginal(*from_);
     Upload({uploaded});
-    const QString krtID = uploaded->KRTID();
-    WaitFor(Move({uploaded}));
+    const QString portalID = uploaded->KRTID();
+    // The move adds a copy of the photo to the other batch. The original is marked as deleted, and then disappears with
+    // its batch.
+    WaitFor(StartMove({uploaded}));
     WaitFor(DeleteBatches({from_->ID()}));
-    ASSERT_FALSE(Dbs::Assets().GetForKRTID(krtID));
+    ASSERT_FALSE(Dbs::Assets().GetForKRTID(portalID));
     Save();
     RestartWithoutSaving();
+
+    // The portal still has the original, so a sync adds it again.
     Sync();
-    const auto back = Dbs::Assets().GetForKRTID(krtID);
-    ASSERT_TRUE(back && back->IsDeleted()) << GetHistoryText();
-    EXPECT_FALSE(back->AllowUndelete());
+    const auto original = Dbs::Assets().GetForKRTID(portalID);
+    ASSERT_TRUE(original && original->IsDeleted()) << "the original is no longer marked as deleted\n"
+                                                   << GetHistoryText();
+    EXPECT_FALSE(original->AllowUndelete()) << "the same photo could be submitted from both batches";
     Dbs::Batches()[to_->ID()]->FirstAsset()->Delete();
-    EXPECT_TRUE(back->AllowUndelete());
+    EXPECT_TRUE(original->AllowUndelete()) << "without its copy, the photo can't be submitted at all";
 }
 
 } // namespace

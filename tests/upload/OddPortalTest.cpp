@@ -20,13 +20,6 @@ class OddPortalTest : public UploadTest {
 protected:
     using UploadTest::UploadTest;
 
-    std::shared_ptr<Asset> UploadWithoutSubmitting(const QString& title, BatchType type = BatchType::Photo) {
-        SetSubmitAfterUpload(false);
-        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), title, "file");
-        Upload({asset});
-        return asset;
-    }
-
     /// Edits an asset in the same way as the asset form.
     static void Edit(const std::shared_ptr<Asset>& asset, const std::function<void(Asset&)>& edit) {
         const auto copy = std::make_shared<Asset>(*asset);
@@ -35,12 +28,16 @@ protected:
         Dbs::Assets().AddOrUpdate(copy, true);
     }
 
-    /// Sends the unsent edits of an asset, and returns the failure, if any.
-    static Failure PushEdits(const std::shared_ptr<Asset>& asset) {
-        return WaitFor(CatchFailure(AssetMetadataWriter::PushAsync(asset, {})));
+    /// Sends the unsent edits of an asset to the portal. Throws if the portal refuses them.
+    static void SendEdits(const std::shared_ptr<Asset>& asset) { WaitFor(AssetMetadataWriter::PushAsync(asset, {})); }
+
+    /// Sends the unsent edits of an asset, which the portal refuses, and returns its reason.
+    static QString SendRefusedEdits(const std::shared_ptr<Asset>& asset) {
+        return GetMessage(WaitFor(CatchFailure(AssetMetadataWriter::PushAsync(asset, {}))));
     }
 
-    static void SetRule(AssetAPIType type, FieldDef field, qint32 flags) {
+    /// Changes the agency's rule for a field. `flags` are those of FieldRestriction, such as ReadOnly.
+    static void SetFieldRule(AssetAPIType type, FieldDef field, qint32 flags) {
         Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType[type].Fields[field] = {flags}; });
     }
 
@@ -48,20 +45,18 @@ protected:
     /// user has corrected the title, the new description must be submitted with it. The asset also has a city and a
     /// frame size, which the portal may not accept.
     void ExpectWebSiteDescriptionAfterRefusedTitle(BatchType type) {
-        SCOPED_TRACE(int(type));
+        SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
         GetPortal()->options.refusedText = "cheap";
-        SetSubmitAfterUpload(false);
         const auto asset =
             AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "A cheap harbor", "file");
         asset->SetCity("Bergen");
         asset->SetFrameSize("1920 x 1080");
         if (type == BatchType::Video)
             asset->SetShotSpeed(1);
-        Upload({asset});
+        UploadWithoutSubmitting({asset});
         EditOnWebSite(*asset, {{"caption", "Polished"}});
         EditTitle(asset, "A harbor");
-        SetSubmitAfterUpload(true);
-        Upload({asset});
+        Submit({asset});
         EXPECT_EQ(asset->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_EQ(GetTitleOnPortal(*asset), "A harbor");
         EXPECT_EQ(GetFromPortal(*asset).fields["caption"].toString(), "Polished");
@@ -79,18 +74,18 @@ protected:
 };
 
 TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
-    const auto photo = UploadWithoutSubmitting("Harbor");
+    const auto photo = AddUploadedAsset("Harbor");
     const auto countWrites = [&] {
         return std::ranges::count(agency_.Requests(GetContributionPath(*photo)), "PUT", &AgencyRequest::method);
     };
-    const auto writesOfAnUpload = countWrites();
+    const auto writesBefore = countWrites();
     Edit(photo, [](Asset& a) {
         a.SetEventID("1234567");
         a.SetCity("Bergen");
-        a.SetContentWarnings(AssetContentWarning(1));
+        a.SetContentWarnings(AssetContentWarning::Blood);
     });
-    EXPECT_FALSE(PushEdits(photo));
-    EXPECT_EQ(countWrites(), writesOfAnUpload + 1) << "the edit takes more than one write although it empties no field";
+    SendEdits(photo);
+    EXPECT_EQ(countWrites(), writesBefore + 1) << "the edit takes more than one write although it empties no field";
     EXPECT_EQ(GetFromPortal(*photo).fields["city"], "Bergen");
 
     Edit(photo, [](Asset& a) {
@@ -99,23 +94,27 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
         a.SetContentWarnings({});
         a.SetShootDate({});
     });
-    EXPECT_FALSE(PushEdits(photo));
+    SendEdits(photo);
     EXPECT_FALSE(HasUnsentEdits(*photo));
     for (const char* name : {"event_id", "city", "content_warnings", "camera_shot_date"})
-        EXPECT_FALSE(GetFromPortal(*photo).fields.contains(name)) << name;
-    EXPECT_EQ(GetFromPortal(*photo).fields["credit_line"], "Jonas Lindqvist") << "the portal doesn't keep its default";
+        EXPECT_FALSE(GetFromPortal(*photo).fields.contains(name)) << name << " still has a value";
+    EXPECT_EQ(GetFromPortal(*photo).fields["credit_line"], "Jonas Lindqvist")
+        << "the portal loses the default of a field that the user has never edited";
+}
 
-    // The portal may also keep the old value. Then the next sync brings it back, and the program doesn't send the edit
-    // again.
+TEST_F(OddQuarrinPortalTest, AFieldThatThePortalDoesNotEmptyGetsItsOldValueBack) {
+    const auto photo = AddUploadedAsset("Harbor");
     Edit(photo, [](Asset& a) { a.SetCity("Bergen"); });
-    EXPECT_FALSE(PushEdits(photo));
+    SendEdits(photo);
+
+    // The user deletes the city, but the portal ignores that. Its answer still contains the city.
     Edit(photo, [](Asset& a) { a.SetCity({}); });
     const QByteArray unchangedAnswer =
         R"({"id":")" + photo->KRTID().toUtf8()
         + R"(","city":"Bergen","status":"open","keywords":[{"term":"a","valid":false}]})";
     agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer::Json(unchangedAnswer));
-    EXPECT_FALSE(PushEdits(photo));
-    EXPECT_FALSE(HasUnsentEdits(*photo));
+    SendEdits(photo);
+    EXPECT_FALSE(HasUnsentEdits(*photo)) << "the program would send the deletion again and again";
     EXPECT_EQ(GetFromPortal(*photo).fields["city"], "Bergen");
     SyncBothWays();
     EXPECT_EQ(photo->City(), "Bergen");
@@ -123,7 +122,8 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
 
 TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) {
     GetPortal()->options.refusedText = "cheap";
-    const auto photo = UploadWithoutSubmitting("A cheap harbor");
+    const auto photo = AddUploadedAsset("A cheap harbor");
+    // After each attempt, the history and an alert give the reason.
     const QString reason = "headline must not contain \"cheap\"";
     const auto expectReported = [&](const char* when) {
         EXPECT_THAT(GetHistory().last().toStdString(), HasSubstr(reason.toStdString())) << when;
@@ -136,14 +136,15 @@ TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) 
     const auto isWrite = [](const AgencyRequest& request) { return request.method == "PUT"; };
     EXPECT_EQ(std::ranges::count_if(agency_.Requests(GetContributionPath(*photo)), isWrite), 2)
         << "after a second refusal, the title must not be sent again";
-    Upload({photo});
+
+    Submit({photo});
     expectReported("after a submission");
-    EXPECT_THAT(GetMessage(PushEdits(photo)).toStdString(), HasSubstr(reason.toStdString()));
+    EXPECT_THAT(SendRefusedEdits(photo).toStdString(), HasSubstr(reason.toStdString()));
     Sync();
-    EXPECT_EQ(photo->Title(), "A cheap harbor");
+    EXPECT_EQ(photo->Title(), "A cheap harbor") << "a sync has deleted the refused title";
 
     EditTitle(photo, "A harbor");
-    Upload({photo});
+    Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetTitleOnPortal(*photo), "A harbor");
 }
@@ -151,28 +152,32 @@ TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) 
 TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedAfterThePortalHasRefusedATitle) {
     for (const BatchType type : {BatchType::Photo, BatchType::Video})
         ExpectWebSiteDescriptionAfterRefusedTitle(type);
-    // The portal of the second brand has rules for these fields, but never gets them.
-    SetRule(AssetAPIType::LumbreVideo, FieldDef::FrameSize, 0);
-    SetRule(AssetAPIType::LumbreVideo, FieldDef::ShotSpeed, FieldRestriction::ReadOnly);
+    // The agency's second brand has rules for these two fields of a video. But the program never sends them there, so
+    // they always differ from the portal's. That must not count as unsent edits.
+    SetFieldRule(AssetAPIType::LumbreVideo, FieldDef::FrameSize, 0);
+    SetFieldRule(AssetAPIType::LumbreVideo, FieldDef::ShotSpeed, FieldRestriction::ReadOnly);
     ExpectWebSiteDescriptionAfterRefusedTitle(BatchType::Video);
 }
 
 TEST_F(OddQuarrinPortalTest, ADescriptionFromTheWebSiteIsSubmittedAlsoIfTheCityIsReadOnly) {
-    SetRule(AssetAPIType::QuarrinPhoto, FieldDef::City, FieldRestriction::ReadOnly);
+    // The photo has a city, but the portal doesn't accept it. That must not count as an unsent edit.
+    SetFieldRule(AssetAPIType::QuarrinPhoto, FieldDef::City, FieldRestriction::ReadOnly);
     ExpectWebSiteDescriptionAfterRefusedTitle(BatchType::Photo);
 }
 
 TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalIfOneOfTheNewOnesIsMissing) {
     const auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
+    // An illustration has two files: a vector file and a raster file.
     drawing->Change([](AssetFields& f) { f.Raster = AssetRaster{"/gone/harbor.jpg", ComputeDigest("raster"), 6}; });
     WriteFile(drawing->LocalCopyRasterPath(), "raster");
     Upload({drawing});
+
+    // The user replaces both files, but one of the new ones is gone before the upload.
     SendBackToRevise(*drawing);
     ReplaceFile(*drawing, "other vector");
     QFile::remove(drawing->LocalCopyRasterPath());
     EditTitle(drawing, "Quay");
-    Queue({drawing});
-    UploadQueue();
+    Submit({drawing});
     EXPECT_EQ(drawing->Status(), AssetStatus::ReadyResubmit) << GetHistoryText();
     EXPECT_EQ(GetFileOnPortal(*drawing), "vector");
     EXPECT_EQ(GetFileOnPortal(*drawing, true), "raster");
@@ -181,30 +186,30 @@ TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalIfOneOfTheNewOnes
 TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToReadTheFile) {
     GetPortal()->options.readDelaySeconds = 60;
     SetSubmitAfterUpload(false);
+    // The user nominates the photo for the premium collection, and withdraws that before the upload.
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     photo->SetTPlusNominated(true);
     Edit(photo, [](Asset& a) { a.SetTPlusNominated(false); });
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    // The portal nominates the photo by itself.
+    // The portal nominates the photo by itself. So the upload must send the user's choice.
     GetPortal()->Contribution(photo->KRTID()).fields["nominate_for_tallisk_plus"] = true;
     FinishUpload();
+    // While an upload waits for the portal, it asks every five seconds.
     constexpr qint64 PollPauseMs = 5'000;
     EXPECT_EQ(std::ranges::count(clock_.longPauses, PollPauseMs), 0)
         << "the upload waits until the portal has read the file";
     EXPECT_FALSE(HasUnsentEdits(*photo));
-    SetSubmitAfterUpload(true);
-    Upload({photo});
+    Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetFromPortal(*photo).fields["nominate_for_tallisk_plus"], false);
 }
 
 TEST_F(OddPortalTest, ARefusedTitleIsReportedAlsoForAPhotoWithARelease) {
     GetPortal()->options.refusedText = "cheap";
-    SetSubmitAfterUpload(false);
     const auto photo = AddAsset(*AddBatch("One"), "A cheap harbor", "file");
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
-    Upload({photo});
+    UploadWithoutSubmitting({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
     EXPECT_THAT(GetHistory().last().toStdString(), HasSubstr("must not contain \"cheap\""));
     EXPECT_EQ(Platform().alerts.size(), 1);
@@ -213,7 +218,9 @@ TEST_F(OddPortalTest, ARefusedTitleIsReportedAlsoForAPhotoWithARelease) {
 TEST_F(OddPortalTest, TypedKeywordsAreLookedUpBeforeTheSubmission) {
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     photo->Change([](AssetFields& f) {
+        // The user has typed "beach", and the program has not looked it up in the agency's vocabulary yet.
         f.Keywords.Edit().Add("beach", true);
+        // This keyword isn't in the vocabulary, but it must arrive, too.
         f.TermRefs.Add(Dbs::Terms().FindOrAddTerm("?")->ID());
     });
     Upload({photo});
@@ -222,20 +229,21 @@ TEST_F(OddPortalTest, TypedKeywordsAreLookedUpBeforeTheSubmission) {
     for (const QJsonValue keyword : GetFromPortal(*photo).fields["keywords"].toArray())
         sentKeywords << keyword["term"].toString();
     EXPECT_THAT(sentKeywords, testing::IsSupersetOf(QStringList{"beach", "?"}));
+}
 
-    const auto other = AddAsset(*photo->Batch(), "Quay", "other");
-    other->Change([](AssetFields& f) { f.Keywords.Edit().Add("lake", true); });
-    SetSubmitAfterUpload(false);
-    Upload({other});
+TEST_F(OddPortalTest, APhotoIsNotSubmittedIfATypedKeywordCannotBeLookedUp) {
+    const auto photo = AddUploadedAsset("Quay");
+    photo->Change([](AssetFields& f) { f.Keywords.Edit().Add("lake", true); });
     FailAllRequests(ServiceFault::Unavailable, "portal/api/keywords/lookup");
-    Upload({other});
-    EXPECT_EQ(other->Status(), AssetStatus::ReadySubmit);
+    Submit({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
     EXPECT_THAT(GetHistory().last().toStdString(),
                 HasSubstr(Env::rsc(Phrase::KeywordNotLookedUp, "lake").toStdString()));
 }
 
 TEST_F(OddPortalTest, TheHistoryNamesTheKeywordsThatWereNotSubmitted) {
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
+    // "Crane" can mean a bird or a machine. The user has chosen one of them.
     const auto meanings = Lexicon::LookUp("crane", "en");
     ASSERT_GT(meanings.size(), 1U);
     photo->Change([&](AssetFields& f) {
@@ -245,8 +253,10 @@ TEST_F(OddPortalTest, TheHistoryNamesTheKeywordsThatWereNotSubmitted) {
     });
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
+    // The agency doesn't know "qwzx". "Bark" has several meanings, and the user hasn't chosen one.
     EXPECT_TRUE(GetHistory().last().endsWith(" = OK, keywords not submitted: qwzx, bark")) << GetHistoryText();
 
+    // The same keywords still have their English meanings after the user has chosen German for new ones.
     const auto later = AddAsset(*AddBatch("Two"), "Cranes", "other file");
     later->Change([&](AssetFields& f) {
         f.Keywords = photo->Keywords();
@@ -258,14 +268,17 @@ TEST_F(OddPortalTest, TheHistoryNamesTheKeywordsThatWereNotSubmitted) {
 }
 
 TEST_F(OddPortalTest, KeywordsKeepTheirMeaningWhenTheKeywordLanguageHasChanged) {
-    const auto vocabulary = [](const char* locale) {
+    // Install the vocabularies of two languages.
+    const auto installVocabulary = [](const char* locale) {
         const Language& language = Refs::Languages().GetForLocale(locale);
         WriteFile(Env::DataPathRuntime() + QStringLiteral("/tdata%1-1.data").arg(language.Index),
                   SampleVocabulary::MakeTermDataFile(SampleVocabulary::GetForLanguage(language), language));
     };
-    vocabulary("en");
-    vocabulary("de");
+    installVocabulary("en");
+    installVocabulary("de");
     Singleton<RuntimeItems>::Instance().ScanFolder();
+
+    // The photo always has the same five keywords. The portal must get them in the chosen language.
     const QStringList english{"hot pink", "forest", "lake", "tree", "boat"};
     const std::pair<const char*, QStringList> cases[] = {
         {"en", english},
@@ -273,7 +286,8 @@ TEST_F(OddPortalTest, KeywordsKeepTheirMeaningWhenTheKeywordLanguageHasChanged) 
         // Dutch has no vocabulary here, so the portal answers in English.
         {"nl", english},
     };
-    // The English keyword "boot" isn't in the vocabularies. In German, the same word means a boat.
+    // The photo also has the English keyword "boot", which isn't in the vocabularies. In German, that word means a
+    // boat. The portal must get it unchanged, with its English meaning.
     const Lexicon::Meaning boot = Lexicon::LookUp("boot", "en").front();
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(boot.id, boot.text));
     for (const auto& [locale, expected] : cases) {
@@ -290,6 +304,7 @@ TEST_F(OddPortalTest, KeywordsKeepTheirMeaningWhenTheKeywordLanguageHasChanged) 
         Upload({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
         QStringList arrived;
+        // Mark keywords that the portal doesn't know with "?".
         const QJsonArray keywords = GetFromPortal(*photo).fields["keywords"].toArray();
         for (const QJsonValue keyword : keywords)
             arrived << keyword["term"].toString() + (keyword["valid"].toBool() ? "" : "?");
@@ -299,23 +314,26 @@ TEST_F(OddPortalTest, KeywordsKeepTheirMeaningWhenTheKeywordLanguageHasChanged) 
 }
 
 TEST_F(OddPortalTest, AKeywordWithoutATextIsReportedAndTheOthersArrive) {
-    const auto photo = UploadWithoutSubmitting("Harbor");
-    const qsizetype before = GetFromPortal(*photo).fields["keywords"].toArray().size();
+    const auto photo = AddUploadedAsset("Harbor");
+    const qsizetype countBefore = GetFromPortal(*photo).fields["keywords"].toArray().size();
     Edit(photo, [](Asset& a) {
         TermRefs terms = a.TermRefs();
+        // Neither the program nor the portal knows a text for this ID.
         terms.Add(99'999'999);
         terms.Add(Dbs::Terms().FindOrAddTerm("herring")->ID());
         a.SetTermRefs(terms);
     });
-    EXPECT_EQ(GetMessage(PushEdits(photo)), Env::rsc(Phrase::KeywordWithoutTextNotSent));
+    EXPECT_EQ(SendRefusedEdits(photo), Env::rsc(Phrase::KeywordWithoutTextNotSent));
     EXPECT_TRUE(HasUnsentEdits(*photo));
-    EXPECT_EQ(GetFromPortal(*photo).fields["keywords"].toArray().size(), before + 1);
+    EXPECT_EQ(GetFromPortal(*photo).fields["keywords"].toArray().size(), countBefore + 1)
+        << "the portal lacks the other new keyword";
 }
 
 TEST_F(OddPortalTest, AThumbnailThatArrivesDuringAWriteDoesNotCountAsAnEdit) {
-    const auto photo = UploadWithoutSubmitting("Harbor");
+    const auto photo = AddUploadedAsset("Harbor");
     Edit(photo, [](Asset& a) { a.SetTitle("Quay"); });
     auto push = AssetMetadataWriter::PushAsync(photo, {});
+    // Before the portal answers, the program gets a thumbnail of the photo.
     const auto copy = std::make_shared<Asset>(*photo);
     copy->SetHasThumbWithoutWatermark(true);
     Dbs::Assets().AddOrUpdate(copy, true);
@@ -325,6 +343,8 @@ TEST_F(OddPortalTest, AThumbnailThatArrivesDuringAWriteDoesNotCountAsAnEdit) {
 }
 
 TEST_F(OddPortalTest, AVideoKeepsItsTextsWhileThePortalReadsIt) {
+    // The portal reads the video a minute after the upload. Then it replaces the title, the description and the
+    // keywords.
     GetPortal()->options.overwritesVideoTexts = true;
     GetPortal()->options.readDelaySeconds = 60;
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
@@ -336,15 +356,17 @@ TEST_F(OddPortalTest, AVideoKeepsItsTextsWhileThePortalReadsIt) {
     });
     UploadQueue();
     ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
+
     WaitMinutes(2);
     Sync();
-    EXPECT_EQ(video->Title(), "Waves");
-    EXPECT_FALSE(PushEdits(video));
+    EXPECT_EQ(video->Title(), "Waves") << "the sync has taken over the title from the file";
+    SendEdits(video);
     EXPECT_FALSE(HasUnsentEdits(*video));
     EXPECT_EQ(GetTitleOnPortal(*video), "Waves");
 }
 
 TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThoseOfTheFirstWrites) {
+    // The program must notice that its title or keywords are missing, and send them again before it submits the video.
     const std::pair<const char*, Portal::ServiceOptions> cases[] = {
         {"the portal keeps its own keywords at first",
          {.fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true}},
@@ -367,24 +389,27 @@ TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThos
 }
 
 TEST_F(OddPortalTest, AVideoWithARefusedTitleIsUploadedOnceAndKeepsEditsOfTheWebSite) {
+    // The portal ignores the first write, reads the file during the second one, and refuses the title. It also changes
+    // the IDs of keywords.
     GetPortal()->options = {.overwritesVideoTexts = true,
                             .readsDuringWrites = true,
                             .refusedText = "cheap",
                             .renumberedKeywordText = "a",
                             .refusesFirstWrites = true};
-    const auto video = UploadWithoutSubmitting("A cheap harbor", BatchType::Video);
-    EXPECT_EQ(CountFileRequests(), 1);
+    const auto video = AddUploadedAsset("A cheap harbor", BatchType::Video);
+    EXPECT_EQ(CountFileRequests(), 1) << "the file is sent more than once";
     ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
+
     EditOnWebSite(*video, {{"caption", "Polished"}});
     EditTitle(video, "A harbor");
-    SetSubmitAfterUpload(true);
-    Upload({video});
+    Submit({video});
     EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetTitleOnPortal(*video), "A harbor");
     EXPECT_EQ(GetFromPortal(*video).fields["caption"], "Polished");
 }
 
 TEST_F(OddPortalTest, AllKeywordsAreSubmittedThoughThePortalDropsThoseOfTheFirstWrite) {
+    // After the first write, the portal has only the two keywords that it finds in the file.
     GetPortal()->options.dropsKeywordsOfFirstWrite = true;
     const auto photo = AddAsset(*AddBatch("One"), "Harbor",
                                 MakeXmpPacket("dc:rights='Mara'><dc:subject><rdf:Bag><rdf:li>harbor</rdf:li>"
@@ -395,13 +420,13 @@ TEST_F(OddPortalTest, AllKeywordsAreSubmittedThoughThePortalDropsThoseOfTheFirst
 }
 
 TEST_F(OddPortalTest, AFileThatThePortalCannotReadCanBeReplaced) {
+    // The portal finds out only a minute after the upload that it can't read the file.
     GetPortal()->options.unreadableFileCount = 1;
     GetPortal()->options.readDelaySeconds = 60;
-    const auto photo = UploadWithoutSubmitting("Harbor");
+    const auto photo = AddUploadedAsset("Harbor");
     ASSERT_EQ(photo->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
-    Upload({photo});
-    EXPECT_THAT(GetHistory().last().toStdString(),
-                HasSubstr(Env::rsc(Phrase::PortalCannotUseUploadedFile).toStdString()));
+    Submit({photo});
+    EXPECT_TRUE(HistoryEndsWith(Phrase::PortalCannotUseUploadedFile)) << GetHistoryText();
     EXPECT_EQ(photo->Status(), AssetStatus::Ready);
     EXPECT_TRUE(photo->IsLocal() && photo->AllowReImport());
     EXPECT_TRUE(QFile::exists(photo->LocalCopyFilePath()))
@@ -410,14 +435,14 @@ TEST_F(OddPortalTest, AFileThatThePortalCannotReadCanBeReplaced) {
     EXPECT_EQ(photo->Batch()->Data().AssetCount, 0)
         << "the deleted contribution still counts, so a full batch would stay full";
 
-    ReplaceFile(*photo, "sound");
-    SetSubmitAfterUpload(true);
+    ReplaceFile(*photo, "readable file");
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetFileOnPortal(*photo), "sound");
+    EXPECT_EQ(GetFileOnPortal(*photo), "readable file");
 }
 
 TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateIsNotReset) {
+    // For 25 seconds, the portal still reports a submitted photo as not submitted. A sync must not believe that.
     GetPortal()->options.submissionDelaySeconds = 25;
     agency_.GetService<ObjectStorage>()->hasWeakETags = true;
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
@@ -425,18 +450,19 @@ TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateIsNotReset) {
     Sync();
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 
-    const auto review = [&] {
+    // The same applies to a photo that the reviewers have sent back and that is submitted again.
+    const auto sendBackAndSync = [&] {
         WaitSeconds(30);
         GetPortal()->Review(photo->KRTID(), Verdict::Revise);
         Sync();
         ASSERT_EQ(photo->Status(), AssetStatus::Revise) << GetHistoryText();
     };
-    review();
+    sendBackAndSync();
     EditTitle(photo, "Quay");
-    Upload({photo});
+    Submit({photo});
     Sync();
     EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
-    review();
+    sendBackAndSync();
 }
 
 TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalKeepsTheFirstSubmissionTime) {
@@ -446,10 +472,11 @@ TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalKeepsTheFirs
     GetPortal()->Review(photo->KRTID(), Verdict::Revise);
     Sync();
     EditTitle(photo, "Quay");
-    Upload({photo});
+    Submit({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
-    // Directly after the resubmission, the old time may mean that the portal shows the resubmission late. After an
-    // hour, it means that the portal never changes it.
+
+    // The reviewers send the photo back again, but the portal still reports the time of the first submission. Directly
+    // after the resubmission, that may mean that the portal shows it late. After an hour, it can't mean that any more.
     for (const auto expected : {AssetStatus::Resubmitted, AssetStatus::Revise}) {
         GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Resubmitted;
         GetPortal()->Review(photo->KRTID(), Verdict::Revise);
@@ -466,7 +493,7 @@ TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteDuringItsUploadIsNoFailur
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
     Queue({video});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    // Hold a later request about the video, and submit the video on the web site in the meantime.
+    // Hold a later request of the upload. Meanwhile, somebody submits the video on the web site.
     HoldNthAnswer(3, GetContributionPath(*video));
     agency_.SendHeldAnswers();
     ASSERT_TRUE(WaitForHeldRequest());
@@ -479,7 +506,7 @@ TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteDuringItsUploadIsNoFailur
     FinishUpload();
     EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
     for (const auto& request : agency_.Requests(GetContributionPath(*video)))
-        EXPECT_NE(request.method, "DELETE");
+        EXPECT_NE(request.method, "DELETE") << "the program tries to delete the submitted video";
     EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
 }
 

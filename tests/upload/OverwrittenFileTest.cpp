@@ -10,29 +10,42 @@ using testing::HasSubstr;
 /// or with an incomplete copy. The program must not submit the wrong file.
 class OverwrittenFileTest : public UploadTest {
 protected:
-    /// An asset, and the paths of the files that its upload sends.
+    /// A file that the user has added, and that is overwritten later.
+    struct AddedFile {
+        QString path;
+        QByteArray originalContent;
+        /// The name that the history shows.
+        QString name;
+
+        void Restore() const { WriteFile(path, originalContent); }
+    };
+
     struct AddedAsset {
         std::shared_ptr<Asset> asset;
-        QString mainPath = {}, rasterPath = {};
+        AddedFile mainFile = {};
+        /// Only an illustration has a raster file, too.
+        AddedFile rasterFile = {};
     };
 
     /// Adds an asset whose files were either copied to the data folder, or still exist only where they were added from.
     AddedAsset Add(BatchType type, bool isCopied) {
         const QString name = QStringLiteral("C%1").arg(++count_);
-        AddedAsset added{AddAsset(*AddBatch(name, type), name, "the clip")};
+        const QByteArray mainContent = "the clip", rasterContent = "the picture";
+        AddedAsset added{AddAsset(*AddBatch(name, type), name, mainContent)};
         Asset& asset = *added.asset;
-        added.mainPath = isCopied ? asset.LocalCopyFilePath() : GetTempPath(name + ".MP4");
         asset.SetFileOrigPath(GetTempPath(name + ".MP4"));
+        added.mainFile = {isCopied ? asset.LocalCopyFilePath() : asset.FileOrigPath(), mainContent,
+                          asset.FileOrigName()};
         if (!isCopied) {
             QFile::remove(asset.LocalCopyFilePath());
-            WriteFile(added.mainPath, "the clip");
+            added.mainFile.Restore();
         }
         if (type == BatchType::Illustration) {
-            added.rasterPath = isCopied ? asset.LocalCopyRasterPath() : GetTempPath(name + ".JPG");
-            WriteFile(added.rasterPath, "the picture");
-            asset.Change([&](AssetFields& f) {
-                f.Raster = AssetRaster{GetTempPath(name + ".JPG"), ComputeDigest("the picture"), 11};
-            });
+            const AssetRaster raster{GetTempPath(name + ".JPG"), ComputeDigest(rasterContent), rasterContent.size()};
+            asset.Change([&](AssetFields& f) { f.Raster = raster; });
+            added.rasterFile = {isCopied ? asset.LocalCopyRasterPath() : asset.RasterOrigPath(), rasterContent,
+                                asset.RasterOrigName()};
+            added.rasterFile.Restore();
         }
         return added;
     }
@@ -49,6 +62,7 @@ protected:
     int count_ = 0;
 };
 
+/// A file that is overwritten. Before that, a main file contains "the clip", and a raster file "the picture".
 struct Case {
     const char* name;
     BatchType type;
@@ -59,7 +73,6 @@ struct Case {
     QByteArray newContent;
 };
 
-/// The original files contain "the clip" and "the picture".
 const Case Cases[] = {
     {.name = "clip of another card", .type = BatchType::Video, .newContent = "the next card's clip"},
     {.name = "clip of the same length", .type = BatchType::Video, .newContent = "the film"},
@@ -80,26 +93,23 @@ TEST_F(OverwrittenFileTest, ANewAssetWhoseFileWasOverwrittenIsNotSubmitted) {
     for (const Case& c : Cases) {
         SCOPED_TRACE(c.name);
         const AddedAsset added = Add(c.type, c.isCopied);
-        const QString path = c.isRaster ? added.rasterPath : added.mainPath;
-        const QByteArray originalContent = c.isRaster ? "the picture" : "the clip";
-        WriteFile(path, c.newContent);
+        const AddedFile& file = c.isRaster ? added.rasterFile : added.mainFile;
+        WriteFile(file.path, c.newContent);
         const int requestsBefore = CountFileRequests();
-        Queue({added.asset});
-        UploadQueue();
-        ExpectRefused(c.isRaster ? added.asset->RasterOrigName() : added.asset->FileOrigName());
+        Upload({added.asset});
+        ExpectRefused(file.name);
         EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);
         EXPECT_TRUE(added.asset->IsLocal() && added.asset->AllowReImport());
         EXPECT_EQ(int(GetPortal()->Contributions().size()), count_ - 1)
             << "the portal keeps a contribution of the wrong file";
-        if (c.newContent.size() != originalContent.size())
+        if (c.newContent.size() != file.originalContent.size())
             EXPECT_EQ(CountFileRequests(), requestsBefore)
                 << "a file of another length is sent although its size shows that it is wrong";
 
-        // The user restores the original file.
-        WriteFile(path, originalContent);
+        file.Restore();
         Upload({added.asset});
         EXPECT_EQ(added.asset->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_EQ(GetFileOnPortal(*added.asset, c.isRaster), originalContent);
+        EXPECT_EQ(GetFileOnPortal(*added.asset, c.isRaster), file.originalContent);
         Dbs::History().Clear();
     }
 }
@@ -109,67 +119,69 @@ TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmitted
         SCOPED_TRACE(c.name);
         const AddedAsset added = Add(c.type, c.isCopied);
         const auto& asset = added.asset;
-        const QString path = c.isRaster ? added.rasterPath : added.mainPath;
-        const auto restore = [&] {
-            WriteFile(added.mainPath, "the clip");
-            if (!added.rasterPath.isEmpty())
-                WriteFile(added.rasterPath, "the picture");
+        const AddedFile& file = c.isRaster ? added.rasterFile : added.mainFile;
+        const auto restoreFiles = [&] {
+            added.mainFile.Restore();
+            if (c.type == BatchType::Illustration)
+                added.rasterFile.Restore();
         };
+        // The reviewers send the asset back, and its files have to be sent again.
         Upload({asset});
         SendBackToRevise(*asset);
-        restore();
-        WriteFile(path, c.newContent);
+        restoreFiles();
         asset->SetCoreReImported(true);
         EditTitle(asset, "Quay");
-        Queue({asset});
+        WriteFile(file.path, c.newContent);
         Dbs::History().Clear();
-        UploadQueue();
-        ExpectRefused(c.isRaster ? asset->RasterOrigName() : asset->FileOrigName());
+        Submit({asset});
+        ExpectRefused(file.name);
         EXPECT_EQ(asset->Status(), AssetStatus::ReadyResubmit);
         EXPECT_TRUE(asset->AllowReImport());
         EXPECT_EQ(GetFromPortal(*asset).timesSubmitted, 1);
-        const QByteArray originalContent = c.isRaster ? "the picture" : "the clip";
-        if (c.newContent.size() != originalContent.size())
-            EXPECT_EQ(GetFileOnPortal(*asset, c.isRaster), originalContent)
+        if (c.newContent.size() != file.originalContent.size())
+            EXPECT_EQ(GetFileOnPortal(*asset, c.isRaster), file.originalContent)
                 << "the portal's file is deleted although the new one is wrong";
 
-        restore();
-        Upload({asset});
+        restoreFiles();
+        Submit({asset});
         EXPECT_EQ(asset->Status(), AssetStatus::Resubmitted) << GetHistoryText();
-        EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()) || QFile::exists(asset->LocalCopyRasterPath()));
-        EXPECT_EQ(GetFileOnPortal(*asset, c.isRaster), originalContent);
+        EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()) || QFile::exists(asset->LocalCopyRasterPath()))
+            << "the copies are kept although the portal has the files";
+        EXPECT_EQ(GetFileOnPortal(*asset, c.isRaster), file.originalContent);
         Dbs::History().Clear();
     }
 }
 
 TEST_F(OverwrittenFileTest, AVideoWhoseFileIsOverwrittenDuringItsUploadIsNotSubmitted) {
+    // The old content is "the clip", so the first new one has the same length.
     for (const QByteArray newContent : {"the film", "the next card's clip"}) {
         const AddedAsset added = Add(BatchType::Video, false);
         Queue({added.asset});
+        // Overwrite the file just before it is sent.
         ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/contributions"));
-        WriteFile(added.mainPath, newContent);
+        WriteFile(added.mainFile.path, newContent);
         FinishUpload();
-        ExpectRefused(added.asset->FileOrigName());
+        ExpectRefused(added.mainFile.name);
         EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);
     }
 }
 
 TEST_F(OverwrittenFileTest, AMovedPhotoWhoseOriginalFileWasEditedIsNotSubmitted) {
-    SetSubmitAfterUpload(false);
     const AddedAsset added = Add(BatchType::Photo, true);
-    Upload({added.asset});
-    ASSERT_FALSE(QFile::exists(added.mainPath)) << "the copy is kept although the portal has the file";
+    UploadWithoutSubmitting({added.asset});
+    ASSERT_FALSE(QFile::exists(added.mainFile.path)) << "the copy is kept although the portal has the file";
+    // In its new batch, the photo must be uploaded again. Only the user's original file is left for that.
     WriteFile(added.asset->FileOrigPath(), "edited meanwhile");
     const auto moved = WaitFor(MoveAsset(added.asset->ID(), AddBatch("Other")->ID(), {}));
     Dbs::History().Clear();
-    Queue({moved});
-    UploadQueue();
+    Upload({moved});
     ExpectRefused(moved->FileOrigName());
 }
 
 TEST_F(OverwrittenFileTest, AFileIsAcceptedIfItsDigestMatchesOrNoneIsStored) {
     // Older versions stored neither size nor digest, or kept the old size when a file was replaced.
-    for (const auto& [size, digest] : {std::pair<qint64, QByteArray>(0, {}), {77, ComputeDigest("the clip")}}) {
+    constexpr qint64 WrongSize = 77;
+    for (const auto& [size, digest] : {std::pair<qint64, QByteArray>(0, {}), {WrongSize, ComputeDigest("the clip")}}) {
         const AddedAsset added = Add(BatchType::Video, false);
         added.asset->SetFileSize(size);
         added.asset->SetFileHash(digest);

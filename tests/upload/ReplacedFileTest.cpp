@@ -19,17 +19,25 @@ protected:
     ReplacedFileTest() {
         QImage picture(2000, 1500, QImage::Format_RGB32);
         picture.fill(Qt::blue);
-        EXPECT_TRUE(QDir().mkpath(QFileInfo(file_).path()) && picture.save(file_, "JPEG"));
+        EXPECT_TRUE(QDir().mkpath(QFileInfo(newFile_).path()) && picture.save(newFile_, "JPEG"));
+    }
+
+    static void StartReplacingFile(const std::shared_ptr<Asset>& photo, const QString& path) {
+        Macros::ReImportAsset().Request(photo->ID(), path);
+    }
+
+    static bool WaitUntilFileIsReplaced() {
+        return RunUntil([] { return !Macros::ReImportAsset().Running(); });
     }
 
     /// True if the portal has the new file.
-    bool IsOnPortal(const Asset& asset) {
-        QFile file(file_);
+    bool HasPortalNewFile(const Asset& asset) {
+        QFile file(newFile_);
         return file.open(QFile::ReadOnly) && GetPortal()->File(asset.KRTID()) == file.readAll();
     }
 
     /// The new file, in a folder of its own that can be a hung drive.
-    const QString file_ = GetTempPath("card/new.jpg");
+    const QString newFile_ = GetTempPath("card/new.jpg");
 };
 
 TEST_F(ReplacedFileTest, AnUploadWaitsForTheReplacementFile) {
@@ -49,23 +57,25 @@ TEST_F(ReplacedFileTest, AnUploadWaitsForTheReplacementFile) {
         Queue({photo});
         if (c.isUploading)
             ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-        HungDrive drive(QFileInfo(file_).path());
-        Macros::ReImportAsset().Request(photo->ID(), file_);
+        // The drive with the new file doesn't respond until Resume.
+        HungDrive drive(QFileInfo(newFile_).path());
+        StartReplacingFile(photo, newFile_);
         if (!c.isUploading)
             upload_ = StartUpload();
         agency_.SendHeldAnswers();
         ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
-        EXPECT_TRUE(IsStillRunning(*upload_));
+        EXPECT_TRUE(IsStillRunning(*upload_)) << "the upload doesn't wait for the new file";
         drive.Resume();
         FinishUpload();
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_TRUE(IsOnPortal(*photo));
-        EXPECT_EQ(CountFileRequests() - sentBefore, c.filesSent);
+        EXPECT_TRUE(HasPortalNewFile(*photo));
+        EXPECT_EQ(CountFileRequests() - sentBefore, c.filesSent)
+            << "the upload sends the old file, or the new one twice";
     }
 }
 
 TEST_F(ReplacedFileTest, APhotoWhoseReplacementFileIsDamagedIsNotUploaded) {
-    WriteFile(file_, "damaged");
+    WriteFile(newFile_, "damaged");
     for (const bool isUploading : {false, true}) {
         SCOPED_TRACE(isUploading ? "replaced during the upload" : "replaced in the queue");
         const auto photo = AddAsset(*AddBatch(isUploading ? "Boats" : "Ships"), "Harbor", "old"),
@@ -73,42 +83,45 @@ TEST_F(ReplacedFileTest, APhotoWhoseReplacementFileIsDamagedIsNotUploaded) {
         Queue({photo, other});
         if (isUploading)
             ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-        HungDrive drive(QFileInfo(file_).path());
-        Macros::ReImportAsset().Request(photo->ID(), file_);
+        // The drive with the damaged file doesn't respond until Resume. The upload must go on with the other photo.
+        HungDrive drive(QFileInfo(newFile_).path());
+        StartReplacingFile(photo, newFile_);
         if (!isUploading)
             upload_ = StartUpload();
         ASSERT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), other->Status() == AssetStatus::Submitted; }));
         drive.Resume();
         FinishUpload();
-        EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+        EXPECT_TRUE(WaitUntilFileIsReplaced());
         EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
-        EXPECT_TRUE(photo->IsLocal());
+        EXPECT_TRUE(photo->IsLocal()) << "the portal still has the old file";
         EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
     }
 }
 
 TEST_F(ReplacedFileTest, ADamagedReplacementDuringTheCleanupOfAnUploadUnqueuesThePhoto) {
-    const auto replace = [&](const std::shared_ptr<Asset>& photo, const QString& path) {
-        Macros::ReImportAsset().Request(photo->ID(), path);
-        ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    };
-    WriteFile(GetTempPath("card/bad.jpg"), "damaged");
-    for (const bool isRefusedLast : {true, false}) {
-        SCOPED_TRACE(isRefusedLast ? "the damaged file comes last" : "the user queues the photo again");
-        const auto photo = AddAsset(*AddBatch(isRefusedLast ? "Boats" : "Ships"), "Harbor", "old");
+    const QString damagedFile = GetTempPath("card/bad.jpg");
+    WriteFile(damagedFile, "damaged");
+    for (const bool isQueuedAgain : {false, true}) {
+        SCOPED_TRACE(isQueuedAgain ? "the user queues the photo again" : "the user does nothing more");
+        const auto photo = AddAsset(*AddBatch(isQueuedAgain ? "Ships" : "Boats"), "Harbor", "old");
         Queue({photo});
         ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-        // The new file ends the upload. Hold the request with which the upload deletes its contribution.
+        // While the old file is being sent, the user replaces it. So the upload stops, and deletes what it has sent.
+        // Hold the answer to that request.
         HoldAnswerTo("portal/");
-        replace(photo, file_);
+        StartReplacingFile(photo, newFile_);
+        ASSERT_TRUE(WaitUntilFileIsReplaced());
         ASSERT_TRUE(WaitForHeldRequest());
         EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "after a restart, the new file would not be uploaded";
-        replace(photo, GetTempPath("card/bad.jpg"));
-        EXPECT_EQ(photo->Status(), AssetStatus::Ready);
-        if (!isRefusedLast)
+
+        // The user replaces the file again. The program can't read this one, so the user has to decide what to upload.
+        StartReplacingFile(photo, damagedFile);
+        ASSERT_TRUE(WaitUntilFileIsReplaced());
+        EXPECT_EQ(photo->Status(), AssetStatus::Ready) << "the photo is still queued";
+        if (isQueuedAgain)
             Queue({photo});
         FinishUpload();
-        EXPECT_EQ(photo->Status(), isRefusedLast ? AssetStatus::Ready : AssetStatus::Submitted) << GetHistoryText();
+        EXPECT_EQ(photo->Status(), isQueuedAgain ? AssetStatus::Submitted : AssetStatus::Ready) << GetHistoryText();
     }
 }
 
@@ -116,26 +129,29 @@ TEST_F(ReplacedFileTest, AfterAKillDuringAReplacementThePhotoIsNoLongerQueued) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     const QUuid id = photo->ID();
     Queue({photo});
-    HungDrive drive(QFileInfo(file_).path());
-    Macros::ReImportAsset().Request(id, file_);
+    // The drive with the new file doesn't respond, so the file isn't replaced yet when the catalogue is saved.
+    HungDrive drive(QFileInfo(newFile_).path());
+    StartReplacingFile(photo, newFile_);
     Save();
     drive.Resume();
     RestartWithoutSaving();
-    EXPECT_EQ(Dbs::Assets()[id]->Status(), AssetStatus::Ready);
+    EXPECT_EQ(Dbs::Assets()[id]->Status(), AssetStatus::Ready) << "the next upload would send the old file";
 }
 
 TEST_F(ReplacedFileTest, AnUploadThatWaitsForAReplacementFileCanBeCancelled) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     Queue({photo});
-    HungDrive drive(QFileInfo(file_).path());
-    Macros::ReImportAsset().Request(photo->ID(), file_);
+    // The drive with the new file doesn't respond until Resume.
+    HungDrive drive(QFileInfo(newFile_).path());
+    StartReplacingFile(photo, newFile_);
     upload_ = StartUpload();
     EXPECT_TRUE(IsStillRunning(*upload_));
     Macros::UploadAssets().Cancel();
     FinishUpload();
     EXPECT_THAT(Platform().alerts, IsEmpty());
+    // Once the new file was read, the photo is queued again.
     drive.Resume();
-    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_TRUE(WaitUntilFileIsReplaced());
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
 }
 
@@ -143,7 +159,8 @@ TEST_F(ReplacedFileTest, APhotoCannotBeQueuedOrMovedDuringAReplacement) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     Upload({photo});
     SendBackToRevise(*photo);
-    Macros::ReImportAsset().Request(photo->ID(), file_);
+    // The file is replaced only after this function has waited for something.
+    StartReplacingFile(photo, newFile_);
     EditTitle(photo, "Quay");
     ASSERT_EQ(photo->Status(), AssetStatus::ReadyResubmit);
     EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed)
@@ -152,10 +169,11 @@ TEST_F(ReplacedFileTest, APhotoCannotBeQueuedOrMovedDuringAReplacement) {
     WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(Assets{photo})));
     EXPECT_THAT(Platform().alerts,
                 ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::FileBeingReplaced)));
-    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    Upload({photo});
+
+    EXPECT_TRUE(WaitUntilFileIsReplaced());
+    Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
-    EXPECT_TRUE(IsOnPortal(*photo));
+    EXPECT_TRUE(HasPortalNewFile(*photo));
 }
 
 } // namespace

@@ -66,6 +66,7 @@ protected:
 
 TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     UseVideoTools();
+    // The video begins with a blue picture and goes on with white ones.
     MakeVideo(GetTempPath("Waves.mov"), 6, "blue", "white");
     WriteFile(GetTempPath("Anchor.eps"),
               "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 3000 2000\n" + MakeRandomBytes(20'000).toHex());
@@ -75,8 +76,10 @@ TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     const auto anchor = Import(AddBatch("Drawings", BatchType::Illustration),
                                {GetTempPath("Anchor.eps"), MakePicture("Anchor.jpg", Qt::gray)});
     const auto waves = Import(AddBatch("Films", BatchType::Video), {GetTempPath("Waves.mov")});
+    // This title contains several alphabets, and characters that mean something in HTML and in addresses.
     const QString title = QStringLiteral(u"Ålesund, Гавань, 港 \"im\" <Nebel> & 100% ميناء 🌊");
     EditTitle(sea, title);
+    // The program has to ask the portal three times until it has read a file.
     GetPortal()->options.pollsUntilExtracted = 2;
     Dbs::History().Clear();
 
@@ -89,11 +92,13 @@ TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
         EXPECT_EQ(GetFromPortal(*asset).fields["file_name"], asset->FileOrigName());
         EXPECT_EQ(asset->MasterID(), GetFromPortal(*asset).masterID);
         EXPECT_TRUE(asset->SubmittedWithVL() && !HasUnsentEdits(*asset) && asset->UploadedAt());
-        EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()));
+        EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath())) << "the copy is kept although the portal has the file";
     }
     EXPECT_TRUE(GetFileOnPortal(*anchor, true) == ReadFile(GetTempPath("Anchor.jpg")));
+
     const QImage poster = QImage::fromData(GetPortal()->Picture(waves->KRTID(), 64));
     EXPECT_GT(qGray(poster.pixel(9, 9)), 200) << "the agency shows the blue first frame instead of the white poster";
+
     const QJsonObject fields = GetFromPortal(*sea).fields;
     EXPECT_EQ(fields["headline"], title);
     EXPECT_EQ(fields["caption"], sea->Description());
@@ -101,6 +106,7 @@ TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
                 ElementsAre("harbor", "boat", "morning", "quay", "water", "rope", "light", "mast", "gull", "sky"));
     EXPECT_EQ(GetPortal()->Batch(photos->KRTID()).fields["submission_name"], "Photos");
     EXPECT_EQ(photos->Data().AssetCount, 2);
+
     constexpr int BatchCount = 3, AssetCount = 4;
     EXPECT_EQ(GetHistory().size(), BatchCount + 2 * AssetCount)
         << "each batch should have one entry, and each asset one for its upload and one for its submission\n"
@@ -112,6 +118,7 @@ TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
 }
 
 TEST_F(SuccessfulUploadTest, TheMainThreadNeverAccessesTheDriveThatTheFilesAreOn) {
+    // The files are on a network drive, and the program doesn't copy them to its data folder.
     QDir().mkpath(GetTempPath("network"));
     for (const auto type : {BatchType::Photo, BatchType::Illustration})
         Dbs::Admin().SetCopyFileOnImport(type, false);
@@ -125,10 +132,13 @@ TEST_F(SuccessfulUploadTest, TheMainThreadNeverAccessesTheDriveThatTheFilesAreOn
     Upload({sea, anchor});
     EXPECT_EQ(sea->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(anchor->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
+    EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty())
+        << "if the drive didn't respond, the windows would freeze";
 }
 
 TEST_F(SuccessfulUploadTest, EachReleaseIsUploadedOncePerBatch) {
+    // Releases are signed documents that permit the use of a photo. All four photos show the same model, and the last
+    // one also shows somebody's property.
     const auto model = ImportRelease(MakePicture("Anna.jpg", Qt::white), ReleaseType::Model);
     const auto property = ImportRelease(MakePicture("Quay.jpg", Qt::lightGray), ReleaseType::Property);
     model->Change([](ReleaseFields& f) {
@@ -142,11 +152,12 @@ TEST_F(SuccessfulUploadTest, EachReleaseIsUploadedOncePerBatch) {
         photos.push_back(AddAsset(*batch, "Anna " + QString::number(i), MakeRandomBytes(100, i)));
     LinkRelease(photos, *model);
     LinkRelease({photos[3]}, *property);
+    // The photos are uploaded at the same time.
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
 
     Upload(photos);
     const auto releases = GetPortal()->Batch(batch->KRTID()).releases;
-    ASSERT_EQ(releases.size(), 2U) << GetHistoryText();
+    ASSERT_EQ(releases.size(), 2U) << "a release was uploaded twice or not at all\n" << GetHistoryText();
     EXPECT_TRUE(GetPortal()->File(releases[0].id) == ReadFile(model->UploadPath()));
     EXPECT_EQ(releases[0].fields["model_date_of_birth"], "1990-03-14");
     EXPECT_EQ(releases[0].fields["model_gender"], "female");
@@ -160,6 +171,7 @@ TEST_F(SuccessfulUploadTest, EachReleaseIsUploadedOncePerBatch) {
 TEST_F(SuccessfulUploadTest, AFileThatIsSentInPartsArrivesWhole) {
     Dbs::Options().Set(Switch::ForceSequentialChunkUpload, false);
     const auto batch = AddBatch("Sizes");
+    // A part has at most ChunkSize bytes.
     for (const auto [size, parts] :
          {std::pair{AWS::ChunkSize, 1}, {AWS::ChunkSize + 1, 2}, {6 * AWS::ChunkSize + 7, 7}}) {
         const QByteArray file = MakeRandomBytes(size);
@@ -179,6 +191,7 @@ TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTh
     EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
 
     EditTitle(photo, "Second thought");
+    // Send this edit without submitting the photo.
     WaitFor(AssetMetadataWriter::PushAsync(photo, {}));
     EXPECT_FALSE(HasUnsentEdits(*photo));
     EXPECT_EQ(GetTitleOnPortal(*photo), "Second thought");
@@ -187,7 +200,7 @@ TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTh
     Queue({photo});
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     SetSubmitAfterUpload(true);
-    Upload({photo});
+    Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
     EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
     EXPECT_EQ(GetPortal()->Contributions().size(), 1U);
@@ -197,15 +210,16 @@ TEST_F(SuccessfulUploadTest, AnAssetToReviseIsCorrectedAndResubmitted) {
     const auto photo = Import(AddBatch("Photos"), {MakePicture("Sea.jpg", Qt::blue)});
     Upload({photo});
     const QString id = photo->KRTID();
+    // The reviewers send the photo back. The user corrects its title and its file.
     SendBackToRevise(*photo);
     EditTitle(photo, "The sea without dust");
     Macros::ReImportAsset().Request(photo->ID(), MakePicture("Clean.jpg", Qt::darkBlue));
     ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
 
-    Upload({photo});
+    Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
-    EXPECT_EQ(photo->KRTID(), id);
-    EXPECT_FALSE(photo->ReImported());
+    EXPECT_EQ(photo->KRTID(), id) << "the photo was uploaded as a new one";
+    EXPECT_FALSE(photo->ReImported()) << "the next revision would send the file again";
     EXPECT_EQ(GetFromPortal(*photo).state, PortalContribution::State::Resubmitted);
     EXPECT_EQ(GetTitleOnPortal(*photo), "The sea without dust");
     EXPECT_TRUE(GetPortal()->File(id) == ReadFile(GetTempPath("Clean.jpg")));
@@ -218,12 +232,14 @@ TEST_F(SuccessfulUploadTest, AnIllustrationThatWasExportedAgainIsResubmittedWith
         Import(AddBatch("Drawings", BatchType::Illustration), {vectorFile, MakePicture("Anchor.jpg", Qt::gray)});
     Upload({anchor});
     SendBackToRevise(*anchor);
+    // The user exports both files again, but chooses only the picture as the new file. The program must find the other
+    // one.
     WriteFile(vectorFile, "%!PS second");
     Macros::ReImportAsset().Request(anchor->ID(), MakePicture("Anchor.jpg", Qt::red));
     ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_THAT(Platform().alerts, IsEmpty());
 
-    Upload({anchor});
+    Submit({anchor});
     EXPECT_EQ(anchor->Status(), AssetStatus::Resubmitted) << GetHistoryText();
     EXPECT_EQ(GetFileOnPortal(*anchor), "%!PS second");
     EXPECT_TRUE(GetFileOnPortal(*anchor, true) == ReadFile(GetTempPath("Anchor.jpg")));
@@ -231,11 +247,13 @@ TEST_F(SuccessfulUploadTest, AnIllustrationThatWasExportedAgainIsResubmittedWith
 
 TEST_F(SuccessfulUploadTest, DownloadOpensThePortalsFileOrSaysThatItCannot) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "photo");
+    // Before its upload, a photo can't be downloaded from the portal.
     EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::Download, {photo}).IsAllowed);
     Upload({photo});
     ASSERT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::Download, {photo}).IsAllowed);
     AssetGrid::CommandExec(AssetGridCommand::Download, {photo});
     ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }));
+    // The program opens this address in the browser. It must lead to the file.
     EXPECT_EQ(WaitFor(HttpClient({}).Send({.address = Platform().openedAddresses[0]})).body, "photo");
 
     DeleteOnWebSite(*photo);
@@ -250,6 +268,7 @@ protected:
 };
 
 TEST_F(SuccessfulQuarrinUploadTest, ContributorsOfQuarrinCanSubmitACity) {
+    // Quarrin accepts cities, unlike the agency's other site.
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "photo");
     const auto news = AddAsset(*AddBatch("News", BatchType::EditorialPhoto), "Strike at the harbor", "news");
     news->SetCity(QStringLiteral(u"Ålesund"));

@@ -26,7 +26,7 @@ protected:
         return photos;
     }
 
-    /// Calls back when the upload shows this action for the nth time.
+    /// Calls back when the upload shows for the nth time that it begins this action.
     [[nodiscard]] static Connection RunAtAction(Phrase action, int nth, std::function<void()> callback) {
         const QString begin = Env::rsc(action, QString()).trimmed();
         return Macros::UploadAssets().ActionChanged.connect(
@@ -36,7 +36,7 @@ protected:
             });
     }
 
-    void ExpectSubmitted(const Assets& photos) {
+    void ExpectSubmittedOnce(const Assets& photos) {
         for (const auto& photo : photos) {
             ASSERT_EQ(photo->Status(), Submitted) << GetHistoryText();
             EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
@@ -53,7 +53,9 @@ TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
         {"full disk", {}},
         {"busy portal", ServiceFault::Unavailable},
         {"sign-in page in place of the portal", ServiceFault::SignInPage}};
-    Assets all;
+    Assets allPhotos;
+
+    // Each outage begins when the batch is created, when a file is sent, and when a photo is submitted.
     for (const bool isSequential : {true, false})
         for (const auto& [name, fault] : Outages)
             for (const Phrase action : {Phrase::CreatingBatch, Phrase::Uploading, Phrase::Submitting}) {
@@ -61,48 +63,51 @@ TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
                                  .arg(name, Env::rsc(action), isSequential ? "one photo" : "several photos")
                                  .toStdString());
                 Dbs::Options().Set(Switch::ForceSequentialFileUpload, isSequential);
-                const auto batch = AddBatch("Batch " + QString::number(all.size()));
+                const auto batch = AddBatch("Batch " + QString::number(allPhotos.size()));
                 for (int i = 0; i < 4; ++i) {
-                    all.push_back(AddAsset(*batch, "Photo", "photo"));
-                    all.back()->SetFileOrigPath(QStringLiteral("/gone/%1.jpg").arg(i));
+                    allPhotos.push_back(AddAsset(*batch, "Photo", "photo"));
+                    allPhotos.back()->SetFileOrigPath(QStringLiteral("/gone/%1.jpg").arg(i));
                 }
                 std::optional<FullDisk> fullDisk;
-                const Connection onFailure = RunAtAction(action, action == Phrase::CreatingBatch ? 1 : 2, [&] {
+                // The outage begins with the first batch or the second photo.
+                const Connection onAction = RunAtAction(action, action == Phrase::CreatingBatch ? 1 : 2, [&] {
                     if (fault)
                         FailAllRequests(*fault);
                     else
                         fullDisk.emplace();
                 });
+                // It ends when the upload has waited twice, and is about to wait again.
                 const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 3, [&] {
                     fullDisk.reset();
                     StopFaults();
                 });
-                Upload({all.end() - 4, all.end()});
-                ExpectSubmitted(all);
-                EXPECT_EQ(GetPortal()->Contributions().size(), all.size());
+                Upload({allPhotos.end() - 4, allPhotos.end()});
+                ExpectSubmittedOnce(allPhotos);
+                EXPECT_EQ(GetPortal()->Contributions().size(), allPhotos.size()) << "a photo was uploaded twice";
                 EXPECT_THAT(Platform().alerts, IsEmpty());
             }
 }
 
 TEST_F(UnattendedUploadTest, APhotoThatAlwaysFailsHoldsUpNoOther) {
-    SetSubmitAfterUpload(false);
     const auto photos = QueuePhotos(4);
-    UploadQueue();
-    SetSubmitAfterUpload(true);
+    UploadWithoutSubmitting(photos);
     Queue(photos);
+    // The connection is cut off whenever the program asks for this photo. That looks like an outage.
     agency_.SetAnswer(GetContributionPath(*photos[1]), AgencyAnswer::CutOff());
     clock_.longPauses.clear();
+    // When the upload waits for the second time, it has already submitted all other photos.
     const Connection onWait =
-        RunAtAction(Phrase::WaitingToContinue, 2, [&] { ExpectSubmitted({photos[0], photos[2], photos[3]}); });
+        RunAtAction(Phrase::WaitingToContinue, 2, [&] { ExpectSubmittedOnce({photos[0], photos[2], photos[3]}); });
     UploadQueue();
-    EXPECT_EQ(photos[1]->Status(), ReadySubmit);
+    EXPECT_EQ(photos[1]->Status(), ReadySubmit) << "the upload doesn't give this photo up";
     EXPECT_THAT(clock_.longPauses, ElementsAre(OutageRecheckMs, OutageRecheckMs, OutageRecheckMs));
-    ExpectSubmitted({photos[0], photos[2], photos[3]});
+    ExpectSubmittedOnce({photos[0], photos[2], photos[3]});
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
 TEST_F(UnattendedUploadTest, AKeywordThatCannotBeLookedUpHoldsUpOnlyItsOwnPhotos) {
     const auto photos = QueuePhotos(3);
+    // All photos have the keyword "beach". The first two also have "lake", and the portal refuses to look that up.
     for (const auto& photo : photos)
         photo->Change([&](AssetFields& f) {
             f.Keywords.Edit().Add("beach", true);
@@ -116,27 +121,30 @@ TEST_F(UnattendedUploadTest, AKeywordThatCannotBeLookedUpHoldsUpOnlyItsOwnPhotos
     UploadQueue();
     for (const size_t i : {0, 1})
         EXPECT_EQ(photos[i]->Status(), ReadySubmit) << GetHistoryText();
-    ExpectSubmitted({photos[2]});
+    ExpectSubmittedOnce({photos[2]});
     EXPECT_THAT(clock_.longPauses, testing::Not(testing::Contains(OutageRecheckMs)))
         << "the refused keyword is taken for an outage";
     EXPECT_EQ(GetHistory().filter(Env::rsc(Phrase::KeywordNotLookedUp, "lake")).size(), 2) << GetHistoryText();
 }
 
 TEST_F(UnattendedUploadTest, WhileOnlyTheStorageIsDownAllPhotosStayQueued) {
-    const auto photos = QueuePhotos(60);
+    constexpr int PhotoCount = 60;
+    QueuePhotos(PhotoCount);
+    // Neither the storage nor our upload proxy accepts files. But the portal still answers.
     for (const AgencyAnswer& answer : {AgencyAnswer::CutOff(), AgencyAnswer{200, "<html>We are back soon</html>"}}) {
         agency_.SetAnswer("storage/", answer);
         agency_.SetAnswer("upload-proxy/", answer);
         Platform().alerts.clear();
         UploadQueue();
-        EXPECT_EQ(Dbs::Assets().UploadQueue().size(), 60);
-        EXPECT_EQ(Platform().alerts.size(), 1);
+        EXPECT_EQ(Dbs::Assets().UploadQueue().size(), PhotoCount);
+        EXPECT_EQ(Platform().alerts.size(), 1) << "the user should get one alert for all photos";
     }
 }
 
 TEST_F(UnattendedUploadTest, AfterAnHourWithoutAConnectionTheUploadEndsAndReportsHowManyAreQueued) {
     const auto photos = QueuePhotos(3);
-    const Connection onFailure = RunAtAction(Phrase::Submitting, 2, [&] { FailAllRequests(ServiceFault::CutOff); });
+    // The connection is lost at the second submission.
+    const Connection onAction = RunAtAction(Phrase::Submitting, 2, [&] { FailAllRequests(ServiceFault::CutOff); });
     const qint64 begin = clock_.MonotonicMs();
     UploadQueue();
     EXPECT_EQ(photos[0]->Status(), Submitted);
@@ -147,9 +155,11 @@ TEST_F(UnattendedUploadTest, AfterAnHourWithoutAConnectionTheUploadEndsAndReport
     EXPECT_TRUE(GetHistory().last().startsWith("Uploading = Error: ")) << GetHistoryText();
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].endsWith(Env::rsc(Phrase::StillQueued, 2))) << Platform().alerts[0].toStdString();
+
+    // The next upload submits the others.
     StopFaults();
     UploadQueue();
-    ExpectSubmitted(photos);
+    ExpectSubmittedOnce(photos);
 }
 
 TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection) {
@@ -157,8 +167,10 @@ TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection)
                                                       [] { Macros::UploadAssets().CancelButKeepQueue(); }, SignOut};
     for (const auto& endTheWait : waysToEndTheWait) {
         const auto photos = QueuePhotos(2);
-        const Connection onFailure = RunAtAction(Phrase::Uploading, 1, [&] { FailAllRequests(ServiceFault::CutOff); });
-        // From then on, no pause ends by itself.
+        // The connection is lost at the first file.
+        const Connection onAction = RunAtAction(Phrase::Uploading, 1, [&] { FailAllRequests(ServiceFault::CutOff); });
+        // When the upload begins to wait, stop the clock, so that this wait can't end by itself. Then cancel or sign
+        // out.
         std::optional<ManualClock> stoppedClock;
         const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 1, [&] {
             stoppedClock.emplace();
@@ -176,10 +188,13 @@ TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection)
 
 TEST_F(UnattendedUploadTest, AnUploadEndsWhenSomebodyElseSignsIn) {
     const auto photos = QueuePhotos(2);
-    // Hold the first request of the upload while somebody signs in on the web site.
+    // Hold the answer to the first request of the upload.
     HoldAnswerTo("portal/api/keywords/locale");
     upload_ = StartUpload();
     ASSERT_TRUE(WaitForHeldRequest());
+
+    // Meanwhile, another user signs in: the program opens the sign-in page in the browser, and asks the portal in short
+    // intervals whether that is done.
     Macros::FormLogin().Request();
     ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }));
     WaitFor(HttpClient({}).Send({.address = Platform().openedAddresses.last() + "&as=lumbre"}));
@@ -188,14 +203,16 @@ TEST_F(UnattendedUploadTest, AnUploadEndsWhenSomebodyElseSignsIn) {
         RunUntil([] { return !Macros::FormLogin().IsPolling(); }, 1);
         agency_.SendHeldAnswers();
     }
+
     FinishUpload();
-    EXPECT_TRUE(GetPortal()->Contributions().empty());
+    EXPECT_TRUE(GetPortal()->Contributions().empty()) << "photos of the first user were uploaded for the second one";
     EXPECT_TRUE(photos[0]->Status() == Queued && photos[1]->Status() == Queued);
 }
 
 TEST_F(UnattendedUploadTest, TheWaitForTheConnectionEndsWhenTheUserEmptiesTheQueue) {
     const auto photos = QueuePhotos(2);
-    const Connection onFailure = RunAtAction(Phrase::Uploading, 1, [&] { FailAllRequests(ServiceFault::CutOff); });
+    // The connection is lost at the first file. When the upload begins to wait for it, the user empties the queue.
+    const Connection onAction = RunAtAction(Phrase::Uploading, 1, [&] { FailAllRequests(ServiceFault::CutOff); });
     const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 1, [&] {
         for (const auto& photo : photos)
             photo->RemoveFromUploadQueue();

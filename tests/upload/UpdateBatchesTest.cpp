@@ -7,7 +7,7 @@
 namespace Velmora {
 namespace {
 
-/// Tests how changes of a batch that is already on the portal are sent there.
+/// Tests how the user's edits of a batch are sent to the portal. The portal already has the batch "Harbor".
 class UpdateBatchesTest : public UploadTest {
 protected:
     UpdateBatchesTest() { WaitFor(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch_->ID(), {})); }
@@ -22,6 +22,7 @@ protected:
         Macros::UpdateBatches().RequestIfNeeded();
     }
 
+    /// Waits until the program has tried to send all edits.
     static void WaitForUpdates() {
         ProcessDueEvents();
         EXPECT_TRUE(RunUntil([] { return !Macros::UpdateBatches().Running(); }));
@@ -35,16 +36,16 @@ protected:
 };
 
 TEST_F(UpdateBatchesTest, ANameThatIsGivenDuringAnUpdateIsSentToo) {
-    // Rename the batch while the first or the second request of an update waits for its answer.
+    // The user renames the batch, and renames it again during the first or the second request of that update.
     for (const int nth : {1, 2}) {
         HoldNthAnswer(nth, "portal/api/batches");
         Rename(*batch_, "Old harbor");
         ASSERT_TRUE(WaitForHeldRequest());
-        const QString last = "Quay " + QString::number(nth);
-        Rename(*batch_, last);
+        const QString lastName = "Quay " + QString::number(nth);
+        Rename(*batch_, lastName);
         ASSERT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), !Macros::UpdateBatches().Running(); }));
-        EXPECT_EQ(GetNameOnPortal(*batch_), last);
-        EXPECT_EQ(batch_->Name(), last);
+        EXPECT_EQ(GetNameOnPortal(*batch_), lastName);
+        EXPECT_EQ(batch_->Name(), lastName);
         EXPECT_FALSE(HasUnsentEdits(*batch_));
     }
 }
@@ -60,6 +61,7 @@ TEST_F(UpdateBatchesTest, ANameThatIsGivenWhileTheBatchIsBeingCreatedIsSentAfter
 }
 
 TEST_F(UpdateBatchesTest, ABriefIsSentAndStaysUntilTheUserRemovesIt) {
+    // A brief is the agency's request for certain pictures. The user enters its ID.
     const auto setBrief = [this](const QString& brief) {
         const auto copy = std::make_shared<Batch>(*batch_);
         copy->SetBriefOrEventID(brief);
@@ -68,8 +70,10 @@ TEST_F(UpdateBatchesTest, ABriefIsSentAndStaysUntilTheUserRemovesIt) {
         Dbs::Batches().AddOrUpdate(copy);
     };
     setBrief("1234567");
+    // The program gets the batch from the portal, which doesn't have the brief yet.
     WaitFor(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
     EXPECT_EQ(batch_->BriefOrEventID(), "1234567");
+
     Macros::UpdateBatches().RequestIfNeeded();
     WaitForUpdates();
     EXPECT_EQ(GetPortal()->Batch(batch_->KRTID()).fields["brief_id"], "1234567");
@@ -86,11 +90,12 @@ TEST_F(UpdateBatchesTest, ABriefIsSentAndStaysUntilTheUserRemovesIt) {
 
 TEST_F(UpdateBatchesTest, ANameThatThePortalAlreadyHasIsNotSent) {
     EditOnWebSite(*batch_, {{"submission_name", "Quay"}});
+    // The user gives the batch the same name here.
     Rename(*batch_, "Quay");
     WaitForUpdates();
     EXPECT_FALSE(HasUnsentEdits(*batch_));
     for (const AgencyRequest& request : agency_.Requests("portal/api/batches/" + batch_->KRTID()))
-        EXPECT_EQ(request.method, "GET");
+        EXPECT_EQ(request.method, "GET") << "the program has changed the batch on the portal";
 }
 
 TEST_F(UpdateBatchesTest, AnUnsentNameFromAnOlderCatalogueKeepsTheNoteOnThePortal) {
@@ -108,6 +113,7 @@ TEST_F(UpdateBatchesTest, AnUnsentNameFromAnOlderCatalogueKeepsTheNoteOnThePorta
 TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage) {
     // Skip the first retry, which comes ten seconds after the start.
     WaitSeconds(10);
+    // The portal can't be reached.
     agency_.SetAnswer("portal/api/batches", AgencyAnswer::CutOff());
     Rename(*batch_, "Old harbor");
     // Leave time for five retries. The program must only make three.
@@ -120,11 +126,13 @@ TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage
     EXPECT_TRUE(HasUnsentEdits(*batch_));
     EXPECT_TRUE(Dbs::History().AsList().back()->Failed);
 
+    // The next sign-in sends the name.
     agency_.ClearAnswersAndFaults();
     SignIn(agency_);
     WaitForUpdates();
     EXPECT_EQ(GetNameOnPortal(*batch_), "Old harbor");
 
+    // The portal refuses another name.
     agency_.SetAnswer("portal/api/batches", AgencyAnswer::Json(R"({"message":"No"})", 422));
     Rename(*batch_, "Quay");
     // After the third refusal, the batch gets its old name back.
@@ -141,26 +149,33 @@ TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackIsSentOnceThereIsSpace) {
     // Skip the first retry, which comes ten seconds after the start.
     WaitSeconds(10);
     {
+        // The program sends nothing that it can't save first.
         const FullDisk full;
         Rename(*batch_, "Quay");
         WaitForUpdates();
     }
     EXPECT_EQ(GetNameOnPortal(*batch_), "Harbor");
+
+    // The program tries again after some minutes.
     clock_.RunTimeouts();
     WaitForUpdates();
     EXPECT_EQ(GetNameOnPortal(*batch_), "Quay");
 }
 
 TEST_F(UpdateBatchesTest, ANameThatAnotherBatchHasCountsAsARefusal) {
+    // The portal already has a batch with this name.
     Upload({AddAsset(*AddBatch("Quay"), "Boats", "photo")});
     Rename(*batch_, "Quay");
     WaitForUpdates();
-    EXPECT_EQ(batch_->Data().UpdateFailCount, 1);
+    EXPECT_EQ(batch_->Data().UpdateFailCount, 1) << "the refusal doesn't count, so the program would try again forever";
     EXPECT_TRUE(GetHistory().last().contains(Env::rsc(Phrase::BatchNotAccepted))) << GetHistoryText();
 }
 
 TEST_F(UpdateBatchesTest, ANoteIsSentThoughTheNewNameIsRefused) {
+    // The portal already has a batch with this name.
     Upload({AddAsset(*AddBatch("Quay"), "Boats", "photo")});
+
+    // The user gives the other batch the same name, and a note.
     const auto copy = std::make_shared<Batch>(*batch_);
     copy->Change([](BatchFields& f) {
         f.Name = "Quay";
@@ -168,6 +183,8 @@ TEST_F(UpdateBatchesTest, ANoteIsSentThoughTheNewNameIsRefused) {
     });
     copy->TrackEdit(*batch_);
     Dbs::Batches().AddOrUpdate(copy);
+
+    // After the third refusal, the batch gets its old name back, and the program sends only the note.
     for (int refusal = 0; refusal < 3; ++refusal) {
         EXPECT_EQ(batch_->Name(), "Quay");
         Macros::UpdateBatches().RequestIfNeeded();

@@ -35,7 +35,7 @@ protected:
         return photos;
     }
 
-    /// Returns the text of the alert after an upload with one failure.
+    /// Returns the text of the alert after an upload with one failure. `name` is that of the file or batch.
     static QString MakeAlertText(const QString& name, const QString& reason, int queuedCount = 0) {
         QStringList lines{Env::rsc(Phrase::UploadPartlyFailed, 1), Env::rsc(Phrase::HistoryShowsWhy),
                           "• " + name + ": " + reason};
@@ -71,24 +71,27 @@ TEST_F(UploadQueueTest, TenPhotosAreUploadedAtOnceButAVideoAlone) {
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
     SetSubmitAfterUpload(false);
     Assets assets = AddPhotos(14);
+    // The video has two parts. Only the last two photos follow it in the queue.
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", MakeRandomBytes(2 * AWS::ChunkSize));
     assets.insert(assets.begin() + 12, video);
+
     // How many assets are being uploaded whenever another upload starts.
-    std::vector<int> inFlight, progress;
+    std::vector<int> runningCounts;
+    std::vector<int> progress;
     const Connection onAction = Macros::UploadAssets().ActionChanged.connect([&](const QString& action) {
         if (action.startsWith("Uploading: "))
-            inFlight.push_back(int(std::ranges::count_if(assets, &Asset::IsUploading)));
+            runningCounts.push_back(int(std::ranges::count_if(assets, &Asset::IsUploading)));
     });
     const Connection onProgress = Macros::UploadAssets().Progressed.connect([&](int p) { progress.push_back(p); });
 
     // The first photo waits for the storage, so the next ones start before it has finished.
     Queue(assets);
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    EXPECT_EQ(Platform().sleepLocks, 1);
+    EXPECT_EQ(Platform().sleepLocks, 1) << "the computer may go to sleep during the upload";
     FinishUpload();
-    ASSERT_EQ(inFlight.size(), 15U) << GetHistoryText();
-    EXPECT_EQ(std::ranges::max(inFlight), 10);
-    EXPECT_THAT(std::vector(inFlight.end() - 2, inFlight.end()), ElementsAre(1, 1))
+    ASSERT_EQ(runningCounts.size(), assets.size()) << GetHistoryText();
+    EXPECT_EQ(std::ranges::max(runningCounts), 10);
+    EXPECT_THAT(std::vector(runningCounts.end() - 2, runningCounts.end()), ElementsAre(1, 1))
         << "another asset is uploaded beside the video";
     EXPECT_THAT(progress, testing::Contains(50)) << "the first of the video's two parts isn't shown as half of it";
     EXPECT_THAT(std::vector(progress.end() - 3, progress.end()), ElementsAre(94, 100, 0));
@@ -114,7 +117,8 @@ TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePorta
     EXPECT_EQ(photo->Status(), AssetStatus::Ready);
     EXPECT_TRUE(photo->IsLocal());
     EXPECT_THAT(GetPortal()->Contributions(), IsEmpty());
-    EXPECT_THAT(clock_.longPauses, ElementsAre(3000, 10000));
+    constexpr qint64 FirstPauseMs = 3'000, SecondPauseMs = 10'000;
+    EXPECT_THAT(clock_.longPauses, ElementsAre(FirstPauseMs, SecondPauseMs));
     constexpr int Uploads = 3, AttemptsPerChunk = 3, RequestsPerAttempt = 2;
     EXPECT_EQ(CountFileRequests(), Uploads * AttemptsPerChunk * RequestsPerAttempt);
     EXPECT_EQ(agency_.CountRequests("upload-proxy"), 0);
@@ -124,16 +128,17 @@ TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePorta
     EXPECT_TRUE(GetHistory()[3].startsWith("Uploading again: Photo 0 (DSC0815.jpg) = Error: ")) << GetHistoryText();
     EXPECT_TRUE(GetHistory()[3].contains(Env::rsc(Phrase::FileNotSentToStorage))) << GetHistoryText();
 
-    QStringList buckets;
+    // The storage has several regions. After a failure, the program tries another one.
+    QStringList regions;
     for (const auto& request : agency_.Requests("portal/api/contributions"))
         if (request.method == "POST")
-            buckets << QJsonDocument::fromJson(request.body)["upload_bucket"].toString();
+            regions << QJsonDocument::fromJson(request.body)["upload_bucket"].toString();
     const QString backup = Dbs::Options().UploadRegionBucket(AssetType::Photo, true);
-    EXPECT_THAT(buckets, ElementsAre("virginia", backup, backup));
+    EXPECT_THAT(regions, ElementsAre("virginia", backup, backup));
 }
 
 TEST_F(UploadQueueTest, AnExpiredStorageAddressIsReplacedByANewOne) {
-    // The storage answers 403 if the address of a file part has expired.
+    // The portal gives the program an address for each part of a file. The storage answers 403 if it has expired.
     const auto refusal = AgencyAnswer::Json("{}", 403);
 
     const struct {
@@ -141,17 +146,20 @@ TEST_F(UploadQueueTest, AnExpiredStorageAddressIsReplacedByANewOne) {
         int refusals;
         AssetStatus finalStatus;
         /// How many addresses the program asks for.
-        int addresses;
+        int addressCount;
     } cases[] = {
-        {.refusedPath = "storage/", .refusals = 1, .finalStatus = AssetStatus::Submitted, .addresses = 2},
-        {.refusedPath = "storage/", .refusals = 2, .finalStatus = AssetStatus::Submitted, .addresses = 3},
-        {.refusedPath = "storage/", .refusals = 3, .finalStatus = AssetStatus::Ready, .addresses = 3},
+        {.refusedPath = "storage/", .refusals = 1, .finalStatus = AssetStatus::Submitted, .addressCount = 2},
+        {.refusedPath = "storage/", .refusals = 2, .finalStatus = AssetStatus::Submitted, .addressCount = 3},
+        {.refusedPath = "storage/", .refusals = 3, .finalStatus = AssetStatus::Ready, .addressCount = 3},
         // If the portal itself refuses to give an address, another attempt is useless.
-        {.refusedPath = "portal/api/contributions/", .refusals = 9, .finalStatus = AssetStatus::Ready, .addresses = 1},
+        {.refusedPath = "portal/api/contributions/",
+         .refusals = 9,
+         .finalStatus = AssetStatus::Ready,
+         .addressCount = 1},
     };
 
     CreateBatchOnPortal();
-    for (const auto& [refusedPath, refusals, finalStatus, addresses] : cases) {
+    for (const auto& [refusedPath, refusals, finalStatus, addressCount] : cases) {
         SCOPED_TRACE(std::to_string(refusals) + " refusals of " + refusedPath);
         const auto photo = AddPhotos(1)[0];
         const auto countAddressRequests = [&] {
@@ -163,25 +171,24 @@ TEST_F(UploadQueueTest, AnExpiredStorageAddressIsReplacedByANewOne) {
         agency_.SetAnswer(refusedPath, refusal, refusals);
         Upload({photo});
         EXPECT_EQ(photo->Status(), finalStatus) << GetHistoryText();
-        EXPECT_EQ(countAddressRequests() - before, addresses);
+        EXPECT_EQ(countAddressRequests() - before, addressCount);
     }
 
     // The document of a release gets a new address, too.
     agency_.ClearAnswersAndFaults();
-    SetSubmitAfterUpload(false);
     const auto photo = AddPhotos(1)[0];
-    Upload({photo});
+    UploadWithoutSubmitting({photo});
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     for (const char* path : {"storage/", "upload-proxy"})
         agency_.SetAnswer(path, refusal, 1);
-    SetSubmitAfterUpload(true);
-    Upload({photo});
+    Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
 
 TEST_F(UploadQueueTest, FilesGoThroughTheProxyIfTheStorageCannotBeReached) {
     const auto photo = AddPhotos(1)[0];
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
+    // Our upload proxy passes files on to the storage.
     Dbs::Options().Set(Switch::AllowAWSAssetProxy, true);
     agency_.SetAnswer("storage/", AgencyAnswer::Unavailable());
     Upload({photo});
@@ -200,79 +207,86 @@ TEST_F(UploadQueueTest, AFailureThatNoRetryCanFixIsReportedAtOnce) {
         Upload({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::Ready);
         EXPECT_TRUE(photo->IsLocal() && QFile::exists(photo->LocalCopyFilePath()));
+        // A second attempt would be a second entry.
         EXPECT_THAT(GetHistory(), ElementsAre("Upload – Photo: Photo 0 (DSC0815.jpg) = Error: " + reason))
             << GetHistoryText();
     };
+    // The portal can't read the next file.
     GetPortal()->options.unreadableFileCount = 1;
     expectRefusal(Env::rsc(Phrase::PortalCannotUseUploadedFile));
+    // The portal closes the batch.
     GetPortal()->Batch(batch_->KRTID()).closed = true;
     expectRefusal(Env::rsc(Phrase::NoUploadToClosedBatch, "Photos"));
 }
 
 TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) {
+    // A contribution is the portal's record of a photo. An upload creates it first, and then sends the file.
     CreateBatchOnPortal();
-    const auto add = [&](bool hasFile) {
+    const auto addContribution = [&](bool hasFile) {
         const auto portal = GetPortal();
         auto& batch = portal->Batch(batch_->KRTID());
         return portal->Add(batch, PortalContribution{.fields = batch.contributions[0].fields, .hasFile = hasFile}).id;
     };
     // With the first photo and the two empty contributions below, the batch has 100 contributions, so it is full.
     for (int i = 0; i < 97; ++i)
-        add(true);
-    add(false);
+        addContribution(true);
+    addContribution(false);
     const auto photos = AddPhotos(4);
     // This photo has asked for a contribution, but the answer was lost. So the empty contribution is abandoned.
     photos[3]->SetCorePartlyUploaded(true);
     // The other empty contribution belongs to a photo that is being uploaded.
-    photos[2]->SetCoreKRTID(add(false));
+    photos[2]->SetCoreKRTID(addContribution(false));
     photos[2]->SetCoreUploadPercentage(1);
 
+    // Only one place can be made, so the batch has room for the first photo, and not for the second one.
     Upload({photos[0], photos[1]});
     EXPECT_EQ(photos[0]->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(photos[1]->Status(), AssetStatus::Ready);
     EXPECT_TRUE(GetHistory()[1].endsWith(Env::rsc(Phrase::NoUploadToFullBatch, "Photos"))) << GetHistoryText();
-    EXPECT_TRUE(HasContribution(photos[2]->KRTID()));
+    EXPECT_TRUE(HasContribution(photos[2]->KRTID())) << "the contribution of a running upload was deleted";
 }
 
 TEST_F(UploadQueueTest, ContributionsThatAreStillNeededAreNotDeletedToMakeRoomInAFullBatch) {
-    SetSubmitAfterUpload(false);
     const auto photos = AddPhotos(5);
-    Upload(photos);
-    // The upload of the fourth photo was interrupted. The fifth contribution belongs to another computer.
-    photos[3]->SetCorePartlyUploaded(true);
-    const QString elsewhere = photos[4]->KRTID();
+    UploadWithoutSubmitting(photos);
+    const auto &refused = photos[0], &revised = photos[1], &unconfirmed = photos[2], &interrupted = photos[3];
+    interrupted->SetCorePartlyUploaded(true);
+    // The fifth contribution belongs to another computer, so this one doesn't know its ID.
+    const QString elsewhereID = photos[4]->KRTID();
     photos[4]->SetCoreKRTID({});
-    // Fill the batch.
-    for (int i = 0; i < 95; ++i) {
-        const auto portal = GetPortal();
-        portal->Add(portal->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
-    }
-    const QStringList answers{// It has its file, although a text was refused.
-                              R"("file_uploaded": true, "errors": {"caption": ["no"]})",
-                              // It was submitted, and is getting another file.
-                              R"("file_uploaded": false, "submitted_at": "2020-03-14T12:00:00Z")",
-                              // Its file has arrived, but the portal has not confirmed that yet.
-                              R"("file_uploaded": false)",
-                              // Its upload was interrupted. Only this one may be deleted.
-                              R"("file_uploaded": false)",
-                              // Another computer is uploading it.
-                              R"("file_uploaded": false, "file_name": "DSC0815.jpg")"};
+    while (int(GetPortal()->Contributions().size()) < batch_->MaxAssetCount())
+        GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
+
+    // The portal describes the five contributions in this way. All but the first one look as if they had no file.
+    const std::pair<QString, const char*> descriptions[] = {
+        // It has its file, although a text was refused.
+        {refused->KRTID(), R"("file_uploaded": true, "errors": {"caption": ["no"]})"},
+        // It was submitted, and is getting another file.
+        {revised->KRTID(), R"("file_uploaded": false, "submitted_at": "2020-03-14T12:00:00Z")"},
+        // Its file has arrived, but the portal has not confirmed that yet.
+        {unconfirmed->KRTID(), R"("file_uploaded": false)"},
+        // Its upload was interrupted. Only this one may be deleted.
+        {interrupted->KRTID(), R"("file_uploaded": false)"},
+        // Another computer is uploading it.
+        {elsewhereID, R"("file_uploaded": false, "file_name": "DSC0815.jpg")"},
+    };
     QStringList list;
-    for (size_t i = 0; i < photos.size(); ++i)
-        list << QStringLiteral(R"({"id": "%1", "status": "open", %2})")
-                    .arg(photos[i]->IsOnKRT() ? photos[i]->KRTID() : elsewhere, answers[qsizetype(i)]);
+    for (const auto& [id, description] : descriptions)
+        list << QStringLiteral(R"({"id": "%1", "status": "open", %2})").arg(id, description);
     agency_.SetAnswer("portal/api/batches/" + batch_->KRTID() + "/contributions",
                       AgencyAnswer::Json('[' + list.join(',').toUtf8() + ']'), 1);
 
     WaitFor(BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(batch_->ID(), {}, {}));
-    for (const size_t i : {0, 1, 2})
-        EXPECT_TRUE(HasContribution(photos[i]->KRTID())) << "contribution " << i << " was deleted";
-    EXPECT_FALSE(HasContribution(photos[3]->KRTID()));
-    EXPECT_TRUE(HasContribution(elsewhere));
+    EXPECT_TRUE(HasContribution(refused->KRTID()));
+    EXPECT_TRUE(HasContribution(revised->KRTID()));
+    EXPECT_TRUE(HasContribution(unconfirmed->KRTID()));
+    EXPECT_FALSE(HasContribution(interrupted->KRTID())) << "nothing was deleted, so the batch is still full";
+    EXPECT_TRUE(HasContribution(elsewhereID)) << "the upload of another computer was deleted";
 }
 
 TEST_F(UploadQueueTest, ABatchThatThePortalRefusesHoldsUpNoOtherBatch) {
     CreateBatchOnPortal();
+    // The portal refuses a second batch with the same name.
     const auto sameNamedBatch = AddBatch("Photos");
     const Assets refused{AddAsset(*sameNamedBatch, "One", "1"), AddAsset(*sameNamedBatch, "Two", "2")};
     const auto last = AddPhotos(1)[0];
@@ -290,16 +304,18 @@ TEST_F(UploadQueueTest, AMissingFileHoldsUpNoOtherPhoto) {
     Upload(photos);
     EXPECT_EQ(photos[0]->Status(), AssetStatus::Ready);
     EXPECT_EQ(photos[1]->Status(), AssetStatus::Submitted);
-    EXPECT_THAT(clock_.longPauses, IsEmpty());
-    EXPECT_EQ(GetPortal()->Contributions().size(), 2U);
+    EXPECT_THAT(clock_.longPauses, IsEmpty()) << "the upload tries again although the file is missing";
+    EXPECT_EQ(GetPortal()->Contributions().size(), 2U) << "the photo without a file has a contribution on the portal";
 }
 
 TEST_F(UploadQueueTest, APhotoIsNotUploadedIntoABatchOfAnotherType) {
     const auto photos = AddPhotos(1);
     Queue(photos);
+    // While the portal creates a batch for photos, its type can't be changed.
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
     EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), Env::rsc(Phrase::TypeFixedDuringUpload));
-    // Once the photo has left the queue, the type of the batch may change.
+    // Once the photo has left the queue, the user may change the type. The batch now is one for editorial photos, but
+    // the portal has created one for other photos.
     photos[0]->RemoveFromUploadQueue();
     EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), "");
     const auto copy = std::make_shared<Batch>(*batch_);
@@ -312,6 +328,7 @@ TEST_F(UploadQueueTest, APhotoIsNotUploadedIntoABatchOfAnotherType) {
     ASSERT_EQ(GetPortal()->Contributions().size(), 1U) << GetHistoryText();
     EXPECT_EQ(GetPortal()->GetBatchContaining(photos[0]->KRTID()).Type(),
               PortalProtocol::SubmissionType::LumbreEditorial);
+    // The history shows that two batches were created.
     for (const BatchType type : {BatchType::Photo, BatchType::EditorialPhoto})
         EXPECT_THAT(GetHistoryText(), testing::HasSubstr((": " + Batch::TypeAsStr(type) + ", ").toStdString()));
 }
@@ -325,11 +342,8 @@ TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
                          << (isCancelled ? ", and then cancels it" : ""));
             const auto photos = AddPhotos(3);
             const auto& photo = photos[0];
-            if (isSubmission) {
-                SetSubmitAfterUpload(false);
-                Upload({photo});
-                SetSubmitAfterUpload(true);
-            }
+            if (isSubmission)
+                UploadWithoutSubmitting({photo});
             Queue(photos);
             ASSERT_TRUE(StartUploadAndHoldAnswerTo(isSubmission ? "portal/api/batches/" : "storage/"));
             // The user opens a dialog to choose a release, and takes a long time.
@@ -338,10 +352,12 @@ TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
             const auto isSubmitted = [](const auto& asset) { return asset->Status() == AssetStatus::Submitted; };
             EXPECT_TRUE(RunUntil([&] { return isSubmitted(photos[1]) && isSubmitted(photos[2]); }, 30))
                 << GetHistoryText();
+            // The upload also goes on with a photo that is queued later.
             const auto late = AddPhotos(1)[0];
             Queue({late});
             EXPECT_TRUE(RunUntil([&] { return isSubmitted(late); }, 30)) << GetHistoryText();
-            EXPECT_TRUE(photo->IsUploading() && !upload_->isReady());
+            EXPECT_TRUE(photo->IsUploading() && !upload_->isReady()) << "the upload doesn't wait for the user";
+
             if (isCancelled)
                 Macros::UploadAssets().Cancel();
             else
@@ -375,6 +391,7 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
     Env::Current().Platform = platform;
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
     CreateBatchOnPortal();
+    // The user can paste the title of this photo into others.
     const auto source = AddPhotos(1)[0];
     EditTitle(source, "Pasted");
     Env::Current().ClipboardAsset = source->ID();
@@ -384,13 +401,13 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
                                             << (isConfirmed ? ", confirmed" : ", cancelled"));
             const auto photos = AddPhotos(3);
             const auto &begun = photos[0], &waiting = photos[1], &last = photos[2];
-            SetSubmitAfterUpload(false);
-            Upload(photos);
-            SetSubmitAfterUpload(true);
+            UploadWithoutSubmitting(photos);
             Queue(photos);
+            // The submission of the first photo has begun when the user chooses the command for the first two.
             ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches/"));
             ASSERT_TRUE(begun->IsUploading() && !waiting->IsUploading());
             platform->isConfirmed = isConfirmed;
+            // While the dialog is open, the upload must submit only the last photo.
             platform->whileDialogIsOpen = [&] {
                 agency_.SendHeldAnswers();
                 EXPECT_TRUE(RunUntil([&] { return last->Status() == AssetStatus::Submitted; }, 30)) << GetHistoryText();
@@ -398,6 +415,7 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
             };
             AssetGrid::CommandExec(command, {begun, waiting});
             FinishUpload();
+
             const bool isDeleted = isConfirmed && command == AssetGridCommand::Delete;
             const bool isPasted = isConfirmed && command == AssetGridCommand::Paste;
             for (const auto& photo : {begun, waiting}) {
@@ -419,6 +437,8 @@ TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhet
         SCOPED_TRACE(isBatch ? "the batch is deleted" : "the photos are deleted");
         const auto photo = AddAsset(*AddBatch(isBatch ? "Boats" : "Quays"), "Harbor", isBatch ? "boats" : "quays");
         Queue({photo});
+        // The user replaces the file, and then chooses "Delete". The dialog is open while the program reads the new
+        // file.
         Macros::ReImportAsset().Request(photo->ID(), GetTempPath("new.jpg"));
         upload_ = StartUpload();
         platform->whileDialogIsOpen = [&] {
@@ -429,6 +449,7 @@ TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhet
             BatchGrid::CommandExec(BatchGridCommand::Delete, {photo->Batch()});
         else
             AssetGrid::CommandExec(AssetGridCommand::Delete, {photo});
+        // The user has cancelled the dialog, so the photo is submitted after all.
         FinishUpload();
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     }
@@ -444,15 +465,17 @@ TEST_F(UploadQueueTest, NoUploadStartsForPhotosThatAreBeingDeleted) {
         const auto others = AddPhotos(2);
         const auto batch = AddBatch(isBatch ? "Boats" : "Quays");
         WaitFor(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), {}));
-        // So many photos are deleted in several parts, and the upload goes on in between.
+        // The program deletes so many photos in several steps, and the upload goes on in between.
         Assets photos;
         while (photos.size() < 3 * MaxAssetsWithoutYield)
             photos.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), true));
+        // Queue them between two other photos.
         Queue({others[0]});
         for (const auto& photo : photos)
             photo->MoveToUploadQueue(true);
         Queue({others[1]});
         ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+        // While a dialog asks for a confirmation, the upload goes on with the last photo.
         platform->whileDialogIsOpen = [&] {
             agency_.SendHeldAnswers();
             const auto isDone = [&] { return !others[1]->IsInQueue() && !others[1]->IsUploading(); };
@@ -465,7 +488,8 @@ TEST_F(UploadQueueTest, NoUploadStartsForPhotosThatAreBeingDeleted) {
         FinishUpload();
         EXPECT_EQ(batch->IsStored(), !isBatch);
         EXPECT_THAT(batch->AssetIDs(), IsEmpty());
-        EXPECT_THAT(platform->alerts, IsEmpty()) << GetHistoryText();
+        EXPECT_THAT(platform->alerts, IsEmpty()) << "the upload of a deleted photo has started and failed\n"
+                                                 << GetHistoryText();
     }
 }
 
@@ -473,16 +497,18 @@ TEST_F(UploadQueueTest, APhotoThatIsSubmittedElsewhereWhileTheUserTypesIsNotSubm
     CreateBatchOnPortal();
     for (const bool isReviewed : {false, true}) {
         SCOPED_TRACE(isReviewed ? "submitted and sent back meanwhile" : "submitted meanwhile");
-        SetSubmitAfterUpload(false);
         const auto photo = AddPhotos(1)[0];
-        Upload({photo});
+        UploadWithoutSubmitting({photo});
         Queue({photo});
+
+        // While the user types, the program asks again and again whether it may submit the photo.
         int queryCount = 0;
         bool isTyping = true;
         const Connection onEditAskedFor = Dbs::UndoHandler().EditQueried.connect(
             [&](const QUuid&, bool& isHeldBack) { ++queryCount, isHeldBack |= isTyping; });
         upload_ = StartUpload();
         ASSERT_TRUE(RunUntil([&] { return queryCount > 3; }));
+        // Meanwhile, another computer submits the photo.
         SubmitFromAnotherComputer(*photo);
         if (isReviewed)
             GetPortal()->Review(photo->KRTID(), Verdict::Revise);
@@ -494,9 +520,8 @@ TEST_F(UploadQueueTest, APhotoThatIsSubmittedElsewhereWhileTheUserTypesIsNotSubm
 }
 
 TEST_F(UploadQueueTest, PhotosThatHaveWaitedForTheUserAreSubmittedOneByOne) {
-    SetSubmitAfterUpload(false);
     const auto photos = AddPhotos(13);
-    Upload(photos);
+    UploadWithoutSubmitting(photos);
     Queue(photos);
     // The user types a title for all photos but the last one.
     bool isTyping = true;
@@ -509,6 +534,7 @@ TEST_F(UploadQueueTest, PhotosThatHaveWaitedForTheUserAreSubmittedOneByOne) {
     EXPECT_TRUE(RunUntil([&] { return countStarted() == MaxWaiting; }, 30));
     EXPECT_FALSE(RunUntil([&] { return countStarted() != MaxWaiting; }, 1));
 
+    // When the user has finished, the first photo is submitted. Hold the answer to its next request.
     HoldAnswerTo("portal/");
     isTyping = false;
     ASSERT_TRUE(WaitForHeldRequest());
@@ -526,20 +552,14 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnceAfterAnUploadIfTheUserHasAskedFo
     admin.SetShutdownAfterUpload(true);
     UploadQueue();
     EXPECT_TRUE(admin.ShutdownAfterUpload()) << "the option is switched off although nothing was uploaded";
-    const auto photos = AddPhotos(2);
-    Queue(photos);
-    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    Macros::UploadAssets().Cancel();
-    FinishUpload();
-    EXPECT_EQ(photos[0]->Status(), AssetStatus::Ready);
-    EXPECT_EQ(photos[1]->Status(), AssetStatus::Queued);
-    EXPECT_FALSE(admin.ShutdownAfterUpload());
 
     for (const bool isConfirmed : {false, true}) {
+        SCOPED_TRACE(isConfirmed ? "the countdown runs out" : "the user cancels the countdown");
         admin.SetShutdownAfterUpload(true);
         Platform().confirmsShutdown = isConfirmed;
-        Upload(isConfirmed ? AddPhotos(1) : photos);
-        EXPECT_TRUE(RunUntil([&] { return !admin.ShutdownAfterUpload() && !admin.DiskDirty() && !Dbs::IsSaving(); }));
+        Upload(AddPhotos(1));
+        EXPECT_TRUE(RunUntil([&] { return !admin.ShutdownAfterUpload() && !admin.DiskDirty() && !Dbs::IsSaving(); }))
+            << "the next upload would shut down the computer, too";
         EXPECT_EQ(Platform().countdowns, 1 + isConfirmed);
         EXPECT_EQ(Platform().shutdowns, int(isConfirmed));
     }
@@ -550,21 +570,39 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnceAfterAnUploadIfTheUserHasAskedFo
     EXPECT_FALSE(Dbs::Admin().ShutdownAfterUpload());
 }
 
+TEST_F(UploadQueueTest, TheComputerDoesNotShutDownAfterACancelledUpload) {
+    CreateBatchOnPortal();
+    Dbs::Admin().SetShutdownAfterUpload(true);
+    const auto photos = AddPhotos(2);
+    Queue(photos);
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+    Macros::UploadAssets().Cancel();
+    FinishUpload();
+    EXPECT_EQ(photos[0]->Status(), AssetStatus::Ready);
+    EXPECT_EQ(photos[1]->Status(), AssetStatus::Queued);
+    EXPECT_FALSE(Dbs::Admin().ShutdownAfterUpload());
+    EXPECT_EQ(Platform().countdowns, 0);
+}
+
 TEST_F(UploadQueueTest, TheComputerShutsDownOnlyWhenNoExportSyncOrUploadIsRunning) {
     CreateBatchOnPortal();
     Dbs::Admin().SetShutdownAfterUpload(true);
-    std::optional<PendingExport> pending("export.csv");
-    const auto waitsWithoutShutdown = [&] {
+    std::optional<PendingExport> runningExport("export.csv");
+    const auto waitsForOtherWork = [&] {
         WaitSeconds(30);
         return Platform().countdowns == 0 && Platform().sleepLocks > 0;
     };
     Upload(AddPhotos(1));
-    EXPECT_TRUE(waitsWithoutShutdown());
+    EXPECT_TRUE(waitsForOtherWork()) << "the shutdown doesn't wait for the export";
+
+    // The export finishes while a sync is running.
     HoldAnswerTo("portal/");
     const auto sync = Macros::Sync().StartAsync();
     ASSERT_TRUE(WaitForHeldRequest());
-    pending.reset();
-    EXPECT_TRUE(waitsWithoutShutdown());
+    runningExport.reset();
+    EXPECT_TRUE(waitsForOtherWork()) << "the shutdown doesn't wait for the sync";
+
+    // The sync finishes while another upload is running.
     Queue(AddPhotos(1));
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     EXPECT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), sync.isReady(); }));
@@ -575,6 +613,7 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnlyWhenNoExportSyncOrUploadIsRunnin
 
 TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwitchedOff) {
     using enum AssetStatus;
+    // With the option "submit after upload", each uploaded photo is queued for its submission.
     const auto photos = AddPhotos(4);
     Queue(photos);
     const QString submitting = Env::rsc(Phrase::Submitting);
@@ -591,6 +630,7 @@ TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwi
     }
     ASSERT_EQ(photos[0]->Status(), ReadySubmit);
     ASSERT_EQ(photos[1]->Status(), QueuedSubmit);
+    // The user queues this photo. The program has queued the others.
     Queue({photos[0]});
     Save();
     std::vector<QUuid> ids;
@@ -617,6 +657,8 @@ TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwi
 TEST_F(UploadQueueTest, APhotoThatIsDeletedWhileItsContributionIsCreatedIsNotSubmitted) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
+    // The upload has asked the portal for a contribution, which is the portal's record of the photo. Before the answer
+    // arrives, the user deletes the photo and confirms that.
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/contributions"));
     ASSERT_TRUE(photo->IsLocal());
     Platform().answers = {true};
@@ -632,6 +674,7 @@ TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButTheEndOfTheProgramKeepsI
     using enum AssetStatus;
     CreateBatchOnPortal();
 
+    // The status of a photo during each step of an upload, and after its cancellation.
     const struct {
         AssetStatus queued, cancelled;
     } steps[] = {{.queued = Queued, .cancelled = Ready},
@@ -640,6 +683,8 @@ TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButTheEndOfTheProgramKeepsI
 
     for (const auto& [queued, cancelled] : steps)
         for (const bool isEnd : {false, true}) {
+            SCOPED_TRACE(testing::Message()
+                         << "status " << int(queued) << (isEnd ? ", the program quits" : ", the user cancels"));
             const auto photo = AddPhotos(1)[0];
             if (queued != Queued) {
                 SetSubmitAfterUpload(queued == QueuedResubmit);
@@ -669,10 +714,11 @@ TEST_F(UploadQueueTest, ASubmissionWaitsAQuarterOfAnHourForThePortalToReadTheFil
     while (terms.Count() < ManyKeywords)
         terms.Add(Dbs::Terms().FindOrAddTerm("word" + QString::number(terms.Count()))->ID());
     photo->SetTermRefs(terms);
+    // The portal never gets ready to accept the submission.
     GetPortal()->options.pollsUntilExtracted = 1000;
     Upload({photo});
-    // The portal needs half a minute for many keywords. Then the program asks every five seconds.
-    constexpr size_t MaxPolls = 180;
+    // The portal needs half a minute for many keywords. Then the program asks every five seconds, for 15 minutes.
+    constexpr size_t MaxPolls = 15 * 60 / 5;
     ASSERT_EQ(clock_.longPauses.size(), 1 + MaxPolls);
     EXPECT_NEAR(double(clock_.longPauses[0]), 30'000, 1000);
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
@@ -683,10 +729,12 @@ TEST_F(UploadQueueTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+    // When the program reports that the file is complete, the portal's answer is empty, and nothing happens there.
     agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/complete", AgencyAnswer::Json("{}"));
     FinishUpload();
     EXPECT_EQ(CountEvents(AppEvent::FileNotMarkedUploaded), 1);
     EXPECT_THAT(Platform().alerts, ElementsAre(MakeAlertText("DSC0815.jpg", Env::rsc(Phrase::PortalDoesNotAcceptYet))));
+
     Upload({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetFileOnPortal(*photo), "photo");
@@ -696,17 +744,15 @@ TEST_F(UploadQueueTest, AnAssetThatWasDeletedOnThePortalIsReportedAndCanBeMoved)
     using enum AssetStatus;
     for (const AssetStatus status : {ReadySubmit, ReadyReleases, ReadyResubmit}) {
         const auto photo = AddAsset(*AddBatch("Photos " + QString::number(int(status))), "Gone", "photo");
-        SetSubmitAfterUpload(false);
-        Upload({photo});
-        SetSubmitAfterUpload(true);
+        UploadWithoutSubmitting({photo});
         if (status == ReadyReleases)
             LinkRelease({photo}, *AddRelease("Quay", "signed"));
         photo->SetCoreStatus(status);
         SCOPED_TRACE(photo->StatusStr().toStdString());
         const QString id = photo->KRTID();
-        GetPortal()->Remove(id);
-        Upload({photo});
-        EXPECT_EQ(photo->KRTID(), id);
+        DeleteOnWebSite(*photo);
+        Submit({photo});
+        EXPECT_EQ(photo->KRTID(), id) << "the photo counts as new, and would be uploaded to the same batch again";
         EXPECT_EQ(photo->Status(), status);
         EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)) << GetHistoryText();
         EXPECT_TRUE(photo->AllowMove());
@@ -715,11 +761,10 @@ TEST_F(UploadQueueTest, AnAssetThatWasDeletedOnThePortalIsReportedAndCanBeMoved)
 
 TEST_F(UploadQueueTest, A404ForAContributionThatIsStillListedIsNotReportedAsADeletion) {
     const auto photo = AddPhotos(1)[0];
-    SetSubmitAfterUpload(false);
-    Upload({photo});
-    const QString id = photo->KRTID();
+    UploadWithoutSubmitting({photo});
+    // The portal still lists the photo, but a request for it is answered with 404: "not found".
     agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer::Json("{}", 404));
-    Upload({photo});
+    Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
     EXPECT_TRUE(GetHistory().last().contains("Error: 404")) << GetHistoryText();
 }
@@ -727,10 +772,11 @@ TEST_F(UploadQueueTest, A404ForAContributionThatIsStillListedIsNotReportedAsADel
 TEST_F(UploadQueueTest, WithoutASignInTheUserIsAlertedAndTheQueueStays) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
+    // The portal no longer accepts the sign-in.
     agency_.GetService<SignInRelay>()->RevokeAllTokens();
     QStringList announced;
     const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { announced << text; });
-    EXPECT_TRUE(WaitFor(StartUpload()));
+    EXPECT_TRUE(WaitFor(StartUpload())) << "the upload reports no failure";
     EXPECT_THAT(announced, IsEmpty()) << "screen readers announce the failure twice, since they also read the alert";
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
     EXPECT_FALSE(Macros::UploadAssets().Running());
@@ -741,6 +787,7 @@ TEST_F(UploadQueueTest, ASignOutEndsTheUploadAndLeavesAllPhotosQueued) {
     CreateBatchOnPortal();
     const auto photos = AddPhotos(3);
     for (const bool isRefused : {false, true}) {
+        SCOPED_TRACE(isRefused ? "the portal no longer accepts the sign-in" : "the user signs out");
         Queue(photos);
         ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
         if (isRefused)
@@ -750,6 +797,7 @@ TEST_F(UploadQueueTest, ASignOutEndsTheUploadAndLeavesAllPhotosQueued) {
         FinishUpload();
         for (const auto& photo : photos)
             EXPECT_EQ(photo->Status(), AssetStatus::Queued) << GetHistoryText();
+        // Before a failed step is repeated, there is a pause of three seconds.
         constexpr qint64 RetryPauseMs = 3'000;
         EXPECT_THAT(clock_.longPauses, testing::Not(testing::Contains(RetryPauseMs)))
             << "the upload is repeated although nobody is signed in";

@@ -150,11 +150,14 @@ Plan ShrinkPlan(Plan plan, const QString& kind) {
 }
 
 TEST(UploadSimulation, NothingWrongIsSubmittedAndNothingIsLost) {
+    // Each seed leads to another random plan. It describes twelve days on which a user edits and uploads photos.
+    // Meanwhile, others edit them on the portal's web site, requests fail, and the program is killed.
     const QStringList seeds = qEnvironmentVariable("SEEDS", "1-12").split('-');
     int requestCount = 0, faultCount = 0, submissions = 0;
     for (quint32 seed = seeds.first().toUInt(); seed <= seeds.last().toUInt(); ++seed) {
         Plan plan = MakePlan(seed);
         std::optional<UploadSimulation> simulation(std::in_place);
+        // Play returns the first rule that was violated, such as "submitted although the user didn't ask for it".
         auto violation = simulation->Play(plan);
         requestCount += simulation->requestCount;
         faultCount += simulation->faultCount;
@@ -163,6 +166,7 @@ TEST(UploadSimulation, NothingWrongIsSubmittedAndNothingIsLost) {
             std::cout << "Seed " << seed << "\n  " << qPrintable(simulation->stepLog.join("\n  ")) << '\n';
         if (!violation)
             continue;
+        // Find out which steps of the plan are needed for this violation, and report only these.
         QString stepList;
         if (qEnvironmentVariable("SHRINK") != "no") {
             simulation.reset();

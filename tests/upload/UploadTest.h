@@ -202,6 +202,15 @@ protected:
         WaitFor(Dbs::UnpersistFromFileAsync());
     }
 
+    /// Saves the catalogue and starts the program again. The catalogue then has new objects, so this returns the new
+    /// one of an asset.
+    static std::shared_ptr<Asset> SaveAndRestart(const std::shared_ptr<Asset>& asset) {
+        const QUuid id = asset->ID();
+        Save();
+        RestartWithoutSaving();
+        return Dbs::Assets()[id];
+    }
+
     /// Runs a sync that gets the portal's changes, but sends none.
     static void Sync() { RunSync(false); }
 
