@@ -13,7 +13,7 @@ using enum AssetStatus;
 class InterruptedUploadTest : public UploadTest {
 protected:
     /// Adds a photo whose original file still exists.
-    std::shared_ptr<Asset> AddWithOriginal(const QString& title) {
+    std::shared_ptr<Asset> AddPhoto(const QString& title) {
         const auto asset = AddAsset(*batch_, title, MakeRandomBytes(1000));
         WriteFile(GetTempPath(title + ".jpg"), MakeRandomBytes(1000));
         asset->SetFileOrigPath(GetTempPath(title + ".jpg"));
@@ -68,7 +68,7 @@ protected:
     /// uploads photos until it has found it.
     std::shared_ptr<Asset> UploadAndHoldSubmission() {
         for (int nth = 10;; ++nth) {
-            const auto photo = AddWithOriginal("Boats");
+            const auto photo = AddPhoto("Boats");
             Queue({photo});
             Save();
             if (!StartUploadAndHoldNthAnswer(nth) || GetHeldRequest().endsWith("/submit"))
@@ -80,7 +80,7 @@ protected:
     /// Uploads a photo first, then submits it and holds back the answer to the submission.
     std::shared_ptr<Asset> SubmitUploadedAndHoldAnswer(const QString& title) {
         SetSubmitAfterUpload(false);
-        const auto photo = AddWithOriginal(title);
+        const auto photo = AddPhoto(title);
         Upload({photo});
         Queue({photo});
         EXPECT_TRUE(StartUploadAndHoldSubmission(*photo));
@@ -147,7 +147,7 @@ TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploaded
     for (int nth = 1; !HasFailure(); ++nth) {
         // The portal finds out only a minute after the upload that it can't read the file.
         GetPortal()->options.unreadableFileCount = 1;
-        const auto photo = AddWithOriginal("Boats " + QString::number(nth));
+        const auto photo = AddPhoto("Boats " + QString::number(nth));
         UploadWithoutSubmitting({photo});
         ASSERT_EQ(photo->Status(), ReadySubmit) << GetHistoryText();
         Queue({photo});
@@ -214,7 +214,7 @@ TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSub
     EXPECT_FALSE(photo->AllowMove()) << "the photo could be submitted again from another batch";
 }
 
-TEST_F(InterruptedUploadTest, A404ThatIsNotFromThePortalCausesNoSecondContribution) {
+TEST_F(InterruptedUploadTest, A404OfAProxyDoesNotLeadToASecondUpload) {
     auto photo = UploadAndHoldSubmission();
     photo = KillAndRestart(photo);
     // A proxy answers 404 in place of the portal. The program must not conclude that the portal has lost the photo.
@@ -226,8 +226,8 @@ TEST_F(InterruptedUploadTest, A404ThatIsNotFromThePortalCausesNoSecondContributi
     ExpectNoDuplicates(*photo);
 }
 
-TEST_F(InterruptedUploadTest, AConnectionLostInTheMiddleOfAFileLeavesNoExtraContribution) {
-    const auto photo = AddWithOriginal("Boats");
+TEST_F(InterruptedUploadTest, AFileWhoseUploadWasInterruptedIsOnThePortalOnlyOnceAfterTheNextUpload) {
+    const auto photo = AddPhoto("Boats");
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage"));
     // The connection is lost while the file is being sent. So the program can't delete its contribution, which is the
@@ -246,10 +246,10 @@ TEST_F(InterruptedUploadTest, AConnectionLostInTheMiddleOfAFileLeavesNoExtraCont
     ExpectNoDuplicates(*photo);
 }
 
-TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedButNotThatOfAnotherComputer) {
+TEST_F(InterruptedUploadTest, TheProgramDeletesItsOwnLostContributionButNotThatOfAnotherComputer) {
     // Before the program sends a file, it asks the portal for a contribution, which is the portal's record of the
     // photo. The first answer is lost, so the upload must delete that contribution and ask for another one.
-    const auto photo = AddWithOriginal("Boats");
+    const auto photo = AddPhoto("Boats");
     agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions");
     Upload({photo});
     EXPECT_EQ(GetPortal()->Contributions().size(), 1U);
@@ -262,13 +262,13 @@ TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedButNotThatOfAnother
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
-TEST_F(InterruptedUploadTest, AContributionBegunElsewhereBeforeALostRequestIsNotDeleted) {
+TEST_F(InterruptedUploadTest, AContributionThatAnotherComputerHasBegunBeforeOursIsNotDeleted) {
     // Two empty contributions with the same file name differ only in the time of their creation. So test that with a
     // portal in another time zone.
     GetPortal()->options.utcOffsetMinutes = 120;
     const auto other = AddBatch("Other");
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100)), AddAsset(*other, "Second", MakeRandomBytes(100))});
-    const auto photo = AddWithOriginal("Boats");
+    const auto photo = AddPhoto("Boats");
     // Another computer begins to upload a file of the same name.
     const auto beginElsewhere = [&](const Batch& batch) {
         const PortalContribution sameFile{.fields = {{"file_name", "Boats.jpg"}}};
@@ -303,9 +303,9 @@ TEST_F(InterruptedUploadTest, AContributionBegunElsewhereBeforeALostRequestIsNot
     EXPECT_TRUE(HasContribution(theirsThere));
 }
 
-TEST_F(InterruptedUploadTest, AContributionBegunElsewhereAfterALostRequestIsNotDeleted) {
+TEST_F(InterruptedUploadTest, AContributionThatAnotherComputerHasBegunAfterOurLostRequestIsNotDeleted) {
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
-    const auto photo = AddWithOriginal("Boats");
+    const auto photo = AddPhoto("Boats");
     // The requests for a contribution never reach the portal.
     FailAllRequests(ServiceFault::Unavailable, "portal/api/contributions");
     Upload({photo});
@@ -323,13 +323,13 @@ TEST_F(InterruptedUploadTest, AContributionBegunElsewhereAfterALostRequestIsNotD
     EXPECT_TRUE(HasContribution(theirs));
 }
 
-TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedToMakeRoomInABatch) {
+TEST_F(InterruptedUploadTest, ALostContributionIsDeletedToMakeRoomInAFullBatch) {
     GetPortal()->options.omitsMilliseconds = true;
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     // Fill the batch, except for one place.
     for (int count = 1; count < batch_->MaxAssetCount() - 1; ++count)
         GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
-    const auto photo = AddWithOriginal("Boats");
+    const auto photo = AddPhoto("Boats");
     // The program asks for a contribution, and the portal creates it in the last place. But the answer is lost.
     const auto loseAnswer = [&] {
         FailAllRequests(ServiceFault::CutOff, "portal/api/contributions");
@@ -349,7 +349,7 @@ TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedToMakeRoomInABatch)
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
 }
 
-TEST_F(InterruptedUploadTest, AnIllustrationWithOnlyOneOfItsFilesOnThePortalIsNotTakenForComplete) {
+TEST_F(InterruptedUploadTest, AnIllustrationIsNotSubmittedWhileThePortalHasOnlyOneOfItsTwoFiles) {
     // This illustration has two files: a vector file and a picture.
     const QString picture = GetTempPath("harbor.jpg");
     WriteFile(picture, "raster");
@@ -370,12 +370,12 @@ TEST_F(InterruptedUploadTest, AnIllustrationWithOnlyOneOfItsFilesOnThePortalIsNo
     EXPECT_EQ(drawing->Status(), Ready) << "the illustration is submitted with one file\n" << GetHistoryText();
 }
 
-TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDeleted) {
+TEST_F(InterruptedUploadTest, AnUploadWaitsForAReleaseThatAnotherComputerIsSendingAndDoesNotDeleteIt) {
     // While a release has no document yet, the program asks for it in this interval.
     constexpr qint64 ReleasePollMs = 5'000;
     const auto release = AddRelease("Quay", "signed");
     const QUuid releaseID = release->ID();
-    auto photo = AddWithOriginal("Boats");
+    auto photo = AddPhoto("Boats");
     LinkRelease({photo}, *release);
     UploadWithoutSubmitting({photo});
     photo = SaveAndRestart(photo);
@@ -397,7 +397,7 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDe
 
     // This program has sent the document itself, so it doesn't wait although the portal has not confirmed it yet.
     GetPortal()->options.confirmDelaySeconds = 1000;
-    const auto next = AddWithOriginal("Ships");
+    const auto next = AddPhoto("Ships");
     LinkRelease({next}, *Dbs::Releases()[releaseID]);
     clock_.longPauses.clear();
     UploadWithoutSubmitting({next});
@@ -406,7 +406,7 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDe
 }
 
 TEST_F(InterruptedUploadTest, AReleaseThatThePortalCreatesDespiteAnswering503IsNotCreatedTwice) {
-    const auto photo = AddWithOriginal("Boats");
+    const auto photo = AddPhoto("Boats");
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     // The portal creates the release each time, but answers twice that it is unavailable.
     agency_.InjectFault(1, ServiceFault::UnavailableAfterWork, "portal/api/releases", 2);
@@ -417,7 +417,7 @@ TEST_F(InterruptedUploadTest, AReleaseThatThePortalCreatesDespiteAnswering503IsN
     EXPECT_EQ(GetPortal()->File(releases[0].id), "signed");
 }
 
-TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
+TEST_F(InterruptedUploadTest, ABatchIsNotCreatedTwiceIfTheAnswerIsLostOrLate) {
     for (const bool syncsFirst : {false, true}) {
         SCOPED_TRACE(syncsFirst ? "a sync finds the batch before the answer arrives" : "the answer is lost");
         const auto batch = AddBatch(syncsFirst ? "Found by a sync" : "Found");
@@ -443,8 +443,8 @@ TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
     EXPECT_EQ(std::ranges::count_if(Dbs::Batches(), &Batch::IsOnKRT), 2);
 }
 
-TEST_F(InterruptedUploadTest, ABatchThatIsFoundAgainGetsTheUsersLatestNote) {
-    const auto photo = AddWithOriginal("Boats");
+TEST_F(InterruptedUploadTest, ANoteIsSentThoughTheAnswerToTheCreationOfItsBatchWasLost) {
+    const auto photo = AddPhoto("Boats");
     Queue({photo});
     // The portal creates the batch, but the answer never arrives. Meanwhile, the user writes a note.
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
@@ -460,7 +460,7 @@ TEST_F(InterruptedUploadTest, ABatchThatIsFoundAgainGetsTheUsersLatestNote) {
 }
 
 TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
-    const auto first = AddWithOriginal("First"), second = AddWithOriginal("Second");
+    const auto first = AddPhoto("First"), second = AddPhoto("Second");
     Upload({first});
     Queue({second});
     // The disk is full from the beginning, so the upload doesn't start.
@@ -529,7 +529,7 @@ TEST_F(InterruptedUploadTest, APhotoThatWasSentBackAfterALostAnswerIsNotSubmitte
         for (const bool syncsFirst : {false, true}) {
             SCOPED_TRACE(testing::Message() << (isRevision ? "second" : "first") << " submission, found by "
                                             << (syncsFirst ? "a sync" : "an upload"));
-            const auto photo = AddWithOriginal(QStringLiteral("Boats %1%2").arg(isRevision).arg(syncsFirst));
+            const auto photo = AddPhoto(QStringLiteral("Boats %1%2").arg(isRevision).arg(syncsFirst));
             SetSubmitAfterUpload(isRevision);
             Upload({photo});
             if (isRevision) {
@@ -552,7 +552,7 @@ TEST_F(InterruptedUploadTest, APhotoThatWasSentBackAfterALostAnswerIsNotSubmitte
 }
 
 TEST_F(InterruptedUploadTest, ARevisionThatWasRejectedMeanwhileDoesNotCountAsResubmitted) {
-    const auto photo = AddWithOriginal("Boats");
+    const auto photo = AddPhoto("Boats");
     Upload({photo});
     GetPortal()->Review(photo->KRTID(), Verdict::Revise);
     Sync();
@@ -563,8 +563,8 @@ TEST_F(InterruptedUploadTest, ARevisionThatWasRejectedMeanwhileDoesNotCountAsRes
     EXPECT_EQ(photo->Status(), Rejected) << GetHistoryText();
 }
 
-TEST_F(InterruptedUploadTest, AFailedSubmissionRepeatsNoneOfTheEarlierSteps) {
-    auto photo = AddWithOriginal("Boats");
+TEST_F(InterruptedUploadTest, AfterAFailedSubmissionThePhotoStillCountsAsUploaded) {
+    auto photo = AddPhoto("Boats");
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     UploadWithoutSubmitting({photo});
     photo = SaveAndRestart(photo);
@@ -577,7 +577,7 @@ TEST_F(InterruptedUploadTest, AFailedSubmissionRepeatsNoneOfTheEarlierSteps) {
 }
 
 TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
-    const auto first = AddWithOriginal("First"), second = AddWithOriginal("Second");
+    const auto first = AddPhoto("First"), second = AddPhoto("Second");
     Queue({first, second});
     // The first photo is uploaded and waits for its submission, while the file of the second one is being sent.
     ASSERT_TRUE(StartUploadAndHoldNthAnswer(2, "storage"));
@@ -595,7 +595,7 @@ TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
 TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
     for (const bool isFoundBySync : {true, false}) {
         SCOPED_TRACE(isFoundBySync ? "a sync finds the submission" : "an upload finds the submission");
-        const auto photo = AddWithOriginal(isFoundBySync ? "Boats" : "House");
+        const auto photo = AddPhoto(isFoundBySync ? "Boats" : "House");
         UploadWithoutSubmitting({photo});
         EXPECT_TRUE(photo->AllowMove());
         LoseSubmissionAnswer(photo);
@@ -611,7 +611,7 @@ TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
     }
 
     // If the portal no longer has the photo, the history advises to move it, so that must be possible.
-    const auto gone = AddWithOriginal("Gone");
+    const auto gone = AddPhoto("Gone");
     UploadWithoutSubmitting({gone});
     LoseSubmissionAnswer(gone);
     DeleteOnWebSite(*gone);
@@ -620,7 +620,7 @@ TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
     EXPECT_TRUE(gone->AllowMove());
 }
 
-TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedAlsoAfterAKill) {
+TEST_F(InterruptedUploadTest, AnEditThatMissesTheSubmissionIsReportedOnceEvenAfterAKill) {
     for (const bool isRelease : {true, false}) {
         SCOPED_TRACE(isRelease ? "the user adds a release" : "the user edits the title");
         auto photo = SubmitUploadedAndHoldAnswer(isRelease ? "Boats" : "House");
@@ -650,7 +650,7 @@ TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedAlsoAfterAK
     }
 }
 
-TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedOnce) {
+TEST_F(InterruptedUploadTest, AnEditThatMissesTheSubmissionIsReportedOnceIfASyncFindsTheSubmissionFirst) {
     // Without a title, the photo leaves the queue. So a sync finds the submission before the upload does.
     EditTitle(SubmitUploadedAndHoldAnswer("Boats"), "");
     Sync();
@@ -689,7 +689,7 @@ TEST_F(InterruptedUploadTest, AnEditThatArrivedAfterItsSubmissionIsNotReportedAs
     EXPECT_EQ(CountLateEdits(), 0) << GetHistoryText();
 }
 
-TEST_F(InterruptedUploadTest, AChangeMadeBeforeTheSubmissionIsKnownDoesNotCountAsSubmitted) {
+TEST_F(InterruptedUploadTest, AChangeAfterASubmissionWithoutAnAnswerDoesNotCountAsSubmitted) {
     const std::pair<const char*, std::function<void(const std::shared_ptr<Asset>&)>> changes[] = {
         {"title", [](auto photo) { EditTitle(photo, "Changed"); }},
         {"release", [](auto photo) { LinkRelease({photo}, *AddRelease("Quay", "signed")); }},
@@ -704,7 +704,7 @@ TEST_F(InterruptedUploadTest, AChangeMadeBeforeTheSubmissionIsKnownDoesNotCountA
         for (const bool isFoundBySync : {true, false}) {
             SCOPED_TRACE(testing::Message()
                          << "changed " << name << ", submission found by " << (isFoundBySync ? "a sync" : "an upload"));
-            const auto photo = AddWithOriginal(QStringLiteral("%1 %2").arg(name).arg(isFoundBySync));
+            const auto photo = AddPhoto(QStringLiteral("%1 %2").arg(name).arg(isFoundBySync));
             Upload({photo});
             GetPortal()->Review(photo->KRTID(), Verdict::Revise);
             Sync();

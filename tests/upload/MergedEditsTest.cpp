@@ -36,13 +36,11 @@ protected:
         return AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "Harbor", file);
     }
 
-    std::shared_ptr<Asset> AddWithOriginal(const QByteArray& file = "photo") {
-        return AddToNewBatch(BatchType::Photo, file);
-    }
+    std::shared_ptr<Asset> AddPhoto(const QByteArray& file = "photo") { return AddToNewBatch(BatchType::Photo, file); }
 
     /// Adds and uploads a photo.
     std::shared_ptr<Asset> AddUploadedPhoto(const QByteArray& file = "photo") {
-        const auto photo = AddWithOriginal(file);
+        const auto photo = AddPhoto(file);
         Upload({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
         return photo;
@@ -127,7 +125,7 @@ TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTh
     const auto untouched = AddUploadedPhoto(file);
     const QStringList keywords = GetKeywords(*untouched);
 
-    const auto emptied = AddWithOriginal(file);
+    const auto emptied = AddPhoto(file);
     EnterAndDeleteCity(emptied);
     Upload({emptied});
 
@@ -153,7 +151,7 @@ TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTh
 }
 
 TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
-    const auto photo = AddWithOriginal();
+    const auto photo = AddPhoto();
     photo->SetProvinceState("Vestland");
     photo->SetSpecialInstructions("Handle with care");
     Upload({photo});
@@ -226,10 +224,10 @@ TEST_F(MergedEditsTest, ATitleThatWasEditedOnTheWebSiteIsSubmitted) {
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
 }
 
-TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedBeforeTheUploadSurviveALateReadingOfTheFile) {
+TEST_F(MergedEditsTest, ACityThatIsDeletedBeforeTheUploadIsNotFilledWhenThePortalReadsTheFileLate) {
     // The portal reads the file 20 seconds after the upload, and finds a city there.
     GetPortal()->options.readDelaySeconds = 20;
-    const auto photo = AddWithOriginal(MakeFileWithCity());
+    const auto photo = AddPhoto(MakeFileWithCity());
     EnterAndDeleteCity(photo);
     Upload({photo});
     WaitSeconds(20);
@@ -244,10 +242,10 @@ TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedBeforeTheUploadSurviveALateR
     EXPECT_EQ(photo->City(), "");
 }
 
-TEST_F(MergedEditsTest, AFieldThatIsEmptiedBeforeThePortalReadsTheFileStaysEmpty) {
+TEST_F(MergedEditsTest, ACityThatIsDeletedAfterTheUploadIsNotFilledWhenThePortalReadsTheFileLate) {
     // The portal reads the file 20 seconds after the upload, and finds a city there.
     GetPortal()->options.readDelaySeconds = 20;
-    const auto photo = AddWithOriginal(MakeFileWithCity());
+    const auto photo = AddPhoto(MakeFileWithCity());
     photo->SetCity("Bergen");
     Upload({photo});
 
@@ -262,10 +260,10 @@ TEST_F(MergedEditsTest, AFieldThatIsEmptiedBeforeThePortalReadsTheFileStaysEmpty
     EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
-TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedAfterTheUploadSurviveALateReadingOfTheFile) {
+TEST_F(MergedEditsTest, ATitleFromTheWebSiteAndADeletedCitySurviveWhenThePortalReadsTheFileLate) {
     // The portal reads the file 20 seconds after the upload, and finds a city there.
     GetPortal()->options.readDelaySeconds = 20;
-    const auto photo = AddWithOriginal(MakeFileWithCity());
+    const auto photo = AddPhoto(MakeFileWithCity());
     photo->SetCity("Bergen");
     Upload({photo});
 
@@ -284,7 +282,7 @@ TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedAfterTheUploadSurviveALateRe
     EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
-TEST_F(MergedEditsTest, TextsOfAReplacementFileDoNotCountAsEditsWhenTheAnswerToItsUploadIsLost) {
+TEST_F(MergedEditsTest, TextsOfANewFileDoNotCountAsEditsOnTheWebSiteIfTheAnswerToItsUploadIsLost) {
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
@@ -304,8 +302,8 @@ TEST_F(MergedEditsTest, TextsOfAReplacementFileDoNotCountAsEditsWhenTheAnswerToI
     }
 }
 
-TEST_F(MergedEditsTest, ASyncThatStillWritesForTheOldFileDoesNotLetTheNewFileFillAnEmptiedField) {
-    const auto photo = AddWithOriginal();
+TEST_F(MergedEditsTest, ADeletedCityIsNotFilledFromANewFileThatIsSentDuringASync) {
+    const auto photo = AddPhoto();
     photo->SetCity("Bergen");
     Upload({photo});
     // The user deletes the city, and chooses a new file that contains one.
@@ -333,7 +331,7 @@ TEST_F(MergedEditsTest, ASyncThatStillWritesForTheOldFileDoesNotLetTheNewFileFil
     EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field from the new file";
 }
 
-TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsItsTexts) {
+TEST_F(MergedEditsTest, TextsOfASubmissionFromAnotherComputerReplaceThoseOfAnUploadThatWasCancelled) {
     // When the portal reads a video, it replaces the title, the description and the keywords.
     GetPortal()->options.overwritesVideoTexts = true;
     for (const bool isEdited : {false, true}) {
@@ -362,7 +360,7 @@ TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsIt
     }
 }
 
-TEST_F(MergedEditsTest, AFieldEmptiedHereGetsTheValueThatAnotherComputerHasSubmittedSince) {
+TEST_F(MergedEditsTest, ADeletedCityIsReplacedByTheOneThatAnotherComputerHasSubmittedSince) {
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
         const auto asset = AddToNewBatch(type, "file");
@@ -378,7 +376,7 @@ TEST_F(MergedEditsTest, AFieldEmptiedHereGetsTheValueThatAnotherComputerHasSubmi
     }
 }
 
-TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteIsNotFilledFromAReplacementFile) {
+TEST_F(MergedEditsTest, ACityThatIsDeletedOnTheWebSiteIsNotFilledFromANewFile) {
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
@@ -397,8 +395,8 @@ TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteIsNotFilledFromAReplacementFile
     }
 }
 
-TEST_F(MergedEditsTest, AWebSiteTitleAndAnEmptiedCitySurviveAStoppedUpload) {
-    const auto photo = AddWithOriginal(MakeFileWithCity());
+TEST_F(MergedEditsTest, ATitleFromTheWebSiteAndADeletedCitySurviveACancelledUpload) {
+    const auto photo = AddPhoto(MakeFileWithCity());
     EnterAndDeleteCity(photo);
     // The file contains a city, but the portal reads it only after the upload was cancelled.
     UploadAndCancelBeforeFileIsRead(photo);
@@ -410,12 +408,12 @@ TEST_F(MergedEditsTest, AWebSiteTitleAndAnEmptiedCitySurviveAStoppedUpload) {
     EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
 }
 
-TEST_F(MergedEditsTest, AnEmptiedFieldStaysEmptyWhenThePortalReadsTheFileDuringTheNextWrite) {
+TEST_F(MergedEditsTest, ADeletedCityStaysEmptyThoughThePortalReadsTheFileWhileATitleIsSent) {
     for (const bool isAnswered : {true, false}) {
         SCOPED_TRACE(isAnswered ? "the write is answered" : "the answer to the write is lost");
         // The portal hasn't read the file yet when the user deletes the city.
         GetPortal()->options = {.readDelaySeconds = 60};
-        const auto photo = AddWithOriginal(MakeFileWithCity());
+        const auto photo = AddPhoto(MakeFileWithCity());
         photo->SetCity("Bergen");
         Upload({photo});
         DeleteCity(photo);
@@ -437,8 +435,8 @@ TEST_F(MergedEditsTest, AnEmptiedFieldStaysEmptyWhenThePortalReadsTheFileDuringT
     }
 }
 
-TEST_F(MergedEditsTest, ABoxThatThePortalTicksInANewContributionIsUntickedByTheUpload) {
-    const auto photo = AddWithOriginal();
+TEST_F(MergedEditsTest, AnUploadUnticksABoxThatThePortalHasTickedByItself) {
+    const auto photo = AddPhoto();
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     // The portal ticks the box "exclusive" by itself. The user hasn't ticked it.
@@ -448,7 +446,7 @@ TEST_F(MergedEditsTest, ABoxThatThePortalTicksInANewContributionIsUntickedByTheU
     EXPECT_FALSE(photo->ExclusiveToQuarrin());
 }
 
-TEST_F(MergedEditsTest, AnEditSentJustBeforeAKillCanStillBeTakenBack) {
+TEST_F(MergedEditsTest, ACityThatWasSentJustBeforeAKillCanStillBeDeleted) {
     auto photo = AddUploadedPhoto();
     EditField(photo, FieldDef::City, "Bergen");
     // The catalogue is saved before the sync, and not after it. So after the kill it doesn't say that the portal has
@@ -464,7 +462,7 @@ TEST_F(MergedEditsTest, AnEditSentJustBeforeAKillCanStillBeTakenBack) {
     EXPECT_FALSE(PortalHasCity(*photo));
 }
 
-TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSite) {
+TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAgainAndKeepsEditsOfItsWebSite) {
     enum Delivery { NotSent, SentWithoutAnswer, SentAndAnswered };
 
     for (const Delivery delivery : {NotSent, SentWithoutAnswer, SentAndAnswered}) {
@@ -501,7 +499,7 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSi
     }
 }
 
-TEST_F(MergedEditsTest, AnUndoneEditDoesNotReplaceALaterEditOnTheWebSite) {
+TEST_F(MergedEditsTest, AnUndoDoesNotReplaceALaterTitleFromTheWebSite) {
     for (const ServiceFault fault : {ServiceFault::Unavailable, ServiceFault::UnavailableAfterWork}) {
         SCOPED_TRACE(fault == ServiceFault::Unavailable ? "the edit never arrived" : "only the answer was lost");
         const auto photo = AddUploadedPhoto();
@@ -521,7 +519,7 @@ TEST_F(MergedEditsTest, AnUndoneEditDoesNotReplaceALaterEditOnTheWebSite) {
 }
 
 TEST_F(MergedEditsTest, AShootDateKeepsItsTimeThoughThePortalStoresOnlyTheDay) {
-    const auto edited = AddWithOriginal(), photo = AddWithOriginal();
+    const auto edited = AddPhoto(), photo = AddPhoto();
     const auto shootDate = photo->ShootDate();
     // The date has a time.
     ASSERT_NE(shootDate, DateTime::FromDate(shootDate->Date()));
@@ -535,7 +533,7 @@ TEST_F(MergedEditsTest, AShootDateKeepsItsTimeThoughThePortalStoresOnlyTheDay) {
     EXPECT_EQ(photo->ShootDate(), shootDate);
 }
 
-TEST_F(MergedEditsTest, AWebSiteEditThatASyncReadsDuringAWriteIsNotSentBackAsOurs) {
+TEST_F(MergedEditsTest, ATitleFromTheWebSiteThatASyncReadsDuringAWriteIsNotSentBack) {
     const auto photo = AddUploadedPhoto();
     EditTitle(photo, "Quay");
     // Send the title, and hold the answer. The first request only asks for the portal's changes.
@@ -556,7 +554,7 @@ TEST_F(MergedEditsTest, AWebSiteEditThatASyncReadsDuringAWriteIsNotSentBackAsOur
     EXPECT_EQ(photo->Title(), "Polished again");
 }
 
-TEST_F(MergedEditsTest, AnEditThatCouldNotBeSentReplacesAnOlderEditOfTheWebSite) {
+TEST_F(MergedEditsTest, ATitleReplacesAnOlderOneFromTheWebSiteThoughItCouldNotBeSentAtOnce) {
     const auto photo = AddUploadedPhoto();
     EditOnWebSite(*photo, {{"headline", "Older"}});
     WaitSeconds(2);
@@ -605,7 +603,7 @@ TEST_F(MergedEditsTest, AKeywordThatThePortalNeverListsCanBeRemovedAndBroughtBac
     // The portal only gets keywords of the vocabulary: "sunset", but not "rope".
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
-    const auto photo = AddWithOriginal();
+    const auto photo = AddPhoto();
     photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
     const QStringList keywords = GetKeywords(*photo);
     Upload({photo});
@@ -623,7 +621,7 @@ TEST_F(MergedEditsTest, KeywordsThatThePortalNeverListsStayWhenItReadsTheFileDur
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
     GetPortal()->options.readDelaySeconds = 60;
-    const auto photo = AddWithOriginal(MakeFileWithCity());
+    const auto photo = AddPhoto(MakeFileWithCity());
     photo->SetCity("Bergen");
     photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
     Upload({photo});
@@ -682,9 +680,9 @@ TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnl
     EXPECT_EQ(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
 }
 
-TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteBeforeTheFileIsReadCanBeFilledThereAgain) {
+TEST_F(MergedEditsTest, ACityCanBeDeletedAndEnteredAgainOnTheWebSiteBeforeThePortalReadsTheFile) {
     GetPortal()->options.readDelaySeconds = 60;
-    const auto photo = AddWithOriginal();
+    const auto photo = AddPhoto();
     photo->SetCity("Bergen");
     Upload({photo});
     // Somebody deletes the city on the web site, and enters another one later.
@@ -696,8 +694,8 @@ TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteBeforeTheFileIsReadCanBeFilledT
     }
 }
 
-TEST_F(MergedEditsTest, UndoingAnEmptiedFieldReplacesTheDefaultThatThePortalHasSet) {
-    const auto photo = AddWithOriginal();
+TEST_F(MergedEditsTest, AnUndoReplacesTheDefaultWithWhichThePortalHasFilledAnEmptiedField) {
+    const auto photo = AddPhoto();
     photo->SetCreditLine("J. Lindqvist");
     Upload({photo});
     SyncBothWays();

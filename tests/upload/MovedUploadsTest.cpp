@@ -18,7 +18,7 @@ class MovedUploadsTest : public UploadTest {
 protected:
     MovedUploadsTest() { SetSubmitAfterUpload(false); }
 
-    static std::shared_ptr<Asset> AddWithOriginal(const Batch& batch) {
+    static std::shared_ptr<Asset> AddPhoto(const Batch& batch) {
         static quint32 seed = 0;
         ++seed;
         return AddAsset(batch, "Photo " + QString::number(seed), MakeRandomBytes(100, seed));
@@ -37,8 +37,8 @@ protected:
 
 TEST_F(MovedUploadsTest, PhotosSubmittedElsewhereSinceTheLastSyncAreNotMoved) {
     // Another computer submits three photos. This program knows only of the one that was rejected since.
-    const Assets submitted = {AddWithOriginal(*from_), AddWithOriginal(*from_)};
-    const auto uploaded = AddWithOriginal(*from_), rejected = AddWithOriginal(*from_), local = AddWithOriginal(*from_);
+    const Assets submitted = {AddPhoto(*from_), AddPhoto(*from_)};
+    const auto uploaded = AddPhoto(*from_), rejected = AddPhoto(*from_), local = AddPhoto(*from_);
     Upload({submitted[0], submitted[1], uploaded, rejected});
     ASSERT_EQ(uploaded->Status(), ReadySubmit) << GetHistoryText();
     for (const auto& asset : submitted)
@@ -63,9 +63,9 @@ TEST_F(MovedUploadsTest, PhotosSubmittedElsewhereSinceTheLastSyncAreNotMoved) {
         EXPECT_EQ(asset->Status(), Submitted);
 }
 
-TEST_F(MovedUploadsTest, WithoutAnAnswerOfThePortalAllPhotosMove) {
+TEST_F(MovedUploadsTest, AMoveGoesOnIfThePortalDoesNotAnswer) {
     const auto other = AddBatch("Hills");
-    const Assets photos = {AddWithOriginal(*from_), AddWithOriginal(*other)};
+    const Assets photos = {AddPhoto(*from_), AddPhoto(*other)};
     Upload(photos);
     // The move asks the portal whether the photos were submitted elsewhere, but gets no answer.
     FailAllRequests(ServiceFault::CutOff, "portal/");
@@ -78,7 +78,7 @@ TEST_F(MovedUploadsTest, WithoutAnAnswerOfThePortalAllPhotosMove) {
 }
 
 TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesInTheirBatch) {
-    const auto uploaded = AddWithOriginal(*from_), local = AddWithOriginal(*from_);
+    const auto uploaded = AddPhoto(*from_), local = AddPhoto(*from_);
     Upload({uploaded});
     SubmitFromAnotherComputer(*uploaded);
     // Before the uploaded photo moves, the program asks the portal whether it was submitted elsewhere. Hold that
@@ -104,7 +104,7 @@ TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
     for (const bool isQueuedBefore : {true, false}) {
         SCOPED_TRACE(isQueuedBefore ? "queued before the move" : "queued during the move");
         const int countBefore = to_->LocalAssetCount();
-        const auto photo = AddWithOriginal(*from_), other = AddWithOriginal(*from_);
+        const auto photo = AddPhoto(*from_), other = AddPhoto(*from_);
         Upload({photo});
         if (isQueuedBefore)
             Queue({photo});
@@ -136,7 +136,7 @@ TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
     }
 }
 
-TEST_F(MovedUploadsTest, AMovedPhotosOriginalCannotBeRestoredAfterItsSubmittedCopyWasDeleted) {
+TEST_F(MovedUploadsTest, TheOriginalOfAMovedPhotoCannotBeRestoredIfItsCopyWasSubmittedAndDeleted) {
     auto original = AddAsset(*from_, "Photo", "file");
     original->SetFileOrigPath(GetTempPath("photo.jpg"));
     WriteFile(original->FileOrigPath(), "file");
@@ -160,8 +160,8 @@ TEST_F(MovedUploadsTest, AMovedPhotosOriginalCannotBeRestoredAfterItsSubmittedCo
     EXPECT_FALSE(original->AllowUndelete()) << "after a sync";
 }
 
-TEST_F(MovedUploadsTest, AMovedPhotosOriginalThatASyncBringsBackCannotBeRestoredBesideItsCopy) {
-    const auto uploaded = AddWithOriginal(*from_);
+TEST_F(MovedUploadsTest, TheOriginalOfAMovedPhotoCanBeRestoredOnlyAfterItsCopyWasDeleted) {
+    const auto uploaded = AddPhoto(*from_);
     Upload({uploaded});
     const QString portalID = uploaded->KRTID();
     // The move adds a copy of the photo to the other batch. The original is marked as deleted, and then disappears with

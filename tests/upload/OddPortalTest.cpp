@@ -120,7 +120,7 @@ TEST_F(OddQuarrinPortalTest, AFieldThatThePortalDoesNotEmptyGetsItsOldValueBack)
     EXPECT_EQ(photo->City(), "Bergen");
 }
 
-TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) {
+TEST_F(OddPortalTest, APhotoWithATitleThatThePortalRefusesIsNotSubmittedUntilTheUserCorrectsIt) {
     GetPortal()->options.refusedText = "cheap";
     const auto photo = AddUploadedAsset("A cheap harbor");
     // After each attempt, the history and an alert give the reason.
@@ -342,7 +342,7 @@ TEST_F(OddPortalTest, AThumbnailThatArrivesDuringAWriteDoesNotCountAsAnEdit) {
     EXPECT_EQ(GetTitleOnPortal(*photo), "Quay");
 }
 
-TEST_F(OddPortalTest, AVideoKeepsItsTextsWhileThePortalReadsIt) {
+TEST_F(OddPortalTest, AVideoKeepsItsTitleThoughThePortalReplacesItWhenItReadsTheFile) {
     // The portal reads the video a minute after the upload. Then it replaces the title, the description and the
     // keywords.
     GetPortal()->options.overwritesVideoTexts = true;
@@ -441,7 +441,7 @@ TEST_F(OddPortalTest, AFileThatThePortalCannotReadCanBeReplaced) {
     EXPECT_EQ(GetFileOnPortal(*photo), "readable file");
 }
 
-TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateIsNotReset) {
+TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStillCountsAsSubmitted) {
     // For 25 seconds, the portal still reports a submitted photo as not submitted. A sync must not believe that.
     GetPortal()->options.submissionDelaySeconds = 25;
     agency_.GetService<ObjectStorage>()->hasWeakETags = true;
@@ -465,7 +465,7 @@ TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateIsNotReset) {
     sendBackAndSync();
 }
 
-TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalKeepsTheFirstSubmissionTime) {
+TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalReportsTheTimeOfTheFirstSubmission) {
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     Upload({photo});
     const QDateTime submittedAt = GetFromPortal(*photo).submittedAt;

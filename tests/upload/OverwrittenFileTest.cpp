@@ -89,7 +89,7 @@ const Case Cases[] = {
      .newContent = "the pic"},
 };
 
-TEST_F(OverwrittenFileTest, ANewAssetWhoseFileWasOverwrittenIsNotSubmitted) {
+TEST_F(OverwrittenFileTest, ANewAssetWhoseFileWasOverwrittenIsNotSubmittedUntilTheFileIsRestored) {
     for (const Case& c : Cases) {
         SCOPED_TRACE(c.name);
         const AddedAsset added = Add(c.type, c.isCopied);
@@ -114,7 +114,7 @@ TEST_F(OverwrittenFileTest, ANewAssetWhoseFileWasOverwrittenIsNotSubmitted) {
     }
 }
 
-TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmitted) {
+TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmittedUntilTheFileIsRestored) {
     for (const Case& c : Cases) {
         SCOPED_TRACE(c.name);
         const AddedAsset added = Add(c.type, c.isCopied);
@@ -178,7 +178,7 @@ TEST_F(OverwrittenFileTest, AMovedPhotoWhoseOriginalFileWasEditedIsNotSubmitted)
     ExpectRefused(moved->FileOrigName());
 }
 
-TEST_F(OverwrittenFileTest, AFileIsAcceptedIfItsDigestMatchesOrNoneIsStored) {
+TEST_F(OverwrittenFileTest, AFileOfAnOlderCatalogueIsAcceptedIfItsDigestMatchesOrIsMissing) {
     // Older versions stored neither size nor digest, or kept the old size when a file was replaced.
     constexpr qint64 WrongSize = 77;
     for (const auto& [size, digest] : {std::pair<qint64, QByteArray>(0, {}), {WrongSize, ComputeDigest("the clip")}}) {

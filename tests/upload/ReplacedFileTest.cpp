@@ -40,7 +40,7 @@ protected:
     const QString newFile_ = GetTempPath("card/new.jpg");
 };
 
-TEST_F(ReplacedFileTest, AnUploadWaitsForTheReplacementFile) {
+TEST_F(ReplacedFileTest, AnUploadWaitsUntilTheNewFileOfAPhotoWasRead) {
     struct Case {
         const char* name;
         /// True if the upload has already begun to send the old file.
@@ -74,7 +74,7 @@ TEST_F(ReplacedFileTest, AnUploadWaitsForTheReplacementFile) {
     }
 }
 
-TEST_F(ReplacedFileTest, APhotoWhoseReplacementFileIsDamagedIsNotUploaded) {
+TEST_F(ReplacedFileTest, APhotoIsNotUploadedIfItsNewFileIsDamaged) {
     WriteFile(newFile_, "damaged");
     for (const bool isUploading : {false, true}) {
         SCOPED_TRACE(isUploading ? "replaced during the upload" : "replaced in the queue");
@@ -98,7 +98,7 @@ TEST_F(ReplacedFileTest, APhotoWhoseReplacementFileIsDamagedIsNotUploaded) {
     }
 }
 
-TEST_F(ReplacedFileTest, ADamagedReplacementDuringTheCleanupOfAnUploadUnqueuesThePhoto) {
+TEST_F(ReplacedFileTest, APhotoLeavesTheQueueIfTheSecondOfTwoNewFilesIsDamaged) {
     const QString damagedFile = GetTempPath("card/bad.jpg");
     WriteFile(damagedFile, "damaged");
     for (const bool isQueuedAgain : {false, true}) {
@@ -125,7 +125,7 @@ TEST_F(ReplacedFileTest, ADamagedReplacementDuringTheCleanupOfAnUploadUnqueuesTh
     }
 }
 
-TEST_F(ReplacedFileTest, AfterAKillDuringAReplacementThePhotoIsNoLongerQueued) {
+TEST_F(ReplacedFileTest, APhotoIsNoLongerQueuedAfterAKillWhileItsFileIsReplaced) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     const QUuid id = photo->ID();
     Queue({photo});
@@ -138,7 +138,7 @@ TEST_F(ReplacedFileTest, AfterAKillDuringAReplacementThePhotoIsNoLongerQueued) {
     EXPECT_EQ(Dbs::Assets()[id]->Status(), AssetStatus::Ready) << "the next upload would send the old file";
 }
 
-TEST_F(ReplacedFileTest, AnUploadThatWaitsForAReplacementFileCanBeCancelled) {
+TEST_F(ReplacedFileTest, AnUploadThatWaitsForANewFileCanBeCancelled) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     Queue({photo});
     // The drive with the new file doesn't respond until Resume.
@@ -155,7 +155,7 @@ TEST_F(ReplacedFileTest, AnUploadThatWaitsForAReplacementFileCanBeCancelled) {
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
 }
 
-TEST_F(ReplacedFileTest, APhotoCannotBeQueuedOrMovedDuringAReplacement) {
+TEST_F(ReplacedFileTest, APhotoCannotBeQueuedOrMovedWhileItsFileIsReplaced) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     Upload({photo});
     SendBackToRevise(*photo);

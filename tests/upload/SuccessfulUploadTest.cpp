@@ -117,7 +117,7 @@ TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     EXPECT_TRUE(Dbs::Admin().Data().LastUploadOn);
 }
 
-TEST_F(SuccessfulUploadTest, TheMainThreadNeverAccessesTheDriveThatTheFilesAreOn) {
+TEST_F(SuccessfulUploadTest, AnUploadNeverAccessesTheUsersDriveOnTheMainThread) {
     // The files are on a network drive, and the program doesn't copy them to its data folder.
     QDir().mkpath(GetTempPath("network"));
     for (const auto type : {BatchType::Photo, BatchType::Illustration})
@@ -206,7 +206,7 @@ TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTh
     EXPECT_EQ(GetPortal()->Contributions().size(), 1U);
 }
 
-TEST_F(SuccessfulUploadTest, AnAssetToReviseIsCorrectedAndResubmitted) {
+TEST_F(SuccessfulUploadTest, APhotoThatTheReviewersSendBackIsCorrectedAndResubmitted) {
     const auto photo = Import(AddBatch("Photos"), {MakePicture("Sea.jpg", Qt::blue)});
     Upload({photo});
     const QString id = photo->KRTID();

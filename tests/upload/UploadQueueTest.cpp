@@ -246,7 +246,7 @@ TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) 
     EXPECT_TRUE(HasContribution(photos[2]->KRTID())) << "the contribution of a running upload was deleted";
 }
 
-TEST_F(UploadQueueTest, ContributionsThatAreStillNeededAreNotDeletedToMakeRoomInAFullBatch) {
+TEST_F(UploadQueueTest, OnlyTheRestOfAnInterruptedUploadIsDeletedToMakeRoomInAFullBatch) {
     const auto photos = AddPhotos(5);
     UploadWithoutSubmitting(photos);
     const auto &refused = photos[0], &revised = photos[1], &unconfirmed = photos[2], &interrupted = photos[3];
@@ -308,7 +308,7 @@ TEST_F(UploadQueueTest, AMissingFileHoldsUpNoOtherPhoto) {
     EXPECT_EQ(GetPortal()->Contributions().size(), 2U) << "the photo without a file has a contribution on the portal";
 }
 
-TEST_F(UploadQueueTest, APhotoIsNotUploadedIntoABatchOfAnotherType) {
+TEST_F(UploadQueueTest, IfTheTypeOfABatchChangesWhileThePortalCreatesItAnotherBatchIsCreated) {
     const auto photos = AddPhotos(1);
     Queue(photos);
     // While the portal creates a batch for photos, its type can't be changed.
@@ -759,7 +759,7 @@ TEST_F(UploadQueueTest, AnAssetThatWasDeletedOnThePortalIsReportedAndCanBeMoved)
     }
 }
 
-TEST_F(UploadQueueTest, A404ForAContributionThatIsStillListedIsNotReportedAsADeletion) {
+TEST_F(UploadQueueTest, A404ForAPhotoThatThePortalStillListsIsNotReportedAsADeletion) {
     const auto photo = AddPhotos(1)[0];
     UploadWithoutSubmitting({photo});
     // The portal still lists the photo, but a request for it is answered with 404: "not found".
@@ -769,7 +769,7 @@ TEST_F(UploadQueueTest, A404ForAContributionThatIsStillListedIsNotReportedAsADel
     EXPECT_TRUE(GetHistory().last().contains("Error: 404")) << GetHistoryText();
 }
 
-TEST_F(UploadQueueTest, WithoutASignInTheUserIsAlertedAndTheQueueStays) {
+TEST_F(UploadQueueTest, WithoutAValidSignInTheUserIsAlertedAndThePhotosStayQueued) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
     // The portal no longer accepts the sign-in.
