@@ -18,12 +18,20 @@ namespace {
 
 class AssetDeletionTest : public TestWorld {
 protected:
-    static std::shared_ptr<Asset> AddTo(const Batch& batch) {
+    static std::shared_ptr<Batch> AddBatch() { return Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()); }
+
+    static std::shared_ptr<Asset> AddAssetTo(const Batch& batch) {
         return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(batch), true);
     }
 
-    /// Adds a review of these assets, with one reason.
-    static std::shared_ptr<Review> AddReview(std::vector<QUuid> assets) {
+    /// Adds so many assets that they are not deleted at once, but in time slices.
+    static void AddManyAssetsTo(const Batch& batch) {
+        for (int i = 0; i < 10 * MaxAssetsWithoutYield; ++i)
+            AddAssetTo(batch);
+    }
+
+    /// Adds a review of these assets, for which the reviewers gave one reason.
+    static std::shared_ptr<Review> AddReviewWithReason(std::vector<QUuid> assets) {
         const auto review = std::make_shared<Review>();
         review->Change([&](ReviewFields& f) { f.AssetIDs = assets; });
         const auto reason = std::make_shared<Reason>();
@@ -31,66 +39,88 @@ protected:
         Dbs::Reasons().AddOrUpdate(reason);
         return Dbs::Reviews().AddOrUpdate(review);
     }
-
-    const std::shared_ptr<Batch> batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
 };
 
-TEST_F(AssetDeletionTest, AnAssetCanBeDeletedTwice) {
-    const auto asset = AddTo(*batch);
+TEST_F(AssetDeletionTest, DeletingAnAssetThatIsAlreadyDeletedDoesNothing) {
+    const auto asset = AddAssetTo(*AddBatch());
     asset->Delete();
     asset->Delete();
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 }
 
-TEST_F(AssetDeletionTest, ADeletedUploadIsRememberedUntilItIsRestored) {
+TEST_F(AssetDeletionTest, OnlyDeletedAssetsThatWereUploadedAreRememberedAfterARestart) {
+    // The portal keeps an uploaded asset, so the next sync adds it to the catalogue again. The list DeletedUploads
+    // tells the sync that the user has deleted this asset.
     Env::CreateDataFoldersIfNotExists();
     WaitFor(Dbs::DeletedUploads().UnpersistFromFile());
-    const auto uploaded = AddTo(*batch);
+    const auto batch = AddBatch();
+    const auto uploaded = AddAssetTo(*batch), local = AddAssetTo(*batch);
     uploaded->Change([](AssetFields& f) { f.KRTID = "7"; });
-    WaitFor(DeleteAssets({uploaded->ID(), AddTo(*batch)->ID()}));
+    WaitFor(DeleteAssets({uploaded->ID(), local->ID()}));
+    // Save the list, close it and load it again, like a new start of the program.
     EXPECT_TRUE(WaitFor(Dbs::DeletedUploads().PersistToFile()));
     Dbs::Close();
     WaitFor(Dbs::DeletedUploads().UnpersistFromFile());
     EXPECT_EQ(Dbs::DeletedUploads().Count(), 1);
+    EXPECT_TRUE(Dbs::DeletedUploads().ContainsKey("7"));
+}
+
+TEST_F(AssetDeletionTest, ASyncHidesADeletedUploadOnlyOnceSoThatTheUserCanRestoreIt) {
+    // The portal keeps an uploaded asset. When a sync adds it to the catalogue again, it removes the asset from this
+    // list. If it finds the asset in the list, it marks the asset as deleted.
+    DeletedUploadFields deleted;
+    deleted.KRTID = "7";
+    Dbs::DeletedUploads().Add(deleted);
     EXPECT_TRUE(Dbs::DeletedUploads().Remove("7"));
-    EXPECT_FALSE(Dbs::DeletedUploads().Remove("7")) << "the same deletion was reverted twice";
+    EXPECT_FALSE(Dbs::DeletedUploads().Remove("7")) << "the next sync would mark the restored asset as deleted again";
 }
 
-TEST_F(AssetDeletionTest, ALargeBatchIsDeletedWithItsAssetsAndReviews) {
-    const auto other = AddTo(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
-    const auto sharedReview = AddReview({AddTo(*batch)->ID(), other->ID()});
-    AddReview({AddTo(*batch)->ID(), AddTo(*batch)->ID()});
-    for (int i = 0; i < 10 * MaxAssetsWithoutYield; ++i)
-        AddTo(*batch);
-    batch->Delete();
-    // An import that is still running adds another asset.
-    if (batch->IsStored())
-        AddTo(*batch);
-    ASSERT_TRUE(RunUntil([&] { return !batch->IsStored(); }));
-    EXPECT_EQ(Dbs::Assets().AsList(), std::vector{other});
+TEST_F(AssetDeletionTest, DeletingABatchAlsoDeletesReviewsThatConcernNoOtherAsset) {
+    const auto deleted = AddBatch();
+    AddManyAssetsTo(*deleted);
+    const auto assetOfOtherBatch = AddAssetTo(*AddBatch());
+    AddReviewWithReason({AddAssetTo(*deleted)->ID(), AddAssetTo(*deleted)->ID()});
+    const auto sharedReview = AddReviewWithReason({AddAssetTo(*deleted)->ID(), assetOfOtherBatch->ID()});
+    deleted->Delete();
+    ASSERT_TRUE(RunUntil([&] { return !deleted->IsStored(); }));
     EXPECT_EQ(Dbs::Reviews().AsList(), std::vector{sharedReview});
-    EXPECT_EQ(sharedReview->AssetIDs(), std::vector{other->ID()});
-    EXPECT_EQ(Dbs::Reasons().Count(), 1);
+    EXPECT_EQ(sharedReview->AssetIDs(), std::vector{assetOfOtherBatch->ID()});
+    EXPECT_EQ(Dbs::Reasons().Count(), 1) << "only the reason of the remaining review may be left";
 }
 
-TEST_F(AssetDeletionTest, AnAssetWhoseUploadBeginsDuringTheDeletionStaysWithItsBatch) {
-    for (int i = 0; i < 2 * MaxAssetsWithoutYield; ++i)
-        AddTo(*batch);
-    const auto asset = AddTo(*batch), submitted = AddTo(*batch);
-    asset->SetCoreStatus(AssetStatus::Queued);
-    const QString picture = Img::GetFilePathForImage(ImgSize::Large, asset->ID(), ImgType::jpg);
-    ASSERT_TRUE(QDir().mkpath(QFileInfo(picture).path()));
-    WriteFileAtomically(picture, "picture");
+TEST_F(AssetDeletionTest, AnAssetThatIsImportedWhileItsBatchIsBeingDeletedIsDeletedToo) {
+    const auto deleted = AddBatch();
+    AddManyAssetsTo(*deleted);
+    const auto assetOfOtherBatch = AddAssetTo(*AddBatch());
+    deleted->Delete();
+    ASSERT_TRUE(deleted->IsStored()) << "so many assets must be deleted in time slices";
+    AddAssetTo(*deleted);
+    ASSERT_TRUE(RunUntil([&] { return !deleted->IsStored(); }));
+    EXPECT_EQ(Dbs::Assets().AsList(), std::vector{assetOfOtherBatch});
+}
+
+TEST_F(AssetDeletionTest, AssetsWhoseUploadBeginsWhileTheirBatchIsBeingDeletedStayWithTheBatch) {
+    const auto batch = AddBatch();
+    AddManyAssetsTo(*batch);
+    const auto uploading = AddAssetTo(*batch), submitted = AddAssetTo(*batch);
+    uploading->SetCoreStatus(AssetStatus::Queued);
+    const QString preview = Img::GetFilePathForImage(ImgSize::Large, uploading->ID(), ImgType::jpg);
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(preview).path()));
+    WriteFileAtomically(preview, "picture");
+
     batch->Delete();
-    ASSERT_TRUE(asset->IsStored());
-    for (const auto& uploading : {asset, submitted})
-        uploading->SetCoreUploadPercentage(1);
+    ASSERT_TRUE(uploading->IsStored()) << "so many assets must be deleted in time slices";
+    // The uploads of both assets begin. One of them even reaches the agency's reviewers.
+    constexpr int BeginOfUploadPercent = 1;
+    uploading->SetCoreUploadPercentage(BeginOfUploadPercent);
+    submitted->SetCoreUploadPercentage(BeginOfUploadPercent);
     submitted->SetCoreStatus(AssetStatus::Submitted);
-    ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() == 2; }));
+    ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() == 2; })) << "the other assets weren't deleted";
     WaitForPoolWork();
-    EXPECT_EQ(asset->Batch(), batch);
-    EXPECT_TRUE(QFile::exists(picture));
-    EXPECT_TRUE(asset->IsDeleted()) << "the asset would be submitted although the user has deleted it";
+
+    EXPECT_EQ(uploading->Batch(), batch);
+    EXPECT_TRUE(QFile::exists(preview)) << "the asset has lost its preview";
+    EXPECT_TRUE(uploading->IsDeleted()) << "the asset would be submitted although the user has deleted it";
     EXPECT_FALSE(submitted->IsDeleted()) << "the reviewers have the asset already";
 }
 

@@ -168,7 +168,7 @@ private:
 };
 
 /// Returns an asset in which every stored field has a value.
-Asset MakeFilledAsset() {
+Asset MakeAssetWithAllValues() {
     Asset asset;
     UniqueValues values;
     asset.Change([](AssetFields& f) { f.Flags = ~quint32(AssetFlag::IsDeleted); });
@@ -248,7 +248,8 @@ std::vector<V36TagRef> MakeOldTagRefs() {
     return refs;
 }
 
-QByteArray WriteOldRecord(const Asset& asset, qint32 format) {
+/// Returns the bytes with which a file of this format stores the asset.
+QByteArray MakeRecord(const Asset& asset, qint32 format) {
     OldWriter to;
     to.WriteGuid(asset.ID());
     to.WriteUInt32(asset.Data().Flags);
@@ -282,7 +283,7 @@ QByteArray WriteOldRecord(const Asset& asset, qint32 format) {
     return to.TakeBytes();
 }
 
-AssetFields Read(const QByteArray& bytes, qint32 format) {
+AssetFields ReadRecord(const QByteArray& bytes, qint32 format) {
     BinaryReader from(bytes, PersistID::Make(6, 1, format));
     AssetFields fields;
     EXPECT_TRUE(fields.UnpersistData(from));
@@ -290,72 +291,96 @@ AssetFields Read(const QByteArray& bytes, qint32 format) {
     return fields;
 }
 
-TEST(AssetRecord, WritesTheValuesInTheOrderOfTheFormat) {
-    const Asset asset = MakeFilledAsset();
-    BinaryWriter to;
-    asset.Data().PersistData(to);
-    EXPECT_EQ(to.Bytes().toHex(), WriteOldRecord(asset, PersistID::CurrentMinor).toHex());
-}
-
-TEST(AssetRecord, ReadsRecordsOfEveryFormat) {
-    for (qint32 format = 0; format <= PersistID::CurrentMinor; ++format) {
-        SCOPED_TRACE(format);
-        Asset asset = MakeFilledAsset();
-        const QString masterID = asset.MasterID();
-        if (format < 10)
-            asset.Change([](AssetFields& f) { f.RuntimeData.Edit().V36TagRefs = MakeOldTagRefs(); });
-        const auto bytes = WriteOldRecord(asset, format);
-
-        const AssetFields defaults;
+/// Returns the asset that the program should read from a record of this format: values that the format doesn't have are
+/// replaced by their defaults.
+Asset ResetValuesNewerThan(qint32 format, Asset asset) {
+    const QString masterID = asset.MasterID();
+    const AssetFields defaults;
 #define RESET(since, Name, How)                                                                                        \
     if (since > format)                                                                                                \
         asset.Set##Name(Asset(std::make_shared<AssetFields>(defaults)).Name());
-        ITEMS_BEHIND_TAGS(RESET)
+    ITEMS_BEHIND_TAGS(RESET)
 #undef RESET
-        if (format >= 2)
-            asset.SetMasterID(masterID);
-        // Before format 41, files don't tell which terms the portal leaves out. The program assumes that it leaves out
-        // the candidates.
-        if (format < 41)
-            asset.Change([](AssetFields& f) {
-                f.PortalState = AssetPortalState{{}, {}, {}, f.TermRefs.IDs};
-                std::erase_if(f.PortalState.Edit().UnlistedTerms, [](qint32 id) { return id >= 0; });
-                f.Contribution.Edit().AskedForUntil.reset();
-            });
-        if (format < 42)
-            asset.SetOrigin({});
-        const AssetFields read = Read(bytes, format);
-        EXPECT_EQ(read, asset.Data());
+    if (format >= 2)
+        asset.SetMasterID(masterID);
+    // Before format 41, files don't tell which terms the portal leaves out. The program assumes that it leaves out the
+    // candidates.
+    if (format < 41)
+        asset.Change([](AssetFields& f) {
+            f.PortalState = AssetPortalState{{}, {}, {}, f.TermRefs.IDs};
+            std::erase_if(f.PortalState.Edit().UnlistedTerms, [](qint32 id) { return id >= 0; });
+            f.Contribution.Edit().AskedForUntil.reset();
+        });
+    if (format < 42)
+        asset.SetOrigin({});
+    return asset;
+}
+
+TEST(AssetRecord, AnAssetIsStoredExactlyAsTheFileFormatDemands) {
+    // If this fails, other versions of the program can no longer read the user's catalogue.
+    const Asset asset = MakeAssetWithAllValues();
+    BinaryWriter written;
+    asset.Data().PersistData(written);
+    const QByteArray expected = MakeRecord(asset, PersistID::CurrentMinor);
+    EXPECT_EQ(written.Bytes().toHex(), expected.toHex());
+}
+
+TEST(AssetRecord, AssetsInFilesOfAllOlderFormatsAreStillRead) {
+    for (qint32 format = 0; format <= PersistID::CurrentMinor; ++format) {
+        SCOPED_TRACE("file format " + std::to_string(format));
+        Asset stored = MakeAssetWithAllValues();
+        // Before format 10, assets had references to tags instead of keywords.
+        if (format < 10)
+            stored.Change([](AssetFields& f) { f.RuntimeData.Edit().V36TagRefs = MakeOldTagRefs(); });
+        const AssetFields read = ReadRecord(MakeRecord(stored, format), format);
+        EXPECT_EQ(read, ResetValuesNewerThan(format, stored).Data());
+        // Since format 42, files also tell in which language a keyword must be looked up. The comparison above ignores
+        // that.
         if (format >= 42)
-            EXPECT_EQ(read.Keywords->AutoMatch, asset.Keywords().AutoMatch);
+            EXPECT_EQ(read.Keywords->AutoMatch, stored.Keywords().AutoMatch);
     }
 }
 
-TEST(AssetRecord, AnUploadThatAnEarlierVersionBeganCountsAsUnsent) {
-    Asset asset = MakeFilledAsset();
-    asset.SetPartlyUploaded(false);
-    asset.SetKRTID("4711");
-    // Since format 39, files mark interrupted uploads, and the status no longer counts.
-    for (const auto [status, hasBegunUpload] :
-         {std::pair(AssetStatus::Queued, true), {AssetStatus::ReadySubmit, false}})
-        for (const qint32 format : {38, 39}) {
-            asset.SetStatus(status);
-            const Asset read(std::make_shared<AssetFields>(Read(WriteOldRecord(asset, format), format)));
-            EXPECT_EQ(read.PartlyUploaded() && read.StockDirty(), hasBegunUpload && format == 38);
-        }
+TEST(AssetRecord, AnInterruptedUploadIsRecognizedInFilesThatDoNotMarkIt) {
+    // Only since format 39, files mark an upload that was interrupted. In older files, an asset that already has an ID
+    // of the portal but is still queued must be one. An asset whose upload was finished is ready to be submitted.
+    const struct {
+        qint32 format;
+        AssetStatus status;
+        bool isInterrupted;
+    } cases[] = {
+        {.format = 38, .status = AssetStatus::Queued, .isInterrupted = true},
+        {.format = 38, .status = AssetStatus::ReadySubmit, .isInterrupted = false},
+        {.format = 39, .status = AssetStatus::Queued, .isInterrupted = false},
+        {.format = 39, .status = AssetStatus::ReadySubmit, .isInterrupted = false},
+    };
+
+    Asset stored = MakeAssetWithAllValues();
+    stored.SetKRTID("4711");
+    stored.SetPartlyUploaded(false);
+    for (const auto& [format, status, isInterrupted] : cases) {
+        stored.SetStatus(status);
+        const Asset read(std::make_shared<AssetFields>(ReadRecord(MakeRecord(stored, format), format)));
+        EXPECT_EQ(read.PartlyUploaded() && read.StockDirty(), isInterrupted)
+            << "format " << format << ", status " << Enum<AssetStatus>::GetName(status).toString().toStdString();
+    }
 }
 
-TEST(AssetRecord, TextsThatWereEmptiedInAnEarlierVersionStayEmpty) {
-    Asset asset = MakeFilledAsset();
-    asset.SetTitle({});
-    asset.SetDescription({});
-    Asset read(std::make_shared<AssetFields>(Read(WriteOldRecord(asset, 40), 40)));
+TEST(AssetRecord, ATitleThatWasEmptiedInAnEarlierVersionIsNotReplacedByThatOfThePortal) {
+    // Only since format 41, files tell which fields the user has emptied. In older files, every empty title or
+    // description counts as emptied by the user.
+    constexpr qint32 OlderFormat = 40;
+    Asset stored = MakeAssetWithAllValues();
+    stored.SetTitle({});
+    stored.SetDescription({});
+    Asset read(std::make_shared<AssetFields>(ReadRecord(MakeRecord(stored, OlderFormat), OlderFormat)));
     Asset onPortal(read);
     onPortal.SetFileNotReadByPortal(false);
     onPortal.SetTitle("Harbor");
     onPortal.SetDescription("Boats");
     read.MergePortalChanges(onPortal);
-    EXPECT_EQ(read.Title() + read.Description(), "");
+    EXPECT_EQ(read.Title(), "");
+    EXPECT_EQ(read.Description(), "");
 }
 
 /// Writes the file of a collection in an old format.
@@ -373,61 +398,81 @@ void WriteCollectionFile(const QString& path, PersistID format, const std::vecto
     file.write(DeflateFile(to.Bytes()));
 }
 
-TEST_F(CatalogueTest, KeywordsOfAnOlderFileAreLookedUpUnlessTheyHaveATag) {
-    Asset asset = MakeFilledAsset();
-    const QStringList texts = asset.Keywords().Texts;
+/// Replaces the files of the account by files of an older format, which contain these tags and this asset. Closes the
+/// catalogue, so that Load() will read them.
+void WriteOldCatalogue(qint32 format, const std::vector<QByteArray>& tags, const Asset& asset) {
+    Dbs::Close();
+    QDir().mkpath(Env::DataPathAccountDbs());
+    WriteCollectionFile(Dbs::Tags().CurPath(), PersistID::Make(5, 1, format), tags);
+    WriteCollectionFile(Dbs::Assets().CurPath(), PersistID::Make(6, 1, format), {MakeRecord(asset, format)});
+}
+
+/// Returns the record of a tag without terms, as in the formats 10 to 42.
+QByteArray MakeTagRecord(const QString& text) {
     OldWriter tag;
-    tag.WriteString(texts[0]);
+    tag.WriteString(text);
     // Two empty lists of terms, each with its length in bytes and its count.
     for (int list = 0; list < 2; ++list) {
         tag.WriteInt32(4);
         tag.WriteInt32(0);
     }
-    Dbs::Close();
-    QDir().mkpath(Env::DataPathAccountDbs());
-    WriteCollectionFile(Dbs::Tags().CurPath(), PersistID::Make(5, 1, 41), {tag.Bytes()});
-    WriteCollectionFile(Dbs::Assets().CurPath(), PersistID::Make(6, 1, 41), {WriteOldRecord(asset, 41)});
-    Load();
-    const auto loaded = Dbs::Assets()[asset.ID()];
-    ASSERT_TRUE(loaded && Dbs::Tags().Count() == 1);
-    EXPECT_FALSE(loaded->Keywords().NeedsAutoMatch(texts[0]))
-        << "a new lookup could add terms that the user has removed";
-    EXPECT_TRUE(loaded->Keywords().NeedsAutoMatch(texts[1]));
+    return tag.TakeBytes();
 }
 
-/// A catalogue in the oldest format, with two tags. The parameter is the text of the second tag, which may equal that
-/// of the first.
+/// Returns the record of a tag as in format 9.
+QByteArray MakeOldestTagRecord(const QUuid& id, const QString& text) {
+    OldWriter tag;
+    tag.WriteGuid(id);
+    tag.WriteInt32(0);
+    tag.WriteString(text);
+    tag.WriteBytes(QByteArray(4, 0));
+    tag.WriteDateTime(DateTime(2016, 1, 1));
+    return tag.TakeBytes();
+}
+
+TEST_F(CatalogueTest, KeywordsOfAnOlderFileAreLookedUpUnlessTheyHaveATag) {
+    // The program looks up each new keyword in the agency's vocabulary, adds the terms that it finds to the asset, and
+    // stores a tag for the keyword. Files before format 42 don't tell which keywords must still be looked up.
+    const Asset asset = MakeAssetWithAllValues();
+    const QString lookedUp = asset.Keywords().Texts[0], unknown = asset.Keywords().Texts[1];
+    WriteOldCatalogue(41, {MakeTagRecord(lookedUp)}, asset);
+    Load();
+    const auto loaded = Dbs::Assets()[asset.ID()];
+    ASSERT_TRUE(loaded);
+    ASSERT_EQ(Dbs::Tags().Count(), 1);
+    EXPECT_FALSE(loaded->Keywords().NeedsAutoMatch(lookedUp))
+        << "a second lookup could add terms that the user has removed";
+    EXPECT_TRUE(loaded->Keywords().NeedsAutoMatch(unknown));
+}
+
+/// The parameter is the text of the second tag in a catalogue of format 9.
 class OldestFormatTest : public CatalogueTest, public testing::WithParamInterface<const char16_t*> {};
 
-TEST_P(OldestFormatTest, KeepsItsKeywordsAndTerms) {
-    constexpr qint32 Format = 9;
-    const auto refs = MakeOldTagRefs();
-    std::vector<QByteArray> tags;
-    for (const auto& [id, text] : {std::pair(refs[0].TagID, u"Harbour Lights"), {refs[1].TagID, GetParam()}}) {
-        OldWriter tag;
-        tag.WriteGuid(id);
-        tag.WriteInt32(0);
-        tag.WriteString(text);
-        tag.WriteBytes(QByteArray(4, 0));
-        tag.WriteDateTime(DateTime(2016, 1, 1));
-        tags.push_back(tag.Bytes());
-    }
-    Asset asset = MakeFilledAsset();
-    asset.Change([&](AssetFields& f) { f.RuntimeData.Edit().V36TagRefs = refs; });
-    Dbs::Close();
-    QDir().mkpath(Env::DataPathAccountDbs());
-    WriteCollectionFile(Dbs::Tags().CurPath(), PersistID::Make(5, 1, Format), tags);
-    WriteCollectionFile(Dbs::Assets().CurPath(), PersistID::Make(6, 1, Format), {WriteOldRecord(asset, Format)});
+TEST_P(OldestFormatTest, AnAssetGetsKeywordsAndTermsInsteadOfItsTags) {
+    // In this format, an asset refers to tags instead of keywords. Each reference says which terms of the agency's
+    // vocabulary belong to the tag: none, the term with the same text as the tag, or several terms by their IDs.
+    const std::vector<V36TagRef> references = MakeOldTagRefs();
+    const QUuid tagWithoutTerm = references[0].TagID, tagWithTermOfSameText = references[1].TagID;
+    const std::vector<qint32> termsOfThirdTag = {12, 34};
+    // The test runs twice. The second time, both tags have the same text.
+    const QString textOfSecondTag = QString::fromUtf16(GetParam());
+    Asset asset = MakeAssetWithAllValues();
+    asset.Change([&](AssetFields& f) { f.RuntimeData.Edit().V36TagRefs = references; });
+    WriteOldCatalogue(9,
+                      {MakeOldestTagRecord(tagWithoutTerm, "Harbour Lights"),
+                       MakeOldestTagRecord(tagWithTermOfSameText, textOfSecondTag)},
+                      asset);
 
     Load();
-    for (const char* start : {"loaded from the old files", "loaded from the new files"}) {
+    for (const char* start : {"after the first start with the old files", "after the second start"}) {
         SCOPED_TRACE(start);
         const auto loaded = Dbs::Assets()[asset.ID()];
         ASSERT_TRUE(loaded);
         EXPECT_EQ(loaded->Keywords().Texts, QStringList("harbour lights"));
-        const auto termOfSecondTag = Dbs::Terms().FindOrAddTerm(QString::fromUtf16(GetParam()), false);
+        const auto termOfSecondTag = Dbs::Terms().FindOrAddTerm(textOfSecondTag, false);
         ASSERT_TRUE(termOfSecondTag);
-        EXPECT_EQ(loaded->TermRefs().IDs, (std::vector{termOfSecondTag->ID(), 12, 34}));
+        EXPECT_EQ(loaded->TermRefs().IDs, (std::vector{termOfSecondTag->ID(), termsOfThirdTag[0], termsOfThirdTag[1]}));
+        // Save the catalogue in the current format, and load it again.
         Restart();
     }
 }
