@@ -15,8 +15,7 @@ namespace Velmora {
 
 namespace {
 
-/// Tests the page of charts. The card of each chart has the ID "chart" with the number of its ChartID. Chart 1, for
-/// example, is DownloadsOverTime.
+/// Tests the page of charts, which shows a card for each chart. An error in its scripts makes the test fail.
 class ChartsTest : public PagesTest {
 protected:
     static StatsOption Preset() { return Dbs::Options().View(ViewSectionID::Stats).StatsOptions.Active(); }
@@ -32,9 +31,9 @@ protected:
         });
     }
 
-    /// Adds sales for $102.25: one in Germany, one in an unknown place, and one in Alaska with its partial refund.
-    /// There is none in February.
-    static void AddSales() {
+    /// Adds sales for $102.25. In January 2021, there is one in Germany and one in an unknown place. In March, there is
+    /// one in Alaska with its partial refund. Each is the sale of another asset.
+    static void AddSalesInJanuaryAndMarch() {
         const auto statement = std::make_shared<Statement>();
         statement->Change([](StatementFields& f) { f.Period = DateTime(2021, 4, 1); });
         Dbs::Statements().AddOrUpdate(statement);
@@ -83,23 +82,107 @@ protected:
         return Evaluate("String(" + script + ')', WebViews::Charts).toString().toStdString();
     }
 
-    static QString GetChartScript(ChartID id) {
-        return QStringLiteral("echarts.getInstanceByDom(document.querySelector('#chart%1 .plot'))").arg(int(id));
+    /// Returns the CSS selector of a part of a chart's card. Without `part`, it's the whole card.
+    static QString GetSelector(ChartID id, const QString& part = {}) {
+        return QStringLiteral("#chart%1 ").arg(int(id)) + part;
     }
 
-    /// Returns the values of a chart's first series.
-    static std::string GetDrawnValues(ChartID id) {
-        return EvaluateInCharts(GetChartScript(id) + ".getOption().series[0].data.map(d => d?.value ?? d)");
+    /// Returns a script whose value is the element that matches the selector.
+    static QString GetElementScript(const QString& selector) { return "document.querySelector('" + selector + "')"; }
+
+    /// Returns a script whose value is the chart, an object of the library ECharts.
+    static QString GetChartScript(ChartID id) {
+        return "echarts.getInstanceByDom(" + GetElementScript(GetSelector(id, ".plot")) + ')';
+    }
+
+    static void ClickInCharts(const QString& selector) { EvaluateInCharts(GetElementScript(selector) + ".click()"); }
+
+    /// Focuses and clicks a button. The page stores it in the variable `clickedButton`.
+    static void FocusAndClick(const QString& selector) {
+        EvaluateInCharts("clickedButton = " + GetElementScript(selector));
+        EvaluateInCharts("clickedButton.focus()");
+        EvaluateInCharts("clickedButton.click()");
+    }
+
+    /// Chooses all charts that are still hidden from the page's menu.
+    static void ShowHiddenCharts() {
+        EvaluateInCharts("document.querySelectorAll('#menu input:not(:checked)').forEach(box => box.click())");
+    }
+
+    /// Returns the values of a chart's columns, from left to right.
+    static std::string GetDrawnValues(ChartID id, const QString& unit = "1") {
+        return EvaluateInCharts(GetChartScript(id) + ".getOption().series[0].data.map(d => (d?.value ?? d) / " + unit
+                                + ')');
+    }
+
+    /// Returns the values of a chart's columns in dollars. The page calculates with 1/100,000 of a dollar.
+    static std::string GetDrawnDollars(ChartID id) { return GetDrawnValues(id, "100000"); }
+
+    /// Returns a text such as "18 names, 0 overlap". The first number counts the names that a chart draws for its
+    /// columns or bars. The second one counts those that are too close to the previous name.
+    static std::string CountDrawnNames(ChartID id) {
+        Evaluate(R"(countNames = chart => {
+            const texts = chart.getZr().storage.getDisplayList().filter(({type, style}) =>
+                type === 'tspan' && /^[A-Z]/.test(style.text));
+            const place = text => {
+                const [cos, sin, , , x, y] = text.transform ?? [1, 0, 0, 1, 0, 0];
+                return {x: x + text.style.x, y: y + text.style.y, isSlanted: Math.abs(sin) > 0.1};
+            };
+            const overlaps = texts.slice(1).filter((text, i) => {
+                const [before, here] = [texts[i], text].map(place);
+                if (Math.abs(here.y - before.y) > 12)
+                    return false;
+                const distance = Math.abs(here.x - before.x);
+                return here.isSlanted ? distance < 14 : distance < text.getBoundingRect().width;
+            });
+            return `${texts.length} names, ${overlaps.length} overlap`;
+        })",
+                 WebViews::Charts);
+        return EvaluateInCharts("countNames(" + GetChartScript(id) + ')');
+    }
+
+    /// Returns how many visible cards have a chart.
+    static std::string CountDrawnCharts() {
+        return EvaluateInCharts("document.querySelectorAll('.chart-card:not([hidden]) .body:not(:empty)').length");
+    }
+
+    /// Returns the groups of a metric with their royalties, such as "Unknown $2.25,May 2019 $100.00".
+    static std::string GetRoyaltiesBy(const QString& metric) {
+        return EvaluateInCharts(
+            QStringLiteral("sums.getGroups(Metric.%1).map(group => getGroupName(sums, Metric.%1, group.key) + ' ' + "
+                           "formatValue(Metric.Royalties, group))")
+                .arg(metric));
+    }
+
+    /// Creates two functions in the page. `createRow` returns a sale with these royalties and this value in the last
+    /// column. Most of its other columns contain 2024. `canRead` returns false if the page refuses the data.
+    static void DefineDataScripts() {
+        Evaluate(R"(
+            createRow = (royalty, last) => [...Array(8).fill(2024), royalty, ...Array(10).fill(0), last];
+            canRead = json => { try { readStats(json); } catch { return false; } return true; };
+        )",
+                 WebViews::Charts);
+    }
+
+    /// Opens the page of uploads for a user who sells through Lumbre, after a sync.
+    void OpenUploads() {
+        SampleCatalogue({.assets = 400}).Fill();
+        Dbs::Admin().Change([](AdminFields& f) {
+            f.Domain = Literals::LumbreDomain.toString();
+            f.Roles.RoleFlags = ExclusiveToLumbre;
+            f.LastSyncOn = DateTime::Now();
+        });
+        OpenSection(UISection::Stats);
+        ASSERT_TRUE(WaitForCondition("document.querySelectorAll('[data-kind=uploads] canvas').length === 1"))
+            << "the page doesn't show its chart";
     }
 
     static std::string GetText(const QString& selector) {
-        return EvaluateInCharts("document.querySelector('" + selector + "').innerText.replace(/\\s+/g, ' ')");
+        return EvaluateInCharts(GetElementScript(selector) + ".innerText.replace(/\\s+/g, ' ')");
     }
 
     /// Returns the text of a part of a chart's card.
-    static std::string GetText(ChartID id, const QString& selector) {
-        return GetText(QStringLiteral("#chart%1 ").arg(int(id)) + selector);
-    }
+    static std::string GetText(ChartID id, const QString& selector) { return GetText(GetSelector(id, selector)); }
 
     /// Adds a sale in each of the first `count` countries.
     static void AddSalesInCountries(int count) {
@@ -113,35 +196,91 @@ protected:
         WaitFor(Dbs::Sales().Add(sales));
     }
 
+    /// Adds a sale in each of `count` months, beginning with January 2021. Each month has higher royalties than the one
+    /// before.
+    static void AddSalesInMonths(int count) {
+        std::vector<std::shared_ptr<const SaleFields>> sales;
+        for (int month = 0; month < count; ++month)
+            sales.push_back(
+                std::make_shared<const SaleFields>(SaleFields{.StatementID = (*Dbs::Statements().begin())->ID(),
+                                                              .SalesDate = DateTime(2021, 1, 1).AddMonths(month),
+                                                              .GrossRoyalty = Money(Decimal(month)),
+                                                              .InvoiceNumber = QString::number(month)}));
+        WaitFor(Dbs::Sales().Add(sales));
+    }
+
     /// The roles of a user who sells all types of media only through Lumbre.
     static constexpr qint64 ExclusiveToLumbre = 0x1E0;
     static constexpr char ScriptInText[] = "</script><img src=x onerror=\"throw 1\">{0}";
 };
 
-TEST_F(ChartsTest, TheChartsShowTheSumsOfAllSales) {
-    AddSales();
-    ShowAllCharts();
+TEST_F(ChartsTest, TheTotalsAboveTheChartsSubtractRefundsAndDoNotCountThemAsDownloads) {
+    // There are three sales for $105.25, and a refund of $3.00.
+    AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(GetText("#totals"), "Royalty $102.25 Downloads 3 Royalty per download $34.08 Assets sold 3");
-    EXPECT_EQ(GetDrawnValues(ChartID::DownloadsOverTime), "2,0,1");
-    EXPECT_EQ(GetDrawnValues(ChartID::RoyaltiesStacked), "10025000,0,200000");
-    EXPECT_EQ(GetDrawnValues(ChartID::BestValues), "10025000,200000,0") << "the months are not sorted by royalties";
-    EXPECT_EQ(GetText(ChartID::CountriesPie, "table"), "Germany $100.00 97.8% Alaska $2.00 2.0% Unknown $0.25 0.2%");
-    EXPECT_EQ(EvaluateInCharts(GetChartScript(ChartID::WorldMap)
-                               + ".getOption().series[0].data.filter(d => d.value).map(d => d.name + d.value)"),
-              "DE10000400,US200000");
-    EXPECT_EQ(GetText(ChartID::WorldMap, ".body > p"), "Not on the map: $0.25");
+}
 
+TEST_F(ChartsTest, ATimelineAlsoHasAColumnForAMonthWithoutSales) {
+    AddSalesInJanuaryAndMarch();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(GetDrawnValues(ChartID::DownloadsOverTime), "2,0,1")
+        << "not the downloads of January, February and March";
+    EXPECT_EQ(GetDrawnDollars(ChartID::RoyaltiesStacked), "100.25,0,2");
+}
+
+TEST_F(ChartsTest, TheChartOfBestValuesSortsTheMonthsByRoyalties) {
+    AddSalesInJanuaryAndMarch();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(GetDrawnDollars(ChartID::BestValues), "100.25,2,0") << "not January, March and February";
+}
+
+TEST_F(ChartsTest, TheRingOfCountriesHasATableWithTheShareOfEachPlace) {
+    AddSalesInJanuaryAndMarch();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(GetText(ChartID::CountriesPie, "table"), "Germany $100.00 97.8% Alaska $2.00 2.0% Unknown $0.25 0.2%");
+}
+
+TEST_F(ChartsTest, TheWorldMapCountsAStateAsPartOfItsCountryAndNamesTheRoyaltiesFromUnknownPlaces) {
+    // The sales are from Germany, Alaska and an unknown place.
+    AddSalesInJanuaryAndMarch();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    // The map's data contain the ISO code of each country, and its royalties in 1/100,000 of a dollar.
+    EXPECT_EQ(EvaluateInCharts(GetChartScript(ChartID::WorldMap)
+                               + ".getOption().series[0].data.filter(country => country.value)"
+                                 ".map(country => country.name + ' ' + country.value / 100000)"),
+              "DE 100.004,US 2");
+    EXPECT_EQ(GetText(ChartID::WorldMap, ".body > p"), "Not on the map: $0.25");
+}
+
+TEST_F(ChartsTest, TheTooltipOfAMonthShowsItsRoyaltiesAndDownloads) {
+    AddSalesInJanuaryAndMarch();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    // Show the tooltip of the first month, as if the mouse pointer were there.
     EvaluateInCharts(GetChartScript(ChartID::SeveralLines)
                      + ".dispatchAction({type: 'showTip', seriesIndex: 0, dataIndex: 0})");
     EXPECT_EQ(GetText(ChartID::SeveralLines, ".chart-tip"),
               "January 2021 Royalty $100.25 Downloads 2 Royalty per download $50.12");
+}
+
+TEST_F(ChartsTest, MarkupInTheNumberOfAnAssetAppearsAsPlainText) {
+    // The agency's number of one sold asset is the text "</script><img …>".
+    AddSalesInJanuaryAndMarch();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
     for (const ChartID chart : {ChartID::BestAssets, ChartID::AssetTable})
-        EXPECT_NE(GetText(chart, ".body").find(ScriptInText), std::string::npos) << int(chart);
-    EXPECT_EQ(EvaluateInCharts("document.images.length"), "0") << "the master ID was read as mark-up";
+        EXPECT_NE(GetText(chart, ".body").find(ScriptInText), std::string::npos)
+            << "the text isn't visible in chart " << int(chart);
+    EXPECT_EQ(EvaluateInCharts("document.images.length"), "0") << "the page has created a picture from the text";
 }
 
 TEST_F(ChartsTest, SalesOfAssetsThatTheCatalogueLacksAreGroupedAsUnknown) {
+    // The catalogue has only the asset that earned $100.00. The others earned $2.25.
     const auto asset = std::make_shared<Asset>();
     asset->Change([](AssetFields& f) {
         f.MasterID = "1";
@@ -149,104 +288,84 @@ TEST_F(ChartsTest, SalesOfAssetsThatTheCatalogueLacksAreGroupedAsUnknown) {
         f.RawUploadedAt = DateTime(2019, 5, 4);
     });
     Dbs::Assets().AddOrUpdate(asset, true);
-    AddSales();
+    AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
-    const auto royaltiesBy = [](const QString& metric) {
-        return EvaluateInCharts(
-            QStringLiteral("sums.getGroups(Metric.%1).map(group => getGroupName(sums, Metric.%1, group.key) + ' ' + "
-                           "formatValue(Metric.Royalties, group))")
-                .arg(metric));
-    };
-    EXPECT_EQ(royaltiesBy("UploadDate"), "Unknown $2.25,May 2019 $100.00");
-    EXPECT_EQ(royaltiesBy("Release"), "No $100.00,Unknown $2.25");
+    EXPECT_EQ(GetRoyaltiesBy("UploadDate"), "Unknown $2.25,May 2019 $100.00");
+    EXPECT_EQ(GetRoyaltiesBy("Release"), "No $100.00,Unknown $2.25")
+        << "the groups are assets with and without release";
 }
 
 TEST_F(ChartsTest, EachBarOfARankingHasItsNameAtAnyWindowWidth) {
-    AddSales();
+    AddSalesInJanuaryAndMarch();
     constexpr int Months = 18;
     constexpr int Countries = 30;
     AddSalesInCountries(Countries);
-    std::vector<std::shared_ptr<const SaleFields>> sales;
-    for (int month = 0; month < Months; ++month)
-        sales.push_back(
-            std::make_shared<const SaleFields>(SaleFields{.StatementID = (*Dbs::Statements().begin())->ID(),
-                                                          .SalesDate = DateTime(2021, 1, 1).AddMonths(month),
-                                                          .GrossRoyalty = Money(Decimal(month)),
-                                                          .InvoiceNumber = QString::number(month)}));
-    WaitFor(Dbs::Sales().Add(sales));
+    AddSalesInMonths(Months);
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
 
-    // Counts the names that a chart draws, and those that are too close to the previous one.
-    Evaluate(R"(names = id => {
-        const chart = echarts.getInstanceByDom(document.querySelector(`#chart${id} .plot`));
-        const texts = chart.getZr().storage.getDisplayList().filter(({type, style}) =>
-            type === 'tspan' && /^[A-Z]/.test(style.text));
-        const place = text => {
-            const [cos, sin, , , x, y] = text.transform ?? [1, 0, 0, 1, 0, 0];
-            return {x: x + text.style.x, y: y + text.style.y, isSlanted: Math.abs(sin) > 0.1};
-        };
-        const overlaps = texts.slice(1).filter((text, i) => {
-            const [before, here] = [texts[i], text].map(place);
-            if (Math.abs(here.y - before.y) > 12)
-                return false;
-            const distance = Math.abs(here.x - before.x);
-            return here.isSlanted ? distance < 14 : distance < text.getBoundingRect().width;
-        });
-        return `${texts.length} names, ${overlaps.length} overlap`;
-    })",
-             WebViews::Charts);
-    // The sales from AddSales are in three more places.
-    const std::pair<ChartID, int> namesOfCharts[] = {{ChartID::BestValues, Months},
-                                                     {ChartID::Countries, Countries + 3}};
+    // The first sales are from three more places: Germany, Alaska and an unknown one.
+    const std::pair<ChartID, int> rankings[] = {{ChartID::BestValues, Months}, {ChartID::Countries, Countries + 3}};
     for (const int width : {1440, 1000, 700, 1366}) {
         ASSERT_TRUE(ResizeAndWaitForCharts(width));
-        for (const auto& [chart, count] : namesOfCharts)
-            EXPECT_EQ(EvaluateInCharts(QStringLiteral("names(%1)").arg(int(chart))),
-                      std::to_string(count) + " names, 0 overlap")
+        for (const auto& [chart, barCount] : rankings)
+            EXPECT_EQ(CountDrawnNames(chart), std::to_string(barCount) + " names, 0 overlap")
                 << "chart " << int(chart) << " at " << width << " pixels";
     }
 }
 
 TEST_F(ChartsTest, AVisibleChartKeepsItsPlaceWhenTheChartsAboveItGetHigher) {
-    AddSales();
+    AddSalesInJanuaryAndMarch();
     AddSalesInCountries(40);
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    // Chart 5, Countries, gets higher in a narrow window. Chart 8, Collections, is below it.
-    const QString top = "Math.round(getByID('chart8').getBoundingClientRect().top)";
-    EvaluateInCharts("getByID('chart8').scrollIntoView()");
-    const std::string before = EvaluateInCharts(top);
-    const int height = Evaluate("getByID('chart5').offsetHeight", WebViews::Charts).toInt();
+    // The chart of collections is below the one of countries, which gets higher in a narrow window.
+    const QString collections = GetElementScript(GetSelector(ChartID::Collections));
+    const QString getTop = "Math.round(" + collections + ".getBoundingClientRect().top)";
+    const auto getHeightOfCountries = [] {
+        return std::stoi(EvaluateInCharts(GetElementScript(GetSelector(ChartID::Countries)) + ".offsetHeight"));
+    };
+    EvaluateInCharts(collections + ".scrollIntoView()");
+    const std::string topBefore = EvaluateInCharts(getTop);
+    const int heightBefore = getHeightOfCountries();
     ASSERT_TRUE(ResizeAndWaitForCharts(700));
-    EXPECT_GT(Evaluate("getByID('chart5').offsetHeight", WebViews::Charts).toInt(), height + 200);
-    EXPECT_EQ(EvaluateInCharts(top), before);
+    EXPECT_GT(getHeightOfCountries(), heightBefore + 200) << "the chart above is hardly higher, so this tests nothing";
+    EXPECT_EQ(EvaluateInCharts(getTop), topBefore) << "the visible chart has moved";
 }
 
 TEST_F(ChartsTest, TheAxisOfDownloadsHasOnlyWholeNumbers) {
-    AddSales();
+    // No month has more than two downloads, so the axis could easily get steps of half a download.
+    AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
+    // The chart has an axis for each of its lines. The second line shows the downloads.
+    constexpr int DownloadsAxis = 1;
     EXPECT_EQ(EvaluateInCharts(GetChartScript(ChartID::SeveralLines)
-                               + ".getModel().getComponent('yAxis', 1).axis.scale.getTicks().map(tick => tick.value)"),
+                               + QStringLiteral(".getModel().getComponent('yAxis', %1)").arg(DownloadsAxis)
+                               + ".axis.scale.getTicks().map(tick => tick.value)"),
               "0,1,2,3,4");
 }
 
 TEST_F(ChartsTest, TheTableOfAssetsBeginsWithRoyaltiesAndDownloads) {
-    AddSales();
+    // In a narrow window, only the first columns are visible.
+    AddSalesInJanuaryAndMarch();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(GetText(ChartID::AssetTable, "tr"),
-              "Asset Royalty Downloads Upload date Asset type Release Royalty per download");
+    const std::string header = GetText(ChartID::AssetTable, "tr");
+    EXPECT_EQ(header, "Asset Royalty Downloads Upload date Asset type Release Royalty per download");
 }
 
 TEST_F(ChartsTest, ScreenReadersReadTheValuesOfAChart) {
-    AddSales();
+    AddSalesInJanuaryAndMarch();
     ShowAllCharts();
     ChangePreset([](StatsOption& preset) {
         preset.charts[ChartID::RoyaltiesStacked].zMetricID = ChartMetricID::CountryOrState;
     });
     ASSERT_TRUE(OpenCharts());
-    const std::pair<ChartID, const char*> charts[] = {
+
+    const struct {
+        ChartID chart;
+        const char* spokenText;
+    } cases[] = {
         {ChartID::DownloadsOverTime, "January 2021: 2; February 2021: 0; March 2021: 1"},
         {ChartID::RoyaltiesStacked,
          "January 2021: Germany $100.00, Alaska $0.00, Unknown $0.25; February 2021: Germany $0.00, Alaska $0.00, "
@@ -256,10 +375,9 @@ TEST_F(ChartsTest, ScreenReadersReadTheValuesOfAChart) {
          "Downloads 0, Royalty per download –; March 2021: Royalty $2.00, Downloads 1, Royalty per download $2.00"},
         {ChartID::BestValues, "January 2021: $100.25; March 2021: $2.00; February 2021: $0.00"},
         {ChartID::WorldMap, "Germany: $100.00; United States: $2.00"}};
-    for (const auto& [chart, description] : charts)
-        EXPECT_EQ(
-            EvaluateInCharts(QStringLiteral("document.querySelector('#chart%1 .plot').ariaLabel").arg(int(chart))),
-            description);
+
+    for (const auto& [chart, spokenText] : cases)
+        EXPECT_EQ(EvaluateInCharts(GetElementScript(GetSelector(chart, ".plot")) + ".ariaLabel"), spokenText);
 }
 
 TEST_F(ChartsTest, ScreenReadersReadTheTitleOfAnAssetInsteadOfItsNumber) {
@@ -269,166 +387,228 @@ TEST_F(ChartsTest, ScreenReadersReadTheTitleOfAnAssetInsteadOfItsNumber) {
         f.Title = "Lighthouse";
     });
     Dbs::Assets().AddOrUpdate(asset, true);
-    AddSales();
+    AddSalesInJanuaryAndMarch();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(EvaluateInCharts(
-                  "['.best-assets', '.asset-table'].map(list => [...document.querySelectorAll(list + ' [aria-label]')]"
-                  ".map(it => it.ariaLabel + ' for ' + it.innerText))"),
-              "Lighthouse for 1,Lighthouse for 1");
+    for (const QString list : {".best-assets", ".asset-table"}) {
+        // An "aria-label" is a text that screen readers read instead of the visible one.
+        const QString labelled = "[...document.querySelectorAll('" + list + " [aria-label]')]";
+        EXPECT_EQ(EvaluateInCharts(labelled + ".map(element => element.innerText)"), "1");
+        EXPECT_EQ(EvaluateInCharts(labelled + ".map(element => element.ariaLabel)"), "Lighthouse");
+    }
 }
 
-TEST_F(ChartsTest, BeforeTheFirstSyncTheChartsOfAssetsAskForOneAndShowNoEmptyFrames) {
-    AddSales();
+TEST_F(ChartsTest, TheChartsOfAssetsAskForASyncUntilTheCatalogueHasASoldAsset) {
+    // Two charts show pictures of the sold assets. These come from the catalogue, and a sync fills it.
+    const QString countRequests = "document.body.innerText.split('Start a sync to see the pictures.').length - 1";
+    const QString countFrames = "document.querySelectorAll('.picture').length";
+    AddSalesInJanuaryAndMarch();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    const QString found = "document.body.innerText.split('Start a sync to see the pictures.').length - 1 + ' times, '"
-                          "+ document.querySelectorAll('.picture').length + ' frames'";
-    EXPECT_EQ(EvaluateInCharts(found), "2 times, 0 frames");
+    EXPECT_EQ(EvaluateInCharts(countRequests), "2");
+    EXPECT_EQ(EvaluateInCharts(countFrames), "0") << "the charts show empty frames without any picture";
 
-    const auto asset = std::make_shared<Asset>();
-    asset->Change([](AssetFields& f) { f.MasterID = "1"; });
-    Dbs::Assets().AddOrUpdate(asset, false);
+    const auto soldAsset = std::make_shared<Asset>();
+    soldAsset->Change([](AssetFields& f) { f.MasterID = "1"; });
+    Dbs::Assets().AddOrUpdate(soldAsset, false);
     Dbs::Assets().NotifyReset(false);
-    EXPECT_TRUE(WaitForCondition(found + " === '0 times, 6 frames'", WebViews::Charts))
-        << "the two charts don't have a frame for each of the three assets";
+    EXPECT_TRUE(WaitForCondition(countRequests + " === 0 && " + countFrames + " === 6", WebViews::Charts))
+        << "the two charts don't have a frame for each of the three sold assets";
 }
 
-TEST_F(ChartsTest, TheMenuOfChartsStaysVisibleWhenThePageScrolls) {
-    AddSales();
+TEST_F(ChartsTest, TheButtonOfTheChartMenuStaysVisibleWhenThePageScrolls) {
+    AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
+    EvaluateInCharts("scrollTo(0, 600)");
+    EXPECT_EQ(EvaluateInCharts("scrollY"), "600") << "the page is too short to scroll, so this tests nothing";
     EXPECT_EQ(EvaluateInCharts(R"((() => {
-        scrollTo(0, 600);
-        const {x, y} = document.getElementById('chooser').getBoundingClientRect();
-        return `${scrollY} ${document.elementFromPoint(x + 8, y + 8)?.tagName}`;
+        const {x, y} = document.querySelector('#chooser').getBoundingClientRect();
+        return document.elementFromPoint(x + 8, y + 8)?.matches('#chooser > summary');
     })())"),
-              "600 SUMMARY")
-        << "the button of the menu is no longer where it was";
+              "true")
+        << "the button is outside the window or covered by something else";
 }
 
-TEST_F(ChartsTest, EveryOptionOfEveryChartCanBeDrawnAndIsStored) {
-    AddSales();
-    ChangePreset([](StatsOption& preset) {
-        preset.charts.erase(ChartID::Collections);
-        preset.charts[ChartID::WorldMap] = {.show = true, .xMetricID = ChartMetricID::Thumbnail};
-    });
+TEST_F(ChartsTest, EveryOptionOfEveryChartCanBeDrawn) {
+    AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(EvaluateInCharts(R"((() => {
-        document.querySelectorAll('#menu input:not(:checked)').forEach(box => box.click());
+    ShowHiddenCharts();
+    // Choose each entry of each list, and click each check box. The page draws the chart again after each change. If
+    // that fails in a script, the fixture reports it.
+    EvaluateInCharts(R"((() => {
         for (const select of document.querySelectorAll('select'))
             for (const option of select.options) {
                 option.selected = true;
                 select.onchange();
             }
         document.querySelectorAll('.values input').forEach(box => box.click());
-        document.querySelector('#chart1 .close').click();
-        return document.querySelectorAll('.chart-card:not([hidden]) .body:not(:empty)').length;
-    })())"),
-              "11")
-        << "not all twelve charts were drawn, except the first one, which was closed";
-    ASSERT_TRUE(RunUntil([] { return !Preset().charts.at(ChartID::DownloadsOverTime).show; }));
-    const ChartOptions stacked = Preset().charts.at(ChartID::RoyaltiesStacked);
-    EXPECT_TRUE(stacked.show);
-    EXPECT_EQ(stacked.zMetricID, ChartMetricID::Release);
-    EXPECT_EQ(stacked.sortDirection, ChartSortDirection::Falling);
-
-    OpenSection(UISection::History);
-    ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(EvaluateInCharts("[getByID('chart1').hidden, document.querySelector('#chart2 [name=zMetricID]').value]"),
-              "true," + std::to_string(int(ChartMetricID::Release)));
+    })())");
+    EXPECT_EQ(CountDrawnCharts(), "12");
 }
 
-TEST_F(ChartsTest, ScreenReadersReadWhichChartAButtonBelongsToAndWhetherItIsExpanded) {
-    AddSales();
+TEST_F(ChartsTest, ChartsWithMissingOrInvalidStoredOptionsAreDrawn) {
+    AddSalesInJanuaryAndMarch();
+    ShowAllCharts();
+    ChangePreset([](StatsOption& preset) {
+        preset.charts.erase(ChartID::Collections);
+        // The map can only group sales by country, not by picture.
+        preset.charts[ChartID::WorldMap] = {.show = true, .xMetricID = ChartMetricID::Thumbnail};
+    });
+    ASSERT_TRUE(OpenCharts());
+    // A chart without stored options is hidden at first.
+    ShowHiddenCharts();
+    EXPECT_EQ(CountDrawnCharts(), "12");
+}
+
+TEST_F(ChartsTest, TheOptionsOfChartsAreStoredAndAppearWhenThePageIsOpenedAgain) {
+    AddSalesInJanuaryAndMarch();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    const auto choose = [](const QString& list, int value) {
+        const QString select = GetElementScript(GetSelector(ChartID::RoyaltiesStacked, "[name=" + list + ']'));
+        EvaluateInCharts(select + ".value = " + QString::number(value));
+        EvaluateInCharts(select + ".onchange()");
+    };
+    choose("zMetricID", int(ChartMetricID::Release));
+    choose("sortDirection", int(ChartSortDirection::Falling));
+    ClickInCharts(GetSelector(ChartID::DownloadsOverTime, ".close"));
+
+    ASSERT_TRUE(RunUntil([] { return !Preset().charts.at(ChartID::DownloadsOverTime).show; }))
+        << "the settings don't say that the user has closed this chart";
+    const ChartOptions stored = Preset().charts.at(ChartID::RoyaltiesStacked);
+    EXPECT_TRUE(stored.show);
+    EXPECT_EQ(stored.zMetricID, ChartMetricID::Release);
+    EXPECT_EQ(stored.sortDirection, ChartSortDirection::Falling);
+
+    // Open another section in between.
+    OpenSection(UISection::History);
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(EvaluateInCharts(GetElementScript(GetSelector(ChartID::DownloadsOverTime)) + ".hidden"), "true");
+    EXPECT_EQ(EvaluateInCharts(GetElementScript(GetSelector(ChartID::RoyaltiesStacked, "[name=zMetricID]")) + ".value"),
+              std::to_string(int(ChartMetricID::Release)));
+}
+
+TEST_F(ChartsTest, ScreenReadersReadWhichChartAButtonBelongsTo) {
+    AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(EvaluateInCharts("[...document.querySelectorAll('#chart1 .tool')].map(button => button.ariaLabel)"),
               "Chart settings: Downloads by month of sale,Hide this chart: Downloads by month of sale");
-    // Screen readers ask only a new element whether it's expanded, so the page must have replaced the button.
-    const QString press =
-        "(button => { button.focus(); button.click(); return button; })(document.querySelector('%1'))";
-    EvaluateInCharts("pressed = " + press.arg("#chart1 .adjust"));
-    EXPECT_EQ(EvaluateInCharts("[document.activeElement !== pressed, document.activeElement.ariaExpanded]"),
-              "true,true");
-    EvaluateInCharts("pressed = " + press.arg("summary"));
-    EXPECT_TRUE(WaitForCondition(
-        "document.activeElement !== pressed && document.activeElement.matches('[open] > summary')", WebViews::Charts));
 }
 
-TEST_F(ChartsTest, DataFromBeforeAChangeOfOptionsDoNotUndoTheChange) {
-    AddSales();
+TEST_F(ChartsTest, ScreenReadersLearnThatAButtonHasExpandedTheSettingsOfAChart) {
+    AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(EvaluateInCharts(R"((() => {
-        const before = JSON.stringify({...sums.data, sales: [[...sums.rows.cells.slice(0, FIELD_COUNT)]]});
-        document.querySelector('#chart1 .close').click();
-        setData(before);
-        return [getByID('chart1').hidden, sums.data.options.charts[1].show];
-    })())"),
-              "true,false")
-        << "the chart that the user has hidden is visible again";
+    // Screen readers ask only a new element whether it's expanded. So the page must replace the button by a copy.
+    FocusAndClick("#chart1 .adjust");
+    EXPECT_EQ(EvaluateInCharts("document.activeElement !== clickedButton"), "true") << "the button wasn't replaced";
+    EXPECT_EQ(EvaluateInCharts("document.activeElement.ariaExpanded"), "true");
 }
 
-TEST_F(ChartsTest, RowsMayHaveNegativeAndLargeAmountsButNoInvalidNumbers) {
+TEST_F(ChartsTest, ScreenReadersLearnThatAButtonHasOpenedTheMenuOfCharts) {
+    AddSalesInJanuaryAndMarch();
+    ASSERT_TRUE(OpenCharts());
+    // Screen readers ask only a new element whether it's expanded. So the page must replace the button by a copy.
+    FocusAndClick("summary");
+    EXPECT_TRUE(WaitForCondition(
+        "document.activeElement !== clickedButton && document.activeElement.matches('[open] > summary')",
+        WebViews::Charts));
+}
+
+TEST_F(ChartsTest, AChartStaysHiddenWhenOlderDataArriveAfterTheUserHasHiddenIt) {
+    AddSalesInJanuaryAndMarch();
+    ASSERT_TRUE(OpenCharts());
+    // The data contain the options of all charts. The program may have created them just before the user's click.
+    EvaluateInCharts("olderData = JSON.stringify({...sums.data, sales: [[...sums.rows.cells.slice(0, FIELD_COUNT)]]})");
+    ClickInCharts("#chart1 .close");
+    EvaluateInCharts("setData(olderData)");
+    EXPECT_EQ(EvaluateInCharts("getByID('chart1').hidden"), "true");
+    EXPECT_EQ(EvaluateInCharts("sums.data.options.charts[1].show"), "false") << "the user's change is lost";
+}
+
+TEST_F(ChartsTest, ThePageReadsNegativeRoyaltiesAndThoseAbove32Bits) {
     ASSERT_TRUE(OpenCharts("no-sales"));
-    // The script returns the number of rows, their royalties, three other cells and the value after the rows. The last
-    // two values say whether an incomplete text and a fractional amount are refused.
-    EXPECT_EQ(EvaluateInCharts(R"((() => {
-        const row = (royalty, last) => [...Array(8).fill(2024), royalty, ...Array(10).fill(0), last];
-        const json = JSON.stringify({label: ',"sales":[[', sales: [row(-150, -1), row(2 ** 40, 7)], after: 3});
-        const {data, rows} = readStats(json);
-        const refuses = text => { try { readStats(text); } catch { return true; } return false; };
-        return [rows.count, ...rows.royalties.slice(0, 2), rows.getCell(0, Field.HasRelease),
-                rows.getCell(1, Field.RoyaltyYear), rows.getCell(1, Field.HasRelease), data.after,
-                refuses(json.slice(0, -20)), refuses(json.replace('-150', '1.5'))].join();
-    })())"),
-              "2,-150,1099511627776,-1,2024,7,3,true,true");
+    DefineDataScripts();
+    EvaluateInCharts(
+        "rows = readStats(JSON.stringify({label: '', sales: [createRow(-150, 0), createRow(2 ** 40, 0)]})).rows");
+    EXPECT_EQ(EvaluateInCharts("rows.count"), "2");
+    EXPECT_EQ(EvaluateInCharts("[...rows.royalties.slice(0, 2)]"), "-150,1099511627776");
+}
+
+TEST_F(ChartsTest, ThePageFindsTheRowsOfSalesBetweenOtherDataAndReadsAllTheirColumns) {
+    ASSERT_TRUE(OpenCharts("no-sales"));
+    DefineDataScripts();
+    // The page searches the JSON text for the beginning of the rows. The first value looks like it.
+    EvaluateInCharts(R"(stats = readStats(JSON.stringify({
+        label: ',"sales":[[',
+        sales: [createRow(100, -1), createRow(100, 7)],
+        valueAfterSales: 3,
+    })))");
+    EXPECT_EQ(EvaluateInCharts("stats.rows.count"), "2");
+    EXPECT_EQ(EvaluateInCharts("stats.rows.getCell(0, Field.HasRelease)"), "-1") << "last column of the first row";
+    EXPECT_EQ(EvaluateInCharts("stats.rows.getCell(1, Field.RoyaltyYear)"), "2024") << "first column of the second row";
+    EXPECT_EQ(EvaluateInCharts("stats.rows.getCell(1, Field.HasRelease)"), "7") << "last column of the second row";
+    EXPECT_EQ(EvaluateInCharts("stats.data.valueAfterSales"), "3");
+}
+
+TEST_F(ChartsTest, ThePageRefusesIncompleteDataAndFractionalRoyalties) {
+    ASSERT_TRUE(OpenCharts("no-sales"));
+    DefineDataScripts();
+    EvaluateInCharts("validData = JSON.stringify({label: '', sales: [createRow(-150, 0), createRow(100, 0)]})");
+    EXPECT_EQ(EvaluateInCharts("canRead(validData)"), "true");
+    EXPECT_EQ(EvaluateInCharts("canRead(validData.slice(0, -20))"), "false") << "the end of the data is missing";
+    EXPECT_EQ(EvaluateInCharts("canRead(validData.replace('-150', '1.5'))"), "false") << "1.5 is not a whole number";
 }
 
 TEST_F(ChartsTest, WithoutSalesThePageOffersToImportStatements) {
     ASSERT_TRUE(OpenCharts("no-sales"));
     EXPECT_EQ(GetText("main"),
               "There are no sales yet. Import your royalty statements to see them here. Import Statements");
-    EvaluateInCharts("document.querySelector('main a').click()");
+    ClickInCharts("main a");
     EXPECT_TRUE(RunUntil([this] { return Platform().openedDialogs == QStringList("AddStatements"); }));
+}
 
-    AddSales();
+TEST_F(ChartsTest, AfterTheImportOfConnectSalesOnlyThePageSaysThatNoneOfThemAreChosen) {
+    ASSERT_TRUE(OpenCharts("no-sales"));
+    AddSalesInJanuaryAndMarch();
+    // The charts include the sales of Connect statements only if the user chooses them above the page.
     (*Dbs::Statements().begin())->Change([](StatementFields& f) { f.Type = StatementType::Connect; });
     Dbs::Sales().NotifyReset(false);
     EXPECT_TRUE(WaitForCondition("document.body.dataset.state === 'nothing-chosen'", WebViews::Charts));
 }
 
-TEST_F(ChartsTest, ASelectionWithoutSalesCanFollowOneWithSales) {
-    AddSales();
+TEST_F(ChartsTest, AChangeOfTheThemeDoesNotBreakAPageWhoseSelectionHasNoMoreSales) {
+    AddSalesInJanuaryAndMarch();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    EvaluateInCharts(R"((() => {
-        setData(JSON.stringify({...sums.data, sales: []}));
-        dispatchEvent(new Event('themechanged'));
-        // This observer is called after the one of the charts, because it's newer.
-        new ResizeObserver(() => window.isLaidOut = true).observe(document.body);
-    })())");
+    // The charts are hidden when the page gets data without sales. A new theme usually draws all charts again, which
+    // would fail for hidden ones. The fixture reports errors in scripts.
+    EvaluateInCharts("setData(JSON.stringify({...sums.data, sales: []}))");
+    EvaluateInCharts("dispatchEvent(new Event('themechanged'))");
+    // The charts also react when their size changes. Wait until they have done so: this observer is called after
+    // theirs, because it's newer.
+    EvaluateInCharts("new ResizeObserver(() => window.isLaidOut = true).observe(document.body)");
     ASSERT_TRUE(WaitForCondition("window.isLaidOut", WebViews::Charts));
     EXPECT_EQ(GetText("main"), "There are no sales for this selection.");
 }
 
-TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
-    SampleCatalogue({.assets = 400}).Fill();
-    const DateTime now = DateTime::Now();
-    Dbs::Admin().Change([&](AdminFields& f) {
-        f.Domain = Literals::LumbreDomain.toString();
-        f.Roles.RoleFlags = ExclusiveToLumbre;
-        f.LastSyncOn = now;
-    });
-    Dbs::Activities().RegisterNewEntry(now, 30, 20, 10);
-    OpenSection(UISection::Stats);
-    EXPECT_TRUE(WaitForCondition("document.querySelectorAll('[data-kind=uploads] canvas').length === 1"));
+TEST_F(ChartsTest, ThePageOfUploadsHasAReadableChart) {
+    OpenUploads();
     EXPECT_EQ(FindLowContrastTexts(), "");
+}
 
-    Evaluate("scrollTo(0, 300); window.isOld = true");
-    Dbs::Admin().Change([&](AdminFields& f) { f.PortfolioImportedOn = now.AddDays(-1); });
+TEST_F(ChartsTest, ThePageOfUploadsKeepsItsScrollPositionWhenItsDataChange) {
+    OpenUploads();
+    Evaluate("scrollTo(0, 300); window.isOldPage = true");
+    Dbs::Admin().Change([](AdminFields& f) { f.PortfolioImportedOn = DateTime::Now().AddDays(-1); });
     window_.CurrentPane()->SetPreviewMode(PreviewMode::StatsUploads);
-    ASSERT_TRUE(WaitForCondition("!window.isOld"));
-    EXPECT_EQ(Evaluate("scrollY"), 300) << "new data changed the scroll position";
+    ASSERT_TRUE(WaitForCondition("!window.isOldPage")) << "the page hasn't been replaced";
+    EXPECT_EQ(Evaluate("scrollY"), 300);
+}
 
+TEST_F(ChartsTest, ThePageOfActivityHasAReadableChartForEachMediaType) {
+    Dbs::Activities().RegisterNewEntry(DateTime::Now(), /*imageDownloads*/ 30, /*illustrationDownloads*/ 20,
+                                       /*videoDownloads*/ 10);
+    OpenUploads();
     window_.CurrentPane()->SetPreviewMode(PreviewMode::StatsActivity);
     EXPECT_TRUE(WaitForCondition("document.querySelectorAll('[data-kind=year] canvas').length === 3"));
     EXPECT_EQ(FindLowContrastTexts(), "");
