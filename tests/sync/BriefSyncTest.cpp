@@ -21,17 +21,21 @@ protected:
         });
     }
 
-    static QJsonObject MakeBrief(const QString& id, const QStringList& tags = {}, const QString& type = "stills") {
+    /// Makes a brief whose title is the same as its ID. Its tags say who gets it. Its content type is "stills" or
+    /// "video".
+    static QJsonObject MakeBrief(const QString& id, const QStringList& tags = {},
+                                 const QString& contentType = "stills") {
         QJsonObject flags;
         for (const QString& tag : tags)
             flags[tag] = true;
         return {{"id", id},
                 {"title", id},
                 {"tags", flags},
-                {"contentTypes", QJsonArray{type}},
+                {"contentTypes", QJsonArray{contentType}},
                 {"backgroundImageUrl", "picture"}};
     }
 
+    /// Syncs while the agency has these briefs.
     bool Sync(const QList<QJsonObject>& briefs) {
         QJsonObject byID;
         for (const QJsonObject& brief : briefs)
@@ -40,85 +44,120 @@ protected:
         return WaitForSkippingPauses(SyncBriefsAsync(MakeSyncRun()));
     }
 
-    static QString GetStoredIDs() {
-        QStringList ids;
-        for (const auto& brief : Dbs::Briefs())
-            ids << brief->Data().KRTID;
-        ids.sort();
-        return ids.join(' ');
-    }
+    static std::shared_ptr<Brief> FindBrief(const QString& id) { return Dbs::Briefs().GetForKRTID(id); }
 };
 
 } // namespace
 
 TEST_F(BriefSyncTest, AnAccountGetsOnlyTheBriefsThatItMayAnswer) {
-    const QList briefs = {MakeBrief("all"), MakeBrief("both", {"desktop", "mobile"}), MakeBrief("phone", {"mobile"}),
-                          MakeBrief("lumbre", {"lumbreOnly"}), MakeBrief("quarrin", {"quarrinOnly"}),
-                          MakeBrief("exclusive", {"exclusiveLumbre"}), MakeBrief("free", {"nonExclusiveLumbre"}),
-                          MakeBrief("house", {"exclusiveQuarrin"}), MakeBrief("film", {}, "video"),
-                          // The title says that this brief is for another site of the agency.
-                          MakeBrief("FERNICK")};
-
-    const struct {
+    struct Account {
+        QString name;
         QStringView domain;
-        const char* roles;
-        const char* expectedIDs;
-    } cases[] = {
-        {.domain = Literals::QuarrinDomain,
-         .roles = "quarrin_photo",
-         .expectedIDs = "all both exclusive free house quarrin"},
-        {.domain = Literals::LumbreDomain,
-         .roles = "lumbre_photo lumbre_exclusive_photo",
-         .expectedIDs = "all both exclusive lumbre"},
-        {.domain = Literals::LumbreDomain, .roles = "lumbre_photo", .expectedIDs = "all both free lumbre"},
-        {.domain = Literals::LumbreDomain, .roles = "lumbre_video", .expectedIDs = "film"},
+        QString roles;
     };
 
-    for (const auto& test : cases) {
-        SetDomain(test.domain);
-        SetRoles(test.roles);
+    const Account quarrinPhotographer{"a Quarrin photographer", Literals::QuarrinDomain, "quarrin_photo"};
+    const Account lumbrePhotographer{"a Lumbre photographer", Literals::LumbreDomain, "lumbre_photo"};
+    const Account exclusivePhotographer{"a photographer who sells only through Lumbre", Literals::LumbreDomain,
+                                        "lumbre_photo lumbre_exclusive_photo"};
+    const Account lumbreFilmmaker{"a Lumbre filmmaker", Literals::LumbreDomain, "lumbre_video"};
+    const QStringList allPhotographers = {quarrinPhotographer.name, lumbrePhotographer.name,
+                                          exclusivePhotographer.name};
+
+    const struct {
+        QString brief;
+        QStringList tags = {};
+        QString contentType = "stills";
+        QStringList expectedAccounts;
+    } cases[] = {
+        {.brief = "for all photographers", .expectedAccounts = allPhotographers},
+        {.brief = "for videos", .contentType = "video", .expectedAccounts = {lumbreFilmmaker.name}},
+        {.brief = "in this program and on phones", .tags = {"desktop", "mobile"}, .expectedAccounts = allPhotographers},
+        {.brief = "only on phones", .tags = {"mobile"}, .expectedAccounts = {}},
+        {.brief = "only for Quarrin", .tags = {"quarrinOnly"}, .expectedAccounts = {quarrinPhotographer.name}},
+        {.brief = "only for Lumbre",
+         .tags = {"lumbreOnly"},
+         .expectedAccounts = {lumbrePhotographer.name, exclusivePhotographer.name}},
+        // Quarrin photographers also get the briefs for exclusive work, and those that exclude it.
+        {.brief = "exclusive to Quarrin", .tags = {"exclusiveQuarrin"}, .expectedAccounts = {quarrinPhotographer.name}},
+        {.brief = "exclusive to Lumbre",
+         .tags = {"exclusiveLumbre"},
+         .expectedAccounts = {quarrinPhotographer.name, exclusivePhotographer.name}},
+        {.brief = "not exclusive to Lumbre",
+         .tags = {"nonExclusiveLumbre"},
+         .expectedAccounts = {quarrinPhotographer.name, lumbrePhotographer.name}},
+        // This title says that the brief is for another site of the agency.
+        {.brief = "FERNICK", .expectedAccounts = {}},
+    };
+
+    QList<QJsonObject> briefs;
+    for (const auto& test : cases)
+        briefs << MakeBrief(test.brief, test.tags, test.contentType);
+    for (const Account& account : {quarrinPhotographer, exclusivePhotographer, lumbrePhotographer, lumbreFilmmaker}) {
+        SetDomain(account.domain);
+        SetRoles(account.roles);
         EXPECT_TRUE(Sync(briefs));
-        EXPECT_EQ(GetStoredIDs(), test.expectedIDs) << test.roles;
+        for (const auto& test : cases)
+            EXPECT_EQ(FindBrief(test.brief) != nullptr, test.expectedAccounts.contains(account.name))
+                << "the brief " << test.brief.toStdString() << " for " << account.name.toStdString();
     }
-    EXPECT_TRUE(Sync({}));
-    EXPECT_EQ(GetStoredIDs(), "");
 }
 
-TEST_F(BriefSyncTest, AChangedBriefIsUpdatedAndKeepsTheUsersMark) {
-    QJsonObject briefA = MakeBrief("a");
-    Sync({briefA, MakeBrief("b")});
-    const auto brief = Dbs::Briefs().GetForKRTID("a");
-    brief->SetCoreInterested(true);
-    // The address of the picture is not saved, so it is missing after a restart.
+TEST_F(BriefSyncTest, BriefsThatTheAgencyNoLongerListsAreDeleted) {
+    EXPECT_TRUE(Sync({MakeBrief("beaches"), MakeBrief("forests")}));
+    EXPECT_EQ(Dbs::Briefs().Count(), 2);
+    EXPECT_TRUE(Sync({}));
+    EXPECT_EQ(Dbs::Briefs().Count(), 0);
+}
+
+TEST_F(BriefSyncTest, AnUnchangedBriefOnlyGetsTheAddressOfItsPictureAgain) {
+    Sync({MakeBrief("beaches")});
+    const auto brief = FindBrief("beaches");
+    // The program doesn't save this address, so it is missing after a restart.
     brief->Change([](BriefFields& f) { f.ThumbUrl.clear(); });
 
-    Sync({briefA, MakeBrief("b")});
-    EXPECT_EQ(TakeHistory().back(), "Briefs: 0 added, 0 updated, 0 removed | OK");
+    Sync({MakeBrief("beaches")});
     EXPECT_EQ(brief->Data().ThumbUrl, "picture");
-    EXPECT_FALSE(brief->Data().UpdatedAt);
-
-    briefA["freewords"] = QJsonArray{"Sea"};
-    Sync({briefA, MakeBrief("c")});
-    EXPECT_EQ(TakeHistory().back(), "Briefs: 1 added, 1 updated, 1 removed | OK");
-    EXPECT_TRUE(brief->Is(BriefFlag::Interested) && brief->Data().Keywords.Exists("sea") && brief->Data().UpdatedAt);
+    EXPECT_EQ(GetNewHistory().back(), "Briefs: 0 added, 0 updated, 0 removed | OK");
+    EXPECT_FALSE(brief->Data().UpdatedAt) << "the brief is marked as updated";
 }
 
-TEST_F(BriefSyncTest, NoBriefIsDeletedAfterABadAnswerOrWhileTheAccountsRolesAreUnknown) {
-    Sync({MakeBrief("a")});
-    auto answers = BadAnswers();
-    answers.push_back(AgencyAnswer::Json(R"({"briefsById":null})"));
-    answers.push_back(AgencyAnswer::Json(R"({"briefsById":{"error":{"code":7}}})"));
-    for (const AgencyAnswer& badAnswer : answers) {
+TEST_F(BriefSyncTest, AChangedBriefIsUpdatedAndStaysMarkedAsInteresting) {
+    QJsonObject beaches = MakeBrief("beaches");
+    Sync({beaches, MakeBrief("withdrawn")});
+    const auto brief = FindBrief("beaches");
+    brief->SetCoreInterested(true);
+
+    beaches["freewords"] = QJsonArray{"Sea"};
+    Sync({beaches, MakeBrief("new")});
+    EXPECT_EQ(GetNewHistory().back(), "Briefs: 1 added, 1 updated, 1 removed | OK");
+    EXPECT_TRUE(brief->Data().Keywords.Exists("sea"));
+    EXPECT_TRUE(brief->Data().UpdatedAt) << "the brief isn't marked as updated";
+    EXPECT_TRUE(brief->Is(BriefFlag::Interested)) << "the sync removed the user's mark";
+}
+
+TEST_F(BriefSyncTest, AFailedRequestDeletesNoBrief) {
+    Sync({MakeBrief("beaches")});
+    auto badAnswers = MakeBadAnswers();
+    badAnswers.push_back({"the list is null", AgencyAnswer::Json(R"({"briefsById":null})")});
+    badAnswers.push_back(
+        {"an error is in the place of the list", AgencyAnswer::Json(R"({"briefsById":{"error":{"code":7}}})")});
+    for (const auto& [label, badAnswer] : badAnswers) {
+        SCOPED_TRACE(label);
         agency_.SetAnswer("more-briefs/", badAnswer);
         EXPECT_FALSE(WaitForSkippingPauses(SyncBriefsAsync(MakeSyncRun())));
-        EXPECT_TRUE(HasErrorInTakenHistory());
-        EXPECT_EQ(GetStoredIDs(), "a") << badAnswer.body.data();
+        EXPECT_TRUE(HasNewErrorInHistory());
+        EXPECT_TRUE(FindBrief("beaches"));
     }
+}
 
+TEST_F(BriefSyncTest, NoBriefIsDeletedWhileTheAccountsRolesAreUnknown) {
+    Sync({MakeBrief("beaches")});
+    // Without roles, it looks as if the account may answer no brief.
     SetRoles({});
     Dbs::Admin().Change([](AdminFields& f) { f.UserDataReadOn.reset(); });
-    Sync({MakeBrief("a")});
-    EXPECT_EQ(GetStoredIDs(), "a");
+    Sync({MakeBrief("beaches")});
+    EXPECT_TRUE(FindBrief("beaches"));
 }
 
 } // namespace Velmora

@@ -11,99 +11,189 @@ namespace Velmora {
 
 namespace {
 
-using testing::IsEmpty;
+using testing::ElementsAre, testing::IsEmpty, testing::UnorderedElementsAre;
 using enum AssetStatus;
 
-/// Syncs of contributions, batches and reviews in unusual states.
+/// Syncs of contributions, batches and reviews in unusual states. A contribution is the portal's record of an uploaded
+/// asset.
 class ContributionPullTest : public SyncTest {
 protected:
+    /// A review as the portal's API describes it.
+    struct ReviewAnswer {
+        int id;
+        int dayOfJanuary;
+        bool isFinished = true;
+        /// Why the user must revise the asset.
+        int reasonID = 0;
+        QString reason = {};
+        /// False if the answer leaves out the list of reasons.
+        bool hasReasonList = true;
+    };
+
+    /// Changes a contribution on the portal. The next sync notices that its batch has changed.
     void ChangeOnPortal(const QString& id, const std::function<void(PortalContribution&)>& edit) {
         agency_->UseService<Portal>([&](Portal& portal) {
             edit(portal.Contribution(id));
             portal.MarkChanged(portal.GetBatchContaining(id));
         });
     }
+
+    void ChangeDescriptionOnPortal(size_t index) {
+        ChangeOnPortal(ContributionID(index), [](PortalContribution& c) { c.fields["caption"] = "Polished"; });
+    }
+
+    static QJsonObject MakeKeyword(qint32 id, const QString& text) {
+        return {{"term_id", QString::number(id)}, {"term", text}, {"valid", true}};
+    }
+
+    void SetKeywordsOnPortal(size_t index, const QJsonArray& keywords) {
+        ChangeOnPortal(ContributionID(index), [&](PortalContribution& c) { c.fields["keywords"] = keywords; });
+    }
+
+    /// Gives the asset these keywords, as the asset form does.
+    static void ChooseKeywords(const std::shared_ptr<Asset>& asset, const std::vector<qint32>& ids) {
+        const Asset before(*asset);
+        asset->Change([&](AssetFields& f) { f.TermRefs.IDs = ids; });
+        asset->TrackEdit(before);
+    }
+
+    /// Adds a batch to the catalogue that the portal refuses to return, with this HTTP status.
+    void AddRefusedBatch(const QString& id, int status) {
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) {
+            f.KRTID = id;
+            f.Status = BatchStatus::Active;
+            f.AssetCount = 3;
+            f.Name = "Lost";
+        });
+        Dbs::Batches().AddOrUpdate(batch);
+        agency_->SetAnswer("portal/api/batches/" + id, AgencyAnswer::Json("{}", status));
+    }
+
+    /// Begins an upload on the portal's web site. The new contribution has no file yet, but the same file name as the
+    /// first one of the batch.
+    void BeginUploadOnWebSite(const QString& batchID) {
+        agency_->UseService<Portal>([&](Portal& portal) {
+            portal.Add(portal.Batch(batchID), PortalContribution{.fields = {{"file_name", "0.jpg"}}});
+        });
+    }
+
+    /// Syncs while the portal returns these reviews of the first contribution.
+    void SyncWithReviews(const std::vector<ReviewAnswer>& reviews) {
+        QJsonArray answer;
+        for (const ReviewAnswer& review : reviews) {
+            QJsonObject object{{"id", QString::number(review.id)},
+                               {"status", review.isFinished ? "to_revise" : "awaiting_review"},
+                               {"contribution_ids", QJsonArray{ContributionID(0)}},
+                               {"updated_at", QStringLiteral("2026-01-%1T10:00:00Z").arg(review.dayOfJanuary)}};
+            if (review.hasReasonList) {
+                QJsonArray reasons;
+                if (!review.reason.isEmpty())
+                    reasons << QJsonObject{
+                        {"id", review.reasonID}, {"contribution_review_id", review.id}, {"title", review.reason}};
+                object["review_revision_reasons"] = reasons;
+            }
+            answer << object;
+        }
+        agency_->SetAnswer("portal/api/batches/" + AssetAt(0)->Batch()->KRTID() + "/reviews",
+                           AgencyAnswer::Json(QJsonDocument(answer).toJson()));
+        Sync();
+    }
+
+    /// Returns the reasons for a revision that the program shows for the first asset.
+    QStringList GetShownReasons() {
+        QStringList titles;
+        for (const auto& reason : Dbs::Reviews().GetForAsset(*AssetAt(0))->ReasonList())
+            titles << reason->Title();
+        return titles;
+    }
 };
 
 TEST_F(ContributionPullTest, AKeywordThatHasAnotherIDOnThePortalIsNotAddedTwice) {
-    AddBatch("Coast", {State::Revisable});
+    AddBatchToPortal("Coast", {SentBack});
     Sync();
     const auto asset = AssetAt(0);
-    const qint32 lighthouseID = Dbs::Terms().FindOrAddTerm("Lighthouse")->ID();
-    asset->Change([&](AssetFields& f) { f.TermRefs.IDs = {700'001, lighthouseID, 700'002}; });
-    const auto makeKeyword = [](const char* id, const char* term) {
-        return QJsonObject{{"term_id", id}, {"term", term}, {"valid", true}};
-    };
-    ChangeOnPortal(asset->KRTID(), [&](PortalContribution& c) {
-        c.fields["keywords"] = QJsonArray{makeKeyword("700002", "mountain"), makeKeyword("912345", "lighthouse"),
-                                          makeKeyword("912346", "beach")};
-    });
+    constexpr qint32 Beach = 700'001, Mountain = 700'002;
+    const qint32 lighthouse = Dbs::Terms().FindOrAddTerm("Lighthouse")->ID();
+    asset->Change([&](AssetFields& f) { f.TermRefs.IDs = {Beach, lighthouse, Mountain}; });
+
+    // The portal has the same three keywords, but two of them with other IDs.
+    constexpr qint32 BeachOnPortal = 912'346, LighthouseOnPortal = 912'345;
+    SetKeywordsOnPortal(0, {MakeKeyword(Mountain, "mountain"), MakeKeyword(LighthouseOnPortal, "lighthouse"),
+                            MakeKeyword(BeachOnPortal, "beach")});
     Sync();
     EXPECT_EQ(asset->TermRefs().AsCSV(), "beach,lighthouse,mountain");
-    EXPECT_THAT(asset->TermRefs().IDs, testing::ElementsAre(912'346, 912'345, 700'002));
+    EXPECT_THAT(asset->TermRefs().IDs, ElementsAre(BeachOnPortal, LighthouseOnPortal, Mountain));
 }
 
-TEST_F(ContributionPullTest, TwoKeywordsWithTheSameTextAreBothKept) {
-    AddBatch("Coast", {State::Open});
+TEST_F(ContributionPullTest, TwoMeaningsOfAWordAreTwoKeywords) {
+    AddBatchToPortal("Coast", {NotSubmitted});
     Sync();
-    QJsonArray keywords;
-    for (const QString text : {"crane", "crane", "gull"}) {
-        keywords << QJsonObject{{"term_id", QString::number(700 + keywords.size())}, {"term", text}, {"valid", true}};
-        ChangeOnPortal(AssetAt(0)->KRTID(), [&](PortalContribution& c) { c.fields["keywords"] = keywords; });
-        Sync();
-        EXPECT_EQ(AssetAt(0)->TermCount(), keywords.size()) << "after the portal added " << text.toStdString();
-    }
+    // A crane can be a bird or a machine.
+    const QJsonObject bird = MakeKeyword(700, "crane"), machine = MakeKeyword(701, "crane");
+    SetKeywordsOnPortal(0, {bird});
+    Sync();
+    EXPECT_EQ(AssetAt(0)->TermCount(), 1);
+    SetKeywordsOnPortal(0, {bird, machine});
+    Sync();
+    EXPECT_EQ(AssetAt(0)->TermCount(), 2) << "the second meaning was mistaken for the first one";
+    SetKeywordsOnPortal(0, {bird, machine, MakeKeyword(702, "gull")});
+    Sync();
+    EXPECT_EQ(AssetAt(0)->TermCount(), 3) << "a meaning was lost when another keyword came";
 }
 
 TEST_F(ContributionPullTest, AnotherMeaningThatTheUserChoseForAKeywordIsKept) {
-    AddBatch("Coast", {State::Open});
-    const auto setPortalKeywords = [&](const QList<int>& ids) {
-        QJsonArray keywords;
-        for (const int id : ids)
-            keywords << QJsonObject{{"term_id", QString::number(id)}, {"term", "crane"}, {"valid", true}};
-        ChangeOnPortal(ContributionID(0), [&](PortalContribution& c) { c.fields["keywords"] = keywords; });
-    };
-    // The sync must not send the user's edits in this test.
-    Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, false); });
-    // Two meanings of the word "crane".
+    // Let the user's choice stay unsent, so that the portal still has the old meaning.
+    DisableFlags({AdminFlag::SyncToKRT});
     constexpr qint32 Bird = 700, Machine = 701;
-    for (const qint32 id : {Bird, Machine})
-        Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, "crane"));
-    setPortalKeywords({Bird});
+    for (const qint32 meaning : {Bird, Machine})
+        Dbs::Terms().AddOrUpdate(std::make_shared<Term>(meaning, "crane"));
+    AddBatchToPortal("Coast", {NotSubmitted});
+    SetKeywordsOnPortal(0, {MakeKeyword(Bird, "crane")});
     Sync();
-    const auto asset = AssetAt(0);
-    for (const std::vector<qint32>& chosenIDs : {std::vector{Machine}, {Bird, Machine}}) {
-        const Asset before(*asset);
-        asset->Change([&](AssetFields& f) { f.TermRefs.IDs = chosenIDs; });
-        asset->TrackEdit(before);
-        // The sync gets the contribution only if something has changed on the portal.
-        ChangeOnPortal(ContributionID(0), [&](PortalContribution& c) { c.fields["caption"] = "Polished"; });
+
+    for (const std::vector<qint32>& chosenMeanings : {std::vector{Machine}, {Bird, Machine}}) {
+        ChooseKeywords(AssetAt(0), chosenMeanings);
+        // A sync requests the contribution only if something has changed on the portal.
+        ChangeDescriptionOnPortal(0);
         Sync();
-        EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAreArray(chosenIDs));
-        EXPECT_TRUE(asset->StockDirty());
+        EXPECT_THAT(AssetAt(0)->TermRefs().IDs, testing::UnorderedElementsAreArray(chosenMeanings));
+        EXPECT_TRUE(HasUnsentEdits(AssetAt(0)));
     }
-    // The portal has accepted the second meaning, but under another ID.
-    constexpr qint32 MachineOnPortal = 901;
-    setPortalKeywords({Bird, MachineOnPortal});
-    Sync();
-    EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAre(Bird, MachineOnPortal));
 }
 
-TEST_F(ContributionPullTest, ATitleThatThePortalRefusesIsKeptAndReportedInTheHistory) {
-    AddBatch("Coast", {State::Revisable});
+TEST_F(ContributionPullTest, AMeaningThatThePortalAcceptsUnderAnotherIDIsNotAddedTwice) {
+    DisableFlags({AdminFlag::SyncToKRT});
+    constexpr qint32 Bird = 700, Machine = 701, MachineOnPortal = 901;
+    for (const qint32 meaning : {Bird, Machine})
+        Dbs::Terms().AddOrUpdate(std::make_shared<Term>(meaning, "crane"));
+    AddBatchToPortal("Coast", {NotSubmitted});
+    SetKeywordsOnPortal(0, {MakeKeyword(Bird, "crane")});
+    Sync();
+
+    ChooseKeywords(AssetAt(0), {Bird, Machine});
+    SetKeywordsOnPortal(0, {MakeKeyword(Bird, "crane"), MakeKeyword(MachineOnPortal, "crane")});
+    Sync();
+    EXPECT_THAT(AssetAt(0)->TermRefs().IDs, UnorderedElementsAre(Bird, MachineOnPortal));
+}
+
+TEST_F(ContributionPullTest, ATitleThatThePortalRefusesIsKeptAndReportedByEachSync) {
+    AddBatchToPortal("Coast", {SentBack});
     Sync();
     GetPortal()->options.refusedText = "cheap";
     EditTitle(AssetAt(0), "A cheap house");
-    for (int time = 0; time < 2; ++time) {
+    for (const char* attempt : {"first", "second"}) {
+        SCOPED_TRACE(attempt);
         Sync();
         EXPECT_EQ(AssetAt(0)->Title(), "A cheap house");
-        EXPECT_TRUE(AssetAt(0)->StockDirty());
+        EXPECT_TRUE(HasUnsentEdits(AssetAt(0)));
         EXPECT_EQ(GetFailures().filter("A cheap house").size(), 1) << GetHistory().join('\n').toStdString();
     }
+
     EditTitle(AssetAt(0), "A house");
     Sync();
     EXPECT_THAT(GetFailures(), IsEmpty());
-    EXPECT_EQ(GetPortal()->Contribution(ContributionID(0)).fields["headline"], "A house");
+    EXPECT_EQ(GetTitleOnPortal(0), "A house");
 }
 
 TEST_F(ContributionPullTest, TheShootDateOfAVideoDoesNotDependOnTheTimeZoneOfThePortal) {
@@ -111,42 +201,46 @@ TEST_F(ContributionPullTest, TheShootDateOfAVideoDoesNotDependOnTheTimeZoneOfThe
     GetPortal()->options.utcOffsetMinutes = 120;
     PortalBatch batch{.site = AgencySite::Quarrin,
                       .fields = {{"submission_name", "Rally"}, {"submission_type", "editorial_video"}}};
-    batch.contributions.push_back({.state = State::Revisable,
+    batch.contributions.push_back({.state = SentBack,
                                    .fields = {{"headline", "Rally"},
                                               {"caption", "A rally."},
                                               {"country_of_shoot", "Norway"},
                                               {"recorded_date", "2020-6-3"},
                                               {"file_name", "rally.mov"}}});
     GetPortal()->Add(batch);
-    for (const char* title : {"A rally", "The rally"}) {
-        Sync();
-        EXPECT_EQ(AssetAt(0)->ShootDate()->Date(), QDate(2020, 6, 3));
-        EditTitle(AssetAt(0), title);
-    }
+    Sync();
+    EXPECT_EQ(AssetAt(0)->ShootDate()->Date(), QDate(2020, 6, 3));
+
+    // The next sync sends an edit, and then reads the portal's answer.
+    EditTitle(AssetAt(0), "A rally");
+    Sync();
+    EXPECT_EQ(AssetAt(0)->ShootDate()->Date(), QDate(2020, 6, 3)) << "sending an edit has moved the date";
 }
 
 TEST_F(ContributionPullTest, AKeywordRemovedWhileASubmissionIsInDoubtStaysRemoved) {
-    AddBatch("Coast", {State::Open});
+    AddBatchToPortal("Coast", {NotSubmitted});
     Sync();
     const auto asset = AssetAt(0);
-    const Asset before(*asset);
-    asset->Change([](AssetFields& f) {
-        f.TermRefs.IDs.pop_back();
-        f.Set(AssetFlag::SubmissionInDoubt, true);
-    });
-    asset->TrackEdit(before);
+    const auto allKeywords = asset->TermRefs().IDs;
+    const std::vector remainingKeywords(allKeywords.begin(), allKeywords.end() - 1);
+    ChooseKeywords(asset, remainingKeywords);
+    // This flag says that the program lost the answer to a submission. The sync finds out that the portal didn't get
+    // the submission.
+    asset->Change([](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, true); });
     Sync();
-    EXPECT_EQ(asset->TermCount(), 4) << "the sync brought the removed keyword back";
-    EXPECT_TRUE(asset->StockDirty());
+    EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAreArray(remainingKeywords))
+        << "the sync brought the removed keyword back";
+    EXPECT_TRUE(HasUnsentEdits(asset));
 }
 
 TEST_F(ContributionPullTest, AReleaseThatWasAddedAfterTheSubmissionIsReportedEvenIfTheAssetIsOnSale) {
-    AddBatch("Coast", {State::Published});
+    AddBatchToPortal("Coast", {OnSale});
     Sync();
     const auto release = std::make_shared<Release>();
     release->Change([](ReleaseFields& f) { f.Name = "Quay"; });
     Dbs::Releases().AddOrUpdate(release);
-    // The program doesn't know yet that the asset was submitted, and the user has added a release.
+    // The program lost the answer to the submission, so it let the user add a release. But the portal accepts no
+    // release for an asset that is on sale.
     AssetAt(0)->Change([&](AssetFields& f) {
         f.Status = ReadyReleases;
         f.ReleaseRefs.Edit().Add(release->ID());
@@ -158,7 +252,9 @@ TEST_F(ContributionPullTest, AReleaseThatWasAddedAfterTheSubmissionIsReportedEve
 }
 
 TEST_F(ContributionPullTest, APictureThatIsDownloadedDuringASyncDoesNotDelayAReview) {
-    const QString batch = AddBatch("Coast", {State::AwaitingReview});
+    // A sync ignores the portal's answer for an asset that has changed since the request. A new picture must not count
+    // as such a change.
+    const QString batch = AddBatchToPortal("Coast", {InReview});
     Sync();
     const auto asset = AssetAt(0);
     GetPortal()->Review(asset->KRTID(), Verdict::Revise);
@@ -171,35 +267,49 @@ TEST_F(ContributionPullTest, APictureThatIsDownloadedDuringASyncDoesNotDelayARev
 }
 
 TEST_F(ContributionPullTest, AnAssetStaysReadyToSubmitWhileThePortalReadsItsFile) {
-    AddBatch("Coast", {State::Open});
+    AddBatchToPortal("Coast", {NotSubmitted});
     Sync();
     const auto asset = AssetAt(0);
     ASSERT_EQ(asset->Status(), ReadySubmit);
+    // The portal answers the next nine requests as if it hadn't read the file's metadata yet.
     ChangeOnPortal(asset->KRTID(), [](PortalContribution& c) { c.pollsUntilExtracted = 9; });
     Sync();
     EXPECT_EQ(asset->Status(), ReadySubmit);
 }
 
-TEST_F(ContributionPullTest, AnUnknownStatusIsRequestedAgainAndReplacesNoKnownOne) {
-    AddBatch("Coast", {State::Published, State::Revisable});
+TEST_F(ContributionPullTest, AnAssetWithAStatusUnknownToTheProgramIsRequestedAgainByTheNextSync) {
+    AddBatchToPortal("Coast", {OnSale});
     GetPortal()->options.stateNames = {{"published", "in_dispute"}};
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Unknown);
-    GetPortal()->options.stateNames = {{"revisable", "in_dispute"}};
+
+    // Now the portal uses a status that the program knows. Nothing else has changed in the batch.
+    GetPortal()->options.stateNames = {};
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Active);
+}
 
-    EXPECT_EQ(AssetAt(1)->Status(), Revise) << "an unknown status replaced a known one";
-    EXPECT_TRUE(AssetAt(1)->RevisedSubmission());
+TEST_F(ContributionPullTest, AStatusUnknownToTheProgramReplacesNoKnownOne) {
+    AddBatchToPortal("Coast", {SentBack});
+    Sync();
+    ASSERT_EQ(AssetAt(0)->Status(), Revise);
+    GetPortal()->options.stateNames = {{"revisable", "in_dispute"}};
+    // A sync requests the contribution only if something has changed on the portal.
+    ChangeDescriptionOnPortal(0);
+    Sync();
+    EXPECT_EQ(AssetAt(0)->Status(), Revise);
+    EXPECT_TRUE(AssetAt(0)->RevisedSubmission()) << "the program forgot which submission was sent back";
 }
 
 TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameLumbreID) {
-    const QString photos = AddBatch("Photos", {State::Published}), videos = AddBatch("Videos", {State::Published});
+    const QString photos = AddBatchToPortal("Photos", {OnSale}), videos = AddBatchToPortal("Videos", {OnSale});
     agency_->UseService<Portal>([&](Portal& portal) {
         portal.Batch(videos).fields["submission_type"] = "lumbre_video";
         portal.Batch(videos).contributions[0].lumbreID = portal.Batch(photos).contributions[0].lumbreID;
     });
-    for (int time = 0; time < 2; ++time) {
+    // The first sync adds the assets, and the second one must recognise them.
+    for (const char* sync : {"first sync", "second sync"}) {
+        SCOPED_TRACE(sync);
         Sync();
         ASSERT_EQ(Dbs::Assets().Count(), 2);
         EXPECT_EQ(AssetAt(0)->LumbreID(), AssetAt(1)->LumbreID());
@@ -208,154 +318,164 @@ TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameLumbreID) {
     }
 }
 
-TEST_F(ContributionPullTest, AnUnsubmittedAssetOfADeletedBatchComesBackMarkedAsDeletedUntilItIsRestored) {
-    AddBatch("Coast", {State::Open, State::Revisable});
+TEST_F(ContributionPullTest, AnUnsubmittedAssetOfADeletedBatchComesBackMarkedAsDeleted) {
+    AddBatchToPortal("Coast", {NotSubmitted, SentBack});
     Sync();
+    // The user deletes the batch only here. The portal still has it, so the next sync adds its assets again.
     WaitFor(DeleteBatches({AssetAt(0)->BatchID()}));
     ASSERT_EQ(Dbs::Assets().Count(), 0);
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 2);
     EXPECT_TRUE(AssetAt(0)->IsDeleted());
     EXPECT_FALSE(AssetAt(1)->IsDeleted()) << "the agency waits for a revision of this asset";
+}
+
+TEST_F(ContributionPullTest, ADeletedAssetThatTheUserRestoresIsNotMarkedAsDeletedAgain) {
+    AddBatchToPortal("Coast", {NotSubmitted, SentBack});
+    Sync();
+    WaitFor(DeleteBatches({AssetAt(0)->BatchID()}));
+    // The portal still has the batch. So this sync adds the unsubmitted asset again, but marks it as deleted.
+    Sync();
+    ASSERT_TRUE(AssetAt(0)->IsDeleted());
 
     AssetAt(0)->SetCoreIsDeleted(false);
-    ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.fields["headline"] = "News"; });
+    ChangeDescriptionOnPortal(0);
     Sync();
     EXPECT_FALSE(AssetAt(0)->IsDeleted());
 }
 
 TEST_F(ContributionPullTest, AnAssetThatWasMarkedAsDeletedAndThenRemovedComesBackMarkedAsDeleted) {
-    AddBatch("Coast", {State::Revisable, State::Rejected, State::AwaitingReview});
+    AddBatchToPortal("Coast", {SentBack, State::Rejected, InReview});
     Sync();
-    // The user marks the assets as deleted, and then removes them from the catalogue.
-    for (int i = 0; i < 3; ++i)
-        AssetAt(i)->SetCoreIsDeleted(true);
-    WaitFor(DeleteAssets({AssetAt(0)->ID(), AssetAt(1)->ID(), AssetAt(2)->ID()}));
-    ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.fields["headline"] = "News"; });
+    const auto sentBack = AssetAt(0), rejected = AssetAt(1), inReview = AssetAt(2);
+    for (const auto& asset : {sentBack, rejected, inReview})
+        asset->SetCoreIsDeleted(true);
+    // The user removes the assets only from the catalogue. The portal still has them, so the next sync adds them again.
+    WaitFor(DeleteAssets({sentBack->ID(), rejected->ID(), inReview->ID()}));
+    ChangeDescriptionOnPortal(0);
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 3);
     EXPECT_TRUE(AssetAt(0)->IsDeleted());
     EXPECT_TRUE(AssetAt(1)->IsDeleted());
-    EXPECT_FALSE(AssetAt(2)->IsDeleted()) << "the agency still reviews this asset";
+    EXPECT_FALSE(AssetAt(2)->IsDeleted()) << "the agency still reviews this asset, and may sell it";
 }
 
-TEST_F(ContributionPullTest, ABatchThatIsGoneFromThePortalIsRequestedOnlyOnce) {
-    AddBatch("Coast", {State::AwaitingReview});
-    // Only 404 and 410 say that a batch is gone.
-    const std::map<QString, int> statusByBatchID{{"9996", 403}, {"9997", 500}, {"9998", 410}, {"9999", 404}};
-    const auto countRequests = [&](const QString& id) { return agency_->CountRequests("portal/api/batches/" + id); };
-    for (const auto& [id, status] : statusByBatchID) {
-        const auto batch = std::make_shared<Batch>();
-        batch->Change([&](BatchFields& f) {
-            f.KRTID = id;
-            f.Status = BatchStatus::Active;
-            f.AssetCount = 3;
-            f.Name = "Lost";
-        });
-        Dbs::Batches().AddOrUpdate(batch);
-        agency_->SetAnswer("portal/api/batches/" + id, AgencyAnswer::Json("{}", status));
-    }
-    GetPortal()->Review(ContributionID(0), Verdict::Reject);
+TEST_F(ContributionPullTest, ABatchThatIsGoneFromThePortalIsNotRequestedAgain) {
+    const struct {
+        QString batchID;
+        int status;
+        bool isGone;
+    } cases[] = {
+        {.batchID = "9996", .status = 403, .isGone = false},
+        {.batchID = "9997", .status = 500, .isGone = false},
+        {.batchID = "9998", .status = 410, .isGone = true},
+        {.batchID = "9999", .status = 404, .isGone = true},
+    };
+
+    for (const auto& test : cases)
+        AddRefusedBatch(test.batchID, test.status);
     Sync();
     EXPECT_EQ(GetFailures().size(), 2) << GetHistory().join('\n').toStdString();
     EXPECT_EQ(GetHistory().filter(Env::rsc(Phrase::BatchGoneFromPortal)).size(), 2);
-    EXPECT_EQ(Dbs::Reviews().Count(), 1) << "the failures kept the sync from getting the reviews of another batch";
-    std::map<QString, int> requestsBefore;
-    for (const auto& [id, status] : statusByBatchID)
-        requestsBefore[id] = countRequests(id);
+
+    const auto countRequests = [&](const QString& id) { return agency_->CountRequests("portal/api/batches/" + id); };
+    std::map<QString, int> requestsOfFirstSync;
+    for (const auto& test : cases)
+        requestsOfFirstSync[test.batchID] = countRequests(test.batchID);
     Sync();
-    for (const auto& [id, status] : statusByBatchID)
-        EXPECT_EQ(countRequests(id) > requestsBefore[id], status == 403 || status == 500) << "after status " << status;
+    for (const auto& test : cases) {
+        const bool wasRequestedAgain = countRequests(test.batchID) > requestsOfFirstSync[test.batchID];
+        EXPECT_EQ(wasRequestedAgain, !test.isGone) << "after status " << test.status;
+    }
 }
 
-TEST_F(ContributionPullTest, TheReviewsOfABatchAreStoredEvenIfThoseOfAnotherFail) {
-    AddBatch("Requested last", {State::AwaitingReview});
-    const QString first = AddBatch("Requested first", {State::AwaitingReview});
+TEST_F(ContributionPullTest, ASyncGetsTheReviewsOfABatchEvenIfOtherBatchesFail) {
+    AddBatchToPortal("Coast", {InReview});
+    GetPortal()->Review(ContributionID(0), Verdict::Reject);
+    for (const int status : {403, 404, 410, 500})
+        AddRefusedBatch("9" + QString::number(status), status);
+    Sync();
+    EXPECT_EQ(Dbs::Reviews().Count(), 1);
+}
+
+TEST_F(ContributionPullTest, ASyncStoresTheReviewsOfABatchEvenIfThoseOfTheBatchBeforeFail) {
+    AddBatchToPortal("Requested last", {InReview});
+    const QString requestedFirst = AddBatchToPortal("Requested first", {InReview});
     GetPortal()->ReviewAll(Verdict::Reject);
-    agency_->SetAnswer("portal/api/batches/" + first + "/reviews", AgencyAnswer::Json("{}", 404));
+    agency_->SetAnswer("portal/api/batches/" + requestedFirst + "/reviews", AgencyAnswer::Json("{}", 404));
     Sync();
     EXPECT_EQ(Dbs::Reviews().Count(), 1);
     EXPECT_EQ(GetFailures().size(), 1);
+
     agency_->ClearAnswersAndFaults();
     Sync();
-    EXPECT_EQ(Dbs::Reviews().Count(), 2);
+    EXPECT_EQ(Dbs::Reviews().Count(), 2) << "the next sync didn't request the missing review";
 }
 
 TEST_F(ContributionPullTest, ASyncGetsTheChangesOfABatchEvenIfAnUploadHasUpdatedTheBatchBefore) {
-    AddBatch("Coast", {State::Revisable, State::Open});
+    AddBatchToPortal("Coast", {SentBack, NotSubmitted});
     Sync();
     ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.state = State::Rejected; });
-    // An upload updates the batch like this, so the next sync sees no difference in the list of batches.
+    // A sync compares the portal's list of batches with the catalogue, and requests the assets of changed batches. An
+    // upload updates the batch itself like this, but not its assets. So the next sync sees no difference in the list.
     WaitFor(BatchOnKRT::UpdateFromKRT(AssetAt(0)->BatchID(), {}));
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Rejected);
 }
 
 TEST_F(ContributionPullTest, AnUploadThatWasBegunOnTheWebSiteIsNeitherImportedNorDeleted) {
-    const QString batch = AddBatch("Coast", {State::Open});
+    const QString batch = AddBatchToPortal("Coast", {NotSubmitted});
     Sync();
-    // This program has uploaded the asset. Its file has the same name as that of the upload on the web site.
+    // This asset looks as if this program had uploaded it. After an interruption, the program deletes what its own
+    // uploads have left on the portal. It must not mistake the other upload for that.
     AssetAt(0)->SetCoreUploadOrder(1);
-    agency_->UseService<Portal>([&](Portal& portal) {
-        portal.Add(portal.Batch(batch), PortalContribution{.fields = {{"file_name", "0.jpg"}}});
-    });
+    BeginUploadOnWebSite(batch);
     Sync();
     EXPECT_EQ(GetPortal()->Contributions().size(), 2) << "the sync deleted the other upload";
     Sync();
-    EXPECT_THAT(GetHistory().filter("Updated batch"), IsEmpty());
-    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(Dbs::Assets().Count(), 1) << "the sync imported the other upload";
+    EXPECT_THAT(GetHistory().filter("Updated batch"), IsEmpty()) << "each sync updates the batch again";
+}
 
-    // The sync must still notice that the catalogue lacks an asset.
+TEST_F(ContributionPullTest, AnAssetThatTheCatalogueLacksIsAddedAgainDespiteAnUnfinishedUploadInItsBatch) {
+    // The sync doesn't import the unfinished upload. So it expects one asset less than the portal has in the batch.
+    const QString batch = AddBatchToPortal("Coast", {NotSubmitted});
+    BeginUploadOnWebSite(batch);
+    Sync();
+    Sync();
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
     Dbs::Assets().Remove(AssetAt(0));
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
-TEST_F(ContributionPullTest, AnAssetShowsTheReasonsOfItsLatestReview) {
-    const QString batch = AddBatch("Coast", {State::AwaitingReview});
+TEST_F(ContributionPullTest, AnAssetShowsTheReasonsOfItsLatestFinishedReview) {
+    AddBatchToPortal("Coast", {InReview});
     Sync();
-    const auto asset = AssetAt(0);
-    const auto reason = [](int id, int review, const char* title) {
-        return QJsonObject{{"id", id}, {"contribution_review_id", review}, {"title", title}};
-    };
-    const auto review = [&](const char* id, const char* status, int day, const QJsonValue& reasons) {
-        return QJsonObject{{"id", id},
-                           {"status", status},
-                           {"contribution_ids", QJsonArray{asset->KRTID()}},
-                           {"updated_at", QStringLiteral("2026-01-%1T10:00:00Z").arg(day)},
-                           {"review_revision_reasons", reasons}};
-    };
+    const ReviewAnswer first{.id = 7, .dayOfJanuary = 10, .reasonID = 1, .reason = "Title"};
+    SyncWithReviews({first});
+    EXPECT_EQ(GetShownReasons(), QStringList{"Title"});
 
-    const struct {
-        const char* what;
-        QJsonArray reviews;
-        QStringList expectedReasons;
-    } cases[] = {
-        {.what = "the first review",
-         .reviews = {review("7", "to_revise", 10, QJsonArray{reason(1, 7, "Title")})},
-         .expectedReasons = {"Title"}},
-        {.what = "a second review, while a third one has not finished",
-         .reviews = {review("9", "awaiting_review", 30, QJsonArray()),
-                     review("7", "to_revise", 10, QJsonArray{reason(1, 7, "Title")}),
-                     review("8", "to_revise", 20, QJsonArray{reason(2, 8, "Focus")})},
-         .expectedReasons = {"Focus"}},
-        {.what = "the second review continues with another reason",
-         .reviews = {review("8", "to_revise", 31, QJsonArray{reason(3, 8, "Noise")})},
-         .expectedReasons = {"Noise"}},
-        {.what = "an answer without reasons",
-         .reviews = {review("8", "to_revise", 31, QJsonValue::Undefined)},
-         .expectedReasons = {"Noise"}},
-    };
+    const ReviewAnswer second{.id = 8, .dayOfJanuary = 20, .reasonID = 2, .reason = "Focus"};
+    const ReviewAnswer unfinished{.id = 9, .dayOfJanuary = 30, .isFinished = false};
+    SyncWithReviews({unfinished, first, second});
+    EXPECT_EQ(GetShownReasons(), QStringList{"Focus"});
+}
 
-    for (const auto& test : cases) {
-        agency_->SetAnswer("portal/api/batches/" + batch + "/reviews",
-                           AgencyAnswer::Json(QJsonDocument(test.reviews).toJson()));
-        Sync();
-        QStringList titles;
-        for (const auto& stored : Dbs::Reviews().GetForAsset(*asset)->ReasonList())
-            titles << stored->Title();
-        EXPECT_EQ(titles, test.expectedReasons) << test.what;
-    }
+TEST_F(ContributionPullTest, ANewReasonReplacesTheOldOneOfTheSameReview) {
+    AddBatchToPortal("Coast", {InReview});
+    Sync();
+    SyncWithReviews({{.id = 8, .dayOfJanuary = 20, .reasonID = 2, .reason = "Focus"}});
+    SyncWithReviews({{.id = 8, .dayOfJanuary = 31, .reasonID = 3, .reason = "Noise"}});
+    EXPECT_EQ(GetShownReasons(), QStringList{"Noise"});
+}
+
+TEST_F(ContributionPullTest, AReviewKeepsItsReasonsIfALaterAnswerHasNoListOfReasons) {
+    AddBatchToPortal("Coast", {InReview});
+    Sync();
+    SyncWithReviews({{.id = 8, .dayOfJanuary = 31, .reasonID = 3, .reason = "Noise"}});
+    SyncWithReviews({{.id = 8, .dayOfJanuary = 31, .hasReasonList = false}});
+    EXPECT_EQ(GetShownReasons(), QStringList{"Noise"});
 }
 
 } // namespace

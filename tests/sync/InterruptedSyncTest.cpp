@@ -31,7 +31,7 @@ protected:
             agency_->SetAnswer(pictures, AgencyAnswer::Json("{}", 404));
         EnableFlags({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
         Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
-        const QString coast = AddBatch("Coast", {State::Published, State::Revisable, State::AwaitingReview});
+        const QString coast = AddBatchToPortal("Coast", {OnSale, SentBack, InReview});
         const QString older = agency_->GetService<Library>()->Publish({.title = "Older"});
         agency_->GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {older}});
         agency_->GetService<BriefFeeds>()->Add({.title = "Gardens"});
@@ -40,7 +40,7 @@ protected:
         clock_.Advance(60'000);
         EditTitle(AssetAt(1), "Edited");
         GetPortal()->Review(ContributionID(2), Verdict::Reject);
-        const QString hills = AddBatch("Hills", {State::AwaitingReview});
+        const QString hills = AddBatchToPortal("Hills", {InReview});
         GetPortal()->Review(ContributionID(3), Verdict::Accept);
         GetPortal()->Batch(hills).closed = true;
         agency_->UseService<Library>([&](Library& library) {
@@ -116,27 +116,33 @@ protected:
 };
 
 TEST_P(InterruptedSyncTest, AnInterruptionAtAnyRequestLosesNothingAndTheNextSyncDoesTheRest) {
+    // Run a sync without an interruption. It shows which requests a sync sends, and what the catalogue must contain in
+    // the end.
     PrepareAccount();
-    const QStringList before = ListRecords();
-    const size_t requestsBefore = agency_->Requests().size();
+    const QStringList recordsBeforeSync = ListRecords();
+    const size_t requestCountBefore = agency_->Requests().size();
     Sync();
     ASSERT_THAT(GetFailures(), IsEmpty());
-    const QStringList expected = DescribeCatalogue();
+    const QStringList expectedCatalogue = DescribeCatalogue();
     const std::vector<AgencyRequest> requests = agency_->Requests();
 
+    // Interrupt a sync at each of these requests in turn, each time with a new account.
     for (const QString service : {"portal/api", "auth", "images", "quarrin"}) {
-        const auto count = std::count_if(requests.begin() + requestsBefore, requests.end(),
-                                         [&](const auto& request) { return request.path.startsWith(service); });
-        EXPECT_GT(count, 0) << service.toStdString();
-        for (int nth = 1; nth <= count && !HasFailure(); ++nth) {
-            SCOPED_TRACE(service.toStdString() + ", request " + std::to_string(nth));
+        const auto requestCount = std::count_if(requests.begin() + requestCountBefore, requests.end(),
+                                                [&](const auto& request) { return request.path.startsWith(service); });
+        EXPECT_GT(requestCount, 0) << "the sync doesn't use the service " << service.toStdString();
+        for (int nth = 1; nth <= requestCount && !HasFailure(); ++nth) {
+            SCOPED_TRACE("interrupted at request " + std::to_string(nth) + " to " + service.toStdString());
             PrepareAccount();
             SyncWithInterruption(service, nth);
-            EXPECT_THAT(ListRecords(), testing::IsSupersetOf(before)) << "the interrupted sync removed something";
+            EXPECT_THAT(ListRecords(), testing::IsSupersetOf(recordsBeforeSync))
+                << "the interrupted sync removed something";
             EXPECT_EQ(AssetAt(1)->Title(), "Edited") << "the interrupted sync lost the user's edit";
+
             Sync();
             EXPECT_THAT(GetFailures(), IsEmpty());
-            EXPECT_THAT(DescribeCatalogue(), testing::ContainerEq(expected));
+            EXPECT_THAT(DescribeCatalogue(), testing::ContainerEq(expectedCatalogue))
+                << "the next sync didn't do the rest";
         }
     }
 }

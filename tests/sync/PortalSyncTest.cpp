@@ -15,112 +15,202 @@ namespace Velmora {
 
 namespace {
 
-using testing::IsEmpty;
+using testing::ElementsAre, testing::IsEmpty;
 
 class PortalSyncTest : public SyncTest {
 protected:
+    /// Counts the requests for pages of the portal's list of batches.
     int CountPages() {
         return int(std::ranges::count(agency_->Requests(), "portal/api/batches", &AgencyRequest::path));
     }
 
-    static std::vector<std::shared_ptr<const AssetFields>> AssetValues() {
+    int SyncAndCountPages() {
+        const int before = CountPages();
+        Sync();
+        return CountPages() - before;
+    }
+
+    static std::vector<std::shared_ptr<const AssetFields>> GetAssetValues() {
         std::vector<std::shared_ptr<const AssetFields>> values;
         for (const auto& asset : Dbs::Assets())
             values.push_back(asset->SharedData());
         return values;
     }
+
+    /// Adds an asset to the catalogue that the portal's answers haven't updated yet. It is newer than all others.
+    std::shared_ptr<Asset> AddAssetToCatalogue(const std::function<void(AssetFields&)>& edit) {
+        clock_.Advance(1000);
+        const auto asset = std::make_shared<Asset>(*Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo));
+        asset->Change(edit);
+        return Dbs::Assets().AddOrUpdate(asset, false);
+    }
+
+    /// Adds an asset that the user has edited: it has a new title and a new keyword, and no description any more. The
+    /// portal doesn't know that yet.
+    std::shared_ptr<Asset> AddAssetWithUnsentEdits(const QString& masterID) {
+        return AddAssetToCatalogue([&](AssetFields& f) {
+            f.MasterID = masterID;
+            f.Title = "Edited";
+            f.PortalState.Edit().EmptiedFields = {FieldDef::Description};
+            f.TermRefs.IDs = {700'001};
+            f.Set(AssetFlag::StockDirty, true);
+        });
+    }
+
+    /// Adds an asset without unsent edits, but with a description, a file and a release.
+    std::shared_ptr<Asset> AddAssetWithoutEdits(const QString& masterID) {
+        return AddAssetToCatalogue([&](AssetFields& f) {
+            f.MasterID = masterID;
+            f.Title = f.Description = "Old";
+            f.TermRefs.IDs = {700'002, 700'003};
+            f.FileHash = "hash";
+            f.ReleaseRefs.Edit().Add(QUuid::createUuid());
+        });
+    }
+
+    /// Makes the portal return one release for this batch, with a picture that can be downloaded.
+    void AddReleaseToPortal(const QString& batchID) {
+        const QString picture = GetPortal()->PictureAddress(ContributionID(0), 400);
+        agency_->SetAnswer(
+            "portal/api/batches/" + batchID + "/releases",
+            AgencyAnswer::Json(R"([{"id":"7","release_type":"property","file_name":"Barn.jpg","storage_url":")"
+                               + picture.toUtf8() + "\"}]"));
+    }
 };
 
-TEST_F(PortalSyncTest, ASyncGetsTheReviewsOfSubmittedAssetsWithTheirReasons) {
-    AddBatch("Coast", {State::AwaitingReview, State::AwaitingReview, State::AwaitingReview});
+TEST_F(PortalSyncTest, ASyncAddsTheAssetsThatThePortalHas) {
+    AddBatchToPortal("Coast", {InReview, InReview});
     Sync();
-    ASSERT_EQ(Dbs::Assets().Count(), 3);
+    ASSERT_EQ(Dbs::Assets().Count(), 2);
     EXPECT_EQ(AssetAt(0)->Status(), AssetStatus::Submitted);
     EXPECT_EQ(AssetAt(0)->BatchName(), "Coast");
-    EXPECT_EQ(AssetAt(0)->TermCount(), 5);
+    constexpr int KeywordCountOnPortal = 5;
+    EXPECT_EQ(AssetAt(0)->TermCount(), KeywordCountOnPortal);
     EXPECT_TRUE(AssetAt(0)->ThumbsExist() && AssetAt(0)->HasThumbWithoutWatermark());
+}
 
-    for (size_t index = 0; const Verdict verdict : {Verdict::Accept, Verdict::Revise, Verdict::Reject})
-        GetPortal()->Review(ContributionID(index++), verdict);
-    QStringList shownActions, endMessages;
-    const Connection onAction =
-        Macros::Sync().ActionChanged.connect([&](const QString& text) { shownActions << text; });
-    const Connection onEnded = Macros::Sync().Ended.connect([&](const QString& text) { endMessages << text; });
-    const DateTime started = DateTime::UtcNow();
-    Sync();
-
+TEST_F(PortalSyncTest, ASyncGetsTheReviewsOfSubmittedAssetsWithTheirReasons) {
     const struct {
+        Verdict verdict;
         AssetStatus assetStatus;
         ReviewStatus reviewStatus;
         std::vector<ReasonType> reasonTypes;
-    } expected[] = {
-        {.assetStatus = AssetStatus::Active, .reviewStatus = ReviewStatus::Accepted, .reasonTypes = {}},
-        {.assetStatus = AssetStatus::Revise,
+    } cases[] = {
+        {.verdict = Verdict::Accept,
+         .assetStatus = AssetStatus::Active,
+         .reviewStatus = ReviewStatus::Accepted,
+         .reasonTypes = {}},
+        {.verdict = Verdict::Revise,
+         .assetStatus = AssetStatus::Revise,
          .reviewStatus = ReviewStatus::ToRevise,
          .reasonTypes = {ReasonType::Revision}},
-        {.assetStatus = AssetStatus::Rejected,
+        {.verdict = Verdict::Reject,
+         .assetStatus = AssetStatus::Rejected,
          .reviewStatus = ReviewStatus::Rejected,
          .reasonTypes = {ReasonType::Rejection}},
     };
 
-    for (size_t index = 0; const auto& [assetStatus, reviewStatus, reasonTypes] : expected) {
+    AddBatchToPortal("Coast", {InReview, InReview, InReview});
+    Sync();
+    for (size_t index = 0; const auto& test : cases)
+        GetPortal()->Review(ContributionID(index++), test.verdict);
+    Sync();
+    EXPECT_THAT(GetFailures(), IsEmpty());
+    for (size_t index = 0; const auto& test : cases) {
         const auto asset = AssetAt(index++);
-        EXPECT_EQ(asset->Status(), assetStatus);
+        EXPECT_EQ(asset->Status(), test.assetStatus);
         const auto review = Dbs::Reviews().GetForAsset(*asset);
         ASSERT_TRUE(review);
-        EXPECT_EQ(review->Status(), reviewStatus);
+        EXPECT_EQ(review->Status(), test.reviewStatus);
         std::vector<ReasonType> types;
         for (const auto& reason : review->ReasonList())
             types.push_back(reason->Type());
-        EXPECT_EQ(types, reasonTypes);
+        EXPECT_EQ(types, test.reasonTypes);
     }
-    EXPECT_THAT(GetFailures(), IsEmpty());
-    EXPECT_EQ(GetHistory().filter("Updated asset").size(), 3);
-    EXPECT_THAT(GetHistory(), testing::IsSupersetOf({"Getting batches | Updated: 1", "Getting reviews | OK"}));
-    EXPECT_EQ(shownActions.filter("Getting assets of batch").size(), 1);
-    EXPECT_EQ(shownActions.last(), "Sync ended");
-    EXPECT_EQ(endMessages, QStringList("Sync ended"));
-    EXPECT_EQ(Dbs::Admin().Data().LastSyncOn, started);
-    EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 2) << "not one event for each sync";
 }
 
-TEST_F(PortalSyncTest, ASecondSyncChangesNothingEvenIfItReadsAllBatchesAgain) {
+TEST_F(PortalSyncTest, TheHistoryListsTheStepsOfASyncAndEachUpdatedAsset) {
+    AddBatchToPortal("Coast", {InReview, InReview, InReview});
+    Sync();
+    GetPortal()->ReviewAll(Verdict::Accept);
+    Sync();
+    EXPECT_THAT(GetHistory(), testing::IsSupersetOf({"Getting batches | Updated: 1", "Getting reviews | OK"}));
+    EXPECT_EQ(GetHistory().filter("Updated asset").size(), 3);
+}
+
+TEST_F(PortalSyncTest, ASyncShowsWhatItIsDoingAndAnnouncesItsEnd) {
+    AddBatchToPortal("Coast", {InReview});
+    QStringList shownActions, announcements;
+    const Connection onAction =
+        Macros::Sync().ActionChanged.connect([&](const QString& text) { shownActions << text; });
+    const Connection onEnded = Macros::Sync().Ended.connect([&](const QString& text) { announcements << text; });
+    Sync();
+    EXPECT_EQ(shownActions.filter("Getting assets of batch").size(), 1);
+    EXPECT_EQ(shownActions.last(), "Sync ended");
+    EXPECT_EQ(announcements, QStringList("Sync ended"));
+}
+
+TEST_F(PortalSyncTest, TheTimeOfASyncIsStoredAndItsEndReportedToTheBackend) {
+    const DateTime start = DateTime::UtcNow();
+    Sync();
+    EXPECT_EQ(Dbs::Admin().Data().LastSyncOn, start);
+    EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 1);
+}
+
+TEST_F(PortalSyncTest, ASecondSyncRequestsNoUnchangedBatch) {
     constexpr int BatchCount = 2, AssetsPerBatch = 8;
-    // Each batch takes one request for its contributions and one for its reviews.
-    constexpr int RequestsPerSync = BatchCount * 2;
+    // One request gets the assets of a batch, and another one its reviews.
+    constexpr int RequestsPerBatch = 2;
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin}) {
         StartWithNewAccount(site);
         GetPortal()->AddSampleBatches(site, BatchCount, AssetsPerBatch);
         EnableFlags({AdminFlag::SyncPortfolio});
         Sync();
-        const auto before = AssetValues();
-        const qsizetype reviews = Dbs::Reviews().Count(), reasons = Dbs::Reasons().Count();
-        ASSERT_EQ(before.size(), BatchCount * AssetsPerBatch);
+        EXPECT_EQ(agency_->CountRequests("portal/api/batches/"), BatchCount * RequestsPerBatch);
+        const auto assetsBefore = GetAssetValues();
+        ASSERT_EQ(assetsBefore.size(), BatchCount * AssetsPerBatch);
 
         Sync();
-        EXPECT_EQ(agency_->CountRequests("portal/api/batches/"), RequestsPerSync)
-            << "the second sync got the assets of unchanged batches";
-        EXPECT_EQ(AssetValues(), before);
+        EXPECT_EQ(agency_->CountRequests("portal/api/batches/"), BatchCount * RequestsPerBatch)
+            << "the second sync sent requests for unchanged batches";
+        EXPECT_EQ(GetAssetValues(), assetsBefore);
+    }
+}
+
+TEST_F(PortalSyncTest, AFullSyncReadsAllBatchesAgainButChangesNothing) {
+    constexpr int BatchCount = 2, AssetsPerBatch = 8;
+    for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin}) {
+        StartWithNewAccount(site);
+        GetPortal()->AddSampleBatches(site, BatchCount, AssetsPerBatch);
+        EnableFlags({AdminFlag::SyncPortfolio});
+        Sync();
+        const auto assetsBefore = GetAssetValues();
+        const qsizetype reviewsBefore = Dbs::Reviews().Count(), reasonsBefore = Dbs::Reasons().Count();
+        const int requestsOfFirstSync = agency_->CountRequests("portal/api/batches/");
 
         EnableFlags({AdminFlag::FullSyncRequested});
         Sync();
-        EXPECT_EQ(agency_->CountRequests("portal/api/batches/"), 2 * RequestsPerSync);
-        EXPECT_EQ(AssetValues(), before);
+        EXPECT_EQ(agency_->CountRequests("portal/api/batches/"), 2 * requestsOfFirstSync)
+            << "the full sync didn't send the same requests as the first sync";
         EXPECT_THAT(GetHistory().filter("Updated asset") + GetFailures(), IsEmpty());
-        EXPECT_EQ(std::tuple(Dbs::Batches().Count(), Dbs::Reviews().Count(), Dbs::Reasons().Count()),
-                  std::tuple(BatchCount, reviews, reasons));
-        EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::FullSyncRequested));
+        EXPECT_EQ(GetAssetValues(), assetsBefore);
+        EXPECT_EQ(Dbs::Batches().Count(), BatchCount);
+        EXPECT_EQ(Dbs::Reviews().Count(), reviewsBefore);
+        EXPECT_EQ(Dbs::Reasons().Count(), reasonsBefore);
+        EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::FullSyncRequested)) << "the next sync would be full, too";
     }
 }
 
 TEST_F(PortalSyncTest, TheHistorySaysThatThePortalCannotBeReached) {
+    // Shut down the stand-in, which simulates the portal.
     agency_.reset();
     Sync();
-    EXPECT_EQ(GetHistory(true).value(0), "Getting batches | Error: " + Env::rsc(Phrase::PortalUnreachable));
+    EXPECT_EQ(GetFailures().value(0), "Getting batches | Error: " + Env::rsc(Phrase::PortalUnreachable));
 }
 
 TEST_F(PortalSyncTest, AFailureOfOtherWorkIsNoFailureOfTheSync) {
     StartSyncAndHoldAnswer("portal/api/batches");
+    // While the sync waits for the portal, something else fails and is added to the history.
     HistoryItem otherJob(HistoryItemType::Download);
     otherJob.Failed = true;
     Dbs::History().Add(otherJob, "Not updated");
@@ -130,258 +220,327 @@ TEST_F(PortalSyncTest, AFailureOfOtherWorkIsNoFailureOfTheSync) {
 }
 
 TEST_F(PortalSyncTest, ACancelledSyncIsAnnouncedAsCanceled) {
-    QStringList shownActions, endMessages;
+    QStringList shownActions, announcements;
     const Connection onAction =
         Macros::Sync().ActionChanged.connect([&](const QString& text) { shownActions << text; });
-    const Connection onEnded = Macros::Sync().Ended.connect([&](const QString& text) { endMessages << text; });
+    const Connection onEnded = Macros::Sync().Ended.connect([&](const QString& text) { announcements << text; });
     StartSyncAndHoldAnswer("portal/api/batches");
     Macros::Sync().Cancel();
     WaitForSync();
     EXPECT_EQ(shownActions.last(), "Sync ended");
-    EXPECT_EQ(endMessages, QStringList("Canceled"));
+    EXPECT_EQ(announcements, QStringList("Canceled"));
 }
 
-TEST_F(PortalSyncTest, OnlyPagesThatMayContainChangedBatchesAreRead) {
-    // A page lists 20 batches.
+TEST_F(PortalSyncTest, ASyncSkipsPagesWhoseBatchesChangedMoreThanAHundredDaysAgo) {
+    // The portal lists 20 batches a page, and begins with those that have changed most recently.
     constexpr int BatchCount = 41, PageCount = 3;
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, BatchCount, 0);
-    const auto syncAndCountPages = [this] {
-        const int before = CountPages();
-        Sync();
-        return CountPages() - before;
-    };
-    EXPECT_EQ(syncAndCountPages(), PageCount);
+    EXPECT_EQ(SyncAndCountPages(), PageCount);
     EXPECT_EQ(Dbs::Batches().Count(), BatchCount);
-    EXPECT_EQ(syncAndCountPages(), PageCount) << "a page with changes of the last hundred days was skipped";
-    clock_.Advance(101LL * 24 * 3600 * 1000);
-    EXPECT_EQ(syncAndCountPages(), 1);
-    Dbs::Batches().AsList().back()->Delete();
-    EXPECT_EQ(syncAndCountPages(), PageCount) << "the missing batch was not searched on all pages";
-    EXPECT_EQ(Dbs::Batches().Count(), BatchCount);
+    EXPECT_EQ(SyncAndCountPages(), PageCount) << "a page with changes of the last hundred days was skipped";
+    constexpr qint64 DayMs = 24 * 3600 * 1000;
+    clock_.Advance(101 * DayMs);
+    EXPECT_EQ(SyncAndCountPages(), 1);
 }
 
-TEST_F(PortalSyncTest, AnEditIsSentToThePortalAndNeverOverwrittenByASync) {
-    const QString batch = AddBatch("Coast", {State::Revisable, State::Revisable, State::Open, State::AwaitingReview});
+TEST_F(PortalSyncTest, ASyncReadsAllPagesIfTheCatalogueLacksABatch) {
+    // All batches changed more than a hundred days ago. So if no batch were missing, the sync would read only one page.
+    constexpr int BatchCount = 41, PageCount = 3;
+    GetPortal()->AddSampleBatches(AgencySite::Lumbre, BatchCount, 0);
     Sync();
-    const auto editedBefore = AssetAt(0), editedDuring = AssetAt(1), withError = AssetAt(2);
-    EditTitle(editedBefore, "Edited before");
-    // The portal refuses an asset without a title, so the sync must not send this edit.
-    EditTitle(withError, "");
-    StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions", 2);
-    EditTitle(editedDuring, "Edited during");
-    editedDuring->Change([](AssetFields& f) { f.TermRefs.IDs.pop_back(); });
+    constexpr qint64 DayMs = 24 * 3600 * 1000;
+    clock_.Advance(101 * DayMs);
+    Dbs::Batches().AsList().back()->Delete();
+    EXPECT_EQ(SyncAndCountPages(), PageCount);
+    EXPECT_EQ(Dbs::Batches().Count(), BatchCount) << "the sync didn't add the missing batch";
+}
+
+TEST_F(PortalSyncTest, ASyncSendsAnEditToThePortal) {
+    // The second asset is being reviewed. So each sync requests all assets of the batch.
+    AddBatchToPortal("Coast", {SentBack, InReview});
+    Sync();
+    EditTitle(AssetAt(0), "Edited");
+    Sync();
+    EXPECT_EQ(GetTitleOnPortal(0), "Edited");
+    EXPECT_EQ(AssetAt(0)->Title(), "Edited");
+    EXPECT_FALSE(HasUnsentEdits(AssetAt(0)));
+    EXPECT_EQ(AssetAt(0)->Status(), AssetStatus::ReadyResubmit) << "the user can't submit the revised asset any more";
+}
+
+TEST_F(PortalSyncTest, ASyncDoesNotSendAnAssetWithoutATitle) {
+    // The portal refuses an asset without a title. So its edits wait until the user has entered one.
+    // The second asset is being reviewed, so each sync requests all assets of the batch.
+    AddBatchToPortal("Coast", {NotSubmitted, InReview});
+    Sync();
+    EditTitle(AssetAt(0), "");
+    Sync();
+    EXPECT_NE(GetTitleOnPortal(0), "");
+    EXPECT_EQ(AssetAt(0)->Title(), "");
+    EXPECT_EQ(AssetAt(0)->Status(), AssetStatus::New);
+    EXPECT_TRUE(HasUnsentEdits(AssetAt(0)));
+}
+
+TEST_F(PortalSyncTest, AnEditDuringASyncIsNotOverwrittenByThePortalsOlderValues) {
+    // The second asset is being reviewed. So each sync requests all assets of the batch.
+    const QString batch = AddBatchToPortal("Coast", {SentBack, InReview});
+    Sync();
+    const auto asset = AssetAt(0);
+    const int keywordCount = asset->TermCount();
+    StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions");
+    EditTitle(asset, "Edited");
+    asset->Change([](AssetFields& f) { f.TermRefs.IDs.pop_back(); });
     agency_->SendHeldAnswers();
     WaitForSync();
+    EXPECT_EQ(asset->Title(), "Edited");
+    EXPECT_EQ(asset->TermCount(), keywordCount - 1) << "the removed keyword came back";
+    EXPECT_TRUE(HasUnsentEdits(asset));
+}
 
-    EXPECT_EQ(GetPortal()->Contribution(editedBefore->KRTID()).fields["headline"], "Edited before");
-    EXPECT_EQ(editedBefore->Title(), "Edited before");
-    EXPECT_FALSE(editedBefore->StockDirty());
-    EXPECT_EQ(std::tuple(editedDuring->Title(), editedDuring->TermCount(), editedDuring->StockDirty()),
-              std::tuple("Edited during", 4, true));
-    EXPECT_EQ(std::tuple(withError->Title(), withError->Status(), withError->StockDirty()),
-              std::tuple("", AssetStatus::New, true));
-    EXPECT_EQ(editedBefore->Status(), AssetStatus::ReadyResubmit) << "it can't be queued any more";
-
-    // Edit the asset again while its first edit is being sent.
-    editedDuring->Change([&](AssetFields& f) { f.TermRefs = editedBefore->TermRefs(); });
-    EditTitle(editedDuring, "Being sent");
-    StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions/" + editedDuring->KRTID());
-    EditTitle(editedDuring, "Edited again");
+TEST_F(PortalSyncTest, AnAssetThatIsEditedAgainWhileItsFirstEditIsBeingSentIsSentAgain) {
+    // The second asset is being reviewed. So each sync requests all assets of the batch.
+    const QString batch = AddBatchToPortal("Coast", {SentBack, InReview});
+    Sync();
+    const auto asset = AssetAt(0);
+    EditTitle(asset, "First edit");
+    StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions/" + asset->KRTID());
+    EditTitle(asset, "Second edit");
     agency_->SendHeldAnswers();
     WaitForSync();
-    EXPECT_EQ(editedDuring->Title(), "Edited again");
+    EXPECT_EQ(asset->Title(), "Second edit");
+
     Sync();
-    EXPECT_EQ(GetPortal()->Contribution(editedDuring->KRTID()).fields["headline"], "Edited again");
-    EXPECT_FALSE(editedDuring->StockDirty());
+    EXPECT_EQ(GetTitleOnPortal(0), "Second edit");
+    EXPECT_FALSE(HasUnsentEdits(asset));
 }
 
 TEST_F(PortalSyncTest, OnlyAssetsThatCanNeverBeSoldAreMarkedAsDeleted) {
-    AddBatch("Open", {State::Invalid, State::Open});
-    const QString closed =
-        AddBatch("Closed", {State::Published, State::AwaitingReview, State::Open, State::Rejected, State::Resubmitted});
-    GetPortal()->Batch(closed).closed = true;
-    Sync();
-    const auto getDeletedMarks = [this] {
-        std::vector<bool> marks;
-        for (size_t index = 0; index < 7; ++index)
-            marks.push_back(AssetAt(index)->IsDeleted());
-        return marks;
+    // The portal accepts no submissions to a closed batch.
+    const struct {
+        const char* asset;
+        State state;
+        bool isInClosedBatch;
+        bool isMarkedAsDeleted;
+    } cases[] = {
+        {.asset = "has an unusable file", .state = State::Invalid, .isInClosedBatch = false, .isMarkedAsDeleted = true},
+        {.asset = "can still be submitted",
+         .state = NotSubmitted,
+         .isInClosedBatch = false,
+         .isMarkedAsDeleted = false},
+        {.asset = "can no longer be submitted",
+         .state = NotSubmitted,
+         .isInClosedBatch = true,
+         .isMarkedAsDeleted = true},
+        {.asset = "was rejected", .state = State::Rejected, .isInClosedBatch = true, .isMarkedAsDeleted = true},
+        {.asset = "is being reviewed", .state = InReview, .isInClosedBatch = true, .isMarkedAsDeleted = false},
+        {.asset = "is being reviewed again",
+         .state = State::Resubmitted,
+         .isInClosedBatch = true,
+         .isMarkedAsDeleted = false},
+        {.asset = "is on sale", .state = OnSale, .isInClosedBatch = true, .isMarkedAsDeleted = false},
     };
-    // Marked as deleted are the invalid asset, and the unsubmitted and the rejected asset of the closed batch.
-    EXPECT_EQ(getDeletedMarks(), std::vector({true, false, false, false, true, true, false}));
 
-    GetPortal()->Contribution(ContributionID(5)).state = State::Published;
-    EnableFlags({AdminFlag::FullSyncRequested});
-    Sync();
-    EXPECT_EQ(getDeletedMarks(), std::vector({true, false, false, false, true, false, false}))
-        << "the rejected asset is on sale now, but was not restored";
+    for (const auto& test : cases) {
+        const QString batch = AddBatchToPortal(test.asset, {test.state});
+        GetPortal()->Batch(batch).closed = test.isInClosedBatch;
+    }
+    for (const char* sync : {"first sync", "full sync"}) {
+        Sync();
+        for (size_t index = 0; const auto& test : cases)
+            EXPECT_EQ(AssetAt(index++)->IsDeleted(), test.isMarkedAsDeleted)
+                << sync << ": the asset that " << test.asset;
+        EnableFlags({AdminFlag::FullSyncRequested});
+    }
 }
 
-TEST_F(PortalSyncTest, AssetsAreFoundByAnyOfTheirIDsAndQueuedOnesStayUnchanged) {
-    AddBatch("Coast", {State::Published, State::Published, State::Revisable});
+TEST_F(PortalSyncTest, ARejectedAssetThatGoesOnSaleAfterAllIsRestored) {
+    const QString batch = AddBatchToPortal("Coast", {State::Rejected});
+    GetPortal()->Batch(batch).closed = true;
+    Sync();
+    ASSERT_TRUE(AssetAt(0)->IsDeleted());
+    GetPortal()->Contribution(ContributionID(0)).state = OnSale;
+    EnableFlags({AdminFlag::FullSyncRequested});
+    Sync();
+    EXPECT_FALSE(AssetAt(0)->IsDeleted());
+}
+
+TEST_F(PortalSyncTest, AnAssetIsRecognisedByItsMasterIDOrItsLumbreID) {
+    // Assets that did not come from the portal lack its ID, but have the ID of another of the agency's services.
+    AddBatchToPortal("Coast", {OnSale, OnSale});
     const auto contributions = GetPortal()->Contributions();
-    const auto portfolio = Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
-    const auto add = [&](auto edit) {
-        const auto asset = std::make_shared<Asset>(*portfolio);
-        asset->Change(edit);
-        return Dbs::Assets().AddOrUpdate(asset, false);
-    };
-    const auto byMasterID = add([&](AssetFields& f) { f.MasterID = contributions[0].masterID; });
-    const auto byLumbreID = add([&](AssetFields& f) { f.LumbreID = contributions[1].lumbreID.toLongLong(); });
-    // A newer duplicate of that asset, with a value that the older one lacks.
-    clock_.Advance(1000);
-    add([&](AssetFields& f) {
-        f.LumbreID = byLumbreID->LumbreID();
+    const auto withMasterID = AddAssetToCatalogue([&](AssetFields& f) { f.MasterID = contributions[0].masterID; });
+    const auto withLumbreID =
+        AddAssetToCatalogue([&](AssetFields& f) { f.LumbreID = contributions[1].lumbreID.toLongLong(); });
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count(), 2) << "the sync added an asset again";
+    EXPECT_EQ(AssetAt(0), withMasterID);
+    EXPECT_EQ(AssetAt(1), withLumbreID);
+    EXPECT_EQ(withMasterID->BatchName(), "Coast") << "the sync didn't move the asset to its real batch";
+}
+
+TEST_F(PortalSyncTest, TwoAssetsWithTheSameLumbreIDAreMerged) {
+    AddBatchToPortal("Coast", {OnSale});
+    const qint64 lumbreID = GetPortal()->Contributions()[0].lumbreID.toLongLong();
+    const auto older = AddAssetToCatalogue([&](AssetFields& f) { f.LumbreID = lumbreID; });
+    AddAssetToCatalogue([&](AssetFields& f) {
+        f.LumbreID = lumbreID;
         f.FileHash = "hash";
     });
-    const auto queued = add([&](AssetFields& f) {
-        f.KRTID = contributions[2].id;
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(AssetAt(0), older);
+    EXPECT_EQ(older->FileHash(), "hash") << "the older asset didn't get the value that only the newer one had";
+    EXPECT_EQ(CountEvents(AppEvent::DuplicateAssetsRemoved), 1);
+}
+
+TEST_F(PortalSyncTest, AnAssetInTheUploadQueueIsNotChangedByASync) {
+    AddBatchToPortal("Coast", {SentBack});
+    const auto queued = AddAssetToCatalogue([&](AssetFields& f) {
+        f.KRTID = ContributionID(0);
         f.Status = AssetStatus::QueuedResubmit;
     });
-    const auto queuedBefore = queued->SharedData();
+    const auto before = queued->SharedData();
     Sync();
-
-    EXPECT_EQ(Dbs::Assets().Count(), 3);
-    EXPECT_EQ(CountEvents(AppEvent::DuplicateAssetsRemoved), 1);
-    EXPECT_EQ(AssetAt(0), byMasterID);
-    EXPECT_EQ(AssetAt(1), byLumbreID);
-    EXPECT_EQ(byLumbreID->FileHash(), "hash");
-    EXPECT_EQ(byMasterID->BatchName(), "Coast");
-    EXPECT_EQ(queued->SharedData(), queuedBefore);
+    EXPECT_EQ(queued->SharedData(), before);
 }
 
 TEST_F(PortalSyncTest, EditedAssetsThatAreSentTogetherShareSavesOfTheCatalogue) {
-    constexpr size_t AssetCount = 8;
-    const auto revisable = State::Revisable;
-    AddBatch("Coast", {revisable, revisable, revisable, revisable, revisable, revisable, revisable, revisable});
+    // The program saves the catalogue before it sends an edit. With a large catalogue, a save for each asset would take
+    // too long.
+    constexpr size_t AssetCount = 8, MaxSaves = 3;
+    AddBatchToPortal("Coast", {SentBack, SentBack, SentBack, SentBack, SentBack, SentBack, SentBack, SentBack});
     Sync();
     for (size_t index = 0; index < AssetCount; ++index)
         EditTitle(AssetAt(index), "Bay " + QString::number(index));
     Platform().logged.clear();
     Sync();
     for (size_t index = 0; index < AssetCount; ++index)
-        EXPECT_EQ(GetPortal()->Contribution(ContributionID(index)).fields["headline"], AssetAt(index)->Title());
-    EXPECT_LE(Platform().logged.filter("Saved in").size(), 3) << "the catalogue was saved for each asset";
+        EXPECT_EQ(GetTitleOnPortal(index), "Bay " + QString::number(index));
+    EXPECT_LE(Platform().logged.filter("Saved in").size(), MaxSaves);
 }
 
-TEST_F(PortalSyncTest, MergingDuplicatesNeverLosesUnsentEdits) {
-    const auto portfolio = Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
-    const auto add = [&](const QString& masterID, bool isEdited) {
-        clock_.Advance(1000);
-        const auto asset = std::make_shared<Asset>(*portfolio);
-        asset->Change([&](AssetFields& f) {
-            f.MasterID = masterID;
-            f.Title = isEdited ? "Edited" : "Stale";
-            f.Description = isEdited ? "" : "Stale";
-            if (isEdited)
-                f.PortalState.Edit().EmptiedFields = {FieldDef::Description};
-            f.TermRefs.IDs = isEdited ? std::vector{700'001} : std::vector{700'002, 700'003};
-            f.FileHash = isEdited ? "" : "hash";
-            f.Set(AssetFlag::StockDirty, isEdited);
-            if (!isEdited)
-                f.ReleaseRefs.Edit().Add(QUuid::createUuid());
-        });
-        return Dbs::Assets().AddOrUpdate(asset, false);
-    };
-    add("1", false);
-    const auto newerWithEdits = add("1", true);
-    const auto olderWithEdits = add("2", true);
-    add("2", false);
-    const auto bothWithEdits = {add("3", true), add("3", true)};
+TEST_F(PortalSyncTest, WhenDuplicatesAreMergedTheUnsentEditsOfOneAreKept) {
+    // The edited asset must win, whether it is the older or the newer one.
+    const auto olderWithEdits = AddAssetWithUnsentEdits("1");
+    AddAssetWithoutEdits("1");
+    AddAssetWithoutEdits("2");
+    const auto newerWithEdits = AddAssetWithUnsentEdits("2");
     Sync();
-
-    EXPECT_EQ(Dbs::Assets().Count(), 4);
-    for (const auto& kept : {newerWithEdits, olderWithEdits}) {
-        EXPECT_TRUE(kept->IsStored() && kept->StockDirty());
+    EXPECT_EQ(Dbs::Assets().Count(), 2);
+    for (const auto& kept : {olderWithEdits, newerWithEdits}) {
+        EXPECT_TRUE(kept->IsStored() && HasUnsentEdits(kept));
         EXPECT_EQ(kept->Title(), "Edited");
-        EXPECT_EQ(kept->Description(), "");
-        EXPECT_THAT(kept->TermRefs().IDs, testing::ElementsAre(700'001));
-        EXPECT_EQ(kept->FileHash(), "hash");
-        EXPECT_EQ(kept->ReleaseRefs().Count(), 1) << "the releases of the duplicate were lost";
+        EXPECT_EQ(kept->Description(), "") << "the description that the user removed came back";
+        EXPECT_THAT(kept->TermRefs().IDs, ElementsAre(700'001)) << "the keywords of the other asset were added";
+        EXPECT_EQ(kept->FileHash(), "hash") << "the file of the other asset was lost";
+        EXPECT_EQ(kept->ReleaseRefs().Count(), 1) << "the release of the other asset was lost";
     }
-    EXPECT_TRUE(std::ranges::all_of(bothWithEdits, &Asset::IsStored)) << "two assets with unsent edits were merged";
+}
+
+TEST_F(PortalSyncTest, DuplicatesThatBothHaveUnsentEditsAreNotMerged) {
+    const auto first = AddAssetWithUnsentEdits("1"), second = AddAssetWithUnsentEdits("1");
+    Sync();
+    EXPECT_TRUE(first->IsStored());
+    EXPECT_TRUE(second->IsStored());
 }
 
 TEST_F(PortalSyncTest, TheResetClearsPublishStatesAndTheNominationsOfReviewedAssets) {
-    for (const AssetStatus status : {AssetStatus::Submitted, AssetStatus::Active}) {
+    // The user can nominate an asset for the collection Tallisk Plus.
+    const auto addNominatedAsset = [&](AssetStatus status) {
         const auto asset = std::make_shared<Asset>();
         asset->SetStatus(status);
         asset->SetTPlusNominated(true);
         asset->SetPublishedLUMBRE(true);
-        Dbs::Assets().AddOrUpdate(asset, false);
-    }
+        return Dbs::Assets().AddOrUpdate(asset, false);
+    };
+    const auto inReview = addNominatedAsset(AssetStatus::Submitted), reviewed = addNominatedAsset(AssetStatus::Active);
     EnableFlags({AdminFlag::ResetNominations});
     Sync();
-    for (const auto& asset : Dbs::Assets()) {
-        EXPECT_EQ(asset->TPlusNominated(), asset->Status() == AssetStatus::Submitted);
-        EXPECT_FALSE(asset->PublishedLUMBRE());
-    }
-    EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ResetNominations));
+    EXPECT_TRUE(inReview->TPlusNominated());
+    EXPECT_FALSE(reviewed->TPlusNominated());
+    EXPECT_FALSE(inReview->PublishedLUMBRE() || reviewed->PublishedLUMBRE());
+    EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ResetNominations)) << "the next sync would reset them again";
 }
 
-TEST_F(PortalSyncTest, BatchesCanBeFetchedByTheirNumbersAndThenTheirReleases) {
-    const QString id = AddBatch("Coast", {State::AwaitingReview});
-    const QString picture = GetPortal()->PictureAddress(ContributionID(0), 400);
-    agency_->SetAnswer(
-        "portal/api/batches/" + id + "/releases",
-        AgencyAnswer::Json(R"([{"id":"7","release_type":"property","file_name":"Barn.jpg","storage_url":")"
-                           + picture.toUtf8() + "\"}]"));
-    const SyncRun run{&Macros::Sync()};
+TEST_F(PortalSyncTest, BatchesCanBeRequestedByTheirNumbers) {
+    const QString id = AddBatchToPortal("Coast", {InReview});
     // Only one of these five numbers belongs to a batch.
-    const QList<QUuid> found = WaitFor(GetRandomBatchesAsync(run, id.toInt() - 2, 5));
-    ASSERT_EQ(found.size(), 1);
+    const int firstNumber = id.toInt() - 2, count = 5;
+    const SyncRun run{&Macros::Sync()};
+    EXPECT_EQ(WaitFor(GetRandomBatchesAsync(run, firstNumber, count)).size(), 1);
     EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 0) << "batches that don't exist led to a whole sync";
+}
 
-    // The second time, the release is in the catalogue already.
-    for (int time = 0; time < 2; ++time) {
-        EXPECT_TRUE(WaitFor(GetReleasesAsync(run, found)));
+TEST_F(PortalSyncTest, TheReleasesOfABatchAreAddedOnceWithTheirPictures) {
+    AddReleaseToPortal(AddBatchToPortal("Coast", {InReview}));
+    Sync();
+    const SyncRun run{&Macros::Sync()};
+    for (const char* attempt : {"first", "second"}) {
+        EXPECT_TRUE(WaitFor(GetReleasesAsync(run, {AssetAt(0)->BatchID()}))) << attempt;
         WaitForSync();
     }
-    ASSERT_EQ(Dbs::Releases().Count(), 1);
+    ASSERT_EQ(Dbs::Releases().Count(), 1) << "the second attempt added the release again";
     const auto release = *Dbs::Releases().begin();
     EXPECT_EQ(release->Type(), ReleaseType::Property);
     EXPECT_TRUE(release->ThumbsExist());
+}
 
+TEST_F(PortalSyncTest, ASyncReportsTheReleasesOfABatchUnderReviewToTheBackend) {
+    AddReleaseToPortal(AddBatchToPortal("Coast", {InReview}));
     Sync();
+    EXPECT_EQ(CountEvents(AppEvent::SyncedReleases), 0) << "a report was sent although no asset has a release";
+    const auto release = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
     AssetAt(0)->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
     Sync();
     EXPECT_EQ(CountEvents(AppEvent::SyncedReleases), 1);
 }
 
-class SamplePortfolioTest : public SyncTest, public testing::WithParamInterface<AgencySite> {};
+/// Imports the portfolio with which the stand-in starts outside of tests. It has real photos and royalty statements of
+/// three years.
+class SamplePortfolioTest : public SyncTest, public testing::WithParamInterface<AgencySite> {
+protected:
+    static bool IsLumbreAccount() { return GetParam() == AgencySite::Lumbre; }
 
-TEST_P(SamplePortfolioTest, ASyncImportsTheSamplePortfolioAndAllAssetsInItsStatementsAreOnSale) {
-    const bool isLumbre = GetParam() == AgencySite::Lumbre;
-    QDir().mkpath(GetTempPath("agency"));
-    StartWithNewAccount(GetParam(), GetTempPath("agency"));
-    AddSamplePortfolio(*agency_, GetTempPath("statements"));
-    agency_->SetAnswer("portal/pictures", AgencyAnswer::Json("{}", 404));
-    EnableFlags({AdminFlag::ImportFullPortfolio, AdminFlag::SyncBoards});
-    Dbs::Admin().SetCredentials(isLumbre ? &AdminFields::LUMBRE : &AdminFields::QUARRIN, TokenService::User,
-                                TokenService::Password);
-    Sync();
-    EXPECT_THAT(GetFailures(), IsEmpty());
-    // The sample portfolio has these numbers of records.
-    EXPECT_EQ(Dbs::Assets().Count(), 288);
-    EXPECT_GT(Dbs::Reasons().Count(), 0);
-    EXPECT_EQ(Dbs::Boards().Count(), 5);
-    EXPECT_EQ(std::ranges::count(Dbs::Assets(), AssetType::Video, &Asset::Type), 32);
-    EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Photo) << "a new contributor's first batch is not for photos";
-    ASSERT_EQ(Dbs::Briefs().Count(), 10);
-    EXPECT_TRUE(std::ranges::all_of(Dbs::Briefs(), &Brief::ThumbsExist));
+    void ImportSamplePortfolio() {
+        QDir().mkpath(GetTempPath("agency"));
+        StartWithNewAccount(GetParam(), GetTempPath("agency"));
+        AddSamplePortfolio(*agency_, GetTempPath("statements"));
+        // Refuse the pictures of assets, since their downloads would take most of the time.
+        agency_->SetAnswer("portal/pictures", AgencyAnswer::Json("{}", 404));
+        EnableFlags({AdminFlag::ImportFullPortfolio, AdminFlag::SyncBoards});
+        Dbs::Admin().SetCredentials(IsLumbreAccount() ? &AdminFields::LUMBRE : &AdminFields::QUARRIN,
+                                    TokenService::User, TokenService::Password);
+        Sync();
+        EXPECT_THAT(GetFailures(), IsEmpty());
+    }
+};
 
-    const QDir statements(GetTempPath(isLumbre ? "statements/Lumbre" : "statements/Quarrin"));
-    const QFileInfoList files = statements.entryInfoList(QDir::Files);
-    ASSERT_EQ(files.size(), 36);
-    for (const QFileInfo& file : files) {
+TEST_P(SamplePortfolioTest, ASyncImportsTheWholeSamplePortfolio) {
+    constexpr int AssetCount = 288, VideoCount = 32, BoardCount = 5, BriefCount = 10;
+    ImportSamplePortfolio();
+    EXPECT_EQ(Dbs::Assets().Count(), AssetCount);
+    EXPECT_EQ(std::ranges::count(Dbs::Assets(), AssetType::Video, &Asset::Type), VideoCount);
+    EXPECT_GT(Dbs::Reasons().Count(), 0) << "the reviews give no reasons";
+    EXPECT_EQ(Dbs::Boards().Count(), BoardCount);
+    ASSERT_EQ(Dbs::Briefs().Count(), BriefCount);
+    EXPECT_TRUE(std::ranges::all_of(Dbs::Briefs(), &Brief::ThumbsExist)) << "a brief has no picture";
+    EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Photo) << "the next new batch is not for photos";
+}
+
+TEST_P(SamplePortfolioTest, EachAssetInTheSampleStatementsIsOnSale) {
+    ImportSamplePortfolio();
+    const QDir folder(GetTempPath(IsLumbreAccount() ? "statements/Lumbre" : "statements/Quarrin"));
+    const QFileInfoList statements = folder.entryInfoList(QDir::Files);
+    constexpr int MonthsOfThreeYears = 36;
+    ASSERT_EQ(statements.size(), MonthsOfThreeYears);
+    for (const QFileInfo& file : statements) {
         const StatementFile statement(file.filePath());
         for (const auto& sale : statement.contracts.at(0).sales) {
             const auto asset = Dbs::Assets().GetForMasterID(sale->AssetMasterID);
-            ASSERT_TRUE(asset && (isLumbre ? asset->PublishedLUMBRE() : asset->PublishedQUARRIN()))
+            ASSERT_TRUE(asset && (IsLumbreAccount() ? asset->PublishedLUMBRE() : asset->PublishedQUARRIN()))
                 << file.fileName().toStdString();
         }
     }
-    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 0);
+    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 0) << "the program doesn't know a text of the statements";
 }
 
 INSTANTIATE_TEST_SUITE_P(, SamplePortfolioTest, testing::Values(AgencySite::Lumbre, AgencySite::Quarrin),

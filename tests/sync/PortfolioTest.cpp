@@ -15,22 +15,30 @@ namespace Velmora {
 
 namespace {
 
+using testing::EndsWith, testing::HasSubstr, testing::IsEmpty;
+
 /// Codes of collections with assets of Lumbre. Quarrin sells the assets of the second collection, but not of the first.
 constexpr char LumbreOnlyCollection[] = "LB1", PremiumCollection[] = "TPS";
 
+/// Also updates assets that have not changed.
+constexpr bool RewriteAll = true;
+
+/// Imports the portfolio, which means all published assets of the user, from the agency's image API. The account
+/// belongs to the site Quarrin, unless the test calls UseLumbreAccount.
 class PortfolioTest : public ServiceStepTest {
 protected:
-    /// The assets that the image API returns.
-    struct Offer {
-        /// The keys are master IDs. In this test, the IDs of videos begin with "v".
-        QMap<QString, QJsonObject> assets;
+    /// The published assets that the image API knows.
+    struct PublishedAssets {
+        /// The keys are master IDs, the agency's IDs. In these tests, the IDs of videos begin with "v".
+        QMap<QString, QJsonObject> byID;
         /// Assets that the search by artist name leaves out.
         QStringList missingInArtistSearch;
         /// Assets that the search by master ID leaves out too.
         QStringList missingInSearchIndex;
     };
 
-    static QJsonObject MakeHit(const QString& id) {
+    /// Returns an asset as the image API describes it.
+    static QJsonObject MakePublishedAsset(const QString& id) {
         return {{"id", id},
                 {"title", "Title " + id},
                 {"artist", "Ann Example"},
@@ -43,15 +51,27 @@ protected:
                 {"keywords", QJsonArray{QJsonObject{{"keyword_id", "5"}, {"text", "Sea"}}}}};
     }
 
-    void Publish(const QStringList& ids) {
+    static PublishedAssets MakePublishedAssets(const QStringList& ids) {
+        PublishedAssets published;
         for (const QString& id : ids)
-            offer_.assets[id] = MakeHit(id);
-        Serve();
+            published.byID[id] = MakePublishedAsset(id);
+        return published;
     }
 
-    void Serve() { agency_.SetAnswer("images/", std::bind_front(MakeAnswer, offer_)); }
+    /// Publishes assets of the artist "Ann Example" on the agency's sites. `members` replaces some of their values.
+    void Publish(const QStringList& ids, const QJsonObject& members = {}) {
+        for (const QString& id : ids) {
+            QJsonObject& asset = published_.byID[id] = MakePublishedAsset(id);
+            for (auto member = members.begin(); member != members.end(); ++member)
+                asset[member.key()] = member.value();
+        }
+        LetAPIAnswer();
+    }
 
-    static AgencyAnswer MakeAnswer(const Offer& offer, const AgencyRequest& request) {
+    /// Makes the image API answer correctly, also after a bad answer.
+    void LetAPIAnswer() { agency_.SetAnswer("images/", std::bind_front(MakeAnswer, published_)); }
+
+    static AgencyAnswer MakeAnswer(const PublishedAssets& published, const AgencyRequest& request) {
         const bool videos = request.path.contains("videos");
         const QString kind = videos ? "videos" : "images";
         QStringList ids = request.query.queryItemValue("ids").split(',');
@@ -59,18 +79,18 @@ protected:
             return AgencyAnswer::Json("{}", 400);
         QJsonObject answer;
         if (request.path.contains("artists/")) {
-            ids = offer.assets.keys();
+            ids = published.byID.keys();
             ids.removeIf([&](const QString& id) {
-                return id.startsWith('v') != videos || offer.missingInArtistSearch.contains(id);
+                return id.startsWith('v') != videos || published.missingInArtistSearch.contains(id);
             });
             answer["result_count"] = ids.size();
             ids = ids.mid((request.query.queryItemValue("page").toInt() - 1) * 100, 100);
         }
         QJsonArray found, notFound;
         for (const QString& id : ids) {
-            if (offer.assets.contains(id)
-                && !(request.path.contains("search/") && offer.missingInSearchIndex.contains(id)))
-                found << offer.assets[id];
+            if (published.byID.contains(id)
+                && !(request.path.contains("search/") && published.missingInSearchIndex.contains(id)))
+                found << published.byID[id];
             else
                 notFound << id;
         }
@@ -79,9 +99,33 @@ protected:
         return MakeJsonAnswer(answer);
     }
 
+    /// Changes the account into one of a photographer who works exclusively for the site Lumbre.
+    static void UseLumbreAccount() {
+        SetDomain(Literals::LumbreDomain);
+        Dbs::Admin().Change([](AdminFields& f) {
+            f.LumbreUserName = "ann";
+            f.Roles.ReadFromKRT({"lumbre_exclusive_photo"});
+        });
+    }
+
+    /// The image API returns the data of the site whose API key a request has. Sets the answers to the requests with
+    /// each key.
+    void SetAnswersOfSites(const QString& path, const AgencyServer::Handler& lumbre,
+                           const AgencyServer::Handler& quarrin) {
+        const QByteArray quarrinKey = Deployment::Current().keys.Quarrin.ApiKey.toUtf8();
+        agency_.SetAnswer(path, [=](const AgencyRequest& request) {
+            return request.headers.Get("Api-Key") == quarrinKey ? quarrin(request) : lumbre(request);
+        });
+    }
+
+    /// Sets the assets that each site sells.
+    void SetPublishedAssetsOfSites(const PublishedAssets& lumbre, const PublishedAssets& quarrin) {
+        SetAnswersOfSites("images/", std::bind_front(MakeAnswer, lumbre), std::bind_front(MakeAnswer, quarrin));
+    }
+
     /// Adds a published asset to the catalogue. Without `portalID`, it looks like an asset that an earlier import
     /// added.
-    static std::shared_ptr<Asset> AddAsset(const QString& masterID, const QString& portalID = {}) {
+    static std::shared_ptr<Asset> AddImportedAsset(const QString& masterID, const QString& portalID = {}) {
         const auto asset = std::make_shared<Asset>();
         asset->SetType(masterID.startsWith('v') ? AssetType::Video : AssetType::Photo);
         asset->SetStatus(AssetStatus::Active);
@@ -92,8 +136,8 @@ protected:
     }
 
     /// Adds a published asset that was uploaded through the portal.
-    static std::shared_ptr<Asset> AddContribution(const QString& masterID) {
-        return AddAsset(masterID, "c" + masterID);
+    static std::shared_ptr<Asset> AddUploadedAsset(const QString& masterID) {
+        return AddImportedAsset(masterID, "c" + masterID);
     }
 
     static std::shared_ptr<Asset> FindAsset(const QString& masterID) { return Dbs::Assets().GetForMasterID(masterID); }
@@ -116,61 +160,123 @@ protected:
         return WaitForSkippingPauses(Macros::GetPortfolio().ImportAsync(MakeSyncRun(), rewriteAll));
     }
 
-    Offer offer_;
+    /// Imports while the sites sell these assets. Returns the text of the page about the portfolio, with "|" between
+    /// its cells.
+    std::string ImportAndReadPage(const QStringList& idsAtLumbre, const QStringList& idsAtQuarrin) {
+        SetPublishedAssetsOfSites(MakePublishedAssets(idsAtLumbre), MakePublishedAssets(idsAtQuarrin));
+        EXPECT_TRUE(Import());
+        const std::string text = GetPageText(WaitFor(SyncPreview::AppendHTML(PreviewMode::SyncPortfolio)));
+        EXPECT_EQ(CountEvents(AppEvent::SyncPreviewFailed), 0) << "the page could not be built";
+        return text;
+    }
+
+    PublishedAssets published_;
 };
 
 } // namespace
 
-TEST_F(PortfolioTest, OneKnownAssetLeadsToAllPublishedAssetsOfTheArtist) {
-    // The API returns 100 photos a page.
-    constexpr int PhotoCount = 250, PageCount = 3, AssetCount = PhotoCount + 1;
-    AddContribution("1000");
-    Publish(MakeIDs(1000, PhotoCount) << "v1");
-    offer_.assets["9"] = MakeHit("9");
-    offer_.assets["9"]["collection_code"] = LumbreOnlyCollection;
-    Serve();
+TEST_F(PortfolioTest, OneKnownAssetLeadsToAllPublishedAssetsOfItsArtist) {
+    // The import looks up the known asset, which tells it the artist's name, and then searches for this name. The image
+    // API returns 100 photos a page.
+    constexpr int PhotoCount = 250, PageCount = 3, VideoCount = 1;
+    AddUploadedAsset("1000");
+    Publish(MakeIDs(1000, PhotoCount));
+    Publish({"v1"});
+    EXPECT_TRUE(Macro_GetPortfolio::ImportNeeded());
+
+    ASSERT_TRUE(Import());
+    EXPECT_EQ(Dbs::Assets().Count(), PhotoCount + VideoCount);
+    EXPECT_EQ(agency_.CountRequests("images/artists/images"), PageCount);
+    EXPECT_EQ(FindAsset("v1")->Batch()->Type(), BatchType::Video);
+    EXPECT_EQ(Dbs::Admin().Data().PortfolioCountQuarrin1, VideoCount) << "the number of videos was not stored";
+    EXPECT_FALSE(Macro_GetPortfolio::ImportNeeded());
+}
+
+TEST_F(PortfolioTest, AnImportSendsAtMostFiveRequestsASecond) {
+    constexpr int MinMsPerRequest = 200;
+    AddUploadedAsset("1000");
+    Publish(MakeIDs(1000, 250));
+    const qint64 start = clock_.MonotonicMs();
+    ASSERT_TRUE(Import());
+    EXPECT_GE(clock_.MonotonicMs() - start, MinMsPerRequest * agency_.CountRequests("images/"));
+}
+
+TEST_F(PortfolioTest, WorkOfALumbreArtistWithTheSameNameIsNotImported) {
+    // This account belongs to Quarrin. So an asset that only Lumbre sells can't be the user's.
+    AddUploadedAsset("1");
+    Publish({"1"});
+    Publish({"2"}, {{"collection_code", LumbreOnlyCollection}});
+    ASSERT_TRUE(Import());
+    EXPECT_FALSE(FindAsset("2"));
+    EXPECT_EQ(CountEvents(AppEvent::SecondBrandCollectionCount), 1);
+}
+
+TEST_F(PortfolioTest, AnImportedAssetGetsItsMetadataFromTheImageAPI) {
+    AddUploadedAsset("1");
+    Publish({"1", "2"});
+    ASSERT_TRUE(Import());
+    const auto added = FindAsset("2");
+    EXPECT_EQ(added->Title(), "Title 2");
+    EXPECT_EQ(added->City(), "Oslo");
+    EXPECT_EQ(added->FileOrigPath(), "2.jpg") << "a folder of another computer is stored";
+    EXPECT_TRUE(added->PublishedValid() && added->PublishedQUARRIN());
+    EXPECT_TRUE(added->Batch()->IsPortfolio());
+}
+
+TEST_F(PortfolioTest, AnUploadedAssetKeepsItsTitleAndGetsTheNameOfItsArtist) {
+    // The portal has better metadata of uploaded assets than the image API.
+    const auto uploaded = AddUploadedAsset("1");
+    uploaded->SetTitle("Title from the portal");
+    Publish({"1"}, {{"title", "Title from the image API"}, {"artist", "Ann Example"}});
+    ASSERT_TRUE(Import());
+    EXPECT_EQ(uploaded->Title(), "Title from the portal");
+    EXPECT_EQ(uploaded->ArtistName(), "Ann Example");
+}
+
+TEST_F(PortfolioTest, AnImportedAssetUsesAKnownTermWithoutChangingIt) {
     const auto knownTerm = std::make_shared<Term>(5, "Sea");
     knownTerm->Change([](TermFields& f) { f.LocalText = "Meer"; });
     Dbs::Terms().AddOrUpdate(knownTerm);
-    EXPECT_TRUE(Macro_GetPortfolio::ImportNeeded());
-
-    const qint64 start = clock_.MonotonicMs();
+    AddUploadedAsset("1");
+    Publish({"1", "2"}, {{"keywords", QJsonArray{QJsonObject{{"keyword_id", "5"}, {"text", "Sea"}}}}});
     ASSERT_TRUE(Import());
-    EXPECT_GE(clock_.MonotonicMs() - start, 200 * agency_.CountRequests("images/"))
-        << "there were more than five requests a second";
-    EXPECT_EQ(Dbs::Assets().Count(), AssetCount);
-    EXPECT_FALSE(FindAsset("9")) << "work of another artist with the same name was imported";
-    EXPECT_EQ(CountEvents(AppEvent::SecondBrandCollectionCount), 1);
-    EXPECT_EQ(agency_.CountRequests("images/artists/images"), PageCount);
-    EXPECT_FALSE(Macro_GetPortfolio::ImportNeeded());
-    EXPECT_EQ(Dbs::Admin().Data().PortfolioCountQuarrin1, 1);
+    EXPECT_EQ(FindAsset("2")->TermRefs().IDs, std::vector{5});
+    EXPECT_EQ(Dbs::Terms()[5]->Data().LocalText, "Meer") << "the import removed the translation of the term";
+}
 
-    const auto addedAsset = FindAsset("1249");
-    EXPECT_EQ(addedAsset->Title() + ' ' + addedAsset->City() + ' ' + addedAsset->FileOrigPath(),
-              "Title 1249 Oslo 1249.jpg");
-    EXPECT_TRUE(addedAsset->Batch()->IsPortfolio() && addedAsset->PublishedValid() && addedAsset->PublishedQUARRIN());
-    EXPECT_EQ(addedAsset->TermRefs().IDs, std::vector{5});
-    EXPECT_EQ(Dbs::Terms()[5]->Data().LocalText, "Meer") << "the import changed a known term";
-    EXPECT_EQ(FindAsset("v1")->Batch()->Type(), BatchType::Video);
-    EXPECT_EQ(FindAsset("1000")->Title() + ' ' + FindAsset("1000")->ArtistName(), "Mine Ann Example");
-    EXPECT_EQ(Macros::GetPortfolio().LastImportMap()->Count(), AssetCount);
-    EXPECT_FALSE(Macros::GetPortfolio().LastImportMap()->Images().back().QUARRIN)
-        << "the answers of the image API stay in memory";
-
+TEST_F(PortfolioTest, ASecondImportUpdatesNothingUnlessItRewritesAllAssets) {
+    constexpr int AssetCount = 3;
+    AddUploadedAsset("1");
+    Publish({"1", "2", "v1"});
+    ASSERT_TRUE(Import());
     const auto before = CopyAssets();
-    TakeHistory();
+    Dbs::History().Clear();
+
     ASSERT_TRUE(Import());
     EXPECT_TRUE(CopyAssets() == before);
-    EXPECT_EQ(TakeHistory().filter("portfolio asset "), QStringList());
-    ASSERT_TRUE(Import(true));
-    EXPECT_EQ(TakeHistory().filter("Updated portfolio asset ").size(), AssetCount);
+    EXPECT_THAT(GetNewHistory().filter("portfolio asset "), IsEmpty());
+
+    ASSERT_TRUE(Import(RewriteAll));
+    EXPECT_EQ(GetNewHistory().filter("Updated portfolio asset ").size(), AssetCount);
+}
+
+TEST_F(PortfolioTest, AfterAnImportTheProgramKeepsTheIDsButNotTheAnswersOfTheImageAPI) {
+    // The page about the portfolio needs the IDs. The answers would take too much memory.
+    AddUploadedAsset("1");
+    Publish({"1", "2"});
+    ASSERT_TRUE(Import());
+    const auto importedIDs = Macros::GetPortfolio().LastImportMap();
+    EXPECT_EQ(importedIDs->Count(), 2);
+    EXPECT_FALSE(importedIDs->Images().back().QUARRIN) << "an answer is still in memory";
 }
 
 TEST_F(PortfolioTest, WithoutPublishedAssetsTheImportStartsFromTheSales) {
     Publish({"1", "v2"});
     ASSERT_TRUE(Import());
-    EXPECT_EQ(agency_.CountRequests("images/"), 0);
+    EXPECT_EQ(agency_.CountRequests("images/"), 0)
+        << "the import searched although it knows neither an asset nor a name";
 
+    // The sold video tells the import the artist's name, and this name leads to the other asset.
     const auto sale = std::make_shared<Sale>();
     sale->Change([](SaleFields& f) {
         f.AssetMasterID = "v2";
@@ -178,172 +284,222 @@ TEST_F(PortfolioTest, WithoutPublishedAssetsTheImportStartsFromTheSales) {
     });
     WaitFor(Dbs::Sales().Add({sale->SharedData()}));
     ASSERT_TRUE(Import());
-    EXPECT_TRUE(FindAsset("1") && FindAsset("v2"));
+    EXPECT_TRUE(FindAsset("v2"));
+    EXPECT_TRUE(FindAsset("1"));
 }
 
 TEST_F(PortfolioTest, APhotoThatHasOnlyALumbreIDIsNotAddedAgain) {
-    SetDomain(Literals::LumbreDomain);
-    Dbs::Admin().Change([](AdminFields& f) { f.LumbreUserName = "ann"; });
-    const auto photo = AddAsset(""), video = AddAsset("");
+    UseLumbreAccount();
+    // Photos from version 2 of the program may have no master ID.
+    const auto photo = AddImportedAsset("");
     photo->SetLumbreID(77);
-    video->SetLumbreID(88);
-    video->SetType(AssetType::Video);
-    Publish({"1", "2"});
-    offer_.assets["1"]["alternative_ids"] = QJsonObject{{"LumbrePhoto", "77"}};
-    offer_.assets["2"]["alternative_ids"] = QJsonObject{{"LumbrePhoto", "88"}};
-    Serve();
+    Publish({"1"}, {{"alternative_ids", QJsonObject{{"LumbrePhoto", "77"}}}});
     ASSERT_TRUE(Import());
     EXPECT_EQ(FindAsset("1"), photo);
-    EXPECT_NE(FindAsset("2"), video) << "a photo was taken for the video with the same Lumbre ID";
-    EXPECT_EQ(Dbs::Assets().Count(), 3);
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
-TEST_F(PortfolioTest, UnsentEditsAndThePathOfTheFileAreKept) {
-    const auto edited = AddAsset("1");
+TEST_F(PortfolioTest, APhotoIsNotMistakenForAVideoWithTheSameLumbreID) {
+    UseLumbreAccount();
+    // Lumbre numbers photos and videos separately.
+    const auto video = AddImportedAsset("");
+    video->SetType(AssetType::Video);
+    video->SetLumbreID(88);
+    Publish({"1"}, {{"alternative_ids", QJsonObject{{"LumbrePhoto", "88"}}}});
+    ASSERT_TRUE(Import());
+    EXPECT_TRUE(FindAsset("1"));
+    EXPECT_NE(FindAsset("1"), video);
+    EXPECT_EQ(Dbs::Assets().Count(), 2);
+}
+
+TEST_F(PortfolioTest, AnImportKeepsUnsentEditsOfAnAsset) {
+    const auto edited = AddImportedAsset("1");
+    edited->SetTitle("Edited title");
+    // This flag says that the asset has edits that the agency doesn't know yet.
     edited->SetStockDirty(true);
-    AddAsset("2")->SetFileOrigPath("/home/ann/2.jpg");
-    Publish({"1", "2"});
-    ASSERT_TRUE(Import(true));
-    EXPECT_EQ(edited->Title(), "Mine") << "the import replaced an unsent edit";
-    EXPECT_TRUE(edited->StockDirty() && edited->PublishedQUARRIN());
-    EXPECT_EQ(FindAsset("2")->Title() + ' ' + FindAsset("2")->FileOrigPath(), "Title 2 /home/ann/2.jpg")
-        << "the title is not that of the image API, or the path was replaced";
+    Publish({"1"});
+    ASSERT_TRUE(Import(RewriteAll));
+    EXPECT_EQ(edited->Title(), "Edited title");
+    EXPECT_TRUE(edited->StockDirty());
+    EXPECT_TRUE(edited->PublishedQUARRIN()) << "the import skipped the edited asset";
+}
+
+TEST_F(PortfolioTest, AnImportUpdatesTheTitleOfAnAssetButKeepsThePathOfItsFile) {
+    const auto asset = AddImportedAsset("1");
+    asset->SetFileOrigPath("/home/ann/1.jpg");
+    Publish({"1"}, {{"title", "New title"}, {"object_name", "other.jpg"}});
+    ASSERT_TRUE(Import(RewriteAll));
+    EXPECT_EQ(asset->Title(), "New title");
+    EXPECT_EQ(asset->FileOrigPath(), "/home/ann/1.jpg");
 }
 
 TEST_F(PortfolioTest, ABadAnswerToAnyRequestChangesNoAsset) {
-    AddContribution("1");
-    AddContribution("v1");
+    AddUploadedAsset("1");
+    AddUploadedAsset("v1");
     Publish({"1", "2", "v1"});
     ASSERT_TRUE(Import());
     const auto before = CopyAssets();
     const auto importedOn = Dbs::Admin().Data().PortfolioImportedOn;
     for (const QString path : {"images/images", "images/videos", "images/artists/images", "images/artists/videos"})
-        for (const AgencyAnswer& badAnswer : BadAnswers()) {
-            Serve();
+        for (const auto& [label, badAnswer] : MakeBadAnswers()) {
+            SCOPED_TRACE(path.toStdString() + ": " + label);
+            LetAPIAnswer();
             agency_.SetAnswer(path, badAnswer);
-            TakeHistory();
+            Dbs::History().Clear();
             EXPECT_FALSE(Import());
-            EXPECT_TRUE(CopyAssets() == before && HasErrorInTakenHistory())
-                << qPrintable(path) << ' ' << badAnswer.body.data();
-            EXPECT_EQ(Dbs::Admin().GetMainQuarrinArtistName(), "Ann Example");
-            EXPECT_FALSE(Macros::GetPortfolio().LastImportMap() || Macros::GetPortfolio().Running());
+            EXPECT_TRUE(CopyAssets() == before);
+            EXPECT_TRUE(HasNewErrorInHistory());
+            EXPECT_EQ(Dbs::Admin().GetMainQuarrinArtistName(), "Ann Example") << "the artist's name was lost";
+            EXPECT_FALSE(Macros::GetPortfolio().LastImportMap()) << "the failed import has a result";
+            EXPECT_FALSE(Macros::GetPortfolio().Running());
         }
-    EXPECT_EQ(Dbs::Admin().Data().PortfolioImportedOn, importedOn);
+    EXPECT_EQ(Dbs::Admin().Data().PortfolioImportedOn, importedOn) << "a failed import counts as successful";
 }
 
-TEST_F(PortfolioTest, APageIsImportedDespiteNineRefusedIDsButNotDespiteTen) {
-    // The API refuses each request with one of these IDs.
+TEST_F(PortfolioTest, AnImportSkipsUpToNineAssetsWhoseIDsTheImageAPIRefuses) {
+    // The API refuses each request with an ID that begins with "bad". After a refusal, the import requests the assets
+    // one by one. After ten refusals it gives up, since the IDs are hardly the reason then.
     for (const QString& id : MakeIDs(1, 9, "bad") + QStringList{"1"})
-        AddContribution(id);
+        AddUploadedAsset(id);
     Publish({"1"});
     ASSERT_TRUE(Import());
     EXPECT_EQ(CountEvents(AppEvent::PortfolioAssetSkipped), 9);
-    EXPECT_TRUE(FindAsset("1")->PublishedValid() && !FindAsset("bad1")->PublishedValid());
-    AddContribution("bad10");
+    EXPECT_TRUE(FindAsset("1")->PublishedValid());
+    EXPECT_FALSE(FindAsset("bad1")->PublishedValid()) << "the program claims to know whether this asset is published";
+
+    AddUploadedAsset("bad10");
     EXPECT_FALSE(Import());
 }
 
-TEST_F(PortfolioTest, TheHistoryListsAssetsThatCustomersCannotFind) {
-    for (const QString& id : MakeIDs(100, 60) + QStringList{"3", "20", "v1"})
-        AddContribution(id);
-    FindAsset("v1")->SetType(AssetType::EditorialVideo);
-    offer_.missingInArtistSearch = MakeIDs(100, 60) << "v1";
-    offer_.missingInSearchIndex = {"159"};
-    Publish(offer_.missingInArtistSearch);
+TEST_F(PortfolioTest, TheHistoryListsAssetsThatAreNoLongerOnSale) {
+    for (const char* id : {"1", "3", "20"})
+        AddUploadedAsset(id);
+    Publish({"1"});
     ASSERT_TRUE(Import());
-    EXPECT_EQ(agency_.CountRequests("images/search/images"), 2) << "a search takes 50 IDs";
-    EXPECT_EQ(agency_.CountRequests("images/search/videos/editorial"), 1);
-    const QStringList history = TakeHistory();
+    const QStringList history = GetNewHistory();
     EXPECT_TRUE(history.contains("2 assets are not on the website: | 20,3")) << qPrintable(history.join('\n'));
-    EXPECT_TRUE(history.contains("1 asset is missing from the search index: | 159"));
-    EXPECT_TRUE(FindAsset("3")->PublishedValid() && !FindAsset("3")->PublishedQUARRIN());
-
-    SetJsonAnswer("images/search/", "{}");
-    EXPECT_TRUE(Import());
-    EXPECT_TRUE(HasErrorInTakenHistory());
-    EXPECT_EQ(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, QStringList());
+    EXPECT_TRUE(FindAsset("3")->PublishedValid() && !FindAsset("3")->PublishedQUARRIN())
+        << "the asset is not marked as withdrawn";
 }
 
-TEST_F(PortfolioTest, ALumbreAccountUsesTheAPIKeysOfBothSites) {
-    SetDomain(Literals::LumbreDomain);
-    Dbs::Admin().Change([](AdminFields& f) {
-        f.LumbreUserName = "ann";
-        f.Roles.ReadFromKRT({"lumbre_exclusive_photo"});
-    });
-    AddContribution("1");
-    Publish({"1", "2"});
-    Offer atAgency = offer_;
-    atAgency.assets["1"]["collection_code"] = PremiumCollection;
-    atAgency.assets["2"]["collection_code"] = LumbreOnlyCollection;
-    offer_.assets["1"]["graphical_style"] = "illustration";
-    const QByteArray agencyKey = Deployment::Current().keys.Quarrin.ApiKey.toUtf8();
-    agency_.SetAnswer("images/", [=, atBrand = offer_](const AgencyRequest& request) {
-        return MakeAnswer(request.headers.Get("Api-Key") == agencyKey ? atAgency : atBrand, request);
-    });
-    agency_.SetAnswer("quarrin/portfolio/photos", AgencyAnswer::Html(R"(<div data-result-count="1,234">)"));
-    agency_.SetAnswer("quarrin/portfolio/videos", AgencyAnswer::Html("<p>Back soon"));
+TEST_F(PortfolioTest, TheHistoryListsAssetsThatAreMissingFromTheSearchIndex) {
+    // The agency sells all these assets, but the search by artist name leaves them out. So the import looks each of
+    // them up in the search index, with up to 50 IDs a request. Only the last photo is missing there.
+    constexpr int PhotoCount = 60, PhotoSearchCount = 2;
+    published_.missingInArtistSearch = MakeIDs(100, PhotoCount) << "v1";
+    published_.missingInSearchIndex = {"159"};
+    for (const QString& id : published_.missingInArtistSearch)
+        AddUploadedAsset(id);
+    FindAsset("v1")->SetType(AssetType::EditorialVideo);
+    Publish(published_.missingInArtistSearch);
+    ASSERT_TRUE(Import());
+    EXPECT_EQ(agency_.CountRequests("images/search/images"), PhotoSearchCount);
+    EXPECT_EQ(agency_.CountRequests("images/search/videos/editorial"), 1);
+    const QStringList history = GetNewHistory();
+    EXPECT_TRUE(history.contains("1 asset is missing from the search index: | 159")) << qPrintable(history.join('\n'));
+}
+
+TEST_F(PortfolioTest, AFailedRequestToTheSearchIndexReportsNoAssetAsMissing) {
+    // The import looks up this asset in the search index because the search by artist name leaves it out.
+    published_.missingInArtistSearch = {"1"};
+    AddUploadedAsset("1");
+    Publish({"1"});
+    SetJsonAnswer("images/search/", "{}");
+    EXPECT_TRUE(Import()) << "the import failed, although this request only serves the history";
+    EXPECT_TRUE(HasNewErrorInHistory());
+    EXPECT_THAT(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, IsEmpty());
+}
+
+TEST_F(PortfolioTest, ALumbreAccountGetsTheDataOfBothSites) {
+    UseLumbreAccount();
+    AddUploadedAsset("1");
+    PublishedAssets atLumbre = MakePublishedAssets({"1", "2"});
+    atLumbre.byID["1"]["graphical_style"] = "illustration";
+    // Quarrin's data tells by the collection whether Quarrin also sells an asset of Lumbre.
+    PublishedAssets atQuarrin = MakePublishedAssets({"1", "2"});
+    atQuarrin.byID["1"]["collection_code"] = PremiumCollection;
+    atQuarrin.byID["2"]["collection_code"] = LumbreOnlyCollection;
+    SetPublishedAssetsOfSites(atLumbre, atQuarrin);
 
     ASSERT_TRUE(Import());
     EXPECT_EQ(GetLastRequest("images/artists/").query.queryItemValue("artist_name"), "ann");
-    EXPECT_EQ(FindAsset("1")->Type(), AssetType::Illustration);
+    EXPECT_EQ(Dbs::Admin().Data().PortfolioCountLumbre0, 2) << "the number of photos was not stored";
+    EXPECT_EQ(FindAsset("1")->Type(), AssetType::Illustration) << "the type doesn't come from Lumbre's data";
     EXPECT_TRUE(FindAsset("1")->PublishedLUMBRE() && FindAsset("1")->PublishedQUARRIN());
     EXPECT_TRUE(FindAsset("2")->PublishedLUMBRE() && !FindAsset("2")->PublishedQUARRIN());
-    EXPECT_EQ(FindAsset("2")->RawLumbreCollection(), AssetLumbreCollection::Brisel);
-    const AdminFields& account = Dbs::Admin().Data();
-    EXPECT_EQ(std::tuple(account.PortfolioCountLumbre0, account.PortfolioCountQuarrin0, account.PortfolioCountQuarrin1),
-              std::tuple(2, 1234, -1));
-
-    // The request with one key fails while the other request is still waiting for its answer.
-    agency_.SetAnswer("images/images", [=](const AgencyRequest& request) {
-        return request.headers.Get("Api-Key") == agencyKey ? AgencyAnswer::Nonsense() : AgencyAnswer::Stall();
-    });
-    auto import = Macros::GetPortfolio().ImportAsync(MakeSyncRun(), false);
-    ASSERT_TRUE(RunUntil([&] { return CountEvents(AppEvent::AnswerUnreadable) > 0; }));
-    ProcessDueEvents();
-    EXPECT_FALSE(import.isReady()) << "the import did not wait for its second request";
-    stop_.request_stop();
-    EXPECT_THROW(WaitFor(std::move(import)), TaskCancelled);
-    EXPECT_EQ(TakeHistory().back(), "Importing the portfolio | Canceled");
+    EXPECT_EQ(FindAsset("2")->RawLumbreCollection(), AssetLumbreCollection::Brisel)
+        << "the collection doesn't come from Lumbre's data";
 }
 
-TEST_F(PortfolioTest, ThePortfolioPageShowsWhatTheImportHasChanged) {
-    SetDomain(Literals::LumbreDomain);
-    Dbs::Admin().Change([](AdminFields& f) {
-        f.LumbreUserName = "ann";
-        f.Roles.ReadFromKRT({"lumbre_exclusive_photo"});
-    });
-    const auto import = [&](const QStringList& atLumbre, const QStringList& atQuarrin) {
-        Offer brand, agency;
-        for (const QString& id : atLumbre)
-            brand.assets[id] = MakeHit(id);
-        for (const QString& id : atQuarrin)
-            agency.assets[id] = MakeHit(id);
-        const QByteArray agencyKey = Deployment::Current().keys.Quarrin.ApiKey.toUtf8();
-        agency_.SetAnswer("images/", [=](const AgencyRequest& request) {
-            return MakeAnswer(request.headers.Get("Api-Key") == agencyKey ? agency : brand, request);
-        });
-        EXPECT_TRUE(Import());
-        return GetPageText(WaitFor(SyncPreview::AppendHTML(PreviewMode::SyncPortfolio)));
-    };
-    using testing::EndsWith, testing::HasSubstr;
+TEST_F(PortfolioTest, TheNumbersOfAssetsOnQuarrinAreReadFromItsWebSite) {
+    UseLumbreAccount();
+    AddUploadedAsset("1");
+    Publish({"1"});
+    agency_.SetAnswer("quarrin/portfolio/photos", AgencyAnswer::Html(R"(<div data-result-count="1,234">)"));
+    agency_.SetAnswer("quarrin/portfolio/videos", AgencyAnswer::Html("<p>Back soon"));
+    ASSERT_TRUE(Import());
+    constexpr int Unknown = -1;
+    EXPECT_EQ(Dbs::Admin().Data().PortfolioCountQuarrin0, 1234) << "the number of photos";
+    EXPECT_EQ(Dbs::Admin().Data().PortfolioCountQuarrin1, Unknown) << "the number of videos, which the page lacks";
+}
+
+TEST_F(PortfolioTest, AFailedRequestDoesNotEndTheImportBeforeTheParallelRequestHasFinished) {
+    // For a Lumbre account, the import sends each request twice at the same time, with the API keys of both sites.
+    UseLumbreAccount();
+    AddUploadedAsset("1");
+    const auto answerNever = [](const AgencyRequest&) { return AgencyAnswer::Stall(); };
+    const auto answerNonsense = [](const AgencyRequest&) { return AgencyAnswer::Nonsense(); };
+    SetAnswersOfSites("images/images", answerNever, answerNonsense);
+    auto import = Macros::GetPortfolio().ImportAsync(MakeSyncRun(), !RewriteAll);
+    ASSERT_TRUE(RunUntil([&] { return CountEvents(AppEvent::AnswerUnreadable) > 0; }));
+    ProcessDueEvents();
+    EXPECT_FALSE(import.isReady());
+
+    // The other request never gets an answer, but it can be cancelled.
+    stop_.request_stop();
+    EXPECT_THROW(WaitFor(std::move(import)), TaskCancelled);
+    EXPECT_EQ(GetNewHistory().back(), "Importing the portfolio | Canceled");
+}
+
+TEST_F(PortfolioTest, ThePortfolioPageHasNoEarlierNumbersAfterTheFirstImport) {
+    UseLumbreAccount();
     for (const char* id : {"1", "2", "3"})
-        AddContribution(id)->SetTitle(id[0] == '2' ? "<b>" : "Mine");
+        AddUploadedAsset(id);
+    const std::string page = ImportAndReadPage({"1", "2"}, {"1"});
+    EXPECT_THAT(page, HasSubstr("|Before|Now|+/-|"
+                                "Assets found|–|3|"
+                                "Published on Lumbre|–|2|"
+                                "Published on Quarrin|–|1|"));
+    EXPECT_THAT(page, HasSubstr(Env::rsc(Phrase::PublishingStatusNowKnown, 3).toStdString()));
+}
 
-    const std::string first = import({"1", "2"}, {"1"});
-    EXPECT_THAT(first, HasSubstr("|Before|Now|+/-|Assets found|–|3|Published on Lumbre|–|2|Published on Quarrin|–|1|"));
-    EXPECT_THAT(first, HasSubstr(Env::rsc(Phrase::PublishingStatusNowKnown, 3).toStdString()));
-
-    EXPECT_THAT(import({"1", "3", "4"}, {"3"}),
-                EndsWith("|Assets found|3|4|+1|Published on Lumbre|2|3|+1|Published on Quarrin|1|1|0|More Information"
+TEST_F(PortfolioTest, ThePortfolioPageComparesTheLastTwoImports) {
+    UseLumbreAccount();
+    AddUploadedAsset("1")->SetTitle("Only on Lumbre now");
+    AddUploadedAsset("2")->SetTitle("<b>Withdrawn</b>");
+    AddUploadedAsset("3")->SetTitle("Newly published");
+    ImportAndReadPage({"1", "2"}, {"1"});
+    // The catalogue lacks the fourth asset, so the import adds it.
+    EXPECT_THAT(ImportAndReadPage({"1", "3", "4"}, {"3"}),
+                EndsWith("|Assets found|3|4|+1"
+                         "|Published on Lumbre|2|3|+1"
+                         "|Published on Quarrin|1|1|0"
+                         "|More Information"
                          "|Newly found: 1|4|Title 4"
-                         "|Newly published on Lumbre: 1|3|Mine|Newly published on Quarrin: 1|3|Mine"
-                         "|No longer published on Lumbre: 1|2|&lt;b&gt;|No longer published on Quarrin: 1|1|Mine"
-                         "|Not published on Lumbre: 1|2|&lt;b&gt;|Published on Quarrin: 1|3|Mine"
+                         "|Newly published on Lumbre: 1|3|Newly published"
+                         "|Newly published on Quarrin: 1|3|Newly published"
+                         "|No longer published on Lumbre: 1|2|&lt;b&gt;Withdrawn&lt;/b&gt;"
+                         "|No longer published on Quarrin: 1|1|Only on Lumbre now"
+                         "|Not published on Lumbre: 1|2|&lt;b&gt;Withdrawn&lt;/b&gt;"
+                         "|Published on Quarrin: 1|3|Newly published"
                          "|These figures cover only the assets in your catalog.|"));
+}
 
-    const std::string many = import(MakeIDs(1000, 260), {});
-    EXPECT_THAT(many, testing::AllOf(HasSubstr("|Newly found: 260|"), HasSubstr("|Title 1249|(only the first 250")));
-    EXPECT_EQ(CountEvents(AppEvent::SyncPreviewFailed), 0);
+TEST_F(PortfolioTest, ThePortfolioPageListsOnlyTheFirst250NewAssets) {
+    UseLumbreAccount();
+    const std::string page = ImportAndReadPage(MakeIDs(1000, 260), {});
+    EXPECT_THAT(page, HasSubstr("|Newly found: 260|"));
+    EXPECT_THAT(page, HasSubstr("|Title 1249|(only the first 250"));
 }
 
 } // namespace Velmora

@@ -9,7 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// Imports the portfolio and the recent activity from the stand-in, for an account of each site.
+/// Imports the portfolio, which means the user's published assets, and the recent activity. Each test runs for an
+/// account of each site.
 class PublishedWorkTest : public SyncTest, public testing::WithParamInterface<AgencySite> {
 protected:
     PublishedWorkTest() {
@@ -21,6 +22,8 @@ protected:
     /// How many published assets the portal has at the beginning of each test.
     static constexpr int SampleAssetCount = 2;
 
+    /// Publishes an asset that was never uploaded through the portal, so only the agency's other services know it.
+    /// Returns its master ID, by which these services know it.
     QString Publish(PublishedWork work) {
         work.site = GetParam();
         return agency_->GetService<Library>()->Publish(work);
@@ -39,41 +42,74 @@ protected:
             all.push_back(asset->Data());
         return all;
     }
+
+    /// Reads the list of assets that were viewed lately from the portal's web site.
+    void GetRecentActivity() {
+        Macro operation;
+        // Don't let the clock skip pauses here: it would jump to the time-out of the sign-in at the web site.
+        WaitFor(Macros::GetRecentActivity().GetAsync({&operation}));
+        WaitForSync();
+        EXPECT_EQ(GetFailures().join('\n'), "");
+    }
 };
 
 } // namespace
 
-TEST_P(PublishedWorkTest, PublishedAssetsAreImportedWithPicturesAndMarkedWhenTheyAreWithdrawn) {
+TEST_P(PublishedWorkTest, PublishedAssetsOfTheUserAreImportedWithTheirPictures) {
     const QString photo = Publish({.isReleased = true, .title = "Quay", .city = "Oslo", .keywords = {{"5", "sea"}}});
     const QString editorialVideo = Publish({.isVideo = true, .isEditorial = true, .title = "Parade"});
     const QString workOfSomebodyElse = Publish({.artist = "Somebody Else"});
     Sync();
     EXPECT_EQ(GetFailures().join('\n'), "");
     EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + 2);
-    ASSERT_TRUE(IsOnSale(photo) && IsOnSale(editorialVideo) && IsOnSale(AssetAt(0)->MasterID())
-                && !FindAsset(workOfSomebodyElse));
-    EXPECT_EQ(FindAsset(photo)->Title() + ' ' + FindAsset(photo)->City(), "Quay Oslo");
-    EXPECT_TRUE(FindAsset(photo)->HasRelease() && FindAsset(photo)->TermCount() == 1);
-    EXPECT_EQ(FindAsset(editorialVideo)->Type(), AssetType::EditorialVideo);
+    ASSERT_TRUE(IsOnSale(photo));
+    ASSERT_TRUE(IsOnSale(editorialVideo));
+    EXPECT_TRUE(IsOnSale(AssetAt(0)->MasterID())) << "an asset from the portal is not marked as published";
+    EXPECT_FALSE(FindAsset(workOfSomebodyElse));
     for (const QString& id : {photo, editorialVideo})
         EXPECT_TRUE(FindAsset(id)->ThumbsExist() && FindAsset(id)->HasThumbWithoutWatermark()) << qPrintable(id);
 
+    EXPECT_EQ(FindAsset(photo)->Title(), "Quay");
+    EXPECT_EQ(FindAsset(photo)->City(), "Oslo");
+    EXPECT_TRUE(FindAsset(photo)->HasRelease());
+    EXPECT_EQ(FindAsset(photo)->TermCount(), 1);
+    EXPECT_EQ(FindAsset(editorialVideo)->Type(), AssetType::EditorialVideo);
+}
+
+TEST_P(PublishedWorkTest, ASyncThatReadsEverythingAgainChangesNoAsset) {
     // Both the portal and the image API return values for an asset. They must not overwrite each other's values in
     // each sync.
+    Publish({.isReleased = true, .title = "Quay", .city = "Oslo", .keywords = {{"5", "sea"}}});
+    Publish({.isVideo = true, .isEditorial = true, .title = "Parade"});
+    Sync();
     const auto before = CopyAssets();
     EnableFlags({AdminFlag::FullSyncRequested});
     Sync();
     EXPECT_TRUE(CopyAssets() == before);
     EXPECT_EQ(GetHistory().filter("portfolio asset "), QStringList());
+}
 
-    // The photo is withdrawn, and the search no longer finds the video.
-    agency_->GetService<Library>()->Withdraw(photo);
-    Publish(
-        {.masterID = editorialVideo, .inSearchIndex = false, .isVideo = true, .isEditorial = true, .title = "Parade"});
+TEST_P(PublishedWorkTest, AWithdrawnAssetIsNoLongerMarkedAsPublished) {
+    const QString photo = Publish({.title = "Quay"});
     Sync();
-    EXPECT_TRUE(!IsOnSale(photo) && FindAsset(photo)->PublishedValid() && IsOnSale(editorialVideo));
+    ASSERT_TRUE(IsOnSale(photo));
+    agency_->GetService<Library>()->Withdraw(photo);
+    Sync();
+    EXPECT_FALSE(IsOnSale(photo));
+    EXPECT_TRUE(FindAsset(photo)->PublishedValid()) << "the program doesn't know whether the photo is published";
     EXPECT_EQ(Macros::GetPortfolio().LastFindings().NotOnWebsiteIDs, QStringList{photo});
-    EXPECT_EQ(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, QStringList{editorialVideo});
+}
+
+TEST_P(PublishedWorkTest, AnAssetThatCustomersCannotFindIsListedAsMissingFromTheSearchIndex) {
+    PublishedWork video{.isVideo = true, .isEditorial = true, .title = "Parade"};
+    video.masterID = Publish(video);
+    Sync();
+    // Publish the same video again, but leave it out of the search index.
+    video.inSearchIndex = false;
+    Publish(video);
+    Sync();
+    EXPECT_TRUE(IsOnSale(video.masterID));
+    EXPECT_EQ(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, QStringList{video.masterID});
 }
 
 TEST_P(PublishedWorkTest, TheImportWorksEvenIfTheImageAPILeavesOutEmptyLists) {
@@ -85,55 +121,63 @@ TEST_P(PublishedWorkTest, TheImportWorksEvenIfTheImageAPILeavesOutEmptyLists) {
 }
 
 TEST_P(PublishedWorkTest, AnAssetThatIsOnSaleBeforeThePortalSaysSoIsNotAddedTwice) {
+    // The image API immediately lists the asset under its master ID. The portal shows this ID only a minute later.
+    // Until then, the program can't see that both mean the same asset.
+    constexpr int DelaySeconds = 60;
+    GetPortal()->options.publicationDelaySeconds = DelaySeconds;
     GetPortal()->options.assignsMasterIDOnPublication = true;
-    GetPortal()->options.publicationDelaySeconds = 60;
     const bool isLumbre = GetParam() == AgencySite::Lumbre;
     PortalBatch batch{
         .site = GetParam(),
         .fields = {{"submission_name", "Coast"}, {"submission_type", isLumbre ? "lumbre_photo" : "photo"}}};
-    batch.contributions.push_back({.state = State::AwaitingReview, .fields = {{"headline", "Quay"}}});
+    batch.contributions.push_back({.state = InReview, .fields = {{"headline", "Quay"}}});
     GetPortal()->Add(batch);
     Sync();
-    constexpr int AddedIndex = SampleAssetCount;
-    GetPortal()->Review(ContributionID(AddedIndex), Verdict::Accept);
-    // Now the asset is on sale, but the portal shows that only after a minute.
+    constexpr int NewIndex = SampleAssetCount;
+    GetPortal()->Review(ContributionID(NewIndex), Verdict::Accept);
     Sync();
-    EXPECT_EQ(AssetAt(AddedIndex)->Status(), AssetStatus::Submitted);
-    clock_.Advance(60'000);
+    EXPECT_EQ(AssetAt(NewIndex)->Status(), AssetStatus::Submitted);
+
+    clock_.Advance(DelaySeconds * 1000);
     Sync();
     EXPECT_EQ(GetFailures().join('\n'), "");
     EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + 1);
-    EXPECT_TRUE(AssetAt(AddedIndex)->Status() == AssetStatus::Active && IsOnSale(AssetAt(AddedIndex)->MasterID()));
+    EXPECT_EQ(AssetAt(NewIndex)->Status(), AssetStatus::Active);
+    EXPECT_TRUE(IsOnSale(AssetAt(NewIndex)->MasterID()));
 }
 
-TEST_P(PublishedWorkTest, TheRecentActivityUpdatesViewsAndAddsMissingAssets) {
+TEST_P(PublishedWorkTest, TheRecentActivityUpdatesTheViewsOfAnAsset) {
+    Sync();
+    GetPortal()->Contribution(ContributionID(0)).views = 12;
+    GetRecentActivity();
+    EXPECT_EQ(AssetAt(0)->RecentViews(), 12);
+}
+
+TEST_P(PublishedWorkTest, TheRecentActivityAddsAnAssetThatTheCatalogueLacks) {
+    // The program adds assets from the recent activity only after it has imported the portfolio. This asset makes the
+    // sync do so.
     Publish({.title = "Older"});
     Sync();
     GetPortal()->AddSampleBatches(GetParam(), 1, 1, Verdict::Accept);
-    // The catalogue has the first of these assets, and lacks the second one.
-    const QString knownID = ContributionID(0), missingID = ContributionID(SampleAssetCount);
-    for (const QString& id : {knownID, missingID})
-        GetPortal()->Contribution(id).views = 12;
-
-    Macro operation;
-    // Don't let the clock skip pauses here: it would jump to the time-out of the sign-in at the portal's web site.
-    WaitFor(Macros::GetRecentActivity().GetAsync({&operation}));
-    WaitForSync();
-    EXPECT_EQ(GetFailures().join('\n'), "");
-    EXPECT_EQ(AssetAt(0)->RecentViews(), 12);
-    const auto addedAsset = FindAsset(GetPortal()->Contribution(missingID).masterID);
-    ASSERT_TRUE(addedAsset);
-    EXPECT_TRUE(addedAsset->RecentViews() == 12 && addedAsset->TermCount() > 0 && addedAsset->ThumbsExist());
+    const QString viewedID = ContributionID(SampleAssetCount);
+    GetPortal()->Contribution(viewedID).views = 12;
+    GetRecentActivity();
+    const auto added = FindAsset(GetPortal()->Contribution(viewedID).masterID);
+    ASSERT_TRUE(added);
+    EXPECT_EQ(added->RecentViews(), 12);
+    EXPECT_TRUE(added->ThumbsExist());
+    EXPECT_GT(added->TermCount(), 0) << "the asset has no keywords";
 
     EnableFlags({AdminFlag::FullSyncRequested});
     Sync();
-    EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + 2)
-        << "the sync added an asset that the recent activity had added already";
+    EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + 2) << "the next sync added the asset again";
 }
 
 using WholePortfolioTest = SyncTest;
 
-TEST_F(WholePortfolioTest, TheWholePortfolioStaysRequestedUntilASaleLeadsToTheArtistsName) {
+TEST_F(WholePortfolioTest, ThePortfolioImportStaysRequestedUntilASaleLeadsToTheArtistsName) {
+    // The agency sells two photos of the user. The import finds them by the name of their artist. The program learns
+    // this name only when it looks up an asset of the user, and so far the catalogue is empty.
     StartWithNewAccount(AgencySite::Quarrin);
     const QString sold = agency_->GetService<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Quay"});
     agency_->GetService<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Harbour"});

@@ -36,14 +36,22 @@ protected:
         return AgencyAnswer::Json(QJsonDocument(object).toJson(QJsonDocument::Compact));
     }
 
-    /// Answers without usable data. The sync must not take them for an empty list.
-    static std::vector<AgencyAnswer> BadAnswers() {
-        return {AgencyAnswer::Unavailable(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(), AgencyAnswer::Json("{}"),
-                AgencyAnswer::Html("<form action=sessions>Sign in</form>")};
+    struct BadAnswer {
+        const char* label;
+        AgencyAnswer answer;
+    };
+
+    /// Returns answers without usable data. The sync must not mistake them for an empty list.
+    static std::vector<BadAnswer> MakeBadAnswers() {
+        return {{"the service is unavailable", AgencyAnswer::Unavailable()},
+                {"the connection is lost in the middle of the answer", AgencyAnswer::CutOff()},
+                {"the answer is not JSON", AgencyAnswer::Nonsense()},
+                {"the answer is an empty object", AgencyAnswer::Json("{}")},
+                {"the answer is a sign-in page", AgencyAnswer::Html("<form action=sessions>Sign in</form>")}};
     }
 
-    /// Returns "action | result" for each entry since the last call.
-    static QStringList TakeHistory() {
+    /// Returns "action | result" for each entry that was added to the history since the last call.
+    static QStringList GetNewHistory() {
         QStringList lines;
         for (const auto& item : Dbs::History().AsList())
             lines << item->Action + " | " + item->Result;
@@ -51,7 +59,7 @@ protected:
         return lines;
     }
 
-    static bool HasErrorInTakenHistory() { return !TakeHistory().filter(" | Error").isEmpty(); }
+    static bool HasNewErrorInHistory() { return !GetNewHistory().filter(" | Error").isEmpty(); }
 
     Macro operation_;
     std::stop_source stop_;

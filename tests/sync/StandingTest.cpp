@@ -14,6 +14,7 @@ namespace Velmora {
 
 namespace {
 
+/// Reads what the agency says about the user: downloads, royalty rates, rewards, and how often assets were viewed.
 class StandingTest : public ServiceStepTest {
 protected:
     StandingTest() {
@@ -21,35 +22,39 @@ protected:
         agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Quarrin);
     }
 
-    struct ListedAsset {
+    /// An entry of the web site's list of assets that were viewed lately.
+    struct ViewedAsset {
         QString masterID;
         int views = 0;
         QString lumbreID = {};
     };
 
-    /// Makes an entry of the web site's list of assets that were viewed lately.
-    static QJsonObject MakeEntry(const ListedAsset& asset) {
-        return {{"master_id", asset.masterID}, {"lumbre_id", asset.lumbreID}, {"views", asset.views},
-                {"title", "Listed"},           {"kind", "Creative"},          {"media", "photo"}};
-    }
+    bool ReadProfile() { return WaitFor(GetProfileYTDCountsAsync(MakeSyncRun())); }
 
-    /// Reads the recent activity with these entries on the web site. Returns the result in the history.
-    QString ReadActivity(const QList<QJsonObject>& entries, bool isSecondPageMissing = false) {
+    bool ReadRewards() { return WaitFor(GetRewardsAsync(MakeSyncRun())); }
+
+    /// Reads the list of assets that were viewed lately while the web site has these entries. Returns the result in the
+    /// history.
+    QString ReadRecentViews(const QList<ViewedAsset>& assets, bool isSecondPageMissing = false) {
         agency_.SetAnswer("portal/ui/activity", [=](const AgencyRequest& request) {
             const int offset = request.query.queryItemValue("offset").toInt();
+            int allViews = 0;
+            for (const ViewedAsset& asset : assets)
+                allViews += asset.views;
             QJsonArray page;
-            int views = 0;
-            for (const QJsonObject& asset : entries)
-                views += asset["views"].toInt();
-            for (const QJsonObject& asset : entries.mid(offset, 100))
-                page << asset;
+            for (const ViewedAsset& asset : assets.mid(offset, 100))
+                page << QJsonObject{{"master_id", asset.masterID}, {"lumbre_id", asset.lumbreID},
+                                    {"views", asset.views},        {"title", "Listed"},
+                                    {"kind", "Creative"},          {"media", "photo"}};
             return MakeJsonAnswer(offset > 0 && isSecondPageMissing
                                       ? QJsonObject()
-                                      : QJsonObject{{"assets", page}, {"views", views}, {"total", entries.size()}});
+                                      : QJsonObject{{"assets", page}, {"views", allViews}, {"total", assets.size()}});
         });
         WaitFor(Macros::GetRecentActivity().GetAsync(MakeSyncRun()));
-        return TakeHistory().back().section(" | ", 1);
+        return GetLastResult();
     }
+
+    static QString GetLastResult() { return GetNewHistory().back().section(" | ", 1); }
 
     static std::shared_ptr<Asset> AddAsset(const QString& masterID, qint64 lumbreID = -1) {
         const auto asset = std::make_shared<Asset>();
@@ -61,76 +66,122 @@ protected:
 
 } // namespace
 
-TEST_F(StandingTest, TheProfilePageUpdatesTheRoyaltyRatesAndAddsOneActivityADay) {
+TEST_F(StandingTest, TheProfilePageSuppliesDownloadsRoyaltyRatesAndTheKindOfPayment) {
     agency_.GetService<Accounting>()->GetContributorData(AgencySite::Quarrin).downloads = {1234, 5, 6};
-    EXPECT_TRUE(WaitFor(GetProfileYTDCountsAsync(MakeSyncRun())) && WaitFor(GetProfileYTDCountsAsync(MakeSyncRun())));
-    EXPECT_EQ(TakeHistory().back().section(" | ", 1), "OK: Photos 1234, Illustrations 5, Videos 6");
-    ASSERT_EQ(Dbs::Activities().Count(), 1);
+    EXPECT_TRUE(ReadProfile());
+    EXPECT_EQ(GetLastResult(), "OK: Photos 1234, Illustrations 5, Videos 6");
     EXPECT_EQ(Dbs::Activities().AsList().front()->Data().ImageDownloads, 1234);
     EXPECT_EQ(Dbs::Admin().GetRoyaltyRate(MediaType::Video), 30);
     EXPECT_EQ(Dbs::Admin().Data().ProfilePayment, "Bank transfer");
+}
 
-    clock_.Advance(2 * 86'400'000LL);
+TEST_F(StandingTest, TheDownloadsAreStoredOnlyOnceADay) {
+    EXPECT_TRUE(ReadProfile());
+    EXPECT_TRUE(ReadProfile());
+    EXPECT_EQ(Dbs::Activities().Count(), 1);
+}
+
+TEST_F(StandingTest, AProfilePageWithoutDownloadsAndRatesKeepsTheStoredOnes) {
+    EXPECT_TRUE(ReadProfile());
+    constexpr qint64 DayMs = 86'400'000;
+    clock_.Advance(2 * DayMs);
     agency_.SetAnswer("accounting/profile",
                       AgencyAnswer::Html(R"(<td class="ytd-downloads">1</td> profile-unavailable)"));
-    EXPECT_FALSE(WaitFor(GetProfileYTDCountsAsync(MakeSyncRun())));
-    EXPECT_TRUE(TakeHistory().back().contains("no download counts"));
-    EXPECT_EQ(std::pair(Dbs::Activities().Count(), Dbs::Admin().GetRoyaltyRate(MediaType::Video)),
-              std::pair(qsizetype(1), 30));
+    EXPECT_FALSE(ReadProfile());
+    EXPECT_TRUE(GetNewHistory().back().contains("no download counts"));
+    EXPECT_EQ(Dbs::Activities().Count(), 1);
+    EXPECT_EQ(Dbs::Admin().GetRoyaltyRate(MediaType::Video), 30);
 }
 
 TEST_F(StandingTest, RewardsAreStoredOnlyIfTheyHaveChanged) {
-    EXPECT_TRUE(WaitFor(GetRewardsAsync(MakeSyncRun())) && WaitFor(GetRewardsAsync(MakeSyncRun())));
+    EXPECT_TRUE(ReadRewards());
+    EXPECT_TRUE(ReadRewards());
     EXPECT_EQ(Dbs::Rewards().Count(), 1);
     agency_.GetService<ContributorApp>()->member["future_reward_level"] = 4;
-    EXPECT_TRUE(WaitFor(GetRewardsAsync(MakeSyncRun())));
-    SetJsonAnswer("contributor/api/member", "{}");
-    EXPECT_FALSE(WaitFor(GetRewardsAsync(MakeSyncRun())));
+    EXPECT_TRUE(ReadRewards());
     EXPECT_EQ(Dbs::Rewards().Count(), 2);
     EXPECT_EQ(Dbs::Rewards().LastReward()->Data().FutureLevel, 4);
 }
 
-TEST_F(StandingTest, ViewsAreStoredOnlyForTheListedAssets) {
-    const auto byMasterID = AddAsset("1"), byLumbreID = AddAsset("", 22), withoutID = AddAsset("");
-    const QList entries = {MakeEntry({.masterID = "1", .views = 5}),
-                           MakeEntry({.masterID = "2", .views = 7, .lumbreID = "22"}),
-                           MakeEntry({.masterID = "", .views = 9}),
-                           // The catalogue lacks this asset.
-                           MakeEntry({.masterID = "3", .views = 1}),
-                           // A second entry of the same asset is ignored.
-                           MakeEntry({.masterID = "1", .views = 100})};
-    EXPECT_EQ(ReadActivity(entries), "Views: 122, interactions: 0, waiting for the portfolio import: 1");
-    EXPECT_EQ(std::tuple(byMasterID->RecentViews(), byLumbreID->RecentViews(), withoutID->RecentViews()),
-              std::tuple(5, 7, 0));
-    EXPECT_EQ(byLumbreID->MasterID(), "2");
-    EXPECT_EQ(CountEvents(AppEvent::DuplicateRecentAsset), 1);
-    EXPECT_TRUE(ReadActivity(entries).startsWith("No change"));
+TEST_F(StandingTest, AnAnswerWithoutRewardsStoresNothing) {
+    SetJsonAnswer("contributor/api/member", "{}");
+    EXPECT_FALSE(ReadRewards());
+    EXPECT_EQ(Dbs::Rewards().Count(), 0);
+}
 
+TEST_F(StandingTest, AListedAssetGetsItsNumberOfViews) {
+    const auto withMasterID = AddAsset("1");
+    const auto withLumbreID = AddAsset("", 22);
+    ReadRecentViews({{.masterID = "1", .views = 5}, {.masterID = "2", .views = 7, .lumbreID = "22"}});
+    EXPECT_EQ(withMasterID->RecentViews(), 5);
+    EXPECT_EQ(withLumbreID->RecentViews(), 7);
+    EXPECT_EQ(withLumbreID->MasterID(), "2") << "the asset didn't get the ID that it lacked";
+}
+
+TEST_F(StandingTest, TheViewsOfAnEntryWithoutAnIDGoToNoAsset) {
+    const auto assetWithoutID = AddAsset("");
+    ReadRecentViews({{.masterID = "1", .views = 5}, {.masterID = "", .views = 9}});
+    EXPECT_EQ(assetWithoutID->RecentViews(), 0);
+}
+
+TEST_F(StandingTest, IfAnAssetIsListedTwiceItsSecondEntryIsIgnored) {
+    const auto asset = AddAsset("1");
+    ReadRecentViews({{.masterID = "1", .views = 5}, {.masterID = "1", .views = 100}});
+    EXPECT_EQ(asset->RecentViews(), 5);
+    EXPECT_EQ(CountEvents(AppEvent::DuplicateRecentAsset), 1);
+}
+
+TEST_F(StandingTest, AViewedAssetThatTheCatalogueLacksIsAddedAfterThePortfolioImport) {
+    EXPECT_EQ(ReadRecentViews({{.masterID = "3", .views = 1}}),
+              "Views: 1, interactions: 0, waiting for the portfolio import: 1");
+    EXPECT_FALSE(Dbs::Assets().GetForMasterID("3"));
+
+    // The portfolio import creates this batch, so now it seems to have run.
     Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
     SetJsonAnswer("images/images",
                   R"({"images":[{"caption":"Found","graphical_style":"photo","asset_family":"creative"}]})");
-    const auto lastViewed = byMasterID->LastViewDate();
-    clock_.Advance(1000);
-    EXPECT_TRUE(ReadActivity({MakeEntry({.masterID = "1", .views = 4}), MakeEntry({.masterID = "3", .views = 2})})
-                    .endsWith("added: 1"));
-    EXPECT_EQ(std::tuple(byMasterID->ViewChanges(), byLumbreID->ViewChanges(), byLumbreID->RecentViews()),
-              std::tuple(-1, -7, 0));
-    EXPECT_EQ(byMasterID->LastViewDate(), lastViewed) << "the date changed although there are no new views";
+    EXPECT_TRUE(ReadRecentViews({{.masterID = "3", .views = 2}}).endsWith("added: 1"));
     const auto added = Dbs::Assets().GetForMasterID("3");
-    EXPECT_TRUE(added->Batch()->IsPortfolio() && added->RecentViews() == 2 && added->Description() == "Found");
+    ASSERT_TRUE(added);
+    EXPECT_TRUE(added->Batch()->IsPortfolio());
+    EXPECT_EQ(added->RecentViews(), 2);
+    EXPECT_EQ(added->Description(), "Found") << "the description doesn't come from the image API";
 }
 
-TEST_F(StandingTest, AMissingPageOfTheActivityResetsNoCounts) {
-    QList<QJsonObject> entries;
-    for (int i = 0; i < 250; ++i)
-        entries << MakeEntry({.masterID = QString::number(i), .views = 1});
-    const auto lastListed = AddAsset("249");
-    ReadActivity(entries);
-    // Without a change on the first page, the other pages would not be read.
-    entries[0]["views"] = 2;
+TEST_F(StandingTest, TheHistorySaysThatNothingWasViewedSinceTheLastTime) {
+    AddAsset("1");
+    ReadRecentViews({{.masterID = "1", .views = 5}});
+    EXPECT_TRUE(ReadRecentViews({{.masterID = "1", .views = 5}}).startsWith("No change"));
+}
+
+TEST_F(StandingTest, FewerViewsThanBeforeAreStoredButDoNotCountAsANewView) {
+    // The web site counts only recent views, so the number can go down. It no longer lists the second asset.
+    const auto listed = AddAsset("1"), unlisted = AddAsset("2");
+    ReadRecentViews({{.masterID = "1", .views = 5}, {.masterID = "2", .views = 7}});
+    const auto lastViewed = listed->LastViewDate();
+    clock_.Advance(1000);
+    ReadRecentViews({{.masterID = "1", .views = 4}});
+    EXPECT_EQ(listed->ViewChanges(), -1);
+    EXPECT_EQ(listed->LastViewDate(), lastViewed) << "the date changed although there are no new views";
+    EXPECT_EQ(unlisted->ViewChanges(), -7);
+    EXPECT_EQ(unlisted->RecentViews(), 0);
+}
+
+TEST_F(StandingTest, IfAPageOfTheViewedAssetsIsMissingNoAssetLosesItsViews) {
+    // The web site lists 100 assets a page.
+    constexpr int AssetCount = 250;
+    QList<ViewedAsset> assets;
+    for (int i = 0; i < AssetCount; ++i)
+        assets << ViewedAsset{.masterID = QString::number(i), .views = 1};
+    const auto assetOnLastPage = AddAsset(assets.back().masterID);
+    ReadRecentViews(assets);
+
+    // Change the first page. Otherwise the program wouldn't read the others.
+    assets[0].views = 2;
     constexpr bool IsSecondPageMissing = true;
-    EXPECT_TRUE(ReadActivity(entries, IsSecondPageMissing).startsWith("Error"));
-    EXPECT_EQ(std::pair(lastListed->RecentViews(), Dbs::Admin().Data().ActivityCount1), std::pair(1, 250));
+    EXPECT_TRUE(ReadRecentViews(assets, IsSecondPageMissing).startsWith("Error"));
+    EXPECT_EQ(assetOnLastPage->RecentViews(), 1);
+    EXPECT_EQ(Dbs::Admin().Data().ActivityCount1, AssetCount) << "the incomplete list replaced the number of all views";
 }
 
 } // namespace Velmora

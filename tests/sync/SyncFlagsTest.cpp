@@ -12,65 +12,107 @@
 
 namespace Velmora {
 
-using SyncFlagsTest = ServiceStepTest;
+namespace {
 
-TEST_F(SyncFlagsTest, TheAccountsFlagsSelectTheStepsAndAFailedStepRunsAgain) {
-    agency_.ClearAnswersAndFaults();
-    agency_.RedirectClients();
-    SignIn(agency_, AgencySite::Lumbre);
-    Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
-    const QString masterID = agency_.GetService<Library>()->Publish({.title = "Sea"});
-    agency_.GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {masterID}});
-    agency_.GetService<BriefFeeds>()->Add({.title = "Coasts"});
-    const auto setFlag = [](AdminFlag flag, bool on) {
-        Dbs::Admin().Change([&](AdminFields& f) { f.Flags.Set(flag, on); });
-    };
-    constexpr qint64 LongestPauseMs = 200;
-    // Returns how many assets, briefs and boards the catalogue has after a sync.
-    const auto syncAndCount = [&] {
-        WaitForSkippingPauses(Macros::Sync().StartAsync(), LongestPauseMs);
-        return std::vector{Dbs::Assets().Count(), Dbs::Briefs().Count(), Dbs::Boards().Count()};
-    };
-    using testing::ElementsAre;
+/// The flags of an account say which steps a sync runs. At the beginning of each test, the agency has an asset, a board
+/// and a brief that the catalogue lacks.
+class SyncFlagsTest : public ServiceStepTest {
+protected:
+    SyncFlagsTest() {
+        agency_.ClearAnswersAndFaults();
+        agency_.RedirectClients();
+        SignIn(agency_, AgencySite::Lumbre);
+        Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
+        const QString masterID = agency_.GetService<Library>()->Publish({.title = "Sea"});
+        agency_.GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {masterID}});
+        agency_.GetService<BriefFeeds>()->Add({.title = "Coasts"});
+    }
 
-    EXPECT_TRUE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio))
-        << "a new account doesn't import the whole portfolio";
-    for (const AdminFlag flag : {AdminFlag::SyncPortfolio, AdminFlag::ImportFullPortfolio})
-        setFlag(flag, false);
-    EXPECT_THAT(syncAndCount(), ElementsAre(0, 0, 0));
-    const auto firstSync = Dbs::Admin().Data().LastSyncOn;
+    static void SetFlags(std::initializer_list<AdminFlag> flags, bool on) {
+        for (const AdminFlag flag : flags)
+            Dbs::Admin().Change([&](AdminFields& f) { f.Flags.Set(flag, on); });
+    }
 
-    for (const AdminFlag flag : {AdminFlag::ImportFullPortfolio, AdminFlag::SyncBriefs, AdminFlag::SyncBoards})
-        setFlag(flag, true);
-    clock_.Advance(1000);
+    static bool HasFlag(AdminFlag flag) { return Dbs::Admin().Data().Flags.Is(flag); }
+
+    void Sync() {
+        constexpr qint64 MaxPauseMs = 200;
+        WaitForSkippingPauses(Macros::Sync().StartAsync(), MaxPauseMs);
+    }
+};
+
+/// Tests the account that `./run` creates, together with the stand-in.
+class SampleAccountTest : public SyncTest {
+protected:
+    void StartWithSampleAccount() {
+        Macros::Close();
+        WaitForPoolWork();
+        Dbs::Close();
+        QDir(Env::DataPath()).removeRecursively();
+        MakeSampleAccount();
+        OpenCatalogue();
+        SignIn(*agency_, AgencySite::Lumbre);
+    }
+};
+
+} // namespace
+
+TEST_F(SyncFlagsTest, ANewAccountRequestsTheImportOfItsWholePortfolio) {
+    EXPECT_TRUE(HasFlag(AdminFlag::ImportFullPortfolio));
+}
+
+TEST_F(SyncFlagsTest, ASyncSkipsTheStepsThatAreSwitchedOff) {
+    SetFlags({AdminFlag::SyncPortfolio, AdminFlag::ImportFullPortfolio, AdminFlag::SyncBriefs, AdminFlag::SyncBoards},
+             false);
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_EQ(Dbs::Briefs().Count(), 0);
+    EXPECT_EQ(Dbs::Boards().Count(), 0);
+}
+
+TEST_F(SyncFlagsTest, TheNextSyncRepeatsTheStepsThatHaveFailed) {
+    SetFlags({AdminFlag::SyncPortfolio}, false);
+    SetFlags({AdminFlag::ImportFullPortfolio, AdminFlag::SyncBriefs, AdminFlag::SyncBoards}, true);
+    // The portfolio and the boards come from the image API, which fails. The briefs come from the portal.
     SetJsonAnswer("images/", "{}");
-    EXPECT_THAT(syncAndCount(), ElementsAre(0, 1, 0));
-    EXPECT_TRUE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
-    EXPECT_GT(Dbs::Admin().Data().LastSyncOn, firstSync)
-        << "a failure of another service kept the portal steps from counting";
-    EXPECT_FALSE(Dbs::Admin().Data().BoardsSyncedOn);
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_EQ(Dbs::Boards().Count(), 0);
+    EXPECT_EQ(Dbs::Briefs().Count(), 1);
+    EXPECT_TRUE(HasFlag(AdminFlag::ImportFullPortfolio)) << "the portfolio counts as imported";
+    EXPECT_FALSE(Dbs::Admin().Data().BoardsSyncedOn) << "the boards count as synced";
 
     agency_.ClearAnswersAndFaults();
-    EXPECT_THAT(syncAndCount(), ElementsAre(1, 1, 1));
-    EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
+    Sync();
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(Dbs::Boards().Count(), 1);
+    EXPECT_EQ(Dbs::Briefs().Count(), 1);
+    EXPECT_FALSE(HasFlag(AdminFlag::ImportFullPortfolio)) << "each sync would import the whole portfolio again";
     EXPECT_TRUE(Dbs::Admin().Data().BoardsSyncedOn);
 }
 
-using SampleAccountTest = SyncTest;
+TEST_F(SyncFlagsTest, AFailureOfTheImageAPIDoesNotMakeTheNextSyncRepeatThePortalSteps) {
+    // A sync requests only what has changed on the portal since LastSyncOn.
+    Sync();
+    const auto firstSync = Dbs::Admin().Data().LastSyncOn;
+    clock_.Advance(1000);
+    SetFlags({AdminFlag::ImportFullPortfolio}, true);
+    SetJsonAnswer("images/", "{}");
+    Sync();
+    EXPECT_GT(Dbs::Admin().Data().LastSyncOn, firstSync);
+}
 
-TEST_F(SampleAccountTest, TheSampleAccountGetsBoardsInItsFirstSyncAndReplacesNoOtherAccount) {
+TEST_F(SampleAccountTest, TheSampleAccountDoesNotReplaceAnExistingAccount) {
+    // Save the account of this test.
     QuitAndStartAgain();
     MakeSampleAccount();
     QuitAndStartAgain();
+    // Only the sample account has these sign-in details.
     EXPECT_FALSE(Dbs::Admin().Data().LUMBRE.ArePresent());
+}
 
-    Macros::Close();
-    WaitForPoolWork();
-    Dbs::Close();
-    QDir(Env::DataPath()).removeRecursively();
-    MakeSampleAccount();
-    OpenCatalogue();
-    SignIn(*agency_, AgencySite::Lumbre);
+TEST_F(SampleAccountTest, TheSampleAccountGetsItsBoardsInTheFirstSync) {
+    StartWithSampleAccount();
     const QString masterID = agency_->GetService<Library>()->Publish({.title = "Sea"});
     agency_->GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {masterID}});
     Sync();

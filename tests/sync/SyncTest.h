@@ -24,6 +24,11 @@ class SyncTest : public TestWorld {
 protected:
     using State = PortalContribution::State;
 
+    /// Speaking names for some states of a contribution. `SentBack` means that the reviewers want the user to revise it
+    /// and to submit it again.
+    static constexpr State NotSubmitted = State::Open, InReview = State::AwaitingReview, SentBack = State::Revisable,
+                           OnSale = State::Published;
+
     SyncTest() { StartWithNewAccount(); }
 
     ~SyncTest() override { Macros::Close(); }
@@ -40,8 +45,7 @@ protected:
         OpenCatalogue();
         SignIn(*agency_, site);
         EnableFlags({AdminFlag::SyncToKRT, AdminFlag::SyncBriefs});
-        for (const AdminFlag flag : {AdminFlag::SyncPortfolio, AdminFlag::ImportFullPortfolio})
-            Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, false); });
+        DisableFlags({AdminFlag::SyncPortfolio, AdminFlag::ImportFullPortfolio});
     }
 
     static void OpenCatalogue() {
@@ -63,6 +67,11 @@ protected:
     static void EnableFlags(std::initializer_list<AdminFlag> flags) {
         for (const AdminFlag flag : flags)
             Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, true); });
+    }
+
+    static void DisableFlags(std::initializer_list<AdminFlag> flags) {
+        for (const AdminFlag flag : flags)
+            Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, false); });
     }
 
     template <typename Condition>
@@ -109,11 +118,18 @@ protected:
     /// Returns the ID of a contribution by its index among all contributions of the portal.
     QString ContributionID(size_t index) { return GetPortal()->Contributions().at(index).id; }
 
+    QString GetTitleOnPortal(size_t index) {
+        return GetPortal()->Contributions().at(index).fields["headline"].toString();
+    }
+
+    /// Returns the asset in the catalogue that belongs to this contribution.
     std::shared_ptr<Asset> AssetAt(size_t index) { return Dbs::Assets().GetForKRTID(ContributionID(index)); }
 
-    /// Adds a batch of Lumbre photos to the portal, with one contribution for each of these states. Returns its ID on
-    /// the portal.
-    QString AddBatch(const QString& name, std::initializer_list<State> states) {
+    static bool HasUnsentEdits(const std::shared_ptr<Asset>& asset) { return asset->StockDirty(); }
+
+    /// Adds a batch of Lumbre photos to the portal, with one contribution for each of these states. Each contribution
+    /// has five keywords. Returns the ID of the batch on the portal.
+    QString AddBatchToPortal(const QString& name, std::initializer_list<State> states) {
         PortalBatch batch{.fields = {{"submission_name", name}, {"submission_type", "lumbre_photo"}}};
         for (const State state : states) {
             const QString number = QString::number(batch.contributions.size());

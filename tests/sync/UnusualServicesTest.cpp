@@ -40,76 +40,105 @@ protected:
         return agency_->GetService<Library>()->Publish(std::move(work));
     }
 
-    LibraryBoard& AddBoard(const QString& name, const QStringList& masterIDs) {
-        return agency_->GetService<Library>()->Add(
+    void AddBoard(const QString& name, const QStringList& masterIDs) {
+        agency_->GetService<Library>()->Add(
             {.brand = AgencySite::Quarrin, .user = TokenService::User, .name = name, .masterIDs = masterIDs});
+    }
+
+    /// Publishes this many videos, which the catalogue lacks.
+    std::vector<PublishedWork> PublishVideos(int count) {
+        std::vector<PublishedWork> videos;
+        for (int day = 1; day <= count; ++day) {
+            PublishedWork video{.site = AgencySite::Quarrin,
+                                .isVideo = true,
+                                .created = QDateTime(QDate(2020, 6, day), {}, Qt::UTC),
+                                .submitted = QDateTime(QDate(2020, 7, 1), {}, Qt::UTC)};
+            video.masterID = Publish(video);
+            videos.push_back(video);
+        }
+        return videos;
+    }
+
+    /// Imports a royalty statement with sales of these assets. It has no column for the type of an asset, since
+    /// `omitsTypeColumns` is on.
+    void ImportStatement(const std::vector<PublishedWork>& soldWorks) {
+        QFile file(GetTempPath("royalties.txt"));
+        ASSERT_TRUE(file.open(QFile::WriteOnly));
+        file.write(MakeRoyaltyStatement(agency_->GetService<Accounting>().service,
+                                        GetPortal()->Account(AgencySite::Quarrin), soldWorks, {2020, 11, 1}));
+        file.close();
+        WaitFor(Macros::AddStatements().ImportAsync({file.fileName()}));
+        ASSERT_GT(Dbs::Sales().Count(), 0);
     }
 };
 
 } // namespace
 
 TEST_F(UnusualServicesTest, VideosAreImportedFromSalesThatDoNotSayWhatWasSold) {
-    // The accounting service leaves out the column with the type of the asset (see omitsTypeColumns).
-    std::vector<PublishedWork> clips;
+    // The catalogue is empty, so the import looks up the assets in the user's royalty statement. The statement doesn't
+    // say that they are videos.
     constexpr int VideoCount = 10;
-    for (int day = 1; day <= VideoCount; ++day)
-        clips.push_back({.site = AgencySite::Quarrin,
-                         .isVideo = true,
-                         .created = QDateTime(QDate(2020, 6, day), {}, Qt::UTC),
-                         .submitted = QDateTime(QDate(2020, 7, 1), {}, Qt::UTC)});
-    for (PublishedWork& clip : clips)
-        clip.masterID = Publish(clip);
-    QFile file(GetTempPath("royalties.txt"));
-    ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write(MakeRoyaltyStatement(agency_->GetService<Accounting>().service,
-                                    GetPortal()->Account(AgencySite::Quarrin), clips, {2020, 11, 1}));
-    file.close();
-    WaitFor(Macros::AddStatements().ImportAsync({file.fileName()}));
-    ASSERT_GT(Dbs::Sales().Count(), 0);
-
+    const std::vector<PublishedWork> videos = PublishVideos(VideoCount);
+    ImportStatement(videos);
     Sync();
     EXPECT_THAT(GetFailures(), IsEmpty());
     ASSERT_EQ(Dbs::Assets().Count(), VideoCount);
-    for (const PublishedWork& clip : clips) {
-        const auto asset = Dbs::Assets().GetForMasterID(clip.masterID);
+    for (const PublishedWork& video : videos) {
+        const auto asset = Dbs::Assets().GetForMasterID(video.masterID);
         ASSERT_TRUE(asset && asset->PublishedQUARRIN() && asset->Type() == AssetType::Video);
-        EXPECT_EQ(asset->ShootDate()->Date(), clip.created.date());
+        EXPECT_EQ(asset->ShootDate()->Date(), video.created.date());
     }
     EXPECT_THAT(Macros::GetPortfolio().LastFindings().NotOnWebsiteIDs, IsEmpty());
+
     Sync();
-    EXPECT_THAT(GetHistory().filter("portfolio asset "), IsEmpty());
+    EXPECT_THAT(GetHistory().filter("portfolio asset "), IsEmpty()) << "the second sync updated the videos again";
     EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedQUARRIN), VideoCount);
 }
 
-TEST_F(UnusualServicesTest, BoardsAndBriefsAreAddedOnceAndAChangedBoardIsFoundOnAnyPage) {
-    const QString photo = Publish({});
-    const QString withdrawn = Publish({});
-    // More than the 100 boards of a page.
-    constexpr int BoardCount = 103;
-    for (int i = 0; i < BoardCount; ++i)
-        AddBoard(QString::number(100 + i), {photo, withdrawn});
+TEST_F(UnusualServicesTest, ABoardWithAWithdrawnAssetIsNotUpdatedByEachSync) {
+    // The site counts the withdrawn asset, but doesn't return it with the board. So the board always seems to lack an
+    // asset.
+    const QString photo = Publish({}), withdrawn = Publish({});
+    AddBoard("Sea", {photo, withdrawn});
     agency_->GetService<Library>()->Withdraw(withdrawn);
-    agency_->GetService<BriefFeeds>()->Add({.title = "Sea"});
-    agency_->GetService<BriefFeeds>()->Add({.title = "Hills"});
     Sync();
     EXPECT_THAT(GetFailures(), IsEmpty());
-    ASSERT_EQ(Dbs::Boards().Count(), BoardCount);
-    EXPECT_EQ(Dbs::Briefs().Count(), 2);
-    EXPECT_TRUE(std::ranges::all_of(
-        Dbs::Boards(), [&](const auto& board) { return board->Data().AssetMasterIDs == QStringList{photo}; }));
+    ASSERT_EQ(Dbs::Boards().Count(), 1);
+    EXPECT_EQ((*Dbs::Boards().begin())->Data().AssetMasterIDs, QStringList{photo});
 
     clock_.Advance(60'000);
     Sync();
     EXPECT_THAT(GetHistory().filter("Updated board"), IsEmpty());
+}
 
-    {
-        const auto library = agency_->GetService<Library>();
-        library->boards.back().masterIDs = {withdrawn, photo, photo};
-        library->boards.back().updated = AgencyNow();
-    }
+TEST_F(UnusualServicesTest, AChangedBoardIsFoundOnTheLastPage) {
+    // The site lists 100 boards a page, sorted by their names. So the changed board doesn't come first.
+    constexpr int BoardCount = 103;
+    const QString oldPhoto = Publish({}), newPhoto = Publish({});
+    for (int i = 0; i < BoardCount; ++i)
+        AddBoard(QString::number(100 + i), {oldPhoto});
+    Sync();
+    EXPECT_THAT(GetFailures(), IsEmpty());
+    ASSERT_EQ(Dbs::Boards().Count(), BoardCount);
+
+    clock_.Advance(60'000);
+    const QString changedID = agency_->UseService<Library>([&](Library& library) {
+        LibraryBoard& last = library.boards.back();
+        last.masterIDs = {oldPhoto, newPhoto};
+        last.updated = AgencyNow();
+        return last.id;
+    });
     Sync();
     EXPECT_EQ(GetHistory().filter("Updated board").size(), 1);
-    EXPECT_EQ(Dbs::Boards().GetForAPIID(agency_->GetService<Library>()->boards.back().id)->LocalAssetCount(), 2);
+    EXPECT_EQ(Dbs::Boards().GetForAPIID(changedID)->LocalAssetCount(), 2);
+}
+
+TEST_F(UnusualServicesTest, BriefsWithoutIDsAreAddedOnlyOnce) {
+    agency_->GetService<BriefFeeds>()->Add({.title = "Sea"});
+    agency_->GetService<BriefFeeds>()->Add({.title = "Hills"});
+    Sync();
+    EXPECT_EQ(Dbs::Briefs().Count(), 2);
+    Sync();
     EXPECT_EQ(Dbs::Briefs().Count(), 2);
 }
 

@@ -39,41 +39,47 @@ protected:
     }
 };
 
-TEST_F(V2DataSyncTest, ACancelledImportIsCompletedByTheNextSyncAndThenNeverRepeated) {
-    // Cancel the sync after the first asset.
+TEST_F(V2DataSyncTest, ACancelledImportIsCompletedByTheNextSync) {
+    // Version 2 of the program has three assets here. Cancel the sync as soon as the first one has been imported.
     const Connection cancel = Dbs::Assets().CollectionChangedUnthrottled.connect([](const auto& change) {
         if (change.action == Assets::Change::Added && Dbs::Assets().Count() == 1)
             Macros::Sync().Cancel();
     });
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 1);
-    EXPECT_TRUE(Platform().alerts.isEmpty()) << "a cancelled import was reported as finished";
+    EXPECT_TRUE(Platform().alerts.isEmpty()) << "the cancelled import was reported as finished";
 
     QuitAndStartAgain();
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 3);
     EXPECT_EQ(Dbs::Batches().Count(), 2);
     for (const auto& asset : Dbs::Assets()) {
-        const bool hasFile = asset->Status() == AssetStatus::Ready;
         EXPECT_TRUE(asset->ThumbsExist());
-        EXPECT_EQ(asset->Batch()->IsPortfolio(), !hasFile);
-        EXPECT_EQ(asset->ReleaseCount(), hasFile ? 1 : 0);
+        // Only one of the assets still has its file and can be uploaded. It also has a release.
+        const bool canBeUploaded = asset->Status() == AssetStatus::Ready;
+        EXPECT_EQ(asset->Batch()->IsPortfolio(), !canBeUploaded) << "the asset is in the wrong batch";
+        EXPECT_EQ(asset->ReleaseCount(), canBeUploaded ? 1 : 0);
     }
     ASSERT_EQ(Dbs::Releases().Count(), 1);
     EXPECT_TRUE((*Dbs::Releases().begin())->ThumbsExist());
+    EXPECT_EQ(Platform().alerts.size(), 1) << "the end of the import was not reported";
+}
 
+TEST_F(V2DataSyncTest, ASuccessfulImportIsReportedAndNeverRepeated) {
+    Sync();
     Sync();
     EXPECT_EQ(Platform().alerts, QStringList{"The data of the older version has been imported."});
 }
 
 TEST_F(V2DataSyncTest, ADamagedTermFileStopsTheImportUntilTheNextSync) {
+    // Without the file of terms, the imported assets would lack their keywords.
     constexpr bool IsComplete = false;
     WriteTerms(IsComplete);
     Sync();
     EXPECT_EQ(Dbs::Assets().Count() + Dbs::Releases().Count(), 0);
     EXPECT_EQ(CountEvents(AppEvent::OldFileUnreadable), 1);
     EXPECT_EQ(GetFailures().size(), 1);
-    EXPECT_TRUE(Macro_ImportV2Data::CanBeImported());
+    EXPECT_TRUE(Macro_ImportV2Data::CanBeImported()) << "the next sync won't try again";
 }
 
 TEST_F(V2DataSyncTest, AnAssetWithADamagedPictureIsReportedAndTheOthersAreImported) {
@@ -83,20 +89,21 @@ TEST_F(V2DataSyncTest, AnAssetWithADamagedPictureIsReportedAndTheOthersAreImport
     WriteAsset(damaged);
     Write(damaged.FullResPath(), "no picture");
     Sync();
-    EXPECT_EQ(Dbs::Assets().Count(), 3);
+    constexpr int UndamagedCount = 3;
+    EXPECT_EQ(Dbs::Assets().Count(), UndamagedCount);
     EXPECT_EQ(Platform().alerts, QStringList{"Not everything could be imported. Failed: 1. The history shows why."});
     EXPECT_EQ(GetFailures().size(), 1);
-    EXPECT_FALSE(Macro_ImportV2Data::CanBeImported());
+    EXPECT_FALSE(Macro_ImportV2Data::CanBeImported()) << "the next sync would import the same data again";
 }
 
-TEST_F(V2DataSyncTest, TheUploadDatesAreSentToTheBackendOnce) {
-    for (int start = 0; start < 2; ++start) {
-        // The next tick is the one that sends the dates.
+TEST_F(V2DataSyncTest, TheUploadDatesAreSentToTheBackendOnlyAfterTheFirstStart) {
+    // The program sends the dates when it has run for a minute. The timer ticks once a second.
+    for (const char* start : {"first start", "second start"}) {
         Env::Current().TickCount = 59;
         Env::HandleTimerTick();
         RunUntilSkippingPauses([] { return !Macros::ImportV2Dates().Running(); });
+        EXPECT_EQ(CountEvents(AppEvent::OldUploadDates), 1) << "after the " << start;
     }
-    EXPECT_EQ(CountEvents(AppEvent::OldUploadDates), 1);
 }
 
 } // namespace
