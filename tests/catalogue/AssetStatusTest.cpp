@@ -12,403 +12,619 @@ namespace {
 
 using enum AssetStatus;
 
-class AssetStatusTest : public CatalogueTest {
-protected:
-    static void WriteFile(const QString& path) {
-        QFile file(path);
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write("content") > 0) << path.toStdString();
-    }
-};
-
-/// Returns the names of the conditions that are true for the asset.
-QStringList GetTrueConditions(const Asset& asset) {
-    const std::pair<const char*, bool> conditions[] = {
-        {"edit", asset.AllowEdit()},
-        {"new", asset.AllowShowInNewList()},
-        {"queue", asset.AllowShowInQueue()},
-        {"unqueue", asset.AllowMoveToNew()},
-        {"move", asset.AllowMove()},
-        {"reimport", asset.AllowReImport()},
-        {"delete", asset.AllowSoftDelete()},
-        {"undelete", asset.AllowUndelete()},
-        {"site", asset.AllowViewOnLumbreSite()},
-        {"search", asset.AllowGoogleSearch()},
-        {"slot", asset.TakesUpVirtualSlot()},
-        {"past", asset.StatusIsPastSubmit()},
-        {"noerrors", asset.SuppressErrors()},
-        {"nokeyworderrors", asset.IgnoreKeywordErrors()},
-    };
+/// Returns the names of the conditions that are true.
+QString JoinTrue(std::initializer_list<std::pair<const char*, bool>> conditions) {
     QStringList names;
     for (const auto& [name, isTrue] : conditions)
         if (isTrue)
             names << name;
-    return names;
+    return names.join(' ');
 }
 
-TEST_F(AssetStatusTest, TheStatusDecidesWhatIsAllowed) {
-    enum Group { Unfinished, Complete, InReview, Published, Ended };
+class AssetStatusTest : public CatalogueTest {
+protected:
+    /// A newer version of the program may have stored a status that this version doesn't know.
+    static constexpr auto StatusOfNewerVersion = AssetStatus(100);
 
-    struct Case {
+    static void WriteFile(const QString& path) {
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly) && file.write("content") > 0) << path.toStdString();
+    }
+
+    /// Adds an asset that the portal already has. It is in a batch of its own.
+    static std::shared_ptr<Asset> AddUploadedAsset(AssetStatus status = ReadySubmit) {
+        return AddAsset(AddBatch(BatchType::Photo), [&](AssetFields& f) {
+            f.KRTID = QUuid::createUuid().toString();
+            f.MasterID = "2";
+            f.Status = status;
+        });
+    }
+
+    /// Adds an asset that the portal already has, with all values that the agency requires.
+    static std::shared_ptr<Asset> AddUploadedAssetWithoutErrors() {
+        const auto asset = AddUploadedAsset(New);
+        asset->Change([](AssetFields& f) {
+            f.Title = "Harbour";
+            f.ShootCountry = Refs::UnitedStates();
+            f.TermRefs.IDs = {1, 2, 3, 4, 5};
+        });
+        return asset;
+    }
+
+    /// Moves the asset to a new batch. If the portal has the asset, the result is a copy, and the original is marked as
+    /// deleted.
+    static std::shared_ptr<Asset> MoveToNewBatch(const std::shared_ptr<Asset>& asset,
+                                                 BatchType type = BatchType::Photo) {
+        return WaitFor(MoveAsset(asset->ID(), AddBatch(type)->ID()));
+    }
+
+    static std::string GetName(AssetStatus status) {
+        return Enum<AssetStatus>::GetName(status).toString().toStdString();
+    }
+};
+
+TEST_F(AssetStatusTest, TheStatusDecidesWhichCommandsTheUserCanChoose) {
+    const struct {
         AssetStatus status;
-        int group;
-        const char* trueConditions;
+        const char* commands;
+    } cases[] = {
+        {.status = New, .commands = "edit move replaceFile delete"},
+        {.status = Ready, .commands = "edit move replaceFile delete"},
+        {.status = ReadyReleases, .commands = "edit move delete"},
+        {.status = ReadySubmit, .commands = "edit move delete"},
+        {.status = Queued, .commands = "edit unqueue move replaceFile delete"},
+        {.status = QueuedReleases, .commands = "edit unqueue move delete"},
+        {.status = QueuedSubmit, .commands = "edit unqueue move delete"},
+        {.status = Submitted, .commands = ""},
+        {.status = Revise, .commands = "edit move replaceFile delete"},
+        {.status = ReadyResubmit, .commands = "edit move replaceFile delete"},
+        {.status = QueuedResubmit, .commands = "edit unqueue move delete"},
+        {.status = Resubmitted, .commands = "delete"},
+        {.status = Active, .commands = "openSalesPage searchWeb"},
+        {.status = Rejected, .commands = "move delete"},
+        {.status = Withdrawn, .commands = "move delete"},
+        {.status = Invalid, .commands = "move delete"},
+        {.status = StatusOfNewerVersion, .commands = "delete"},
     };
 
-    const Case cases[] = {
-        {New, Unfinished, "edit new move reimport delete"},
-        {Ready, Complete, "edit new move reimport delete"},
-        {ReadyReleases, Complete, "edit new move delete"},
-        {Queued, Complete, "edit queue unqueue move reimport delete slot"},
-        {QueuedReleases, Complete, "edit queue unqueue move delete"},
-        {Submitted, InReview, "noerrors nokeyworderrors"},
-        {Active, Published, "site search past noerrors nokeyworderrors"},
-        {Rejected, Ended, "move delete past noerrors nokeyworderrors"},
-        {Withdrawn, Ended, "move delete past noerrors nokeyworderrors"},
-        {QueuedSubmit, Complete, "edit queue unqueue move delete"},
-        {ReadySubmit, Complete, "edit new move delete"},
-        {Revise, Unfinished, "edit new move reimport delete"},
-        {Invalid, Ended, "move delete nokeyworderrors"},
-        {Resubmitted, InReview, "delete"},
-        {ReadyResubmit, Complete, "edit new move reimport delete"},
-        {QueuedResubmit, Complete, "edit queue unqueue move delete"},
-        {AssetStatus(100), Ended, "delete"},
+    const auto asset = AddUploadedAsset();
+    const auto getCommands = [&] {
+        return JoinTrue({{"edit", asset->AllowEdit()},
+                         {"unqueue", asset->AllowMoveToNew()},
+                         {"move", asset->AllowMove()},
+                         {"replaceFile", asset->AllowReImport()},
+                         {"delete", asset->AllowSoftDelete()},
+                         {"restore", asset->AllowUndelete()},
+                         {"openSalesPage", asset->AllowViewOnLumbreSite()},
+                         {"searchWeb", asset->AllowGoogleSearch()}});
     };
-    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
-        f.KRTID = "1";
-        f.MasterID = "2";
-    });
-    for (const Case& c : cases) {
-        SCOPED_TRACE(int(c.status));
-        asset->SetCoreStatus(c.status);
-        EXPECT_EQ(GetTrueConditions(*asset).join(' '), c.trueConditions);
-        EXPECT_EQ(asset->StatusGroup(), c.group);
+    for (const auto& [status, commands] : cases) {
+        SCOPED_TRACE(GetName(status));
+        asset->SetCoreStatus(status);
+        EXPECT_EQ(getCommands(), commands);
         asset->SetCoreIsDeleted(true);
-        EXPECT_EQ(GetTrueConditions(*asset).join(' '), "undelete past noerrors nokeyworderrors");
-        EXPECT_EQ(asset->StatusGroup(), Ended);
+        EXPECT_EQ(getCommands(), "restore") << "the asset is deleted";
         asset->SetCoreIsDeleted(false);
     }
-    asset->SetCoreStatus(Queued);
-    asset->SetCoreUploadPercentage(1);
-    EXPECT_FALSE(asset->AllowMoveToNew() || asset->AllowDelete() || asset->AllowMove());
 }
 
-TEST_F(AssetStatusTest, TheUploadPageShowsOnlyTheActiveBatch) {
-    const auto one = AddAsset(AddBatch(BatchType::Photo));
-    const auto other = AddAsset(AddBatch(BatchType::Photo));
-    EXPECT_TRUE(one->MayAppearInUploadNewList() && other->MayAppearInUploadNewList());
-    Dbs::Admin().SetActiveBatch(one->Batch());
-    EXPECT_TRUE(one->MayAppearInUploadNewList() && !other->MayAppearInUploadNewList());
-    EXPECT_FALSE(Asset().MayAppearInUploadNewList());
-}
+TEST_F(AssetStatusTest, TheStatusDecidesInWhichListsTheAssetAppears) {
+    // The asset list can be limited to these groups. They are numbers in the settings.
+    enum Group { ToEdit, ReadyOrQueued, InReview, OnSale, Others };
 
-TEST_F(AssetStatusTest, TheListShowsOnlyTheChosenStatusesAndTypes) {
-    constexpr qint32 Videos = 0x4, NewOrToBeRevised = 0x1;
-    const auto asset = AddAsset(AddBatch(BatchType::Video));
-    EXPECT_TRUE(asset->AllowShowInList());
-    Dbs::Options().SetFlag(FlagBank::AssetListType, false, Videos);
-    EXPECT_FALSE(asset->AllowShowInList());
-    Dbs::Options().SetFlag(FlagBank::AssetListType, true, Videos);
-    Dbs::Options().SetFlag(FlagBank::AssetListStatus, false, NewOrToBeRevised);
-    EXPECT_FALSE(asset->AllowShowInList());
-}
-
-TEST_F(AssetStatusTest, AnAssetCanMoveOnlyToBatchesThatAcceptItsFile) {
-    using enum BatchType;
-    const auto portfolio = AddBatch(Photo, BatchStatus::Closed);
-
-    struct Case {
-        BatchType from;
-        std::vector<BatchType> to;
+    const struct {
+        AssetStatus status;
+        Group group;
+        /// The list of the upload page that shows the asset.
+        const char* uploadList;
+    } cases[] = {
+        {.status = New, .group = ToEdit, .uploadList = "unqueued"},
+        {.status = Ready, .group = ReadyOrQueued, .uploadList = "unqueued"},
+        {.status = ReadyReleases, .group = ReadyOrQueued, .uploadList = "unqueued"},
+        {.status = ReadySubmit, .group = ReadyOrQueued, .uploadList = "unqueued"},
+        {.status = Queued, .group = ReadyOrQueued, .uploadList = "queue"},
+        {.status = QueuedReleases, .group = ReadyOrQueued, .uploadList = "queue"},
+        {.status = QueuedSubmit, .group = ReadyOrQueued, .uploadList = "queue"},
+        {.status = Submitted, .group = InReview, .uploadList = ""},
+        {.status = Revise, .group = ToEdit, .uploadList = "unqueued"},
+        {.status = ReadyResubmit, .group = ReadyOrQueued, .uploadList = "unqueued"},
+        {.status = QueuedResubmit, .group = ReadyOrQueued, .uploadList = "queue"},
+        {.status = Resubmitted, .group = InReview, .uploadList = ""},
+        {.status = Active, .group = OnSale, .uploadList = ""},
+        {.status = Rejected, .group = Others, .uploadList = ""},
+        {.status = Withdrawn, .group = Others, .uploadList = ""},
+        {.status = Invalid, .group = Others, .uploadList = ""},
+        {.status = StatusOfNewerVersion, .group = Others, .uploadList = ""},
     };
 
-    const Case cases[] = {
+    const auto asset = AddUploadedAsset();
+    const auto getUploadList = [&] {
+        return JoinTrue({{"unqueued", asset->AllowShowInNewList()}, {"queue", asset->AllowShowInQueue()}});
+    };
+    for (const auto& [status, group, uploadList] : cases) {
+        SCOPED_TRACE(GetName(status));
+        asset->SetCoreStatus(status);
+        EXPECT_EQ(asset->StatusGroup(), group);
+        EXPECT_EQ(getUploadList(), uploadList);
+        asset->SetCoreIsDeleted(true);
+        EXPECT_EQ(asset->StatusGroup(), Others) << "the asset is deleted";
+        EXPECT_EQ(getUploadList(), "") << "the asset is deleted";
+        asset->SetCoreIsDeleted(false);
+    }
+}
+
+TEST_F(AssetStatusTest, ErrorsAreIgnoredOnceTheReviewersHaveTheAsset) {
+    const struct {
+        AssetStatus status;
+        const char* ignoredErrors;
+        bool isReviewed = false;
+    } cases[] = {
+        {.status = New, .ignoredErrors = ""},
+        {.status = Ready, .ignoredErrors = ""},
+        {.status = ReadyReleases, .ignoredErrors = ""},
+        {.status = ReadySubmit, .ignoredErrors = ""},
+        {.status = Queued, .ignoredErrors = ""},
+        {.status = QueuedReleases, .ignoredErrors = ""},
+        {.status = QueuedSubmit, .ignoredErrors = ""},
+        {.status = Submitted, .ignoredErrors = "all keywords"},
+        {.status = Revise, .ignoredErrors = ""},
+        {.status = ReadyResubmit, .ignoredErrors = ""},
+        {.status = QueuedResubmit, .ignoredErrors = ""},
+        // The reviewers have sent this asset back once, and may do so again.
+        {.status = Resubmitted, .ignoredErrors = ""},
+        {.status = Active, .ignoredErrors = "all keywords", .isReviewed = true},
+        {.status = Rejected, .ignoredErrors = "all keywords", .isReviewed = true},
+        {.status = Withdrawn, .ignoredErrors = "all keywords", .isReviewed = true},
+        {.status = Invalid, .ignoredErrors = "keywords"},
+        {.status = StatusOfNewerVersion, .ignoredErrors = ""},
+    };
+
+    const auto asset = AddUploadedAsset();
+    const auto getIgnoredErrors = [&] {
+        return JoinTrue({{"all", asset->SuppressErrors()}, {"keywords", asset->IgnoreKeywordErrors()}});
+    };
+    for (const auto& [status, ignoredErrors, isReviewed] : cases) {
+        SCOPED_TRACE(GetName(status));
+        asset->SetCoreStatus(status);
+        EXPECT_EQ(getIgnoredErrors(), ignoredErrors);
+        EXPECT_EQ(asset->StatusIsPastSubmit(), isReviewed);
+        asset->SetCoreIsDeleted(true);
+        EXPECT_EQ(getIgnoredErrors(), "all keywords") << "the asset is deleted";
+        EXPECT_TRUE(asset->StatusIsPastSubmit()) << "the asset is deleted";
+        asset->SetCoreIsDeleted(false);
+    }
+}
+
+TEST_F(AssetStatusTest, OnlyAnAssetThatWaitsForTheUploadOfItsFileWillNeedAPlaceInTheBatchOnThePortal) {
+    // The portal limits the size of a batch. Assets that it already has are counted there.
+    const auto asset = AddUploadedAsset();
+    for (const auto& [status, name] : EnumMembers<AssetStatus>) {
+        if (status == Deleted)
+            continue;
+        asset->SetCoreStatus(status);
+        EXPECT_EQ(asset->TakesUpVirtualSlot(), status == Queued) << name.toString().toStdString();
+    }
+}
+
+TEST_F(AssetStatusTest, WhileAnAssetIsBeingUploadedItCannotLeaveTheQueueOrItsBatch) {
+    const auto asset = AddUploadedAsset(Queued);
+    constexpr int UploadIsRunning = 1;
+    asset->SetCoreUploadPercentage(UploadIsRunning);
+    EXPECT_FALSE(asset->AllowMoveToNew()) << "the asset can be taken out of the upload queue";
+    EXPECT_FALSE(asset->AllowDelete());
+    EXPECT_FALSE(asset->AllowMove()) << "the asset can be moved to another batch";
+}
+
+TEST_F(AssetStatusTest, TheUploadPageShowsOnlyAssetsOfTheActiveBatchOrOfAllIfNoneIsActive) {
+    const auto one = AddAsset(AddBatch(BatchType::Photo)), other = AddAsset(AddBatch(BatchType::Photo));
+    EXPECT_TRUE(one->MayAppearInUploadNewList());
+    EXPECT_TRUE(other->MayAppearInUploadNewList());
+    Dbs::Admin().SetActiveBatch(one->Batch());
+    EXPECT_TRUE(one->MayAppearInUploadNewList());
+    EXPECT_FALSE(other->MayAppearInUploadNewList());
+}
+
+TEST_F(AssetStatusTest, TheUploadPageDoesNotShowAnAssetWithoutABatch) {
+    const Asset withoutBatch;
+    EXPECT_FALSE(withoutBatch.MayAppearInUploadNewList());
+}
+
+TEST_F(AssetStatusTest, TheAssetListShowsOnlyTheTypesAndStatusesThatTheUserHasChosen) {
+    constexpr qint32 Videos = 0x4, AssetsToEdit = 0x1;
+    const auto newVideo = AddAsset(AddBatch(BatchType::Video));
+    EXPECT_TRUE(newVideo->AllowShowInList());
+    Dbs::Options().SetFlag(FlagBank::AssetListType, false, Videos);
+    EXPECT_FALSE(newVideo->AllowShowInList()) << "videos are hidden";
+    Dbs::Options().SetFlag(FlagBank::AssetListType, true, Videos);
+    Dbs::Options().SetFlag(FlagBank::AssetListStatus, false, AssetsToEdit);
+    EXPECT_FALSE(newVideo->AllowShowInList()) << "new assets are hidden";
+}
+
+TEST_F(AssetStatusTest, AnAssetCanMoveToAnyOtherOpenBatchForItsKindOfFile) {
+    using enum BatchType;
+
+    const struct {
+        BatchType from;
+        std::vector<BatchType> to;
+    } cases[] = {
         {.from = Photo, .to = {Photo, EditorialPhoto, Illustration}},
         {.from = EditorialPhoto, .to = {Photo, EditorialPhoto, Illustration}},
         {.from = Illustration, .to = {Photo, EditorialPhoto, Illustration}},
         {.from = Video, .to = {Video, EditorialVideo}},
         {.from = EditorialVideo, .to = {Video, EditorialVideo}},
     };
-    for (const Case& c : cases) {
-        const auto asset = AddAsset(AddBatch(c.from));
+
+    const auto closedBatch = AddBatch(Photo, BatchStatus::Closed);
+    for (const auto& [from, to] : cases) {
+        SCOPED_TRACE(Enum<BatchType>::GetName(from).toString().toStdString());
+        const auto asset = AddAsset(AddBatch(from));
         std::vector<BatchType> allowed;
         for (const auto& [type, name] : EnumMembers<BatchType>)
             if (asset->AllowMoveToBatch(AddBatch(type)))
                 allowed.push_back(type);
-        EXPECT_EQ(allowed, c.to) << int(c.from);
-        EXPECT_FALSE(asset->AllowMoveToBatch(asset->Batch()));
-        EXPECT_FALSE(asset->AllowMoveToBatch(portfolio));
+        EXPECT_EQ(allowed, to);
+        EXPECT_FALSE(asset->AllowMoveToBatch(asset->Batch())) << "the asset is in this batch already";
+        EXPECT_FALSE(asset->AllowMoveToBatch(closedBatch));
     }
-
-    const auto withVectorFile = AddAsset(AddBatch(Illustration), [](AssetFields& f) { f.FileOrigPath = "a.eps"; });
-    EXPECT_FALSE(withVectorFile->AllowMoveToBatch(AddBatch(Photo)));
-    const auto published = AddAsset(portfolio, [](AssetFields& f) { f.Status = Active; });
-    EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(Photo)));
-    EXPECT_FALSE(published->AllowMoveToBatch(AddBatch(EditorialPhoto)));
-    EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(Photo, BatchStatus::Closed)));
-    const auto deletedOnPortal = AddBatch(Photo);
-    deletedOnPortal->Change([](BatchFields& f) { f.Flags |= BatchFields::GoneFromKRTFlag; });
-    EXPECT_FALSE(AddAsset(AddBatch(Photo))->AllowMoveToBatch(deletedOnPortal));
 }
 
-TEST_F(AssetStatusTest, ThePhotoFileBecomesTheRasterFileOfAnIllustration) {
-    const auto batch = AddBatch(BatchType::Photo);
-    const QUuid id = AddAsset(batch, [](AssetFields& f) {
-                         f.FileOrigPath = "a.jpg";
-                         f.FileHash = "hash";
-                         f.FileSize = 7;
-                     })->ID();
-    const AssetFields photo = Dbs::Assets()[id]->Data();
+TEST_F(AssetStatusTest, AnIllustrationWithAVectorFileCannotBecomeAPhoto) {
+    const auto drawing =
+        AddAsset(AddBatch(BatchType::Illustration), [](AssetFields& f) { f.FileOrigPath = "drawing.eps"; });
+    EXPECT_FALSE(drawing->AllowMoveToBatch(AddBatch(BatchType::Photo)));
+}
 
-    // The user can change the type of a whole batch. Then its assets move to the same batch.
+TEST_F(AssetStatusTest, AnAssetOfThePortfolioCanMoveToBatchesOfItsOwnTypeEvenIfTheyAreClosed) {
+    // The portfolio consists of assets that were published without this program. Their batches are closed.
+    const auto published =
+        AddAsset(AddBatch(BatchType::Photo, BatchStatus::Closed), [](AssetFields& f) { f.Status = Active; });
+    EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(BatchType::Photo)));
+    EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(BatchType::Photo, BatchStatus::Closed)));
+    EXPECT_FALSE(published->AllowMoveToBatch(AddBatch(BatchType::EditorialPhoto)));
+}
+
+TEST_F(AssetStatusTest, NoAssetCanMoveToABatchThatWasDeletedOnThePortal) {
+    const auto deletedOnPortal = AddBatch(BatchType::Photo);
+    deletedOnPortal->Change([](BatchFields& f) { f.Flags |= BatchFields::GoneFromKRTFlag; });
+    EXPECT_FALSE(AddAsset(AddBatch(BatchType::Photo))->AllowMoveToBatch(deletedOnPortal));
+}
+
+TEST_F(AssetStatusTest, IfAPhotoBecomesAnIllustrationItsFileBecomesThePictureBesideTheVectorFile) {
+    const auto batch = AddBatch(BatchType::Photo);
+    const auto asset = AddAsset(batch, [](AssetFields& f) {
+        f.FileOrigPath = "a.jpg";
+        f.FileHash = "hash";
+        f.FileSize = 7;
+    });
+    // The user changes the type of the whole batch. Then the program moves its assets to the same batch again.
     batch->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
-    WaitFor(MoveAsset(id, batch->ID()));
-    const auto asset = Dbs::Assets()[id];
+    WaitFor(MoveAsset(asset->ID(), batch->ID()));
     EXPECT_EQ(asset->Type(), AssetType::Illustration);
-    EXPECT_EQ(asset->FileOrigPath() + asset->RasterOrigPath(), "a.jpg");
+    EXPECT_EQ(asset->RasterOrigPath(), "a.jpg");
     EXPECT_EQ(asset->RasterHash(), "hash");
     EXPECT_EQ(asset->RasterFileSize(), 7);
+    EXPECT_EQ(asset->FileOrigPath(), "") << "the photo counts as a vector file, too";
     EXPECT_EQ(asset->FileSize(), 0);
-
-    const auto photos = AddBatch(BatchType::Photo);
-    WaitFor(MoveAsset(id, photos->ID()));
-    asset->SetBatchID(batch->ID());
-    EXPECT_EQ(asset->Data(), photo) << "something is lost when the illustration becomes a photo again";
-    EXPECT_TRUE(photos->AssetIDs().contains(id));
 }
 
-TEST_F(AssetStatusTest, AMovedAssetLosesTheEventIDOfItsFormerBatch) {
+TEST_F(AssetStatusTest, APhotoLosesNothingIfItBecomesAnIllustrationAndAPhotoAgain) {
+    const auto firstBatch = AddBatch(BatchType::Photo);
+    const auto asset = AddAsset(firstBatch, [](AssetFields& f) {
+        f.FileOrigPath = "a.jpg";
+        f.FileHash = "hash";
+        f.FileSize = 7;
+    });
+    const AssetFields before = asset->Data();
+    MoveToNewBatch(asset, BatchType::Illustration);
+    EXPECT_EQ(asset->Type(), AssetType::Illustration);
+    MoveToNewBatch(asset, BatchType::Photo);
+    EXPECT_TRUE(asset->Batch()->AssetIDs().contains(asset->ID())) << "the new batch doesn't know the asset";
+    // Only the batch may be another one now.
+    asset->SetBatchID(firstBatch->ID());
+    EXPECT_EQ(asset->Data(), before);
+}
+
+TEST_F(AssetStatusTest, AMovedAssetLosesTheEventIDOfItsFormerBatchButKeepsAnother) {
     AllowCommonFields();
     const auto from = AddBatch(BatchType::EditorialPhoto);
     from->Change([](BatchFields& f) { f.EventID = "123456"; });
-    // An asset that had another event ID than its batch keeps this ID.
-    for (const auto& [before, after] : {std::pair("123456", ""), {"7654321", "7654321"}}) {
-        const auto asset = AddAsset(from, [&](AssetFields& f) { f.Details.Edit().EventID = before; });
-        WaitFor(MoveAsset(asset->ID(), AddBatch(BatchType::EditorialPhoto)->ID()));
-        EXPECT_EQ(asset->EventID(), after);
-    }
+    const auto withIDOfBatch = AddAsset(from, [](AssetFields& f) { f.Details.Edit().EventID = "123456"; });
+    const auto withOtherID = AddAsset(from, [](AssetFields& f) { f.Details.Edit().EventID = "7654321"; });
+    MoveToNewBatch(withIDOfBatch, BatchType::EditorialPhoto);
+    MoveToNewBatch(withOtherID, BatchType::EditorialPhoto);
+    EXPECT_EQ(withIDOfBatch->EventID(), "");
+    EXPECT_EQ(withOtherID->EventID(), "7654321");
 }
 
-TEST_F(AssetStatusTest, MovingAnUploadedAssetCopiesItAndMarksTheOriginalDeleted) {
-    const auto from = AddBatch(BatchType::Video);
-    const auto to = AddBatch(BatchType::Video);
-    const QUuid id = AddAsset(from, [](AssetFields& f) {
-                         f.KRTID = "1";
-                         f.MasterID = "2";
-                         f.Status = Rejected;
-                         f.Title = "title";
-                     })->ID();
-    const auto original = Dbs::Assets()[id];
+TEST_F(AssetStatusTest, MovingAnUploadedAssetCopiesItAndMarksTheOriginalAsDeleted) {
+    // The portal can't move an asset. So the program leaves the original in its batch, and uploads the copy later.
+    const auto original = AddUploadedAsset(Rejected);
+    original->SetTitle("title");
+    const auto oldBatch = original->Batch(), newBatch = AddBatch(BatchType::Photo);
+    WaitFor(MoveAsset(original->ID(), newBatch->ID()));
+    EXPECT_EQ(original->Status(), Deleted);
+    EXPECT_TRUE(oldBatch->AssetIDs().contains(original->ID()));
+    ASSERT_EQ(newBatch->AssetIDs().size(), 1);
+    const auto copy = Dbs::Assets()[*newBatch->AssetIDs().begin()];
+    EXPECT_TRUE(copy->IsLocal()) << "the copy still has IDs that belong to the original on the portal";
+    EXPECT_FALSE(copy->IsDeleted());
+    EXPECT_EQ(copy->Title(), "title");
+}
+
+TEST_F(AssetStatusTest, TheCopyOfAMovedAssetKeepsItsFilesWhenTheOriginalIsDeletedForGood) {
+    const auto original = AddUploadedAsset(Rejected);
     WriteFile(original->LocalCopyFilePath());
     WriteFile(original->LargeThumbFilePath());
-
-    WaitFor(MoveAsset(id, to->ID()));
-    EXPECT_EQ(original->Status(), Deleted);
-    EXPECT_TRUE(from->AssetIDs().contains(id));
-    ASSERT_EQ(to->AssetIDs().size(), 1);
-    const auto moved = Dbs::Assets()[*to->AssetIDs().begin()];
-    EXPECT_TRUE(moved->IsLocal());
-    EXPECT_FALSE(moved->IsDeleted());
-    EXPECT_EQ(moved->Title(), "title");
-
-    // The copy has files of its own, which remain when the original is deleted.
+    const auto copy = MoveToNewBatch(original);
     original->Delete();
-    EXPECT_FALSE(Dbs::Assets()[id]);
+    EXPECT_FALSE(Dbs::Assets()[original->ID()]);
     EXPECT_TRUE(RunUntil([&] { return !QFile::exists(original->LocalCopyFilePath()); }));
-    EXPECT_TRUE(QFile::exists(moved->LocalCopyFilePath()));
-    EXPECT_TRUE(QFile::exists(moved->LargeThumbFilePath()));
+    EXPECT_TRUE(QFile::exists(copy->LocalCopyFilePath()));
+    EXPECT_TRUE(QFile::exists(copy->LargeThumbFilePath()));
 }
 
-TEST_F(AssetStatusTest, AnOriginalCannotBeRestoredWhileItsMovedCopyExists) {
-    const auto add = [&] {
-        return AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
-            f.KRTID = QUuid::createUuid().toString();
-            f.Status = ReadySubmit;
-        });
-    };
-    const auto move = [](const std::shared_ptr<Asset>& asset, BatchType type = BatchType::Photo) {
-        return WaitFor(MoveAsset(asset->ID(), AddBatch(type)->ID()));
-    };
-    const auto unmoved = add();
-    unmoved->SetCoreIsDeleted(true);
-    EXPECT_TRUE(unmoved->AllowUndelete());
+TEST_F(AssetStatusTest, ADeletedAssetThatWasNeverMovedCanBeRestored) {
+    const auto asset = AddUploadedAsset();
+    asset->SetCoreIsDeleted(true);
+    EXPECT_TRUE(asset->AllowUndelete());
+}
 
-    // The asset moves twice, and both copies are uploaded. The user deletes the second copy.
-    const auto first = add();
-    const auto second = move(first, BatchType::Illustration);
-    EXPECT_FALSE(first->AllowUndelete());
-    second->SetCoreKRTID("2");
-    const auto third = move(second);
-    third->SetCoreKRTID("3");
-    third->SetCoreIsDeleted(true);
-    EXPECT_FALSE(first->AllowUndelete() || second->AllowUndelete());
-    EXPECT_TRUE(third->AllowUndelete());
-    third->Delete();
-    EXPECT_TRUE(first->AllowUndelete() && second->AllowUndelete());
-    AssetGrid::CommandExec(AssetGridCommand::Undelete, {first, second});
-    EXPECT_TRUE(!first->IsDeleted() && second->IsDeleted()) << "two copies of the same asset were restored";
+TEST_F(AssetStatusTest, OnlyTheLastCopyOfAMovedAssetCanBeRestored) {
+    // A move leaves the original marked as deleted. If the user restored it beside its copy, the agency could get the
+    // same picture twice.
+    const auto original = AddUploadedAsset();
+    const auto firstCopy = MoveToNewBatch(original, BatchType::Illustration);
+    EXPECT_FALSE(original->AllowUndelete());
+    // The first copy is uploaded, too, so the next move makes a second copy. The user deletes that one.
+    firstCopy->SetCoreKRTID("2");
+    const auto secondCopy = MoveToNewBatch(firstCopy);
+    secondCopy->SetCoreKRTID("3");
+    secondCopy->SetCoreIsDeleted(true);
+    EXPECT_FALSE(original->AllowUndelete());
+    EXPECT_FALSE(firstCopy->AllowUndelete());
+    EXPECT_TRUE(secondCopy->AllowUndelete());
+}
 
-    // The copy counts even if its file was replaced.
-    const auto replaced = add();
-    move(replaced)->SetFileHash("new");
-    EXPECT_FALSE(replaced->AllowUndelete());
+TEST_F(AssetStatusTest, RestoringTheOriginalAndACopyOfAMovedAssetTogetherRestoresOnlyOneOfThem) {
+    // Each move leaves an uploaded asset marked as deleted, and makes a copy.
+    const auto original = AddUploadedAsset();
+    const auto firstCopy = MoveToNewBatch(original, BatchType::Illustration);
+    firstCopy->SetCoreKRTID("2");
+    const auto lastCopy = MoveToNewBatch(firstCopy);
+    lastCopy->Delete();
+    EXPECT_TRUE(original->AllowUndelete()) << "the last copy no longer exists";
+    EXPECT_TRUE(firstCopy->AllowUndelete()) << "the last copy no longer exists";
+    AssetGrid::CommandExec(AssetGridCommand::Undelete, {original, firstCopy});
+    EXPECT_FALSE(original->IsDeleted());
+    EXPECT_TRUE(firstCopy->IsDeleted()) << "the agency could get the same picture twice";
+}
+
+TEST_F(AssetStatusTest, TheOriginalOfAMovedAssetCannotBeRestoredEvenIfTheCopyHasAnotherFile) {
+    const auto original = AddUploadedAsset();
+    MoveToNewBatch(original)->SetFileHash("new");
+    EXPECT_FALSE(original->AllowUndelete());
 }
 
 TEST_F(AssetStatusTest, AnAssetThatIsSubmittedDuringItsMoveStaysInItsBatch) {
-    const auto to = AddBatch(BatchType::Photo);
-    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
-        f.KRTID = "1";
-        f.Status = ReadySubmit;
-    });
-    auto move = MoveAsset(asset->ID(), to->ID());
+    const auto asset = AddUploadedAsset(ReadySubmit);
+    const auto newBatch = AddBatch(BatchType::Photo);
+    // The move takes a while, because it copies the files of the asset.
+    auto move = MoveAsset(asset->ID(), newBatch->ID());
     asset->SetCoreStatus(Submitted);
     WaitFor(std::move(move));
     EXPECT_FALSE(asset->IsDeleted());
-    EXPECT_TRUE(to->AssetIDs().isEmpty());
+    EXPECT_TRUE(newBatch->AssetIDs().isEmpty());
 }
 
 TEST_F(AssetStatusTest, AnAssetThatLeavesTheUploadQueueGetsItsStatusBack) {
-    const auto asset = AddAsset(AddBatch(BatchType::Photo));
-
     const struct {
-        AssetStatus before, queued, after;
+        AssetStatus before, inQueue, afterwards;
     } cases[] = {
-        {.before = New, .queued = Queued, .after = Ready},
-        {.before = Ready, .queued = Queued, .after = Ready},
-        {.before = ReadyReleases, .queued = QueuedReleases, .after = ReadyReleases},
-        {.before = ReadySubmit, .queued = QueuedSubmit, .after = ReadySubmit},
-        {.before = ReadyResubmit, .queued = QueuedResubmit, .after = ReadyResubmit},
-        {.before = Revise, .queued = Revise, .after = Revise},
-        {.before = Active, .queued = Active, .after = Active},
+        {.before = Ready, .inQueue = Queued, .afterwards = Ready},
+        // The program queues only assets without errors, so this one is ready now.
+        {.before = New, .inQueue = Queued, .afterwards = Ready},
+        {.before = ReadyReleases, .inQueue = QueuedReleases, .afterwards = ReadyReleases},
+        {.before = ReadySubmit, .inQueue = QueuedSubmit, .afterwards = ReadySubmit},
+        {.before = ReadyResubmit, .inQueue = QueuedResubmit, .afterwards = ReadyResubmit},
+        // These two can't be queued.
+        {.before = Revise, .inQueue = Revise, .afterwards = Revise},
+        {.before = Active, .inQueue = Active, .afterwards = Active},
     };
 
-    for (const auto& [before, queued, after] : cases) {
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    for (const auto& [before, inQueue, afterwards] : cases) {
+        SCOPED_TRACE(GetName(before));
         asset->SetCoreStatus(before);
         asset->MoveToUploadQueue(false);
-        EXPECT_EQ(asset->Status(), queued);
+        EXPECT_EQ(asset->Status(), inQueue);
         asset->RemoveFromUploadQueue();
-        EXPECT_EQ(asset->Status(), after);
+        EXPECT_EQ(asset->Status(), afterwards);
     }
 }
 
-TEST_F(AssetStatusTest, AnEditChangesTheStatus) {
-    /// The status after an edit of releases, and after an edit of other fields.
-    struct Result {
-        AssetStatus ofReleases;
-        AssetStatus ofOtherFields;
+TEST_F(AssetStatusTest, AnEditOfAnUploadedAssetChangesItsStatusDependingOnItsErrors) {
+    const struct {
+        AssetStatus before, ifItHasErrors, ifItHasNone;
+    } cases[] = {
+        {.before = New, .ifItHasErrors = New, .ifItHasNone = ReadySubmit},
+        {.before = Ready, .ifItHasErrors = New, .ifItHasNone = Ready},
+        {.before = Queued, .ifItHasErrors = New, .ifItHasNone = Queued},
+        {.before = ReadyReleases, .ifItHasErrors = New, .ifItHasNone = ReadyReleases},
+        {.before = QueuedReleases, .ifItHasErrors = New, .ifItHasNone = QueuedReleases},
+        {.before = ReadySubmit, .ifItHasErrors = New, .ifItHasNone = ReadySubmit},
+        {.before = QueuedSubmit, .ifItHasErrors = New, .ifItHasNone = QueuedSubmit},
+        {.before = Revise, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
+        {.before = ReadyResubmit, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
+        {.before = QueuedResubmit, .ifItHasErrors = Revise, .ifItHasNone = QueuedResubmit},
+        {.before = Submitted, .ifItHasErrors = Submitted, .ifItHasNone = Submitted},
+        {.before = Invalid, .ifItHasErrors = Invalid, .ifItHasNone = Invalid},
     };
 
-    struct Case {
-        AssetStatus before;
-        Result withErrors;
-        Result withoutErrors;
-    };
-
-    const Case cases[] = {
-        {.before = New, .withErrors = {New, New}, .withoutErrors = {ReadyReleases, ReadySubmit}},
-        {.before = Ready, .withErrors = {New, New}, .withoutErrors = {Ready, Ready}},
-        {.before = Queued, .withErrors = {New, New}, .withoutErrors = {Queued, Queued}},
-        {.before = ReadyReleases, .withErrors = {New, New}, .withoutErrors = {ReadySubmit, ReadyReleases}},
-        {.before = QueuedReleases, .withErrors = {New, New}, .withoutErrors = {ReadySubmit, QueuedReleases}},
-        {.before = ReadySubmit, .withErrors = {ReadyReleases, New}, .withoutErrors = {ReadyReleases, ReadySubmit}},
-        {.before = Revise, .withErrors = {Revise, Revise}, .withoutErrors = {ReadyResubmit, ReadyResubmit}},
-        {.before = ReadyResubmit, .withErrors = {Revise, Revise}, .withoutErrors = {ReadyResubmit, ReadyResubmit}},
-        {.before = QueuedResubmit, .withErrors = {Revise, Revise}, .withoutErrors = {QueuedResubmit, QueuedResubmit}},
-        {.before = QueuedSubmit, .withErrors = {New, New}, .withoutErrors = {QueuedSubmit, QueuedSubmit}},
-        {.before = Submitted, .withErrors = {Submitted, Submitted}, .withoutErrors = {Submitted, Submitted}},
-        {.before = Invalid, .withErrors = {Invalid, Invalid}, .withoutErrors = {Invalid, Invalid}},
-    };
-    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
-        f.KRTID = "1";
-        f.Title = "Harbour";
-        f.ShootCountry = Refs::UnitedStates();
-        f.TermRefs.IDs = {1, 2, 3, 4, 5};
-    });
-    for (const Case& c : cases)
-        for (const bool editsReleases : {true, false}) {
-            SCOPED_TRACE(Enum<AssetStatus>::GetName(c.before).toUtf8().constData());
-            const auto get = [&](const Result& result) {
-                return editsReleases ? result.ofReleases : result.ofOtherFields;
-            };
-            asset->SetCoreStatus(c.before);
-            EXPECT_EQ(asset->CalcStatusAfterEdit(editsReleases), get(c.withoutErrors));
-            asset->SetTitle("");
-            EXPECT_EQ(asset->CalcStatusAfterEdit(editsReleases), get(c.withErrors));
-            asset->SetTitle("Harbour");
-        }
-
-    // An interrupted upload must be finished before the asset can be submitted.
-    asset->SetPartlyUploaded(true);
-    asset->SetCoreStatus(New);
-    EXPECT_EQ(asset->CalcStatusAfterEdit(true), Ready);
-
-    asset->SetKRTID("");
-    EXPECT_TRUE(asset->AllowMoveToQueue());
-    EXPECT_TRUE(asset->UpdateStatusAfterEdit(true));
-    EXPECT_EQ(asset->Status(), Ready);
-    EXPECT_FALSE(asset->UpdateStatusAfterEdit(true));
-    // A deleted asset keeps its status until it is restored.
-    asset->SetCoreIsDeleted(true);
-    asset->SetTitle("");
-    EXPECT_FALSE(asset->UpdateStatusAfterEdit(false));
-    asset->SetCoreIsDeleted(false);
-    EXPECT_EQ(asset->Status(), Ready);
-    EXPECT_FALSE(asset->AllowMoveToQueue());
+    const auto asset = AddUploadedAssetWithoutErrors();
+    for (const auto& [before, ifItHasErrors, ifItHasNone] : cases) {
+        SCOPED_TRACE(GetName(before));
+        constexpr bool ReleasesChanged = false;
+        asset->SetCoreStatus(before);
+        EXPECT_EQ(asset->CalcStatusAfterEdit(ReleasesChanged), ifItHasNone);
+        asset->SetTitle("");
+        EXPECT_EQ(asset->CalcStatusAfterEdit(ReleasesChanged), ifItHasErrors);
+        asset->SetTitle("Harbour");
+    }
 }
 
-TEST_F(AssetStatusTest, AMergeKeepsTheValuesOfBothRecords) {
-    Asset mine;
-    mine.SetTitle(" ");
-    mine.SetLumbreID(5);
-    mine.SetVideoFramerate(25);
-    mine.SetRawUploadedAt(DateTime(2020, 1, 2));
-    mine.SetIsDeleted(true);
-    mine.Change([](AssetFields& f) { f.TermRefs.IDs = {1, 2, 3}; });
+TEST_F(AssetStatusTest, AChangeOfReleasesChangesTheStatusOfAnUploadedAssetDependingOnItsErrors) {
+    // An asset that was ready for its submission must first send its changed releases. An asset that was to send its
+    // releases, but has none left, is ready for its submission.
+    const struct {
+        AssetStatus before, ifItHasErrors, ifItHasNone;
+    } cases[] = {
+        {.before = New, .ifItHasErrors = New, .ifItHasNone = ReadyReleases},
+        {.before = Ready, .ifItHasErrors = New, .ifItHasNone = Ready},
+        {.before = Queued, .ifItHasErrors = New, .ifItHasNone = Queued},
+        {.before = ReadyReleases, .ifItHasErrors = New, .ifItHasNone = ReadySubmit},
+        {.before = QueuedReleases, .ifItHasErrors = New, .ifItHasNone = ReadySubmit},
+        {.before = ReadySubmit, .ifItHasErrors = ReadyReleases, .ifItHasNone = ReadyReleases},
+        {.before = QueuedSubmit, .ifItHasErrors = New, .ifItHasNone = QueuedSubmit},
+        {.before = Revise, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
+        {.before = ReadyResubmit, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
+        {.before = QueuedResubmit, .ifItHasErrors = Revise, .ifItHasNone = QueuedResubmit},
+        {.before = Submitted, .ifItHasErrors = Submitted, .ifItHasNone = Submitted},
+        {.before = Invalid, .ifItHasErrors = Invalid, .ifItHasNone = Invalid},
+    };
 
-    Asset other;
+    const auto assetWithoutReleases = AddUploadedAssetWithoutErrors();
+    for (const auto& [before, ifItHasErrors, ifItHasNone] : cases) {
+        SCOPED_TRACE(GetName(before));
+        constexpr bool ReleasesChanged = true;
+        assetWithoutReleases->SetCoreStatus(before);
+        EXPECT_EQ(assetWithoutReleases->CalcStatusAfterEdit(ReleasesChanged), ifItHasNone);
+        assetWithoutReleases->SetTitle("");
+        EXPECT_EQ(assetWithoutReleases->CalcStatusAfterEdit(ReleasesChanged), ifItHasErrors);
+        assetWithoutReleases->SetTitle("Harbour");
+    }
+}
+
+TEST_F(AssetStatusTest, AnAssetWhoseUploadWasInterruptedMustBeUploadedAgainBeforeItCanBeSubmitted) {
+    const auto asset = AddUploadedAssetWithoutErrors();
+    asset->SetPartlyUploaded(true);
+    asset->SetCoreStatus(New);
+    constexpr bool ReleasesChanged = true;
+    EXPECT_EQ(asset->CalcStatusAfterEdit(ReleasesChanged), Ready);
+}
+
+TEST_F(AssetStatusTest, ANewAssetWithoutErrorsIsReadyForItsUploadAfterAnEdit) {
+    const auto asset = AddUploadedAssetWithoutErrors();
+    // Without these IDs, the asset counts as not uploaded yet.
+    asset->SetKRTID("");
+    asset->SetMasterID("");
+    constexpr bool ReleasesChanged = true;
+    EXPECT_TRUE(asset->AllowMoveToQueue());
+    EXPECT_TRUE(asset->UpdateStatusAfterEdit(ReleasesChanged));
+    EXPECT_EQ(asset->Status(), Ready);
+    EXPECT_FALSE(asset->UpdateStatusAfterEdit(ReleasesChanged)) << "the status counts as changed a second time";
+}
+
+TEST_F(AssetStatusTest, AnEditDoesNotChangeTheStatusOfADeletedAsset) {
+    const auto asset = AddUploadedAssetWithoutErrors();
+    asset->SetCoreStatus(Ready);
+    asset->SetCoreIsDeleted(true);
+    // An asset that isn't deleted would now be New, because it has an error.
+    asset->SetTitle("");
+    constexpr bool ReleasesChanged = false;
+    EXPECT_FALSE(asset->UpdateStatusAfterEdit(ReleasesChanged));
+    // The user restores the asset.
+    asset->SetCoreIsDeleted(false);
+    EXPECT_EQ(asset->Status(), Ready);
+    EXPECT_FALSE(asset->AllowMoveToQueue()) << "an asset without a title can be uploaded";
+}
+
+// The catalogue may have two records of the same asset: one from the user's file and one from the portal. A sync merges
+// them.
+
+TEST_F(AssetStatusTest, AMergeOfTwoRecordsFillsInMissingValuesAndReplacesNoOthers) {
+    Asset merged, other;
+    merged.SetTitle(" ");
+    merged.SetLumbreID(5);
     other.SetTitle("Harbour");
+    other.SetLumbreID(7);
     other.SetDescription("At dawn");
     other.SetMasterID("77");
-    other.SetLumbreID(7);
+    merged.MergeToThis(other);
+    EXPECT_EQ(merged.Title(), " ");
+    EXPECT_EQ(merged.LumbreID(), 5);
+    EXPECT_EQ(merged.Description(), "At dawn");
+    EXPECT_EQ(merged.MasterID(), "77");
+}
+
+TEST_F(AssetStatusTest, AMergeOfTwoRecordsKeepsTheLaterDateAndTheHigherNumber) {
+    Asset merged, other;
+    merged.SetVideoFramerate(25);
+    merged.SetRawUploadedAt(DateTime(2020, 1, 2));
     other.SetVideoFramerate(29.97);
     other.SetRawUploadedAt(DateTime(2020, 1, 1));
     other.SetKRTPublishedAt(DateTime(2020, 1, 3));
-    other.SetTPlusAccepted(true);
-    other.SetSubmittedWithVL(true);
-    other.Change([](AssetFields& f) {
-        f.TermRefs.IDs = {9, 8, 7, 6};
-        f.Keywords.Edit().Texts = QStringList{"sea", "dawn"};
-        f.Keywords.Edit().AutoMatch = {{"sea", "fr"}};
-    });
-
-    mine.MergeToThis(other);
-    EXPECT_EQ(mine.Title(), " ");
-    EXPECT_EQ(mine.Description(), "At dawn");
-    EXPECT_EQ(mine.MasterID(), "77");
-    EXPECT_EQ(mine.LumbreID(), 5);
-    EXPECT_EQ(mine.VideoFramerate(), 29.97);
-    EXPECT_EQ(mine.RawUploadedAt(), DateTime(2020, 1, 2));
-    EXPECT_EQ(mine.KRTPublishedAt(), DateTime(2020, 1, 3));
-    EXPECT_FALSE(mine.IsDeleted());
-    EXPECT_TRUE(mine.TPlusAccepted());
-    EXPECT_FALSE(mine.SubmittedWithVL());
-    EXPECT_EQ(mine.TermRefs().IDs, (std::vector{9, 8, 7, 6}));
-    EXPECT_EQ(mine.Keywords().AutoMatch, (QHash<QString, QString>{{"sea", "fr"}, {"dawn", "en"}}));
+    merged.MergeToThis(other);
+    EXPECT_EQ(merged.VideoFramerate(), 29.97);
+    EXPECT_EQ(merged.RawUploadedAt(), DateTime(2020, 1, 2));
+    EXPECT_EQ(merged.KRTPublishedAt(), DateTime(2020, 1, 3)) << "the other record has no such date";
 }
 
-TEST_F(AssetStatusTest, AMergeTakesAllFactsAboutAFileFromOneRecord) {
+TEST_F(AssetStatusTest, AMergedAssetIsDeletedOnlyIfBothRecordsAre) {
+    Asset deleted;
+    const Asset notDeleted;
+    deleted.SetIsDeleted(true);
+    deleted.MergeToThis(notDeleted);
+    EXPECT_FALSE(deleted.IsDeleted());
+}
+
+TEST_F(AssetStatusTest, AMergeTakesOverTheAcceptanceForThePremiumCollectionButNotWhoSubmittedTheAsset) {
+    Asset merged, other;
+    other.SetTPlusAccepted(true);
+    other.SetSubmittedWithVL(true);
+    merged.MergeToThis(other);
+    EXPECT_TRUE(merged.TPlusAccepted());
+    EXPECT_FALSE(merged.SubmittedWithVL()) << "this program has submitted only the other record";
+}
+
+TEST_F(AssetStatusTest, AMergeOfTwoRecordsKeepsTheLongerListOfTerms) {
+    Asset merged, other;
+    merged.Change([](AssetFields& f) { f.TermRefs.IDs = {1, 2, 3}; });
+    other.Change([](AssetFields& f) { f.TermRefs.IDs = {9, 8, 7, 6}; });
+    merged.MergeToThis(other);
+    EXPECT_EQ(merged.TermRefs().IDs, (std::vector{9, 8, 7, 6}));
+}
+
+TEST_F(AssetStatusTest, KeywordsThatAMergeTakesOverAreLookedUpAgain) {
+    Asset merged, other;
+    other.Change([](AssetFields& f) {
+        f.Keywords.Edit().Texts = QStringList{"sea", "dawn"};
+        // The program hasn't looked up this keyword yet. The user has typed it in French.
+        f.Keywords.Edit().AutoMatch = {{"sea", "fr"}};
+    });
+    merged.MergeToThis(other);
+    // The keywords that must be looked up, with their languages. English is the current language.
+    EXPECT_EQ(merged.Keywords().AutoMatch, (QHash<QString, QString>{{"sea", "fr"}, {"dawn", "en"}}));
+}
+
+TEST_F(AssetStatusTest, AMergeTakesPathDigestAndSizeOfAFileFromTheSameRecord) {
+    // The upload refuses a file whose digest or size differs from the record.
     const AssetRaster file{"/card/a.jpg", "digest", 7}, otherFile{"/card/b.jpg", "other digest", 9};
     // The portal knows only the name of a file.
     const AssetRaster nameOnly{"a.jpg", {}, 0};
 
     const struct {
+        const char* description;
         AssetRaster mine, other, expected;
     } cases[] = {
-        {.mine = file, .other = otherFile, .expected = file},  {.mine = file, .other = nameOnly, .expected = file},
-        {.mine = nameOnly, .other = file, .expected = file},   {.mine = {}, .other = nameOnly, .expected = nameOnly},
-        {.mine = nameOnly, .other = {}, .expected = nameOnly},
+        {.description = "both have a file", .mine = file, .other = otherFile, .expected = file},
+        {.description = "the other has only a name", .mine = file, .other = nameOnly, .expected = file},
+        {.description = "only the other has a file", .mine = nameOnly, .other = file, .expected = file},
+        {.description = "only the other has a name", .mine = {}, .other = nameOnly, .expected = nameOnly},
+        {.description = "the other has nothing", .mine = nameOnly, .other = {}, .expected = nameOnly},
     };
 
-    for (const auto& [mine, other, expected] : cases) {
+    for (const auto& [description, mine, other, expected] : cases) {
+        // An asset can have two files. Give both the same values.
         const auto makeAsset = [](const AssetRaster& file) {
             Asset asset;
             asset.Change([&](AssetFields& f) {
@@ -422,8 +638,8 @@ TEST_F(AssetStatusTest, AMergeTakesAllFactsAboutAFileFromOneRecord) {
         Asset merged = makeAsset(mine);
         merged.MergeToThis(makeAsset(other));
         const AssetFields& f = merged.Data();
-        EXPECT_EQ((AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize}), expected) << mine.RasterOrigPath.toStdString();
-        EXPECT_EQ(*f.Raster, expected) << mine.RasterOrigPath.toStdString();
+        EXPECT_EQ((AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize}), expected) << description;
+        EXPECT_EQ(*f.Raster, expected) << description;
     }
 }
 

@@ -5,160 +5,249 @@ namespace Velmora {
 
 namespace {
 
-using AssetValuesTest = CatalogueTest;
-
-TEST_F(AssetValuesTest, StatusesHaveTextsAndAreSortedByTheStepsOfTheWork) {
-    using enum AssetStatus;
-    // The statuses in their order in a list, and whether the asset is being uploaded now.
-    const std::pair<AssetStatus, bool> order[] = {
-        {New, false},           {Queued, true},
-        {QueuedReleases, true}, {QueuedSubmit, true},
-        {QueuedResubmit, true}, {Ready, false},
-        {ReadyReleases, false}, {ReadySubmit, false},
-        {Queued, false},        {QueuedReleases, false},
-        {QueuedSubmit, false},  {Submitted, false},
-        {Revise, false},        {Resubmitted, false},
-        {ReadyResubmit, false}, {QueuedResubmit, false},
-        {Active, false},        {Rejected, false},
-        {Withdrawn, false},     {Invalid, false},
-        {Deleted, false},       {AssetStatus(100), false},
+class AssetValuesTest : public CatalogueTest {
+protected:
+    /// A status of an asset, and whether the asset is being uploaded at the moment.
+    struct ShownStatus {
+        AssetStatus status;
+        bool isUploading = false;
     };
-    QSet<QString> texts;
-    qint32 before = -1;
-    for (const auto& [status, isUploading] : order) {
-        EXPECT_GT(Asset::StatusAsSortOrder(status, isUploading), before) << int(status);
-        before = Asset::StatusAsSortOrder(status, isUploading);
-        texts << Asset::StatusAsStr(status, isUploading);
+};
+
+TEST_F(AssetValuesTest, AListSortsAssetsByTheStepsOfTheWork) {
+    using enum AssetStatus;
+    const ShownStatus expectedOrder[] = {
+        {.status = New},
+        // Assets that are being uploaded now.
+        {.status = Queued, .isUploading = true},
+        {.status = QueuedReleases, .isUploading = true},
+        {.status = QueuedSubmit, .isUploading = true},
+        {.status = QueuedResubmit, .isUploading = true},
+        // Assets that can be queued for an upload.
+        {.status = Ready},
+        {.status = ReadyReleases},
+        {.status = ReadySubmit},
+        // Assets that wait for their upload.
+        {.status = Queued},
+        {.status = QueuedReleases},
+        {.status = QueuedSubmit},
+        // Assets that the reviewers have, or have sent back.
+        {.status = Submitted},
+        {.status = Revise},
+        {.status = Resubmitted},
+        {.status = ReadyResubmit},
+        {.status = QueuedResubmit},
+        // Assets whose review is over.
+        {.status = Active},
+        {.status = Rejected},
+        {.status = Withdrawn},
+        {.status = Invalid},
+        {.status = Deleted},
+        // A status that only a newer version of the program knows.
+        {.status = AssetStatus(100)},
+    };
+    qint32 previous = -1;
+    for (const auto& [status, isUploading] : expectedOrder) {
+        const qint32 order = Asset::StatusAsSortOrder(status, isUploading);
+        EXPECT_GT(order, previous) << "status " << int(status) << ", is uploading: " << isUploading;
+        previous = order;
     }
-    EXPECT_FALSE(texts.contains("")) << "a status has no text";
-    EXPECT_EQ(Asset::StatusAsStr(Active, true), Asset::StatusAsStr(Active, false));
 }
 
-TEST_F(AssetValuesTest, EachAssetTypeHasAPortalTypeForEachSite) {
+TEST_F(AssetValuesTest, EveryStatusHasAText) {
+    for (const auto& [status, name] : EnumMembers<AssetStatus>)
+        for (const bool isUploading : {false, true})
+            EXPECT_NE(Asset::StatusAsStr(status, isUploading), "") << name.toString().toStdString();
+    constexpr auto StatusOfNewerVersion = AssetStatus(100);
+    EXPECT_NE(Asset::StatusAsStr(StatusOfNewerVersion, false), "");
+}
+
+TEST_F(AssetValuesTest, AnAssetOnSaleHasNoOtherTextDuringAnUpload) {
+    // Assets on sale are never uploaded.
+    EXPECT_EQ(Asset::StatusAsStr(AssetStatus::Active, true), Asset::StatusAsStr(AssetStatus::Active, false));
+}
+
+TEST_F(AssetValuesTest, EachSiteHasItsOwnPortalTypesForNewAssets) {
+    using enum AssetAPIType;
+    constexpr auto NotAccepted = AssetAPIType::None;
+
+    const struct {
+        AssetType type;
+        AssetAPIType onQuarrin, onLumbre;
+    } cases[] = {
+        {.type = AssetType::Photo, .onQuarrin = QuarrinPhoto, .onLumbre = LumbrePhoto},
+        {.type = AssetType::EditorialPhoto, .onQuarrin = QuarrinEditorialPhoto, .onLumbre = LumbreEditorialPhoto},
+        {.type = AssetType::Illustration, .onQuarrin = NotAccepted, .onLumbre = LumbreIllustration},
+        {.type = AssetType::Video, .onQuarrin = QuarrinVideo, .onLumbre = LumbreVideo},
+        {.type = AssetType::EditorialVideo, .onQuarrin = QuarrinEditorialVideo, .onLumbre = NotAccepted},
+        {.type = AssetType::None, .onQuarrin = NotAccepted, .onLumbre = NotAccepted},
+    };
+
+    for (const auto& [type, onQuarrin, onLumbre] : cases) {
+        SetDomain("quarrin.example");
+        EXPECT_EQ(Asset::AssetAPITypeForType(type), onQuarrin) << int(type);
+        SetDomain("lumbre.example");
+        EXPECT_EQ(Asset::AssetAPITypeForType(type), onLumbre) << int(type);
+    }
+}
+
+TEST_F(AssetValuesTest, AnExistingAssetHasAPortalTypeEvenIfTheSiteNoLongerAcceptsItsType) {
     using enum AssetAPIType;
 
-    struct Case {
+    const struct {
         AssetType type;
-        /// The types for new assets on each site. None if the site doesn't accept them.
-        AssetAPIType quarrin, lumbre;
-        /// The types of existing assets, which always have one.
-        AssetAPIType existingOnQuarrin, existingOnLumbre;
+        AssetAPIType onQuarrin, onLumbre;
+    } cases[] = {
+        {.type = AssetType::Photo, .onQuarrin = QuarrinPhoto, .onLumbre = LumbrePhoto},
+        {.type = AssetType::EditorialPhoto, .onQuarrin = QuarrinEditorialPhoto, .onLumbre = LumbreEditorialPhoto},
+        // Quarrin accepts no new illustrations, and Lumbre no new editorial videos.
+        {.type = AssetType::Illustration, .onQuarrin = LumbreIllustration, .onLumbre = LumbreIllustration},
+        {.type = AssetType::EditorialVideo, .onQuarrin = QuarrinEditorialVideo, .onLumbre = QuarrinEditorialVideo},
+        {.type = AssetType::Video, .onQuarrin = QuarrinVideo, .onLumbre = LumbreVideo},
+        {.type = AssetType::None, .onQuarrin = AssetAPIType::None, .onLumbre = AssetAPIType::None},
     };
 
-    const Case cases[] = {
-        {.type = AssetType::Photo,
-         .quarrin = QuarrinPhoto,
-         .lumbre = LumbrePhoto,
-         .existingOnQuarrin = QuarrinPhoto,
-         .existingOnLumbre = LumbrePhoto},
-        {.type = AssetType::EditorialPhoto,
-         .quarrin = QuarrinEditorialPhoto,
-         .lumbre = LumbreEditorialPhoto,
-         .existingOnQuarrin = QuarrinEditorialPhoto,
-         .existingOnLumbre = LumbreEditorialPhoto},
-        {.type = AssetType::Illustration,
-         .quarrin = AssetAPIType::None,
-         .lumbre = LumbreIllustration,
-         .existingOnQuarrin = LumbreIllustration,
-         .existingOnLumbre = LumbreIllustration},
-        {.type = AssetType::Video,
-         .quarrin = QuarrinVideo,
-         .lumbre = LumbreVideo,
-         .existingOnQuarrin = QuarrinVideo,
-         .existingOnLumbre = LumbreVideo},
-        {.type = AssetType::EditorialVideo,
-         .quarrin = QuarrinEditorialVideo,
-         .lumbre = AssetAPIType::None,
-         .existingOnQuarrin = QuarrinEditorialVideo,
-         .existingOnLumbre = QuarrinEditorialVideo},
-        {.type = AssetType::None,
-         .quarrin = AssetAPIType::None,
-         .lumbre = AssetAPIType::None,
-         .existingOnQuarrin = AssetAPIType::None,
-         .existingOnLumbre = AssetAPIType::None},
-    };
-    for (const Case& c : cases) {
+    for (const auto& [type, onQuarrin, onLumbre] : cases) {
         Asset asset;
-        asset.SetType(c.type);
+        asset.SetType(type);
         SetDomain("quarrin.example");
-        EXPECT_EQ(Asset::AssetAPITypeForType(c.type), c.quarrin) << int(c.type);
-        EXPECT_EQ(asset.APIType(), c.existingOnQuarrin) << int(c.type);
+        EXPECT_EQ(asset.APIType(), onQuarrin) << int(type);
         SetDomain("lumbre.example");
-        EXPECT_EQ(Asset::AssetAPITypeForType(c.type), c.lumbre) << int(c.type);
-        EXPECT_EQ(asset.APIType(), c.existingOnLumbre) << int(c.type);
+        EXPECT_EQ(asset.APIType(), onLumbre) << int(type);
     }
 }
 
-TEST_F(AssetValuesTest, TheUploadDateIsEstimatedIfThePortalKnowsNone) {
-    Asset asset;
-    const DateTime shot(2015, 5, 5);
-    asset.SetShootDate(shot);
-    EXPECT_EQ(asset.UploadedAt(), std::nullopt);
+TEST_F(AssetValuesTest, AnAssetThatTheAgencyDoesNotHaveHasNoUploadDate) {
+    Asset local;
+    local.SetShootDate(DateTime(2015, 5, 5));
+    EXPECT_EQ(local.UploadedAt(), std::nullopt);
+}
+
+TEST_F(AssetValuesTest, TheUploadDateOfAnAssetOnLumbreIsEstimatedFromItsNumber) {
+    // The site Lumbre numbered its assets in the order of their upload. FirstIDs has the first number of each day since
+    // 2000-01-01.
     constexpr int Day = 1000;
+    Asset asset;
+    asset.SetShootDate(DateTime(2015, 5, 5));
     asset.SetLumbreID(DateMap::FirstIDs()[Day]);
     EXPECT_EQ(asset.UploadedAt(), DateTime(2000, 1, 1).AddDays(Day));
+
+    // This number is higher than all in the list, so the date of the photo must do.
     asset.SetLumbreID(std::numeric_limits<qint32>::max());
-    EXPECT_EQ(asset.UploadedAt(), shot) << "the day of this Lumbre ID is unknown, so the asset's own date must count";
+    EXPECT_EQ(asset.UploadedAt(), DateTime(2015, 5, 5));
+}
+
+TEST_F(AssetValuesTest, AStoredUploadDateCountsMoreThanAnEstimate) {
+    Asset asset;
+    asset.SetLumbreID(DateMap::FirstIDs()[1000]);
     asset.SetRawUploadedAt(DateTime(2019, 1, 1));
-    EXPECT_EQ(asset.UploadedAt(), DateTime(2019, 1, 1)) << "a stored upload date must count before an estimate";
-    asset.SetRawUploadedAt({});
-    asset.SetKRTID("1");
+    EXPECT_EQ(asset.UploadedAt(), DateTime(2019, 1, 1));
+}
+
+TEST_F(AssetValuesTest, TheUploadDateOfAnAssetOnThePortalIsNeverEstimated) {
+    Asset asset;
+    asset.SetLumbreID(DateMap::FirstIDs()[1000]);
+    asset.SetShootDate(DateTime(2015, 5, 5));
+    asset.SetKRTID("ID on the portal");
     EXPECT_EQ(asset.UploadedAt(), std::nullopt);
     asset.SetRawUploadedAt(DateTime(2020, 1, 1));
     EXPECT_EQ(asset.UploadedAt(), DateTime(2020, 1, 1));
 }
 
-TEST_F(AssetValuesTest, CollectionsAndSitesAreShownByTheAgencysCodes) {
+TEST_F(AssetValuesTest, TheAgencysCodeTellsWhetherAnAssetIsInThePremiumCollection) {
+    // The site reports the collection Tallisk for assets of its premium part, Tallisk Plus, too. The agency's code TPS
+    // stands for Tallisk Plus.
     using enum AssetLumbreCollection;
+    const auto getCollection = [](AssetLumbreCollection reported, const QString& code) {
+        Asset asset;
+        asset.SetRawLumbreCollection(reported);
+        asset.SetCollectionCode(code);
+        return asset.LumbreCollection();
+    };
+    EXPECT_EQ(getCollection(Tallisk, "TPS"), TalliskPlus);
+    EXPECT_EQ(getCollection(TalliskPlus, "TPS"), TalliskPlus);
+    EXPECT_EQ(getCollection(Brisel, "TPS"), Brisel) << "only Tallisk has a premium part";
+    EXPECT_EQ(getCollection(Tallisk, "tps"), Tallisk) << "codes are case-sensitive";
+}
+
+TEST_F(AssetValuesTest, ACollectionCanBeSetByItsPositionInTheListOfCollections) {
+    constexpr qint32 PositionOfTPS = 78, NoCollection = 0;
     Asset asset;
-    asset.SetCollectionCode("TPS");
-    for (const auto& [raw, shown] : {std::pair(Brisel, Brisel), {Tallisk, TalliskPlus}, {TalliskPlus, TalliskPlus}}) {
-        asset.SetRawLumbreCollection(raw);
-        EXPECT_EQ(asset.LumbreCollection(), shown);
-    }
-    asset.SetCollectionCode("tps");
-    asset.SetRawLumbreCollection(Tallisk);
-    EXPECT_EQ(asset.LumbreCollection(), Tallisk);
-
-    constexpr qint32 PositionOfTPS = 78;
-    asset.SetCollectionIndex(asset.CollectionIndex() + PositionOfTPS);
+    EXPECT_EQ(asset.CollectionIndex(), NoCollection);
+    asset.SetCollectionIndex(PositionOfTPS);
     EXPECT_EQ(asset.CollectionCode(), "TPS");
-    asset.SetCollectionIndex(0);
+    asset.SetCollectionIndex(NoCollection);
     EXPECT_EQ(asset.CollectionCode(), "");
+    asset.SetCollectionCode("unknown code");
+    EXPECT_EQ(asset.CollectionIndex(), NoCollection);
+}
 
+TEST_F(AssetValuesTest, TheSitesThatSellAnAssetAreNamedOnlyIfItIsOnSaleAndTheyAreKnown) {
+    Asset asset;
     asset.SetPublishedLUMBRE(true);
-    EXPECT_EQ(asset.PublishedStr(), "");
+    EXPECT_EQ(asset.PublishedStr(), "") << "the asset isn't on sale";
     asset.SetStatus(AssetStatus::Active);
-    EXPECT_EQ(asset.PublishedStr(), "?");
+    EXPECT_EQ(asset.PublishedStr(), "?") << "the program hasn't asked the sites yet";
+    // The program has asked both sites whether they sell the asset.
     asset.SetPublishedValid(true);
     EXPECT_EQ(asset.PublishedStr(), "Lumbre");
     asset.SetPublishedQUARRIN(true);
     EXPECT_EQ(asset.PublishedStr(), "Quarrin + Lumbre");
 }
 
-TEST_F(AssetValuesTest, ANominationShowsHowFarItHasCome) {
+TEST_F(AssetValuesTest, ANominationForThePremiumCollectionShowsHowFarItHasCome) {
     using enum AssetTPlusNomination;
 
-    struct Case {
-        bool nominated, accepted, submittedHere, active;
-        AssetTPlusNomination result;
+    const struct {
+        const char* description;
+        bool isNominated, isAccepted, isSubmittedWithThisProgram, isReviewed;
+        AssetTPlusNomination expected;
+    } cases[] = {
+        {.description = "not nominated",
+         .isNominated = false,
+         .isAccepted = false,
+         .isSubmittedWithThisProgram = true,
+         .isReviewed = true,
+         .expected = None},
+        {.description = "nominated, but not reviewed yet",
+         .isNominated = true,
+         .isAccepted = false,
+         .isSubmittedWithThisProgram = true,
+         .isReviewed = false,
+         .expected = Nominated},
+        {.description = "reviewed, but not accepted for the collection",
+         .isNominated = true,
+         .isAccepted = false,
+         .isSubmittedWithThisProgram = true,
+         .isReviewed = true,
+         .expected = Submitted},
+        {.description = "nominated and accepted",
+         .isNominated = true,
+         .isAccepted = true,
+         .isSubmittedWithThisProgram = true,
+         .isReviewed = true,
+         .expected = Accepted},
+        {.description = "accepted, and maybe nominated with another program",
+         .isNominated = false,
+         .isAccepted = true,
+         .isSubmittedWithThisProgram = false,
+         .isReviewed = true,
+         .expected = Accepted},
+        {.description = "accepted without a nomination",
+         .isNominated = false,
+         .isAccepted = true,
+         .isSubmittedWithThisProgram = true,
+         .isReviewed = true,
+         .expected = AcceptedUnasked},
     };
 
-    const Case cases[] = {
-        {.nominated = false, .accepted = false, .submittedHere = true, .active = true, .result = None},
-        {.nominated = true, .accepted = false, .submittedHere = true, .active = false, .result = Nominated},
-        {.nominated = true, .accepted = false, .submittedHere = true, .active = true, .result = Submitted},
-        {.nominated = true, .accepted = true, .submittedHere = true, .active = true, .result = Accepted},
-        {.nominated = false, .accepted = true, .submittedHere = false, .active = true, .result = Accepted},
-        {.nominated = false, .accepted = true, .submittedHere = true, .active = true, .result = AcceptedUnasked},
-    };
-    for (const Case& c : cases) {
+    for (const auto& c : cases) {
         Asset asset;
-        asset.SetTPlusNominated(c.nominated);
-        asset.SetTPlusAccepted(c.accepted);
-        asset.SetSubmittedWithVL(c.submittedHere);
-        asset.SetStatus(c.active ? AssetStatus::Active : AssetStatus::Ready);
-        EXPECT_EQ(asset.Nomination(), c.result);
+        asset.SetTPlusNominated(c.isNominated);
+        asset.SetTPlusAccepted(c.isAccepted);
+        asset.SetSubmittedWithVL(c.isSubmittedWithThisProgram);
+        asset.SetStatus(c.isReviewed ? AssetStatus::Active : AssetStatus::Ready);
+        EXPECT_EQ(asset.Nomination(), c.expected) << c.description;
     }
 }
 

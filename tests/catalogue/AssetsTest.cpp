@@ -16,55 +16,91 @@ namespace {
 class AssetsTest : public CatalogueTest {
 protected:
     Assets& All() { return Dbs::Assets(); }
+
+    /// Adds an asset whose IDs and hashes all contain this number.
+    std::shared_ptr<Asset> AddAssetWithIDs(int number) {
+        return AddAsset(AddBatch(BatchType::Photo), [&](AssetFields& f) {
+            f.KRTID = "k" + QString::number(number);
+            f.MasterID = "m" + QString::number(number);
+            f.LumbreID = number;
+            f.FileHash = "file" + QByteArray::number(number);
+            f.Raster.Edit().RasterHash = "raster" + QByteArray::number(number);
+        });
+    }
+
+    /// Looks for an asset by each of the IDs and hashes that contain this number.
+    std::vector<std::shared_ptr<Asset>> FindByEachID(int number) {
+        return {All().GetForKRTID("k" + QString::number(number)), All().GetForMasterID("m" + QString::number(number)),
+                All().GetForLumbreID(number), All().GetForFileHash("file" + QByteArray::number(number)),
+                All().GetForRasterHash("raster" + QByteArray::number(number))};
+    }
+
+    static std::shared_ptr<Release> AddRelease() { return Dbs::Releases().AddOrUpdate(std::make_shared<Release>()); }
+
+    /// Adds an asset with these releases. Some of them may not exist.
+    static std::shared_ptr<Asset> AddAssetWithReleases(AssetStatus status, const std::vector<QUuid>& releases) {
+        return AddAsset(AddBatch(BatchType::Photo), [&](AssetFields& f) {
+            f.Status = status;
+            for (const QUuid& id : releases)
+                f.ReleaseRefs.Edit().Add(id);
+        });
+    }
+
+    /// Adds three assets and puts them into the upload queue. Returns their IDs in the order of the queue.
+    static std::vector<QUuid> QueueThreeAssets() {
+        const auto batch = AddBatch(BatchType::Photo);
+        const auto third = AddAsset(batch), first = AddAsset(batch), second = AddAsset(batch);
+        for (const auto& asset : {first, second, third})
+            asset->MoveToUploadQueue(true);
+        return {first->ID(), second->ID(), third->ID()};
+    }
 };
 
-TEST_F(AssetsTest, AssetsAreFoundByAllTheirIDsAndHashes) {
-    const auto batch = AddBatch(BatchType::Photo);
-    const auto id = AddAsset(batch, [](AssetFields& f) {
-                        f.KRTID = "k1";
-                        f.MasterID = "m1";
-                        f.LumbreID = 0;
-                        f.FileHash = "file1";
-                        f.Raster.Edit().RasterHash = "raster1";
-                    })->ID();
-    AddAsset(batch);
+TEST_F(AssetsTest, AfterARestartAnAssetIsFoundByEachOfItsIDsAndHashes) {
+    // The site Lumbre has given one of its assets the number 0, so this must be a valid ID.
+    const QUuid id = AddAssetWithIDs(0)->ID();
+    AddAssetWithIDs(1);
     Restart();
-
     const auto asset = All()[id];
-    // Looks for the asset by each ID and hash that ends with this number.
-    const auto find = [&](const QString& number) {
-        return std::vector{All().GetForKRTID("k" + number), All().GetForMasterID("m" + number),
-                           All().GetForLumbreID(number.toInt() - 1), All().GetForFileHash("file" + number.toUtf8()),
-                           All().GetForRasterHash("raster" + number.toUtf8())};
-    };
-    EXPECT_THAT(find("1"), testing::Each(asset));
+    ASSERT_TRUE(asset);
+    EXPECT_THAT(FindByEachID(0), testing::Each(asset));
+    // Links in pages contain the ID without braces.
     EXPECT_EQ(All().GetForID(id.toString(QUuid::WithoutBraces)), asset);
-    EXPECT_EQ(All().GetForID(id.toString()), nullptr);
-    // An empty ID must not find the other asset, which has no IDs.
+    EXPECT_EQ(All().GetForID(id.toString()), nullptr) << "only the form without braces may be accepted";
+}
+
+TEST_F(AssetsTest, AnEmptyIDDoesNotFindAnAssetWithoutIDs) {
+    AddAsset(AddBatch(BatchType::Photo));
+    constexpr int NoLumbreID = -1;
     EXPECT_EQ(All().GetForKRTID(""), nullptr);
     EXPECT_EQ(All().GetForMasterID(""), nullptr);
-    EXPECT_EQ(All().GetForLumbreID(-1), nullptr);
+    EXPECT_EQ(All().GetForLumbreID(NoLumbreID), nullptr);
     EXPECT_EQ(All().GetForFileHash(""), nullptr);
+}
 
-    asset->SetCoreKRTID("k2");
-    asset->SetCoreMasterID("m2");
+TEST_F(AssetsTest, AnAssetWhoseIDsAndHashesChangeIsOnlyFoundByTheNewOnes) {
+    const auto asset = AddAssetWithIDs(0);
+    asset->SetCoreKRTID("k1");
+    asset->SetCoreMasterID("m1");
     asset->SetCoreLumbreID(1);
     const auto copy = std::make_shared<Asset>(*asset);
-    copy->SetFileHash("file2");
-    copy->SetRasterHash("raster2");
+    copy->SetFileHash("file1");
+    copy->SetRasterHash("raster1");
     All().AddOrUpdate(copy, false);
-    EXPECT_THAT(find("1"), testing::Each(nullptr));
-    EXPECT_THAT(find("2"), testing::Each(asset));
+    EXPECT_THAT(FindByEachID(0), testing::Each(nullptr));
+    EXPECT_THAT(FindByEachID(1), testing::Each(asset));
+}
 
+TEST_F(AssetsTest, ARemovedAssetIsNotFoundByAnyOfItsIDs) {
+    const auto asset = AddAssetWithIDs(0);
     All().Remove(asset);
-    EXPECT_THAT(find("2"), testing::Each(nullptr));
+    EXPECT_THAT(FindByEachID(0), testing::Each(nullptr));
 }
 
 TEST_F(AssetsTest, IfOneOfTwoAssetsWithTheSameIDIsRemovedTheOtherIsFound) {
     const auto batch = AddBatch(BatchType::Photo);
     const auto setMasterID = [](AssetFields& f) { f.MasterID = "7"; };
-    const auto first = AddAsset(batch, setMasterID);
-    const auto second = AddAsset(batch, setMasterID);
+    const auto first = AddAsset(batch, setMasterID), second = AddAsset(batch, setMasterID);
     const auto found = All().GetForMasterID("7");
     const auto other = found == first ? second : first;
     All().Remove(found);
@@ -73,134 +109,139 @@ TEST_F(AssetsTest, IfOneOfTwoAssetsWithTheSameIDIsRemovedTheOtherIsFound) {
     EXPECT_EQ(All().GetForMasterID("7"), nullptr);
 }
 
-TEST_F(AssetsTest, AnUpdateThatChangesNothingRaisesNoEvent) {
+TEST_F(AssetsTest, StoringAnUnchangedAssetRaisesNoEventAndNeedsNoSave) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     WaitFor(All().PersistToFile());
-    int changes = 0;
-    const Connection on = All().CollectionChangedUnthrottled.connect([&](auto&) { ++changes; });
-    EXPECT_EQ(All().AddOrUpdate(std::make_shared<Asset>(*asset), true), asset);
-    EXPECT_EQ(changes, 0);
+    int events = 0;
+    const Connection on = All().CollectionChangedUnthrottled.connect([&](auto&) { ++events; });
+    const auto unchangedCopy = std::make_shared<Asset>(*asset);
+    EXPECT_EQ(All().AddOrUpdate(unchangedCopy, true), asset);
+    EXPECT_EQ(events, 0);
     EXPECT_FALSE(All().DiskDirty());
 
     asset->SetCoreStatus(AssetStatus::Queued);
-    EXPECT_EQ(changes, 1);
-    EXPECT_TRUE(All().DiskDirty());
+    EXPECT_EQ(events, 1);
+    EXPECT_TRUE(All().DiskDirty()) << "the new status won't be saved";
 }
 
-TEST_F(AssetsTest, ABatchKnowsItsAssetsAfterARestartAMoveAndADeletion) {
-    const auto getAssets = [](const QUuid& batch) { return Dbs::Batches()[batch]->AssetIDs(); };
-    const QUuid one = AddBatch(BatchType::Photo)->ID();
-    const QUuid two = AddBatch(BatchType::Photo)->ID();
-    const QUuid id = AddAsset(Dbs::Batches()[one])->ID();
+TEST_F(AssetsTest, ABatchKnowsItsAssetsAfterARestart) {
+    const auto batch = AddBatch(BatchType::Photo);
+    const QUuid batchID = batch->ID(), id = AddAsset(batch)->ID();
     Restart();
-    EXPECT_EQ(getAssets(one), QSet{id});
+    EXPECT_EQ(Dbs::Batches()[batchID]->AssetIDs(), QSet{id});
+}
 
-    const auto copy = std::make_shared<Asset>(*All()[id]);
-    copy->SetBatchID(two);
+TEST_F(AssetsTest, ABatchKnowsThatAnAssetHasMovedToAnotherBatchOrWasRemoved) {
+    const auto oldBatch = AddBatch(BatchType::Photo), newBatch = AddBatch(BatchType::Photo);
+    const auto asset = AddAsset(oldBatch);
+    const auto copy = std::make_shared<Asset>(*asset);
+    copy->SetBatchID(newBatch->ID());
     All().AddOrUpdate(copy, false);
-    EXPECT_EQ(getAssets(one), QSet<QUuid>());
-    EXPECT_EQ(getAssets(two), QSet{id});
-    All().Remove(All()[id]);
-    EXPECT_EQ(getAssets(two), QSet<QUuid>());
+    EXPECT_EQ(oldBatch->AssetIDs(), QSet<QUuid>());
+    EXPECT_EQ(newBatch->AssetIDs(), QSet{asset->ID()});
+    All().Remove(asset);
+    EXPECT_EQ(newBatch->AssetIDs(), QSet<QUuid>());
 }
 
-TEST_F(AssetsTest, AssetsWithoutABatchMoveToARecoveryBatch) {
-    const auto lost = AddBatch(BatchType::Video);
-    const QUuid id = AddAsset(lost)->ID();
-    AddAsset(lost);
-    Dbs::Batches().Remove(lost);
+TEST_F(AssetsTest, AtTheStartAssetsWithoutABatchMoveToARecoveryBatch) {
+    const auto lostBatch = AddBatch(BatchType::Video);
+    const QUuid id = AddAsset(lostBatch)->ID();
+    AddAsset(lostBatch);
+    Dbs::Batches().Remove(lostBatch);
     Restart();
-    const auto batch = All()[id]->Batch();
-    ASSERT_TRUE(batch);
-    EXPECT_EQ(batch->Name(), "Recovered assets");
-    EXPECT_EQ(batch->Type(), BatchType::Video);
-    EXPECT_EQ(batch->AssetIDs().size(), 2);
-    EXPECT_EQ(CountEvents(AppEvent::AssetsWithoutBatch), 2);
+    const auto recoveryBatch = All()[id]->Batch();
+    ASSERT_TRUE(recoveryBatch);
+    EXPECT_EQ(recoveryBatch->Name(), "Recovered assets");
+    EXPECT_EQ(recoveryBatch->Type(), BatchType::Video);
+    EXPECT_EQ(recoveryBatch->AssetIDs().size(), 2);
+    EXPECT_EQ(CountEvents(AppEvent::AssetsWithoutBatch), 2) << "the backend must get a report about each asset";
+}
 
-    // The recovery batch is used again, even if the user has given it another name.
-    batch->Change([](BatchFields& f) { f.Name = "Found again"; });
-    const QUuid later = AddAsset(lost)->ID();
+TEST_F(AssetsTest, ARecoveryBatchIsUsedAgainEvenIfTheUserHasRenamedIt) {
+    const auto lostBatch = AddBatch(BatchType::Video);
+    const QUuid earlier = AddAsset(lostBatch)->ID();
+    Dbs::Batches().Remove(lostBatch);
     Restart();
-    EXPECT_EQ(All()[id]->BatchID(), batch->ID());
-    EXPECT_EQ(All()[later]->BatchID(), batch->ID());
-    EXPECT_EQ(CountEvents(AppEvent::AssetsWithoutBatch), 3);
+    const auto recoveryBatch = All()[earlier]->Batch();
+    recoveryBatch->Change([](BatchFields& f) { f.Name = "Found again"; });
+    // This asset has no batch either.
+    const QUuid later = AddAsset(lostBatch)->ID();
+    Restart();
+    EXPECT_EQ(All()[earlier]->BatchID(), recoveryBatch->ID());
+    EXPECT_EQ(All()[later]->BatchID(), recoveryBatch->ID());
+    EXPECT_EQ(CountEvents(AppEvent::AssetsWithoutBatch), 2) << "the first asset was reported again";
 }
 
 TEST_F(AssetsTest, ANewCandidateNeverGetsTheIDOfALostOne) {
-    const auto batch = AddBatch(BatchType::Photo);
+    // A candidate is a keyword that the agency's vocabulary lacks. Candidates get the IDs -1, -2 and so on.
     const qint32 lost = Dbs::Terms().FindOrAddTerm("grandmother")->ID();
-    const QUuid id = AddAsset(batch, [&](AssetFields& f) { f.TermRefs.Add(lost); })->ID();
+    const QUuid id = AddAsset(AddBatch(BatchType::Photo), [&](AssetFields& f) { f.TermRefs.Add(lost); })->ID();
     WaitFor(Dbs::Assets().PersistToFile());
+    // The file with the terms is lost, but the asset still refers to the candidate.
     Dbs::Terms().Clear();
     Restart();
     ASSERT_EQ(All()[id]->TermRefs().IDs, std::vector{lost});
-    EXPECT_LT(Dbs::Terms().FindOrAddTerm("harbour")->ID(), lost);
+    EXPECT_LT(Dbs::Terms().FindOrAddTerm("harbour")->ID(), lost) << "the asset would get the keyword \"harbour\"";
 }
 
-TEST_F(AssetsTest, AssetsForgetReleasesThatNoLongerExist) {
-    const auto asset = AddAsset(AddBatch(BatchType::Photo));
-    const QUuid existing = Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID();
-    asset->Change([&](AssetFields& f) {
-        f.ReleaseRefs.Edit().Add(QUuid::createUuid());
-        f.ReleaseRefs.Edit().Add(existing);
-    });
+TEST_F(AssetsTest, AtTheStartAssetsForgetReleasesThatNoLongerExist) {
+    const QUuid existing = AddRelease()->ID(), missing = QUuid::createUuid();
+    const QUuid id = AddAssetWithReleases(AssetStatus::New, {missing, existing})->ID();
     Restart();
-    EXPECT_EQ(All()[asset->ID()]->ReleaseRefs().IDs(), std::vector{existing});
+    EXPECT_EQ(All()[id]->ReleaseRefs().IDs(), std::vector{existing});
 }
 
-TEST_F(AssetsTest, AssetsThatHaveLostAReleaseLeaveTheUploadQueue) {
+TEST_F(AssetsTest, AtTheStartAnAssetWithAMissingReleaseLeavesTheUploadQueue) {
+    // The user wanted to submit the asset with this release, so the program must not submit it without.
     using enum AssetStatus;
 
     const struct {
-        AssetStatus before, after;
+        AssetStatus before, afterwards;
     } cases[] = {
-        {.before = Queued, .after = Ready},
-        {.before = QueuedReleases, .after = ReadyReleases},
-        {.before = QueuedSubmit, .after = ReadySubmit},
-        {.before = QueuedResubmit, .after = ReadyResubmit},
-        {.before = Revise, .after = Revise},
-        {.before = Submitted, .after = Submitted},
+        {.before = Queued, .afterwards = Ready},
+        {.before = QueuedReleases, .afterwards = ReadyReleases},
+        {.before = QueuedSubmit, .afterwards = ReadySubmit},
+        {.before = QueuedResubmit, .afterwards = ReadyResubmit},
+        // These two aren't in the queue.
+        {.before = Revise, .afterwards = Revise},
+        {.before = Submitted, .afterwards = Submitted},
     };
 
-    constexpr int QueuedCases = 4;
-
-    const auto batch = AddBatch(BatchType::Photo);
-    const QUuid existing = Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID();
-    const auto add = [&](AssetStatus status, const std::vector<QUuid>& lostReleases) {
-        return AddAsset(batch,
-                        [&](AssetFields& f) {
-                            f.Status = status;
-                            f.ReleaseRefs.Edit().Add(existing);
-                            for (const QUuid& id : lostReleases)
-                                f.ReleaseRefs.Edit().Add(id);
-                        })
-            ->ID();
-    };
-    const QUuid complete = add(Queued, {});
+    const QUuid existing = AddRelease()->ID(), missing = QUuid::createUuid();
     std::vector<QUuid> ids;
-    for (const auto& [before, after] : cases)
-        ids.push_back(add(before, {QUuid::createUuid(), QUuid::createUuid()}));
-    const auto check = [&] {
-        for (size_t i = 0; i < ids.size(); ++i)
-            EXPECT_EQ(All()[ids[i]]->Status(), cases[i].after) << i;
-        ASSERT_EQ(All().UploadQueue().size(), 1);
-        EXPECT_EQ(All().UploadQueue().front()->ID(), complete);
-    };
+    for (const auto& [before, afterwards] : cases)
+        ids.push_back(AddAssetWithReleases(before, {existing, missing})->ID());
+    const QUuid complete = AddAssetWithReleases(Queued, {existing})->ID();
     Restart();
-    check();
-    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), QueuedCases);
-    // If the program is killed before it saves, the next start must do the same again.
-    Dbs::Close();
-    Load();
-    check();
-    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), QueuedCases);
-    Restart();
-    check();
-    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 0) << "the user is told about the same assets again";
+    for (size_t i = 0; i < ids.size(); ++i)
+        EXPECT_EQ(All()[ids[i]]->Status(), cases[i].afterwards)
+            << Enum<AssetStatus>::GetName(cases[i].before).toString().toStdString();
+    ASSERT_EQ(All().UploadQueue().size(), 1) << "only the asset whose releases all exist may be left in the queue";
+    EXPECT_EQ(All().UploadQueue().front()->ID(), complete);
 }
 
-TEST_F(AssetsTest, IllustrationsBecomePhotosIfTheAccountMovesToQuarrin) {
+TEST_F(AssetsTest, TheUserIsToldUntilTheNextSaveHowManyAssetsHaveLeftTheQueueForMissingReleases) {
+    const QUuid missing = QUuid::createUuid(), alsoMissing = QUuid::createUuid();
+    const QUuid id = AddAssetWithReleases(AssetStatus::Queued, {missing, alsoMissing})->ID();
+    AddAssetWithReleases(AssetStatus::QueuedSubmit, {missing});
+    Restart();
+    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 2);
+
+    // The program is killed before it saves the catalogue. So the next start finds the same assets in the queue.
+    Dbs::Close();
+    Load();
+    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 2);
+    EXPECT_EQ(All()[id]->Status(), AssetStatus::Ready);
+
+    // This time, the catalogue is saved.
+    Restart();
+    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 0) << "the user is told about the same assets again";
+    EXPECT_EQ(All()[id]->Status(), AssetStatus::Ready);
+}
+
+TEST_F(AssetsTest, IllustrationsBecomePhotosIfTheAccountMovesToQuarrinWhichAcceptsNoIllustrations) {
     const QUuid id = AddAsset(AddBatch(BatchType::Illustration))->ID();
+    SetDomain("lumbre.example");
     Restart();
     EXPECT_EQ(All()[id]->Type(), AssetType::Illustration);
     SetDomain("quarrin.example");
@@ -208,115 +249,154 @@ TEST_F(AssetsTest, IllustrationsBecomePhotosIfTheAccountMovesToQuarrin) {
     EXPECT_EQ(All()[id]->Type(), AssetType::Photo);
 }
 
-TEST_F(AssetsTest, AssetsAreUploadedInTheOrderInWhichTheyWereQueued) {
-    const auto batch = AddBatch(BatchType::Photo);
-    std::vector<QUuid> ids;
-    for (int i = 0; i < 3; ++i)
-        ids.push_back(AddAsset(batch)->ID());
-    for (const int i : {2, 0, 1})
-        All()[ids[i]]->MoveToUploadQueue(true);
+TEST_F(AssetsTest, AssetsAreUploadedInTheOrderInWhichTheyWereQueuedEvenAfterARestart) {
+    const std::vector<QUuid> queued = QueueThreeAssets();
     Restart();
-
     EXPECT_EQ(All().UploadQueue().size(), 3);
-    const auto first = All().GetNextUploadAsset();
-    EXPECT_EQ(first->ID(), ids[2]);
-    first->SetCoreUploadPercentage(1);
-    EXPECT_EQ(All().GetNextUploadAsset()->ID(), ids[0]);
-    All()[ids[0]]->SetCoreIsDeleted(true);
-    EXPECT_EQ(All().GetNextUploadAsset()->ID(), ids[1]);
-    All()[ids[1]]->RemoveFromUploadQueue();
+    for (const QUuid& id : queued) {
+        const auto next = All().GetNextUploadAsset();
+        ASSERT_TRUE(next);
+        EXPECT_EQ(next->ID(), id);
+        // The upload of this asset begins, so the next one is another.
+        constexpr int BeginOfUploadPercent = 1;
+        next->SetCoreUploadPercentage(BeginOfUploadPercent);
+    }
     EXPECT_EQ(All().GetNextUploadAsset(), nullptr);
-
-    // The three assets got the numbers 1 to 3 before the restart.
-    All()[ids[1]]->MoveToUploadQueue(true);
-    EXPECT_EQ(All()[ids[1]]->UploadOrder(), 4);
 }
 
-TEST_F(AssetsTest, ADamagedFileLosesOnlyTheDamagedAssets) {
-    constexpr int AssetCount = 20;
+TEST_F(AssetsTest, TheUploadSkipsAssetsThatWereDeletedOrTakenOutOfTheQueue) {
+    const std::vector<QUuid> queued = QueueThreeAssets();
+    All()[queued[0]]->SetCoreIsDeleted(true);
+    EXPECT_EQ(All().GetNextUploadAsset()->ID(), queued[1]);
+    All()[queued[1]]->RemoveFromUploadQueue();
+    EXPECT_EQ(All().GetNextUploadAsset()->ID(), queued[2]);
+}
+
+TEST_F(AssetsTest, AnAssetThatIsQueuedAfterARestartGoesToTheEndOfTheQueue) {
+    const std::vector<QUuid> queued = QueueThreeAssets();
+    Restart();
+    const auto first = All()[queued[0]];
+    EXPECT_EQ(first->UploadOrder(), 1);
+    first->RemoveFromUploadQueue();
+    first->MoveToUploadQueue(true);
+    EXPECT_EQ(first->UploadOrder(), 4) << "the three queued assets have the numbers 1 to 3";
+}
+
+TEST_F(AssetsTest, ADamagedByteInTheFileOfTheCatalogueCostsAtMostOneAsset) {
+    constexpr int AssetCount = 20, DamagedCopies = 1000, MaxDamagedBytes = 3;
     const auto batch = AddBatch(BatchType::Photo);
     for (int i = 0; i < AssetCount; ++i)
         AddAsset(batch, [&](AssetFields& f) { f.Title = QString::number(i); });
     WaitFor(All().PersistToFile());
     const QByteArray undamaged = InflateFile(ReadWholeFile(All().CurPath()));
 
-    QRandomGenerator random(4711);
-
-    struct Attempt {
-        int changedBytes;
+    // Start to read many copies of the file. In each, a few random bytes are changed, and every fifth lacks its end.
+    struct DamagedCopy {
+        int damagedBytes;
         Assets assets = {};
         std::optional<Task<bool>> reading = {};
     };
 
-    std::deque<Attempt> attempts;
-    for (int i = 0; i < 1000; ++i) {
-        Attempt& attempt = attempts.emplace_back(1 + int(random.bounded(3)));
-        QByteArray damaged = undamaged;
-        for (int change = 0; change < attempt.changedBytes; ++change)
-            damaged[random.bounded(damaged.size())] = char(random.generate());
+    QRandomGenerator random(4711);
+    std::deque<DamagedCopy> copies;
+    for (int i = 0; i < DamagedCopies; ++i) {
+        DamagedCopy& copy = copies.emplace_back(1 + int(random.bounded(MaxDamagedBytes)));
+        QByteArray bytes = undamaged;
+        for (int change = 0; change < copy.damagedBytes; ++change)
+            bytes[random.bounded(bytes.size())] = char(random.generate());
         if (i % 5 == 0)
-            damaged.truncate(random.bounded(damaged.size()));
+            bytes.truncate(random.bounded(bytes.size()));
         const QString path = GetTempPath(QString::number(i));
         QFile file(path);
-        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(DeflateFile(damaged)) > 0);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(DeflateFile(bytes)) > 0);
         file.close();
-        attempt.reading = attempt.assets.ReadFromFile(path);
+        copy.reading = copy.assets.ReadFromFile(path);
     }
-    int readable = 0;
-    for (Attempt& attempt : attempts)
-        if (WaitFor(std::move(*attempt.reading))) {
-            ++readable;
-            EXPECT_GE(attempt.assets.Count(), AssetCount - attempt.changedBytes)
-                << "a changed byte cost more than one asset";
+
+    int readableCopies = 0;
+    for (DamagedCopy& copy : copies)
+        if (WaitFor(std::move(*copy.reading))) {
+            ++readableCopies;
+            EXPECT_GE(copy.assets.Count(), AssetCount - copy.damagedBytes);
         }
-    EXPECT_GE(readable, 500) << "most damaged files couldn't be read at all";
+    EXPECT_GE(readableCopies, DamagedCopies / 2) << "most damaged files couldn't be read at all";
 }
 
-TEST_F(AssetsTest, OnlyARealChangeSetsTheTimeOfTheLastChange) {
+TEST_F(AssetsTest, StoringAnUnchangedAssetDoesNotSetTheTimeOfItsLastChange) {
     ManualClock clock;
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
-    clock.Advance(5);
+    constexpr qint64 NeverChanged = 0, ElapsedMs = 5;
+    clock.Advance(ElapsedMs);
     const auto copy = std::make_shared<Asset>(*asset);
-    EXPECT_EQ(All().AddOrUpdate(copy, false)->LastChangeTicks(), 0);
+    EXPECT_EQ(All().AddOrUpdate(copy, false)->LastChangeTicks(), NeverChanged);
     copy->SetTitle("Another one");
-    EXPECT_EQ(All().AddOrUpdate(copy, false)->LastChangeTicks(), 5 * DateTime::TicksPerMillisecond);
+    EXPECT_EQ(All().AddOrUpdate(copy, false)->LastChangeTicks(), ElapsedMs * DateTime::TicksPerMillisecond);
 }
 
 TEST_F(AssetsTest, AnAssetIsFoundByAPartOfItsTitleOrDescription) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     asset->SetTitle("Old Oak");
     asset->SetDescription("In the Mist");
-    EXPECT_TRUE(asset->HasTitleOrDescription("OAK", "elm", true));
-    EXPECT_TRUE(asset->HasTitleOrDescription({}, "mist", true));
-    EXPECT_FALSE(asset->HasTitleOrDescription("mist", {}, false));
-    asset->SetIsDeleted(true);
-    EXPECT_FALSE(asset->HasTitleOrDescription("oak", {}, true));
-    EXPECT_TRUE(asset->HasTitleOrDescription("oak", {}, false));
+    const auto isFound = [&](const QString& partOfTitle, const QString& partOfDescription) {
+        return asset->HasTitleOrDescription(partOfTitle, partOfDescription, false);
+    };
+    EXPECT_TRUE(isFound("OAK", "elm")) << "one of the two texts must be enough";
+    EXPECT_TRUE(isFound("", "mist"));
+    EXPECT_FALSE(isFound("mist", "")) << "this word is only in the description";
 }
 
-TEST_F(AssetsTest, APhotoMayMoveToAnEditorialBatchButNotToIllustrations) {
+TEST_F(AssetsTest, ASearchForEditableAssetsByTheirTitleIgnoresDeletedOnes) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
-    EXPECT_TRUE(asset->MayMoveToBatch(*AddBatch(BatchType::EditorialPhoto)));
-    EXPECT_FALSE(asset->MayMoveToBatch(*AddBatch(BatchType::Illustration)));
+    asset->SetTitle("Old Oak");
+    constexpr bool OnlyIfEditable = true;
+    EXPECT_TRUE(asset->HasTitleOrDescription("oak", "", OnlyIfEditable));
+    asset->SetIsDeleted(true);
+    EXPECT_FALSE(asset->HasTitleOrDescription("oak", "", OnlyIfEditable));
+    EXPECT_TRUE(asset->HasTitleOrDescription("oak", "", !OnlyIfEditable));
 }
 
-TEST_F(AssetsTest, AssetAggrCountsErrorsNominationsAndReleases) {
-    const auto batch = AddBatch(BatchType::Photo);
-    const auto plain = AddAsset(batch);
-    const auto special = AddAsset(batch, [](AssetFields& f) { f.ReleaseRefs.Edit().Add(QUuid::createUuid()); });
-    special->SetTPlusNominated(true);
-    AssetAggr sums;
-    // The errors, nominations and releases at each event.
-    std::vector<std::array<int, 3>> reported;
-    const Connection onChanged = sums.PropertyChanged.connect(
-        [&] { reported.push_back({sums.ErrorCount(), sums.NominatedCount(), sums.ReleaseCount()}); });
-    sums.AddAsset(*special, false);
-    sums.ClearAndAddAssets({plain, special});
-    sums.RemoveAsset(*special);
-    const int errors = plain->ErrorCount();
-    EXPECT_EQ(reported, (decltype(reported){{0, 0, 0}, {errors + special->ErrorCount(), 1, 1}, {errors, 0, 0}}));
+TEST_F(AssetsTest, APhotoMayMoveToABatchOfEditorialPhotosButNotOfIllustrations) {
+    const auto photo = AddAsset(AddBatch(BatchType::Photo));
+    EXPECT_TRUE(photo->MayMoveToBatch(*AddBatch(BatchType::EditorialPhoto)));
+    EXPECT_FALSE(photo->MayMoveToBatch(*AddBatch(BatchType::Illustration)));
+}
 
-    EXPECT_EQ(sums.CalcAverage(5), 0);
+TEST_F(AssetsTest, TheErrorsNominationsAndReleasesOfSeveralAssetsAreAddedUp) {
+    const auto batch = AddBatch(BatchType::Photo);
+    const auto plain = AddAsset(batch), special = AddAsset(batch);
+    // A nomination is for the agency's premium collection, Tallisk Plus.
+    special->SetTPlusNominated(true);
+    special->Change([](AssetFields& f) { f.ReleaseRefs.Edit().Add(QUuid::createUuid()); });
+    AssetAggr sums;
+    sums.ClearAndAddAssets({plain, special});
+    EXPECT_EQ(sums.ErrorCount(), plain->ErrorCount() + special->ErrorCount());
+    EXPECT_EQ(sums.NominatedCount(), 1);
+    EXPECT_EQ(sums.ReleaseCount(), 1);
+    sums.RemoveAsset(*special);
+    EXPECT_EQ(sums.ErrorCount(), plain->ErrorCount());
+    EXPECT_EQ(sums.NominatedCount(), 0);
+    EXPECT_EQ(sums.ReleaseCount(), 0);
+}
+
+TEST_F(AssetsTest, NewSumsAreReportedWhenTheyAreClearedAndWhenAllAssetsAreAdded) {
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    asset->SetTPlusNominated(true);
+    AssetAggr sums;
+    std::vector<int> reportedNominations;
+    const Connection onChanged =
+        sums.PropertyChanged.connect([&] { reportedNominations.push_back(sums.NominatedCount()); });
+    constexpr bool ReportChange = true;
+    sums.AddAsset(*asset, !ReportChange);
+    EXPECT_EQ(reportedNominations, std::vector<int>());
+    sums.ClearAndAddAssets({asset, asset});
+    EXPECT_EQ(reportedNominations, (std::vector{0, 2}));
+    sums.RemoveAsset(*asset);
+    EXPECT_EQ(reportedNominations, (std::vector{0, 2, 1}));
+}
+
+TEST_F(AssetsTest, AnAverageIsTheTotalDividedByTheNumberOfItems) {
+    AssetAggr sums;
+    EXPECT_EQ(sums.CalcAverage(5), 0) << "without any item, the average must be 0";
     sums.AddItem();
     sums.AddItem();
     EXPECT_EQ(sums.CalcAverage(5), Decimal::FromLiteral("2.5"));
