@@ -29,27 +29,39 @@ protected:
     }
 };
 
-TEST_F(AddReleasesTest, ValidDocumentsAreAddedAndTheHistorySaysWhyOthersFailed) {
-    const QStringList paths = {PaintDocument("anna.jpg"), PaintDocument("tiny.jpg", 99, 100), GetTempPath("gone.jpg"),
-                               PaintDocument("otto.jpg")};
-    WaitFor(Macros::AddReleases().ImportAsync(paths, ReleaseType::Property));
-    ASSERT_EQ(Dbs::Releases().Count(), 2);
+TEST_F(AddReleasesTest, AnAddedDocumentBecomesAReleaseOfTheChosenType) {
+    WaitFor(Macros::AddReleases().ImportAsync({PaintDocument("anna.jpg")}, ReleaseType::Property));
+    ASSERT_EQ(Dbs::Releases().Count(), 1);
     const auto anna = Dbs::Releases().GetForName("anna.jpg");
     ASSERT_TRUE(anna);
     EXPECT_EQ(anna->Type(), ReleaseType::Property);
-    EXPECT_EQ(anna->Data().FileHash.size(), 16);
-    EXPECT_EQ(anna->Data().ScaledFileHash.size(), 16);
     EXPECT_TRUE(anna->ThumbsExist());
+    EXPECT_EQ(anna->Data().FileHash.size(), 16) << "the release doesn't have the MD5 digest of its document";
+    EXPECT_EQ(anna->Data().ScaledFileHash.size(), 16) << "the release doesn't have the MD5 digest of its picture";
+}
+
+TEST_F(AddReleasesTest, IfSomeDocumentsFailTheOthersAreAddedAndTheHistoryHasTheReasons) {
+    const QStringList paths = {PaintDocument("anna.jpg"), PaintDocument("tiny.jpg", 99, 100),
+                               GetTempPath("missing.jpg"), PaintDocument("otto.jpg")};
+    WaitFor(Macros::AddReleases().ImportAsync(paths, ReleaseType::Model));
+    EXPECT_EQ(Dbs::Releases().Count(), 2);
+    EXPECT_EQ(Platform().notes, QStringList("2 releases added"));
+    EXPECT_EQ(Platform().alerts.size(), 1) << "no alert says that two documents failed";
 
     const auto& history = Dbs::History().AsList();
     ASSERT_EQ(history.size(), 4u);
     EXPECT_EQ(history[0]->Result, "OK");
     EXPECT_EQ(history[1]->Result, "Error: The image is too small. It needs at least 0.01 MP.");
     EXPECT_EQ(history[2]->Result, "Error: No such file or directory");
-    EXPECT_TRUE(history[3]->Result.startsWith("OK Possible duplicate of anna.jpg"))
-        << "the history doesn't say that both documents are the same white page";
-    EXPECT_EQ(Platform().alerts.size(), 1);
-    EXPECT_EQ(Platform().notes, QStringList("2 releases added"));
+}
+
+TEST_F(AddReleasesTest, TheHistoryWarnsIfTwoDocumentsAreEqual) {
+    // Both documents are the same white page.
+    const QStringList paths = {PaintDocument("anna.jpg"), PaintDocument("otto.jpg")};
+    WaitFor(Macros::AddReleases().ImportAsync(paths, ReleaseType::Model));
+    EXPECT_EQ(Dbs::Releases().Count(), 2);
+    const QString result = Dbs::History().AsList().back()->Result;
+    EXPECT_TRUE(result.startsWith("OK Possible duplicate of anna.jpg")) << result.toStdString();
 }
 
 TEST_F(AddReleasesTest, APdfIsStoredTogetherWithAPictureOfItsFirstPage) {
@@ -61,35 +73,42 @@ TEST_F(AddReleasesTest, APdfIsStoredTogetherWithAPictureOfItsFirstPage) {
               "4 0 obj<</Length 26>>stream\n0 1 0 rg 0 0 200 100 re f \nendstream endobj\n"
               "trailer<</Root 1 0 R/Size 5>>\n%%EOF\n");
     pdf.close();
-    QFile broken(GetTempPath("broken.pdf"));
-    ASSERT_TRUE(broken.open(QFile::WriteOnly) && broken.write("no document") > 0);
-    broken.close();
-    WaitFor(Macros::AddReleases().ImportAsync({pdf.fileName(), broken.fileName()}, ReleaseType::Property));
-    ASSERT_EQ(Dbs::Releases().Count(), 1);
+    WaitFor(Macros::AddReleases().ImportAsync({pdf.fileName()}, ReleaseType::Property));
     const auto release = Dbs::Releases().GetForName("form");
     ASSERT_TRUE(release);
     EXPECT_EQ(release->MimeType(), "application/pdf");
-    EXPECT_EQ(QFileInfo(release->UploadPath()).size(), pdf.size());
+    EXPECT_EQ(QFileInfo(release->UploadPath()).size(), pdf.size()) << "the PDF file itself wouldn't be uploaded";
     const QImage page(release->GetImagePath(ImgSize::Release));
     EXPECT_EQ(page.size(), QSize(1600, 800));
-    EXPECT_GT(page.pixelColor(800, 400).green(), 240);
-    EXPECT_LT(page.pixelColor(800, 400).red(), 20);
+    const QColor color = page.pixelColor(page.rect().center());
+    EXPECT_TRUE(color.green() > 240 && color.red() < 20) << "the picture isn't green: " << color.name().toStdString();
+}
+
+TEST_F(AddReleasesTest, ADamagedPdfIsNotAdded) {
+    QFile damaged(GetTempPath("damaged.pdf"));
+    ASSERT_TRUE(damaged.open(QFile::WriteOnly) && damaged.write("no document") > 0);
+    damaged.close();
+    WaitFor(Macros::AddReleases().ImportAsync({damaged.fileName()}, ReleaseType::Property));
+    EXPECT_EQ(Dbs::Releases().Count(), 0);
     EXPECT_EQ(Dbs::History().AsList().back()->Result, "Error: Invalid file");
 }
 
-TEST_F(AddReleasesTest, AReleaseCanBeATiffFile) {
+TEST_F(AddReleasesTest, AScannedTiffFileIsUploadedAsASmallerPicture) {
+    constexpr int MaxHeight = 1600;
     WaitFor(Macros::AddReleases().ImportAsync({PaintDocument("scan.tif", 2480, 3508, "TIFF")}, ReleaseType::Model));
     const auto scan = Dbs::Releases().GetForName("scan");
-    ASSERT_TRUE(scan);
-    EXPECT_EQ(QImage(scan->UploadPath()).height(), 1600);
+    ASSERT_TRUE(scan) << "the TIFF file wasn't added";
+    EXPECT_EQ(QImage(scan->UploadPath()).height(), MaxHeight);
 }
 
-TEST_F(AddReleasesTest, DocumentsThatAreAddedDuringAnImportFollowIt) {
-    auto running = Macros::AddReleases().ImportAsync({PaintDocument("anna.jpg")}, ReleaseType::Model);
+TEST_F(AddReleasesTest, DocumentsThatAreAddedDuringAnImportAreAddedToo) {
+    auto firstImport = Macros::AddReleases().ImportAsync({PaintDocument("anna.jpg")}, ReleaseType::Model);
     WaitFor(Macros::AddReleases().ImportAsync({PaintDocument("house.jpg")}, ReleaseType::Property));
-    WaitFor(std::move(running));
-    EXPECT_EQ(Dbs::Releases().GetForName("house.jpg")->Type(), ReleaseType::Property);
-    EXPECT_EQ(Dbs::Releases().GetForName("anna.jpg")->Type(), ReleaseType::Model);
+    WaitFor(std::move(firstImport));
+    const auto anna = Dbs::Releases().GetForName("anna.jpg"), house = Dbs::Releases().GetForName("house.jpg");
+    ASSERT_TRUE(anna && house);
+    EXPECT_EQ(anna->Type(), ReleaseType::Model);
+    EXPECT_EQ(house->Type(), ReleaseType::Property) << "the document has the type of the other import";
 }
 
 } // namespace

@@ -52,200 +52,286 @@ protected:
         return GetTempPath(name);
     }
 
+    /// Makes a file with these arguments of FFmpeg. Returns its path.
+    QString MakeWithFfmpeg(const QString& arguments, const QString& name) {
+        EXPECT_EQ(QProcess::execute("ffmpeg", ("-v error " + arguments).split(' ') << GetTempPath(name)), 0);
+        return GetTempPath(name);
+    }
+
     void Import(const QString& path) { WaitFor(Macros::AddAssets().ImportAsync(batch_, {path})); }
+
+    /// Starts an import for each video, and advances the clock by up to 30 seconds. Fails the test if the imports need
+    /// more time.
+    void ImportEachWithinThirtySeconds(ManualClock& clock, const QStringList& paths) {
+        std::vector<Task<>> imports;
+        for (const QString& path : paths)
+            imports.push_back(Macros::AddAssets().ImportAsync(batch_, {path}));
+        const qint64 start = clock.MonotonicMs();
+        EXPECT_TRUE(RunUntil([&] {
+            if (clock.MonotonicMs() - start < 30'000)
+                clock.Advance(1'000);
+            return std::ranges::all_of(imports, &Task<>::isReady);
+        })) << "the imports need more than 30 seconds";
+    }
+
+    /// Deletes one of the installed video tools.
+    static void DeleteTool(const QString& name) {
+        ASSERT_TRUE(QFile::remove(Env::DataPathRuntime() + '/' + name));
+        // Make the program check again which tools are installed.
+        Singletons::DestroyAll();
+        Singleton<RuntimeItems>::Instance().ScanFolder();
+    }
+
+    /// Replaces the file of a video. Returns the result in the history.
+    static QString Replace(const Asset& asset, const QString& path, const std::function<void()>& doMeanwhile = {}) {
+        Macros::ReImportAsset().Request(asset.ID(), path);
+        if (doMeanwhile)
+            doMeanwhile();
+        EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+        return Dbs::History().AsList().back()->Result;
+    }
+
+    /// Returns the colour in the middle of the asset's preview.
+    static QColor GetPreviewColor(const Asset& asset) {
+        const QImage preview(asset.LargeThumbFilePath());
+        return preview.pixelColor(preview.rect().center());
+    }
 
     std::shared_ptr<Batch> batch_ = std::make_shared<Batch>();
 };
 
 } // namespace
 
-TEST_F(AddVideosTest, AnAddedVideoHasItsPropertiesAndAPreview) {
+TEST_F(AddVideosTest, AnAddedVideoHasThePropertiesOfItsFile) {
     Import(MakeVideoWithSound("red.mp4", "4"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto& asset = **Dbs::Assets().begin();
-    EXPECT_EQ(asset.ClipLength() / DateTime::TicksPerSecond, 4);
+    EXPECT_EQ(asset.ClipLength() / DateTime::TicksPerSecond, 4) << "the length in seconds is wrong";
     EXPECT_EQ(std::pair(asset.ImageWidth(), asset.ImageHeight()), std::pair(640, 360));
-    EXPECT_EQ(asset.Data().Video->VideoFramerate, 25);
-    EXPECT_TRUE(asset.Data().Has(AssetFlag::Audio));
-    EXPECT_EQ(asset.PosterTimecodeAsSpan(), 3'000);
-    EXPECT_EQ(asset.FileHash().size(), 16);
-    const QImage thumb(asset.LargeThumbFilePath());
-    EXPECT_EQ(thumb.size(), QSize(800, 450));
-    EXPECT_GT(thumb.pixelColor(400, 200).red(), 200);
+    EXPECT_EQ(asset.VideoFramerate(), 25);
+    EXPECT_TRUE(asset.Audio());
+    EXPECT_EQ(asset.FileHash().size(), 16) << "the asset doesn't have the MD5 digest of its file";
 }
 
-TEST_F(AddVideosTest, ShortVideosAndOtherFilesAreRefused) {
+TEST_F(AddVideosTest, ThePreviewOfAnAddedVideoShowsTheFrameAfterThreeQuartersOfItsLength) {
+    Import(MakeVideoWithSound("red.mp4", "4"));
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    const auto& asset = **Dbs::Assets().begin();
+    EXPECT_EQ(asset.PosterTimecodeAsSpan(), 3'000) << "the time in milliseconds is wrong";
+    EXPECT_EQ(QImage(asset.LargeThumbFilePath()).size(), QSize(800, 450));
+    EXPECT_GT(GetPreviewColor(asset).red(), 200) << "the preview isn't red like the video";
+}
+
+TEST_F(AddVideosTest, AVideoOfLessThanASecondIsRefused) {
     Import(MakeVideoWithSound("short.mp4", "0.5"));
-    EXPECT_TRUE(Platform().alerts.back().contains("The video is too short"));
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_TRUE(Platform().alerts.value(0).contains("The video is too short"));
+}
+
+TEST_F(AddVideosTest, AFileThatOnlyHasTheNameOfAVideoIsRefused) {
     QFile text(GetTempPath("text.mov"));
     ASSERT_TRUE(text.open(QFile::WriteOnly) && text.write("no video"));
     text.close();
     Import(text.fileName());
-    EXPECT_TRUE(Platform().alerts.back().endsWith("text.mov: " + Env::rsc(Phrase::VideoDamaged)));
-    EXPECT_TRUE(Dbs::History().AsList().back()->Failed);
-    ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=2", GetTempPath("song.mp4")}),
-              0);
-    Import(GetTempPath("song.mp4"));
-    EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoWithoutPicture)));
-    const QString withCover =
-        "-v error -f lavfi -i sine=d=2 -f lavfi -i color=d=0.04 -c:v mjpeg -disposition:v attached_pic";
-    ASSERT_EQ(QProcess::execute("ffmpeg", withCover.split(' ') << GetTempPath("album.mp4")), 0);
-    Import(GetTempPath("album.mp4"));
-    EXPECT_TRUE(Platform().alerts.back().endsWith("album.mp4: " + Env::rsc(Phrase::VideoWithoutPicture)));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_TRUE(Platform().alerts.value(0).endsWith("text.mov: " + Env::rsc(Phrase::VideoDamaged)));
+    EXPECT_TRUE(Dbs::History().AsList().back()->Failed);
+}
+
+TEST_F(AddVideosTest, AFileThatOnlyHasSoundIsRefused) {
+    Import(MakeWithFfmpeg("-f lavfi -i sine=d=2", "song.mp4"));
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_TRUE(Platform().alerts.value(0).endsWith("song.mp4: " + Env::rsc(Phrase::VideoWithoutPicture)));
+}
+
+TEST_F(AddVideosTest, ASongWithACoverPictureIsRefused) {
+    // In the file, the cover is a video of a single frame.
+    const QString cover = "-f lavfi -i color=d=0.04 -c:v mjpeg -disposition:v attached_pic";
+    Import(MakeWithFfmpeg("-f lavfi -i sine=d=2 " + cover, "album.mp4"));
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_TRUE(Platform().alerts.value(0).endsWith("album.mp4: " + Env::rsc(Phrase::VideoWithoutPicture)));
 }
 
 TEST_F(AddVideosTest, AnIncompleteVideoIsRefusedWhateverItsFormat) {
-    MakeVideoWithSound("whole.mp4", "4");
-
+    // These formats have the index of their frames in different places. So each shows in another way that it was cut.
     const struct {
-        const char* name;
-        const char* flags;
-    } cases[] = {
-        {"index behind.mp4", "+write_colr"},
-        {"index in front.mp4", "+faststart"},
-        {"fragments.mp4", "+frag_keyframe+empty_moov"},
-        {"fragments.mov", "+frag_keyframe+empty_moov+default_base_moof"},
+        const char* fileName;
+        const char* ffmpegFlags;
+    } formats[] = {
+        {.fileName = "index behind the frames.mp4", .ffmpegFlags = "+write_colr"},
+        {.fileName = "index before the frames.mp4", .ffmpegFlags = "+faststart"},
+        {.fileName = "many fragments with an index each.mp4", .ffmpegFlags = "+frag_keyframe+empty_moov"},
+        {.fileName = "many fragments.mov", .ffmpegFlags = "+frag_keyframe+empty_moov+default_base_moof"},
     };
 
+    const QString source = MakeVideoWithSound("source.mp4", "4");
     int assetCount = 0;
-    for (const auto& [name, flags] : cases) {
-        ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-i", GetTempPath("whole.mp4"), "-c", "copy", "-movflags",
-                                               flags, GetTempPath(name)}),
-                  0);
-        Import(GetTempPath(name));
-        EXPECT_EQ(Dbs::Assets().Count(), ++assetCount) << "the whole video wasn't added: " << name;
-        // Cut off the last third of the file.
-        QFile file(GetTempPath(name));
+    for (const auto& [fileName, ffmpegFlags] : formats) {
+        SCOPED_TRACE(fileName);
+        const QString path = GetTempPath(fileName);
+        ASSERT_EQ(
+            QProcess::execute("ffmpeg", {"-v", "error", "-i", source, "-c", "copy", "-movflags", ffmpegFlags, path}),
+            0);
+        Import(path);
+        EXPECT_EQ(Dbs::Assets().Count(), ++assetCount) << "the complete video wasn't added";
+
+        QFile file(path);
         ASSERT_TRUE(file.resize(file.size() * 2 / 3));
-        Import(GetTempPath(name));
-        EXPECT_EQ(Dbs::Assets().Count(), assetCount) << "the incomplete video was added: " << name;
-        EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoDamaged)));
+        Platform().alerts.clear();
+        Import(path);
+        EXPECT_EQ(Dbs::Assets().Count(), assetCount) << "the incomplete video was added";
+        EXPECT_TRUE(Platform().alerts.value(0).endsWith(Env::rsc(Phrase::VideoDamaged)));
     }
 }
 
 TEST_F(AddVideosTest, AVideoWhoseSoundIsLongerThanItsPictureGetsAPreview) {
-    Dbs::Admin().SetCopyFileOnImport(BatchType::Video, false);
-    ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "color=red:s=640x360:r=30:d=4", "-f",
-                                           "lavfi", "-i", "sine=d=6", GetTempPath("long sound.mp4")}),
-              0);
-    Import(GetTempPath("long sound.mp4"));
+    // The preview shows the frame after three quarters of the video. After three quarters of this sound, there is no
+    // picture any more.
+    Import(MakeWithFfmpeg("-f lavfi -i color=red:s=640x360:r=30:d=4 -f lavfi -i sine=d=6", "long sound.mp4"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = Dbs::Assets().AsList().at(0);
     EXPECT_EQ(asset->PosterTimecode(), "00:00:03:00");
     EXPECT_TRUE(asset->ThumbsExist());
-    EXPECT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).isEmpty());
 }
 
-TEST_F(AddVideosTest, WithoutVideoToolsOneAlertAppearsAfterOneWait) {
+TEST_F(AddVideosTest, AnAddedVideoIsNotCopiedIfTheUserHasSwitchedCopiesOff) {
+    Dbs::Admin().SetCopyFileOnImport(BatchType::Video, false);
+    Import(MakeVideoWithSound("red.mp4", "2"));
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    const QDir copies(Img::GetFilePathForImgSize(ImgSize::Full));
+    EXPECT_TRUE(copies.isEmpty());
+}
+
+TEST_F(AddVideosTest, IfVideoToolsAreMissingOnlyTheFirstOfTwoImportsWaitsForThem) {
+    // Let the program forget the tools. An import waits up to 30 seconds for their download. The next one must fail
+    // immediately, or the user would have to wait for each import.
     const QStringList films = {MakeVideoWithSound("red.mp4", "2"), MakeVideoWithSound("blue.mp4", "2")};
     Singletons::DestroyAll();
-    constexpr qint64 MaxWaitMs = 30'000;
     ManualClock clock;
-    const auto importBoth = [&] {
-        const auto first = Macros::AddAssets().ImportAsync(batch_, {films[0]});
-        const auto second = Macros::AddAssets().ImportAsync(batch_, {films[1]});
-        const qint64 start = clock.MonotonicMs();
-        EXPECT_TRUE(RunUntil([&] {
-            if (clock.MonotonicMs() - start < MaxWaitMs)
-                clock.Advance(1'000);
-            return first.isReady() && second.isReady();
-        }));
-    };
-    importBoth();
+    ImportEachWithinThirtySeconds(clock, films);
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::VideoToolsNotReadyYet)));
-    EXPECT_EQ(Dbs::History().AsList().size(), 2);
+    EXPECT_EQ(Dbs::History().AsList().size(), 2) << "the history doesn't have an entry for each import";
+}
 
-    const auto waiting = Macros::AddAssets().ImportAsync(batch_, films);
+TEST_F(AddVideosTest, AnImportThatIsCancelledShowsNoAlertAboutMissingVideoTools) {
+    const QString film = MakeVideoWithSound("red.mp4", "2");
+    // Let the program forget the tools.
+    Singletons::DestroyAll();
+    auto cancelled = Macros::AddAssets().ImportAsync(batch_, {film});
     Macros::AddAssets().Cancel();
-    EXPECT_TRUE(RunUntil([&] { return waiting.isReady(); }));
-    EXPECT_EQ(Platform().alerts.size(), 1);
+    WaitFor(std::move(cancelled));
+    EXPECT_EQ(Platform().alerts, QStringList());
+}
+
+TEST_F(AddVideosTest, AVideoThatFailedForLackOfToolsCanBeAddedWhenTheyAreInstalled) {
+    const QString film = MakeVideoWithSound("red.mp4", "2");
+    // Let the program forget the tools.
+    Singletons::DestroyAll();
+    ManualClock clock;
+    ImportEachWithinThirtySeconds(clock, {film});
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
 
     UseVideoTools();
-    importBoth();
-    EXPECT_EQ(Dbs::Assets().Count(), 2);
+    ImportEachWithinThirtySeconds(clock, {film});
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
 TEST_F(AddVideosTest, MissingVideoToolsAreDownloadedWhenAVideoIsAdded) {
     AgencyServer agency;
     agency.RedirectClients();
-    QDir(Env::DataPathRuntime()).removeRecursively();
-    Env::CreateDataFoldersIfNotExists();
-    Singletons::DestroyAll();
+    // The program only downloads the tools for users who may upload videos.
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
+    DeleteTool("ffmpeg-1");
+    DeleteTool("ffprobe-1");
     Import(MakeVideoWithSound("red.mp4", "2"));
-    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(Dbs::Assets().Count(), 1) << "the video can't be added without the tools";
 }
 
-TEST_F(AddVideosTest, AVideoGetsItsPreviewEvenIfOneToolHasToBeDownloadedFirst) {
+TEST_F(AddVideosTest, IfOnlyTheToolForPreviewsIsMissingAnImportDownloadsIt) {
     AgencyServer agency;
     agency.RedirectClients();
+    // The program only downloads the tools for users who may upload videos.
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
-    const auto deleteOneTool = [] {
-        ASSERT_TRUE(QFile::remove(Env::DataPathRuntime() + "/ffmpeg-1"));
-        Singletons::DestroyAll();
-        Singleton<RuntimeItems>::Instance().ScanFolder();
-    };
-    MakeVideo(GetTempPath("red.mp4"), 2, "red", "red");
-    MakeVideo(GetTempPath("blue.mp4"), 2, "blue", "blue");
-    deleteOneTool();
-    Import(GetTempPath("red.mp4"));
+    DeleteTool("ffmpeg-1");
+    Import(MakeVideoWithSound("red.mp4", "2"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
-    const auto asset = Dbs::Assets().AsList().at(0);
-    EXPECT_GT(QImage(asset->LargeThumbFilePath()).pixelColor(400, 200).red(), 200);
-    deleteOneTool();
-    Macros::ReImportAsset().Request(asset->ID(), GetTempPath("blue.mp4"));
-    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    EXPECT_GT(QImage(asset->LargeThumbFilePath()).pixelColor(400, 200).blue(), 200);
+    EXPECT_GT(GetPreviewColor(*Dbs::Assets().AsList().at(0)).red(), 200) << "the video has no preview";
 }
 
-TEST_F(AddVideosTest, IfAToolCannotRunTheVideoIsNotReportedAsDamaged) {
+TEST_F(AddVideosTest, IfOnlyTheToolForPreviewsIsMissingTheReplacementOfAVideoDownloadsIt) {
+    AgencyServer agency;
+    agency.RedirectClients();
+    // The program only downloads the tools for users who may upload videos.
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
+    Import(MakeVideoWithSound("red.mp4", "2"));
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    const auto asset = Dbs::Assets().AsList().at(0);
+
+    DeleteTool("ffmpeg-1");
+    MakeVideo(GetTempPath("blue.mp4"), 2, "blue", "blue");
+    Replace(*asset, GetTempPath("blue.mp4"));
+    EXPECT_GT(GetPreviewColor(*asset).blue(), 200) << "the preview doesn't show the new video";
+}
+
+TEST_F(AddVideosTest, IfTheToolThatReadsVideosCannotRunTheAlertSaysSo) {
+    // Otherwise, the user would believe that the video is damaged.
     const QString film = MakeVideoWithSound("red.mp4", "2");
     const QString tool = Env::DataPathRuntime() + "/ffprobe-1";
-    for (const QByteArray& contents : {"no program", "#!/bin/sh\nexit 127"}) {
+    const std::pair<const char*, QByteArray> badTools[] = {
+        {"a file that is no program", "no program"},
+        {"a program that lacks a library", "#!/bin/sh\nexit 127"},
+    };
+    for (const auto& [label, contents] : badTools) {
+        Platform().alerts.clear();
         QFile::remove(tool);
         QFile file(tool);
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(contents) > 0);
         file.close();
         Util::MakeExecutable(tool);
         Import(film);
-        EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoToolNotStarted)));
+        EXPECT_TRUE(Platform().alerts.value(0).endsWith(Env::rsc(Phrase::VideoToolNotStarted))) << label;
     }
 }
 
-TEST_F(AddVideosTest, AVideoWithWidePixelsGetsAWidePreview) {
-    const QStringList arguments = {"-v", "error", "-f", "lavfi", "-i", "color=red:s=480x360:d=2", "-aspect", "16:9"};
-    ASSERT_EQ(QProcess::execute("ffmpeg", arguments + QStringList(GetTempPath("wide.mp4"))), 0);
-    Import(GetTempPath("wide.mp4"));
+TEST_F(AddVideosTest, ThePreviewHasTheShapeInWhichPlayersShowTheVideo) {
+    // These 480 by 360 pixels are wider than they are high, so players show a picture of 16:9 and not of 4:3.
+    Import(MakeWithFfmpeg("-f lavfi -i color=red:s=480x360:d=2 -aspect 16:9", "wide.mp4"));
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
     EXPECT_EQ(QImage(Dbs::Assets().AsList().at(0)->LargeThumbFilePath()).size(), QSize(800, 450));
 }
 
-TEST_F(AddVideosTest, AShortReplacementIsRefusedAndALongOneKeepsEditsThatWereMadeMeanwhile) {
+TEST_F(AddVideosTest, AVideoOfLessThanASecondCannotReplaceAnother) {
     Import(MakeVideoWithSound("red.mp4", "2"));
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    const QString result = Replace(*Dbs::Assets().AsList().at(0), MakeVideoWithSound("short.mp4", "0.5"));
+    EXPECT_TRUE(result.startsWith("The new video is too short")) << result.toStdString();
+    EXPECT_EQ(CountEvents(AppEvent::ReimportFailed), 0)
+        << "the user's mistake was reported to our backend like a fault of the program";
+}
+
+TEST_F(AddVideosTest, AnEditThatIsMadeDuringTheReplacementOfAVideoStays) {
+    Import(MakeVideoWithSound("red.mp4", "2"));
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = Dbs::Assets().AsList().at(0);
-    const auto replace = [&](const QString& path) {
-        Macros::ReImportAsset().Request(asset->ID(), path);
-        asset->Change([](AssetFields& f) { f.Video.Edit().FrameSize += "+"; });
-        EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-        return Dbs::History().AsList().back()->Result;
+    const auto editFrameSize = [&](const QString& text) {
+        return [=] { asset->Change([&](AssetFields& f) { f.Video.Edit().FrameSize = text; }); };
     };
-    const auto before = asset->Data().Video->FrameSize;
-    EXPECT_TRUE(replace(MakeVideoWithSound("short.mp4", "0.5")).startsWith("The new video is too short"));
-    EXPECT_EQ(CountEvents(AppEvent::ReimportFailed), 0);
-    EXPECT_EQ(replace(MakeVideoWithSound("long.mp4", "3")), "File replaced");
-    EXPECT_EQ(asset->Data().Video->FrameSize, before + "++");
+    EXPECT_EQ(Replace(*asset, MakeVideoWithSound("long.mp4", "3"), editFrameSize("4K")), "File replaced");
+    EXPECT_EQ(asset->FrameSize(), "4K");
+
+    // This video is too short, so the old file stays.
+    Replace(*asset, MakeVideoWithSound("short.mp4", "0.5"), editFrameSize("8K"));
+    EXPECT_EQ(asset->FrameSize(), "8K");
 }
 
 TEST_F(AddVideosTest, AVideoThatIsReplacedByASilentOneLosesItsSoundProperties) {
     Import(MakeVideoWithSound("loud.mp4", "2"));
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = Dbs::Assets().AsList().at(0);
-    ASSERT_FALSE(asset->Data().Video->AudioCodec.isEmpty());
-    const QString silent = "-v error -f lavfi -i color=red:s=640x360:d=2";
-    ASSERT_EQ(QProcess::execute("ffmpeg", silent.split(' ') << GetTempPath("silent.mp4")), 0);
-    Macros::ReImportAsset().Request(asset->ID(), GetTempPath("silent.mp4"));
-    ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    EXPECT_EQ(asset->Data().Video->AudioCodec, "");
-    EXPECT_FALSE(asset->Data().Has(AssetFlag::Audio));
+    ASSERT_FALSE(asset->AudioCodec().isEmpty());
+    Replace(*asset, MakeWithFfmpeg("-f lavfi -i color=red:s=640x360:d=2", "silent.mp4"));
+    EXPECT_EQ(asset->AudioCodec(), "");
+    EXPECT_FALSE(asset->Audio());
 }
 
 } // namespace Velmora
