@@ -6,53 +6,61 @@ namespace Velmora {
 
 namespace {
 
-/// Describes each group as "main file|picture".
+/// Returns a text for each group, such as "sun.eps with sun.jpg".
 QStringList DescribeGroups(const QStringList& paths, BatchType type) {
     QStringList texts;
-    for (const FileGroup& group : FileGroup::CreateListFromPaths(paths, type))
-        texts << group.MainPath + '|' + group.RasterPath + (group.IsValid() ? "" : " invalid");
+    for (const FileGroup& group : FileGroup::CreateListFromPaths(paths, type)) {
+        QString text = group.MainPath;
+        if (!group.RasterPath.isEmpty())
+            text += (text.isEmpty() ? "picture " : " with ") + group.RasterPath;
+        texts << (group.IsValid() ? text : text + " lacks its picture");
+    }
     return texts;
 }
 
-TEST(FileGroup, EachPhotoIsAGroupOfItsOwn) {
-    EXPECT_EQ(
-        DescribeGroups({"/a/sea.jpg", "/a/sea.jpeg", "/a/SEA.jpg", "/b/sea.jpg", "/a/texts.CSV"}, BatchType::Photo),
-        (QStringList{"/a/sea.jpg|", "/a/sea.jpeg|", "/a/SEA.jpg|", "/b/sea.jpg|"}));
+TEST(FileGroup, EachPhotoIsAGroupOfItsOwnEvenIfTheNamesAreSimilar) {
+    const QStringList photos = {"/a/sea.jpg", "/a/sea.jpeg", "/a/SEA.jpg", "/b/sea.jpg"};
+    EXPECT_EQ(DescribeGroups(photos, BatchType::Photo), photos);
+}
+
+TEST(FileGroup, AMetadataFileIsInNoGroup) {
+    EXPECT_EQ(DescribeGroups({"/a/sea.jpg", "/a/sea.CSV"}, BatchType::Photo), QStringList("/a/sea.jpg"));
 }
 
 TEST(FileGroup, AVectorFileAndThePictureWithItsNameAreOneGroup) {
+    // If several pictures have the name of a vector file, the one with the most similar name belongs to it.
     const struct {
-        const char* name;
+        const char* label;
         QStringList paths;
         QStringList groups;
     } cases[] = {
-        {.name = "one illustration", .paths = {"/a/sun.eps", "/a/sun.jpg"}, .groups = {"/a/sun.eps|/a/sun.jpg"}},
-        {.name = "the names differ in case",
+        {.label = "one illustration", .paths = {"/a/sun.eps", "/a/sun.jpg"}, .groups = {"/a/sun.eps with /a/sun.jpg"}},
+        {.label = "the names differ in case, and another picture has no vector file",
          .paths = {"/a/moon.jpg", "/a/sun.jpg", "/a/Sun.EPS"},
-         .groups = {"|/a/moon.jpg", "/a/Sun.EPS|/a/sun.jpg"}},
-        {.name = "the folders differ",
+         .groups = {"picture /a/moon.jpg", "/a/Sun.EPS with /a/sun.jpg"}},
+        {.label = "the folders differ",
          .paths = {"/a/sun.eps", "/b/sun.jpg"},
-         .groups = {"/a/sun.eps| invalid", "|/b/sun.jpg"}},
-        {.name = "the names of two illustrations differ only in case",
+         .groups = {"/a/sun.eps lacks its picture", "picture /b/sun.jpg"}},
+        {.label = "the names of two illustrations differ only in case",
          .paths = {"/a/Sun.eps", "/a/sun.eps", "/a/sun.jpg", "/a/Sun.jpg"},
-         .groups = {"/a/Sun.eps|/a/Sun.jpg", "/a/sun.eps|/a/sun.jpg"}},
-        {.name = "of two pictures, one has exactly the same name",
+         .groups = {"/a/Sun.eps with /a/Sun.jpg", "/a/sun.eps with /a/sun.jpg"}},
+        {.label = "of two pictures, one has exactly the same name",
          .paths = {"/a/sun.jpg", "/a/Sun.eps", "/a/Sun.jpeg"},
-         .groups = {"|/a/sun.jpg", "/a/Sun.eps|/a/Sun.jpeg"}},
-        {.name = "decomposed umlauts, and names that differ only in case",
-         .paths = {u"/a/Bu\u0308ro.eps"_qs, u"/a/bu\u0308ro.eps"_qs, "/a/büro.jpg", "/a/Büro.jpg"},
-         .groups = {u"/a/Bu\u0308ro.eps|/a/Büro.jpg"_qs, u"/a/bu\u0308ro.eps|/a/büro.jpg"_qs}},
-        {.name = "a decomposed umlaut in one of the names, and another case",
+         .groups = {"picture /a/sun.jpg", "/a/Sun.eps with /a/Sun.jpeg"}},
+        {.label = "an umlaut consists of two characters in one of the names, as on a Mac, and the case differs",
          .paths = {u"/a/Bu\u0308ro.eps"_qs, "/a/büro.jpg"},
-         .groups = {u"/a/Bu\u0308ro.eps|/a/büro.jpg"_qs}},
-        {.name = "more vector files than pictures, so that one is left",
+         .groups = {u"/a/Bu\u0308ro.eps with /a/büro.jpg"_qs}},
+        {.label = "such umlauts, and the names of two illustrations differ only in case",
+         .paths = {u"/a/Bu\u0308ro.eps"_qs, u"/a/bu\u0308ro.eps"_qs, "/a/büro.jpg", "/a/Büro.jpg"},
+         .groups = {u"/a/Bu\u0308ro.eps with /a/Büro.jpg"_qs, u"/a/bu\u0308ro.eps with /a/büro.jpg"_qs}},
+        {.label = "there are more vector files than pictures",
          .paths = {"/a/sun.jpg", "/a/sun.jpeg", "/a/sun.eps", "/a/SUN.eps", "/a/Sun.eps"},
-         .groups = {"/a/sun.eps|/a/sun.jpg", "/a/SUN.eps|/a/sun.jpeg", "/a/Sun.eps| invalid"}},
+         .groups = {"/a/sun.eps with /a/sun.jpg", "/a/SUN.eps with /a/sun.jpeg", "/a/Sun.eps lacks its picture"}},
     };
 
     for (const auto& test : cases)
         EXPECT_EQ(DescribeGroups(test.paths, BatchType::Illustration), test.groups)
-            << "wrong groups for this case: " << test.name;
+            << "wrong groups for this case: " << test.label;
 }
 
 } // namespace
