@@ -491,7 +491,8 @@ TEST_F(ChartsTest, TheOptionsOfChartsAreStoredAndAppearWhenThePageIsOpenedAgain)
 TEST_F(ChartsTest, ScreenReadersReadWhichChartAButtonBelongsTo) {
     AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(EvaluateInCharts("[...document.querySelectorAll('#chart1 .tool')].map(button => button.ariaLabel)"),
+    EXPECT_EQ(EvaluateInCharts("[...document.querySelectorAll('" + GetSelector(ChartID::DownloadsOverTime, ".tool")
+                               + "')].map(button => button.ariaLabel)"),
               "Chart settings: Downloads by month of sale,Hide this chart: Downloads by month of sale");
 }
 
@@ -499,7 +500,7 @@ TEST_F(ChartsTest, ScreenReadersLearnThatAButtonHasExpandedTheSettingsOfAChart) 
     AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
     // Screen readers ask only a new element whether it's expanded. So the page must replace the button by a copy.
-    FocusAndClick("#chart1 .adjust");
+    FocusAndClick(GetSelector(ChartID::DownloadsOverTime, ".adjust"));
     EXPECT_EQ(EvaluateInCharts("document.activeElement !== clickedButton"), "true") << "the button wasn't replaced";
     EXPECT_EQ(EvaluateInCharts("document.activeElement.ariaExpanded"), "true");
 }
@@ -519,10 +520,13 @@ TEST_F(ChartsTest, AChartStaysHiddenWhenOlderDataArriveAfterTheUserHasHiddenIt) 
     ASSERT_TRUE(OpenCharts());
     // The data contain the options of all charts. The program may have created them just before the user's click.
     EvaluateInCharts("olderData = JSON.stringify({...sums.data, sales: [[...sums.rows.cells.slice(0, FIELD_COUNT)]]})");
-    ClickInCharts("#chart1 .close");
+    ClickInCharts(GetSelector(ChartID::DownloadsOverTime, ".close"));
     EvaluateInCharts("setData(olderData)");
-    EXPECT_EQ(EvaluateInCharts("getByID('chart1').hidden"), "true");
-    EXPECT_EQ(EvaluateInCharts("sums.data.options.charts[1].show"), "false") << "the user's change is lost";
+    EXPECT_EQ(EvaluateInCharts(GetElementScript(GetSelector(ChartID::DownloadsOverTime)) + ".hidden"), "true");
+    EXPECT_EQ(
+        EvaluateInCharts(QStringLiteral("sums.data.options.charts[%1].show").arg(int(ChartID::DownloadsOverTime))),
+        "false")
+        << "the user's change is lost";
 }
 
 TEST_F(ChartsTest, ThePageReadsNegativeRoyaltiesAndThoseAbove32Bits) {

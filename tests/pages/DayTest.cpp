@@ -331,11 +331,16 @@ private:
 };
 
 TEST_F(DayTest, ANewUserGetsFromTheSignInToTheFirstSalesAndContinuesTheNextDay) {
+    // This test controls the whole program by mouse and keyboard. After each action, the functions of the fixture check
+    // what the program shows, and what the agency's portal has received.
     const Connection onReport = VL::Reported.connect([](AppEvent event, const auto& failure, const auto&) {
         if (event == AppEvent::MainThreadActionFailed || event == AppEvent::UnhandledException)
             ADD_FAILURE() << "The program has reported a failure: " << GetMessage(failure).toStdString();
     });
+    // The user signs in, imports two photos, uploads them, revises one after its review, and imports a statement with
+    // the first sales. At the end, the user quits the program.
     Run(&DayTest::FirstDay);
+    // The program starts again and must still have all of this. Then the portal accepts the revised photo.
     if (!HasFailure())
         Run(&DayTest::NextMorning);
 }

@@ -111,17 +111,22 @@ protected:
         });
     }
 
-    /// Waits until all visible pages have the mark, or until none has it.
-    bool WaitForPages(bool marked) {
+    /// Waits until all visible web pages are in the artificial language.
+    bool WaitForMarkedPages() { return WaitForPages("document.body?.innerText.includes('§') === true"); }
+
+    /// Waits until no visible web page is in the artificial language any more.
+    bool WaitForUnmarkedPages() { return WaitForPages("document.body?.innerText.includes('§') === false"); }
+
+    /// Makes the program use the real translations instead of the artificial language.
+    static void UseRealTranslations() { Env::Current().FindDownloadedPhrases = {}; }
+
+private:
+    bool WaitForPages(const QString& condition) {
         return std::ranges::all_of(std::array{WebViews::Pages, WebViews::Charts}, [&](WebViews::Kind kind) {
-            return !View(kind).isVisible()
-                   || WaitForCondition(QStringLiteral("document.body?.innerText.includes('§') === ")
-                                           + (marked ? "true" : "false"),
-                                       kind);
+            return !View(kind).isVisible() || WaitForCondition(condition, kind);
         });
     }
 
-private:
     static std::string FindTexts(const QWidget& window, const std::function<bool(const QString&)>& matches) {
         ProcessDueEvents();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -136,12 +141,13 @@ private:
 };
 
 TEST_F(LanguageTest, EveryTextInEveryPaneIsTranslatedWhenTheLanguageChanges) {
+    // In the artificial language, each translated text has a mark.
     for (const Section& section : Sections()) {
-        SCOPED_TRACE(int(section.id));
         SetLanguage("en");
         OpenSection(section.id);
         SetLanguage(ArtificialLanguage);
-        EXPECT_EQ(FindUnmarkedTexts(window_.Window()), "");
+        EXPECT_EQ(FindUnmarkedTexts(window_.Window()), "")
+            << "these texts of section " << int(section.id) << " are English";
     }
 }
 
@@ -149,87 +155,102 @@ TEST_F(LanguageTest, PanesWithRecordsKeepNoTextOfTheOldLanguage) {
     SampleCatalogue({.assets = 200, .sales = 200}).Fill();
     WaitFor(Dbs::Sales().AggregateAssetSales());
     for (const Section& section : Sections()) {
-        SCOPED_TRACE(int(section.id));
+        SCOPED_TRACE("section " + std::to_string(int(section.id)));
+        // In the artificial language, each translated text has a mark.
         SetLanguage(ArtificialLanguage);
         OpenSection(section.id);
-        EXPECT_TRUE(WaitForPages(true));
+        EXPECT_TRUE(WaitForMarkedPages());
         SetLanguage("en");
-        EXPECT_TRUE(WaitForPages(false));
-        EXPECT_EQ(FindMarkedTexts(window_.Window()), "");
+        EXPECT_TRUE(WaitForUnmarkedPages());
+        EXPECT_EQ(FindMarkedTexts(window_.Window()), "") << "these texts are still in the old language";
     }
 }
 
-TEST_F(LanguageTest, EveryEntryInTheMenusOfListsIsTranslated) {
+TEST_F(LanguageTest, EveryEntryInTheContextMenusOfListsIsTranslated) {
     SampleCatalogue({.assets = 200, .sales = 200}).Fill();
+    // In the artificial language, each translated text has a mark.
     SetLanguage(ArtificialLanguage);
     using enum UISection;
     // Batches come last: the click selects a batch, and then the other lists show only its records.
     for (const UISection section : {Assets, Releases, Reviews, Briefs, Terms, Boards, Statements, Sales, Batches}) {
-        SCOPED_TRACE(int(section));
+        SCOPED_TRACE("section " + std::to_string(int(section)));
         OpenSectionWithRows(section);
-        for (QWidget* clicked : {List().viewport(), List().horizontalHeader()->viewport()}) {
+        QWidget* const rows = List().viewport();
+        QWidget* const columnHeaders = List().horizontalHeader()->viewport();
+        for (QWidget* clicked : {rows, columnHeaders}) {
             RightClick(*clicked, {10, 10});
             QWidget* menu = QApplication::activePopupWidget();
             ASSERT_TRUE(menu);
-            EXPECT_EQ(FindUnmarkedTexts(*menu), "");
+            EXPECT_EQ(FindUnmarkedTexts(*menu), "") << "these entries are not translated";
             menu->close();
         }
     }
 }
 
-TEST_F(LanguageTest, TheAssetFormChangesItsLanguageAtOnce) {
+TEST_F(LanguageTest, TheAssetFormBesideTheListChangesItsLanguageAtOnce) {
     SampleCatalogue({.assets = 200}).Fill();
+    // In the artificial language, each translated text has a mark.
     SetLanguage(ArtificialLanguage);
     OpenSectionWithRows(UISection::Assets);
     List().selectRow(0);
     ChooseMode(EditSegment);
+    // The form loads some of its contents on the thread pool.
     WaitForPoolWork();
-    ASSERT_NE(FindMarkedTexts(Find<QWidget>(Pane(), "keywordPane")), "");
+    ASSERT_NE(FindMarkedTexts(Find<QWidget>(Pane(), "keywordPane")), "")
+        << "the form isn't open, so this tests nothing";
     SetLanguage("en");
     WaitForPoolWork();
-    EXPECT_EQ(FindMarkedTexts(window_.Window()), "");
+    EXPECT_EQ(FindMarkedTexts(window_.Window()), "") << "these texts are still in the old language";
 }
 
-TEST_F(LanguageTest, TheAssetEditorChangesItsLanguageAtOnce) {
+TEST_F(LanguageTest, TheWindowForEditingAssetsChangesItsLanguageAtOnce) {
     SampleCatalogue({.assets = 200}).Fill();
     AssetDigest::AssetList editable;
     std::ranges::copy_if(Dbs::Assets().AsList(), std::back_inserter(editable), &Asset::AllowEdit);
-    for (const auto& assets : {AssetDigest::AssetList{editable.at(0)}, editable}) {
+    // The window has other texts for several assets than for one.
+    const AssetDigest::AssetList oneAsset = {editable.at(0)};
+    for (const auto& assets : {oneAsset, editable}) {
+        // In the artificial language, each translated text has a mark.
         SetLanguage(ArtificialLanguage);
         AssetsWindowController editor;
         editor.EditAssets(assets, {});
         WaitForPoolWork();
-        EXPECT_NE(FindMarkedTexts(editor.Window()), "");
+        EXPECT_NE(FindMarkedTexts(editor.Window()), "") << "the window has no texts, so this tests nothing";
         SetLanguage("en");
         WaitForPoolWork();
-        EXPECT_EQ(FindMarkedTexts(editor.Window()), "");
+        EXPECT_EQ(FindMarkedTexts(editor.Window()), "") << "these texts are still in the old language";
     }
 }
 
-// The language can't change while a dialog is open, so it's enough to open each dialog in the artificial language.
 TEST_F(LanguageTest, EveryTextInEveryDialogIsTranslated) {
+    // In the artificial language, each translated text has a mark. The language can't change while a dialog is open, so
+    // it's enough to open each dialog in this language.
     SetLanguage(ArtificialLanguage);
     OpenEachDialog([](QWidget& window) {
-        // Countries, ethnicities and languages are not phrases. Only their lists have ten or more entries.
+        // Lists of countries, ethnicities and languages aren't translated. Only these have ten or more entries.
         for (auto* list : window.findChildren<QComboBox*>())
             if (const QSignalBlocker quiet(list); list->count() >= 10)
                 list->clear();
-        EXPECT_EQ(FindUnmarkedTexts(window), "");
+        EXPECT_EQ(FindUnmarkedTexts(window), "") << "these texts are not translated";
     });
 }
 
 TEST_F(LanguageTest, OnlyGermanNounsKeepTheirCapitalLetterAfterANumber) {
-    Env::Current().FindDownloadedPhrases = {};
+    UseRealTranslations();
+    // The phrase begins with a capital letter in all three languages. In a text such as "2 assets", it's in the middle
+    // of a sentence.
     for (const auto& [language, noun] : {std::pair{"de", "Assets"}, {"tr", "içerik"}, {"en", "assets"}}) {
         SetLanguage(language);
-        EXPECT_EQ(Util::PlurifyLabel(2, Phrase::Asset, Phrase::Assets, true), noun);
+        EXPECT_EQ(Util::PlurifyLabel(2, Phrase::Asset, Phrase::Assets, /*lowerCase*/ true), noun);
     }
 }
 
-TEST_F(LanguageTest, TheNumberOfRecordsFollowsTheGrammarOfTheLanguage) {
-    Env::Current().FindDownloadedPhrases = {};
+TEST_F(LanguageTest, TheNumberOfRecordsBelowAListFollowsTheGrammarOfTheLanguage) {
+    UseRealTranslations();
     SampleCatalogue({.assets = 200}).Fill();
     OpenSectionWithRows(UISection::Batches);
+    // In Russian, the form of a noun depends on the last digit of its number, so the noun comes first. In Turkish, a
+    // noun after a number has no plural. In Japanese, the number needs the counter 件.
     for (const auto& [language, count] :
          {std::pair{"ru", "Пакетов: 2"}, {"tr", "2 paket"}, {"ja", "2件のバッチ"}, {"en", "2 batches"}}) {
         SetLanguage(language);
@@ -239,7 +260,7 @@ TEST_F(LanguageTest, TheNumberOfRecordsFollowsTheGrammarOfTheLanguage) {
 }
 
 TEST_F(LanguageTest, TheAssetFormFitsIntoTheSmallestWindowInEveryLanguage) {
-    Env::Current().FindDownloadedPhrases = {};
+    UseRealTranslations();
     SampleCatalogue({.assets = 200}).Fill();
     window_.Window().resize(window_.Window().minimumSize());
     OpenSectionWithRows(UISection::Assets);
@@ -249,19 +270,21 @@ TEST_F(LanguageTest, TheAssetFormFitsIntoTheSmallestWindowInEveryLanguage) {
         ChooseMode(EditSegment);
         WaitForPoolWork();
         const auto& form = Find<QWidget>(Pane(), "tabPanel");
-        EXPECT_LE(form.mapTo(&window_.Window(), QPoint(form.width(), 0)).x(), window_.Window().width()) << language;
+        const int rightEdgeOfForm = form.mapTo(&window_.Window(), QPoint(form.width(), 0)).x();
+        EXPECT_LE(rightEdgeOfForm, window_.Window().width()) << "labels in this language are too long: " << language;
     }
 }
 
 TEST_F(LanguageTest, TheTextsOfQtAreTranslatedIntoEveryLanguage) {
     const QtTranslation texts;
     QLineEdit field;
+    // Qt itself supplies the context menu of a text field. Its first entry is "Undo".
     const auto getUndoText = [&] {
         return std::unique_ptr<QMenu>(field.createStandardContextMenu())->actions().first()->text().section('\t', 0, 0);
     };
     for (const char* language : {"de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
         SetLanguage(language);
-        EXPECT_NE(getUndoText(), "&Undo") << language;
+        EXPECT_NE(getUndoText(), "&Undo") << "the menu isn't translated into this language: " << language;
     }
     SetLanguage("en");
     EXPECT_EQ(getUndoText(), "&Undo");

@@ -48,32 +48,53 @@ std::string FindUnnamedControls(QWidget& window) {
     return unnamed.join('\n').toStdString();
 }
 
-using ScreenReaderTest = PagesTest;
+class ScreenReaderTest : public PagesTest {
+protected:
+    /// Fills the catalogue, and returns the assets that the user can edit.
+    static AssetDigest::AssetList FillCatalogue() {
+        SampleCatalogue({.assets = 200, .sales = 200}).Fill();
+        AssetDigest::AssetList editable;
+        std::ranges::copy_if(Dbs::Assets().AsList(), std::back_inserter(editable), &Asset::AllowEdit);
+        return editable;
+    }
+};
 
-TEST_F(ScreenReaderTest, EveryControlHasANameAndARole) {
-    OpenEachDialog([](QWidget& window) { EXPECT_EQ(FindUnnamedControls(window), ""); });
+TEST_F(ScreenReaderTest, EveryControlOfADialogHasANameAndARole) {
+    OpenEachDialog([](QWidget& window) {
+        EXPECT_EQ(FindUnnamedControls(window), "") << "a screen reader can't say what these controls are";
+    });
+}
 
-    SampleCatalogue({.assets = 200, .sales = 200}).Fill();
+TEST_F(ScreenReaderTest, EveryControlOfTheMainWindowHasANameAndARole) {
+    FillCatalogue();
     for (const Section& section : Sections()) {
-        SCOPED_TRACE(int(section.id));
         OpenSection(section.id);
         WaitForPoolWork();
-        EXPECT_EQ(FindUnnamedControls(window_.Window()), "");
+        EXPECT_EQ(FindUnnamedControls(window_.Window()), "")
+            << "a screen reader can't say what these controls of section " << int(section.id) << " are";
     }
+}
+
+TEST_F(ScreenReaderTest, EveryControlOfTheAssetFormBesideTheListHasANameAndARole) {
+    FillCatalogue();
     OpenSection(UISection::Assets);
+    ASSERT_TRUE(RunUntil([&] { return List().model()->rowCount() > 0; }));
     List().selectRow(0);
     ChooseMode(EditSegment);
     WaitForPoolWork();
-    EXPECT_EQ(FindUnnamedControls(window_.Window()), "");
+    EXPECT_EQ(FindUnnamedControls(window_.Window()), "") << "a screen reader can't say what these controls are";
+}
 
-    AssetDigest::AssetList editable;
-    std::ranges::copy_if(Dbs::Assets().AsList(), std::back_inserter(editable), &Asset::AllowEdit);
+TEST_F(ScreenReaderTest, EveryControlOfTheWindowForEditingAssetsHasANameAndARole) {
+    const AssetDigest::AssetList editable = FillCatalogue();
     editable.at(0)->Change([](AssetFields& f) { f.Title = "Oak"; });
-    for (const auto& assets : {AssetDigest::AssetList{editable.at(0)}, editable}) {
+    // The window has other controls for several assets than for one.
+    const AssetDigest::AssetList oneAsset = {editable.at(0)};
+    for (const auto& assets : {oneAsset, editable}) {
         AssetsWindowController editor;
         editor.EditAssets(assets, {});
         WaitForPoolWork();
-        EXPECT_EQ(FindUnnamedControls(editor.Window()), "");
+        EXPECT_EQ(FindUnnamedControls(editor.Window()), "") << "a screen reader can't say what these controls are";
     }
 }
 
