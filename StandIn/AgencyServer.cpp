@@ -68,7 +68,7 @@ void AgencyServer::InjectFault(int nth, ServiceFault fault, const QString& pathP
     injectedFault_ = {nth - 1, times, fault, pathPrefix};
 }
 
-QString AgencyServer::GetFaultyRequest() const {
+QString AgencyServer::GetRequestHitByInjectedFault() const {
     const std::scoped_lock lock(mutex_);
     return injectedFault_.faultyRequest;
 }

@@ -64,7 +64,7 @@ public:
 
     /// Returns the first request that failed since the last call of InjectFault, such as "PUT portal/api/batches/7".
     /// Returns an empty string if none has failed yet.
-    QString GetFaultyRequest() const;
+    QString GetRequestHitByInjectedFault() const;
 
     /// Simulates a slow connection, which all clients share. The latency is added to each answer.
     /// Throttle(0, 0) ends the simulation.

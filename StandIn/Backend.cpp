@@ -15,7 +15,7 @@ AgencyAnswer Backend::Answer(const AgencyRequest& request) {
     if (request.method != "POST")
         return AgencyAnswer::Json("{}", 404);
     if (!request.path.endsWith("/events"))
-        return server_.GetService<SignInRelay>()->AnswerRelayStep(request);
+        return server_.GetService<SignInRelay>()->AnswerSignInRequest(request);
     try {
         auto data = Json::Read<UiData>(request.body);
         auto content = Crypto::DecryptAesString(Deployment::Current().passphrases.Event, data.e240054);

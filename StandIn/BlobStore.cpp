@@ -32,7 +32,7 @@ BlobStore::BlobStore() {
     for (const auto& [key, tool] : {std::pair{"ffml", "ffmpeg"}, {"ffpl", "ffprobe"}}) {
         QFile file(QStandardPaths::findExecutable(tool));
         if (file.open(QIODevice::ReadOnly))
-            PutRuntimeItem(key, 1, file.readAll());
+            PutDownloadableFile(key, 1, file.readAll());
     }
 }
 
@@ -46,7 +46,7 @@ AgencyAnswer BlobStore::Answer(const AgencyRequest& request) {
     return {.body = *file, .headers = {{"Content-Type", name.endsWith(".sig") ? "text/plain" : "application/zip"}}};
 }
 
-void BlobStore::PutRuntimeItem(const QString& key, int version, const QByteArray& file) {
+void BlobStore::PutDownloadableFile(const QString& key, int version, const QByteArray& file) {
     const auto name = QStringLiteral("%1-%2").arg(key).arg(version);
     PutSigned("runtime/" + name, MakeZip({{name.toUtf8(), file}}));
     const auto digest = QCryptographicHash::hash(file, QCryptographicHash::Md5).toHex();
@@ -55,8 +55,8 @@ void BlobStore::PutRuntimeItem(const QString& key, int version, const QByteArray
 
 void BlobStore::PutVocabulary(const Terms::Vocabulary& vocabulary, const Language& language) {
     // The program looks for the vocabularies under the keys "td3", "td4" and so on.
-    PutRuntimeItem(QStringLiteral("td%1").arg(language.Index + 3), 1,
-                   SampleVocabulary::MakeTermDataFile(vocabulary, language));
+    PutDownloadableFile(QStringLiteral("td%1").arg(language.Index + 3), 1,
+                        SampleVocabulary::MakeTermDataFile(vocabulary, language));
 }
 
 void BlobStore::PutSampleVocabulary() {

@@ -13,9 +13,9 @@ public:
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
-    /// Offers a file that the program downloads at run time: `blob.PutRuntimeItem("txt01", 3, text)`. The key of a
+    /// Offers a file that the program downloads at run time: `blob.PutDownloadableFile("txt01", 3, text)`. The key of a
     /// video tool ends with a letter for the platform: "ffml" is ffmpeg for Linux.
-    void PutRuntimeItem(const QString& key, int version, const QByteArray& file);
+    void PutDownloadableFile(const QString& key, int version, const QByteArray& file);
 
     /// Offers a vocabulary to users who have chosen this language for their keywords.
     void PutVocabulary(const Terms::Vocabulary& vocabulary, const Language& language);

@@ -68,7 +68,7 @@ int main(int argc, char** argv) {
         // meanwhile.
         const QByteArray termData =
             SampleVocabulary::MakeTermDataFile(Lexicon::GetVocabulary(), Refs::Languages().DefaultLanguage());
-        agency.GetService<BlobStore>()->PutRuntimeItem("td3", 2, termData);
+        agency.GetService<BlobStore>()->PutDownloadableFile("td3", 2, termData);
         return QCoreApplication::exec();
     } catch (const std::exception& e) {
         std::cerr << qPrintable(GetMessage(std::current_exception())) << '\n';

@@ -105,12 +105,12 @@ AgencyAnswer SignInRelay::Answer(const AgencyRequest& request) {
     return MakePageAnswer("Sign in to Velmora", "<p>Choose a contributor. No password is needed.</p>" + choices);
 }
 
-AgencyAnswer SignInRelay::AnswerRelayStep(const AgencyRequest& request) {
+AgencyAnswer SignInRelay::AnswerSignInRequest(const AgencyRequest& request) {
     const QString path = request.path.section('/', 1);
-    return path == Relay::KnockPath ? AnswerKnock(request) : AnswerEnvelope(request, path);
+    return path == Relay::KnockPath ? AnswerUnencryptedRequest(request) : AnswerEncryptedRequest(request, path);
 }
 
-AgencyAnswer SignInRelay::AnswerEnvelope(const AgencyRequest& request, QStringView path) {
+AgencyAnswer SignInRelay::AnswerEncryptedRequest(const AgencyRequest& request, QStringView path) {
     const RelayStep* step = std::ranges::find(Steps, path, &RelayStep::path);
     if (step == std::end(Steps))
         throw HttpError(404, "There is no such step.");
@@ -126,7 +126,7 @@ AgencyAnswer SignInRelay::AnswerEnvelope(const AgencyRequest& request, QStringVi
     const QString state = bundle["F1"].toString();
     const int ticks = bundle["F14"].toInt();
     const auto machine = ReadMachine(request);
-    const auto proofs = path == Relay::PagePath    ? Relay::ComputePageProofs(machine, state, ticks)
+    const auto proofs = path == Relay::PagePath    ? Relay::ComputeSignInPageProofs(machine, state, ticks)
                         : path == Relay::TokenPath ? Relay::ComputeTokenProofs(machine, bundle["F12"].toString(),
                                                                                bundle["F3"].toString(), ticks)
                                                    : Relay::ComputeRenewProofs(machine, ticks);
@@ -149,7 +149,7 @@ AgencyAnswer SignInRelay::AnswerEnvelope(const AgencyRequest& request, QStringVi
     return MakeJsonAnswer(envelope);
 }
 
-AgencyAnswer SignInRelay::AnswerKnock(const AgencyRequest& request) {
+AgencyAnswer SignInRelay::AnswerUnencryptedRequest(const AgencyRequest& request) {
     const QJsonObject knock = ParseJsonBody(request);
     const auto header = [&](const char* name) {
         if (request.headers.Get(name).isEmpty())
@@ -160,8 +160,9 @@ AgencyAnswer SignInRelay::AnswerKnock(const AgencyRequest& request) {
     header(Relay::AccountHeader);
     const int seq = knock["Seq"].toInt();
     const QString state = knock["Id"].toString();
-    const auto proofs = Relay::ComputeKnockProofs(seq, ReadMachine(request), header(Relay::RunHeader), state,
-                                                  knock["Username"].toString(), header(Relay::NonceHeader));
+    const auto proofs =
+        Relay::ComputeUnencryptedRequestProofs(seq, ReadMachine(request), header(Relay::RunHeader), state,
+                                               knock["Username"].toString(), header(Relay::NonceHeader));
     if (header(Relay::ProofHeader) != proofs.request)
         throw HttpError(403, "The proof is wrong.");
 

@@ -30,7 +30,7 @@ public:
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
     /// Answers the program's requests for a sign-in. Backend calls this.
-    AgencyAnswer AnswerRelayStep(const AgencyRequest& request);
+    AgencyAnswer AnswerSignInRequest(const AgencyRequest& request);
 
     /// Completes the latest sign-in, as if the user had chosen this contributor on the sign-in page. Throws Exception
     /// if the program hasn't started a sign-in.
@@ -68,8 +68,8 @@ private:
     QString BeginSignIn(const QString& state);
     std::optional<SignInResult> RenewSignIn(const QString& apiKey, const QString& refreshToken);
     QString CreateToken(AgencySite site);
-    AgencyAnswer AnswerEnvelope(const AgencyRequest& request, QStringView path);
-    AgencyAnswer AnswerKnock(const AgencyRequest& request);
+    AgencyAnswer AnswerEncryptedRequest(const AgencyRequest& request, QStringView path);
+    AgencyAnswer AnswerUnencryptedRequest(const AgencyRequest& request);
     void Save() const;
 
     AgencyServer& server_;

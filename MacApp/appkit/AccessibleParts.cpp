@@ -186,7 +186,7 @@ void ReportFocusedPart(QWidget& control) {
         Qt::QueuedConnection);
 }
 
-void ReportAccessibleNames(QWidget& control) {
+void ReportNamesToScreenReader(QWidget& control) {
     if (!QAccessible::isActive())
         return;
     const auto reportNameChange = [](QAccessibleInterface* object) {
@@ -205,7 +205,7 @@ void ReportAccessibleNames(QWidget& control) {
 }
 
 void ReportNewFocus(QWidget& control) {
-    ReportAccessibleNames(control);
+    ReportNamesToScreenReader(control);
     reportedPartID = 0;
     ReportFocusedPart(control);
 }

@@ -118,7 +118,7 @@ bool ClickFilter::RedirectPressBesideList(QWindow& receiver, const QEvent& event
     return true;
 }
 
-bool ClickFilter::RedirectLateRelease(const QWindow& receiver, const QEvent& event) {
+bool ClickFilter::RedirectReleaseToPressedWindow(const QWindow& receiver, const QEvent& event) {
     if (event.type() != QEvent::MouseButtonRelease)
         return false;
     const QPointer<QWindow> target = std::exchange(redirectTarget_, nullptr);
@@ -156,7 +156,7 @@ bool ClickFilter::FilterEvent(QObject& receiver, const QEvent& event) {
                 windowUnderPointer_ = &window;
             enterPosition_ = static_cast<const QEnterEvent&>(event).globalPosition();
         }
-        if (RedirectPressBesideList(window, event) || RedirectLateRelease(window, event)
+        if (RedirectPressBesideList(window, event) || RedirectReleaseToPressedWindow(window, event)
             || CloseMenuOnOutsidePress(window, event))
             return true;
         if (IsDoubleClickAfterPopup(event)) {

@@ -43,7 +43,7 @@ private:
     /// After RedirectPressBesideList has redirected a press, its release may still arrive at the list that the press
     /// has closed. In this case, this function returns true and sends the release to the window that got the press.
     /// Since version 6.8, Qt wouldn't do that, and the click would have no effect.
-    bool RedirectLateRelease(const QWindow& receiver, const QEvent& event);
+    bool RedirectReleaseToPressedWindow(const QWindow& receiver, const QEvent& event);
 
     /// True if this press is on a normal window, but Qt believes that a menu covers this place. Under Wayland, the menu
     /// may have opened elsewhere, and Qt would run a command that the user didn't click. So this function closes all

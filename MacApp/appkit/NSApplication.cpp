@@ -94,7 +94,7 @@ NSApplication::NSApplication(int& argc, char** argv) : QApplication(argc, argv) 
     AccessibleParts::InstallFactory();
 }
 
-bool NSApplication::IsLateAlt(const QObject& receiver, const QEvent& event) {
+bool NSApplication::IsAltPressOvertakenByOtherKey(const QObject& receiver, const QEvent& event) {
     if (!receiver.isWindowType()
         || !IsOneOf(event.type(), {QEvent::ShortcutOverride, QEvent::KeyPress, QEvent::KeyRelease}))
         return false;
@@ -106,7 +106,7 @@ bool NSApplication::IsLateAlt(const QObject& receiver, const QEvent& event) {
 }
 
 bool NSApplication::notify(QObject* receiver, QEvent* event) {
-    if (IsLateAlt(*receiver, *event))
+    if (IsAltPressOvertakenByOtherKey(*receiver, *event))
         return true;
     // If Alt is pressed or released, repaint the window: the shortcut letters of its menus are underlined only while
     // Alt is held (see ThemeStyle::styleHint).

@@ -18,7 +18,7 @@ private:
     /// True if this is a press of Alt that arrives after a later key, so that it must be ignored. While a screen reader
     /// runs, Qt sends each key to the screen reader first, and to the window only later. A late Alt would close the
     /// menu that Alt+F has just opened, or open the menu bar after Alt+K.
-    bool IsLateAlt(const QObject& receiver, const QEvent& event);
+    bool IsAltPressOvertakenByOtherKey(const QObject& receiver, const QEvent& event);
 
     ClickFilter clickFilter_;
     /// True if the last key event from the window system was a press of Alt.

@@ -40,7 +40,7 @@ void FieldStatusVM::UpdateImage() {
     };
     Control().setIcon(image());
     Control().setToolTip(!enabled_          ? QString()
-                         : copy_            ? Env::rsc(Phrase::CopyToClipboard)
+                         : copy_            ? Env::rsc(Phrase::CopyMetadataToClipboard)
                          : error_.isEmpty() ? Env::rsc(Phrase::NoErrors)
                                             : EscapeToolTip(error_));
     UseToolTipAsAccessibleName(Control());

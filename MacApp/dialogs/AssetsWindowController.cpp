@@ -81,7 +81,7 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     const auto addShortcut = [this](const QKeySequence& key, auto action) {
         ConnectGuarded(new QShortcut(key, &window_), &QShortcut::activated, &window_, action);
     };
-    addShortcut(QKeySequence::Copy, [this] { adapters_->editor.CopyToClipboard(); });
+    addShortcut(QKeySequence::Copy, [this] { adapters_->editor.CopyMetadataToClipboard(); });
     addShortcut(QKeyCombination(Qt::ControlModifier, Qt::Key_K), [this] { form_->ShowSuggestions(); });
     addShortcut(AssetForm::TabKeys[1], [this] { form_->SetEditMode(1); });
     addShortcut(QKeySequence::Back, [this] { ui_->selectPrevious->click(); });

@@ -146,7 +146,7 @@ bool PreferencesController::IsOpen() {
     return openController != nullptr;
 }
 
-void PreferencesController::SaveOpenWindow() {
+void PreferencesController::SaveSettingsInOpenDialog() {
     if (openController)
         openController->adapters_->preferences.Save();
 }

@@ -275,7 +275,7 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
         // Swallow the key if it would edit the previously selected assets. The focus stays in the field. It must not
         // move to the asset list, where Backspace is the command to delete the selected assets.
         if (!IsOneOf(Qt::Key(static_cast<QKeyEvent*>(event)->key()), {Qt::Key_Tab, Qt::Key_Backtab}))
-            return MayEditPreviousAssets(watched);
+            return IsInputBlocked(watched);
         fieldToRefocus_ = nullptr;
         return false;
     }
@@ -288,7 +288,7 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
             fieldToRefocus_ = nullptr;
         // Some controls get no focus when they are clicked. Then the form takes it. If the focus stayed in the asset
         // list, the next Backspace would be the command to delete the selected assets.
-        const bool isSwallowed = MayEditPreviousAssets(watched);
+        const bool isSwallowed = IsInputBlocked(watched);
         if ((isSwallowed || GetsNoFocusByClick(watched)) && !isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::MouseFocusReason);
         return isSwallowed;
@@ -296,7 +296,7 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::MouseButtonDblClick:
     case QEvent::ContextMenu:
     case QEvent::InputMethod:
-        return MayEditPreviousAssets(watched);
+        return IsInputBlocked(watched);
     default:
         return false;
     }
@@ -340,8 +340,8 @@ bool AssetForm::GetsNoFocusByClick(const QObject* receiver) const {
     return isLockedField || (control->focusPolicy() == Qt::TabFocus && qobject_cast<const QAbstractButton*>(control));
 }
 
-bool AssetForm::MayEditPreviousAssets(const QObject* receiver) {
-    if (!receiver->isWidgetType() || !ViewModel().MayShowPreviousAssets())
+bool AssetForm::IsInputBlocked(const QObject* receiver) {
+    if (!receiver->isWidgetType() || !ViewModel().IsLoadingSelectedAssets())
         return false;
     const auto contains = [receiver = static_cast<const QWidget*>(receiver)](const QWidget* part) {
         return part->isAncestorOf(receiver);

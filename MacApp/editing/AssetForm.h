@@ -89,7 +89,7 @@ private:
     bool GetsNoFocusByClick(const QObject* receiver) const;
     /// True if input into this widget would change the previously selected assets, because the form doesn't show the
     /// new ones yet.
-    bool MayEditPreviousAssets(const QObject* receiver);
+    bool IsInputBlocked(const QObject* receiver);
     /// Moves the keyboard focus to a field. If the field is locked or hidden, the widget from FindSubstitute gets the
     /// focus until the field can have it.
     void FocusField(QWidget& field);

@@ -59,7 +59,7 @@ protected:
         list_->UpdateContent();
     }
 
-    void AddMissingToList() override {
+    void AddReleasesMissingInList() override {
         list_->AddMissingRecords([this](const Release& release) { return IsSelected(release) != false; });
     }
 
@@ -71,7 +71,7 @@ private:
         if (release) {
             ToggleSelection(release);
             table_.viewport()->update();
-            ReportAccessibleNames(table_);
+            ReportNamesToScreenReader(table_);
         }
         return release != nullptr;
     }

@@ -69,7 +69,7 @@ KeywordCard MakeCard(const std::shared_ptr<MultiTermBoxVM>& box) {
                    .toolTip = box->ToolTip(),
                    .popularity = GetPopularity(box->Key()),
                    .checked = box->Selected(),
-                   .isOwnKeyword = box->IsOwnKeyword()};
+                   .isOwnKeyword = box->IsUserDefinedKeyword()};
     if (box->Enabled())
         row.onClick = [box](Modifiers) { box->ToggleSelection(); };
     if (!box->SingleSelect())

@@ -29,7 +29,7 @@ void AssetListController::OnLoad() {
     ListController::OnLoad();
     if (List()) {
         PreviewPaneVM().ListGridVM = List()->GetWeakPointer();
-        List()->KeepColumnVisible(ColumnID::AssetStatusStr);
+        List()->SetAlwaysVisibleColumn(ColumnID::AssetStatusStr);
     }
     const std::pair<QKeySequence, std::function<void()>> shortcuts[] = {
         {QKeySequence("Ctrl+E"), [this] { ToggleEditMode(); }},

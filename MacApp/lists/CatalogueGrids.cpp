@@ -53,7 +53,7 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
         // Assets that were uploaded have been replaced by new copies. Select these copies, since the user expects the
         // next command to act on all moved assets.
         movingItems_.clear();
-        TransferSelectionTo(currentAssets);
+        SelectItemsOnceListed(currentAssets);
     });
     onSelectionChanged_ = SelectionChanged.connect([this] {
         if (WasSelectedByUser())

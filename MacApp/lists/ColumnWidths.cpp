@@ -111,8 +111,8 @@ bool ColumnWidths::WidenForVisibleRows(bool includeLeftAlignedText) {
     return isWider;
 }
 
-void ColumnWidths::KeepColumnVisible(ColumnID column) {
-    visibleColumn_ = column;
+void ColumnWidths::SetAlwaysVisibleColumn(ColumnID column) {
+    alwaysVisibleColumn_ = column;
     DistributeWidth();
 }
 
@@ -122,7 +122,7 @@ void ColumnWidths::WidenForRow(int row) {
         if (row < RowsToMeasure)
             isWider |= ExtendRange(column, MeasureColumn(column, row, row + 1));
         const ColumnBase& definition = model_.Column(column);
-        if (definition.ID != visibleColumn_ || storedWidths_[column] != definition.DefaultWidth)
+        if (definition.ID != alwaysVisibleColumn_ || storedWidths_[column] != definition.DefaultWidth)
             continue;
         const int width =
             GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), table_.fontMetrics(), false);
@@ -211,14 +211,14 @@ void ColumnWidths::DistributeWidth() {
     }
     if (widestTextColumn_ >= 0 && unusedWidth > 0)
         table_.Header().resizeSection(widestTextColumn_, table_.Header().sectionSize(widestTextColumn_) + unusedWidth);
-    ShrinkForVisibleColumn();
+    ShrinkOthersForAlwaysVisibleColumn();
     isResizing_ = false;
 }
 
-void ColumnWidths::ShrinkForVisibleColumn() {
+void ColumnWidths::ShrinkOthersForAlwaysVisibleColumn() {
     auto& header = table_.Header();
     int visibleIndex = 0;
-    while (visibleIndex < int(storedWidths_.size()) && model_.Column(visibleIndex).ID != visibleColumn_)
+    while (visibleIndex < int(storedWidths_.size()) && model_.Column(visibleIndex).ID != alwaysVisibleColumn_)
         ++visibleIndex;
     if (visibleIndex == int(storedWidths_.size()))
         return;

@@ -32,10 +32,10 @@ public:
 
     /// Makes sure that the user sees this column without scrolling sideways. In a narrow list, other columns get less
     /// width for this: the widest text column, the icons, and the names of the agency's collections.
-    void KeepColumnVisible(ColumnID column);
+    void SetAlwaysVisibleColumn(ColumnID column);
 
     /// Widens columns whose texts in this row have become too wide: all columns if the row is among the first, else
-    /// only the column of KeepColumnVisible. Columns never get narrower here, or they would move all the time.
+    /// only the column of SetAlwaysVisibleColumn. Columns never get narrower here, or they would move all the time.
     void WidenForRow(int row);
 
     /// Widens the columns of numbers, dates and statuses if texts that were scrolled into view don't fit.
@@ -74,14 +74,14 @@ private:
     bool ExtendRange(int column, WidthRange range);
     /// Finds the text column that gets the unused width. It is never a column whose width the user has changed.
     void FindWidestTextColumn();
-    void ShrinkForVisibleColumn();
+    void ShrinkOthersForAlwaysVisibleColumn();
 
     NSVLTableView& table_;
     GridModel& model_;
     std::vector<int> storedWidths_;
     std::vector<WidthRange> ranges_;
     int widestTextColumn_ = -1;
-    ColumnID visibleColumn_ = ColumnID::None;
+    ColumnID alwaysVisibleColumn_ = ColumnID::None;
     int measuredRows_ = 0;
     /// The width that the list had when the user last resized a column, or -1 if the list was resized or got other
     /// columns since. As long as the list has this width, DistributeWidth moves no column.

@@ -146,7 +146,7 @@ public:
     ///
     /// Until then the old selection stays. If nothing were selected, the form would hide the field in which the user
     /// may be typing.
-    void TransferSelectionTo(std::vector<Item> items) {
+    void SelectItemsOnceListed(std::vector<Item> items) {
         std::ranges::sort(items);
         itemsToSelect_ = std::move(items);
     }

@@ -39,7 +39,7 @@ public:
     /// a search finds nothing, the list then says that there may be more.
     std::function<bool()> HasFilter;
 
-    void KeepColumnVisible(ColumnID column) { widths_.KeepColumnVisible(column); }
+    void SetAlwaysVisibleColumn(ColumnID column) { widths_.SetAlwaysVisibleColumn(column); }
 
     NSVLTableView& Table() { return table_; }
 

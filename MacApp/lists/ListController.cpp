@@ -52,7 +52,7 @@ bool IsFiltered(const Ui::RecordList& list, UISection section) {
         for (int segment = 0; segment < filter->SegmentCount(); ++segment)
             if (!filter->IsSelected(segment))
                 return true;
-    return IsLimitedToBatch(section);
+    return IsShowingOnlyActiveBatch(section);
 }
 
 void UpdateHelpButton(EmptyState& state, ViewSectionID section) {

@@ -80,7 +80,7 @@ public:
                 grid_->LocalizeColumns();
             if (viewSelectorVM_)
                 widgets_.viewSelector->SetLabel(0, Env::rsc(Phrase::NumberedView, 1));
-            UpdateCountAndPage();
+            UpdateCountAndEmptyState();
         });
     }
 
@@ -115,7 +115,7 @@ protected:
             grid_->HasFilter = [this] { return IsFiltered(widgets_, traits_.section); };
             widgets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
             widgets_.grid->LetTabReachHeader();
-            onChanged_ = grid_->Changed.connect([this] { UpdateCountAndPage(); });
+            onChanged_ = grid_->Changed.connect([this] { UpdateCountAndEmptyState(); });
             onSelection_ = grid_->SelectionChanged.connect([this] {
                 std::exchange(previewStop_, {}).request_stop();
                 Forget(PreviewSelection(previewStop_.get_token()));
@@ -135,7 +135,7 @@ protected:
             previewStop_.request_stop();
             widgets_.grid->KeyDown = nullptr;
             grid_.reset();
-            UnloadFilters();
+            DisconnectFilters();
             preview_->Unload();
             preview_->OnDeactivate();
         });
@@ -208,7 +208,7 @@ private:
         onView_ = viewSelectorVM_->Changed.connect([this] { OnViewChanged(); });
     }
 
-    void UnloadFilters() {
+    void DisconnectFilters() {
         onFilters_.clear();
         onView_.disconnect();
         if (viewSelectorVM_)
@@ -225,7 +225,7 @@ private:
         });
     }
 
-    void UpdateCountAndPage() {
+    void UpdateCountAndEmptyState() {
         if (!grid_)
             return;
         const int count = grid_->ItemCount();

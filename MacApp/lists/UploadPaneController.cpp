@@ -42,8 +42,8 @@ FilterData HistoryFilter() {
 
 struct UploadPaneController::ViewModels {
     explicit ViewModels(Ui::UploadPane& widgets) : ui(widgets) {
-        newGrid.KeepColumnVisible(ColumnID::AssetStatusStr);
-        queueGrid.KeepColumnVisible(ColumnID::AssetStatusStr);
+        newGrid.SetAlwaysVisibleColumn(ColumnID::AssetStatusStr);
+        queueGrid.SetAlwaysVisibleColumn(ColumnID::AssetStatusStr);
         UpdateQueueAdvice();
         onUploadStatus = Macros::UploadAssets().StatusChanged.connect([this](bool running) {
             if (running)

@@ -27,7 +27,7 @@ Task<> OpenFileInOS(QString path) {
 void NSVLWebPolicyDelegate::DecidePolicyForNavigation(const QString& link, const QString& page) const {
     if (link.startsWith(PageLinks::ActionPrefix))
         ActionClicked(link.sliced(PageLinks::ActionPrefix.size()));
-    else if (const QString address = PageLinks::ToWebAddress(link); !address.isEmpty())
+    else if (const QString address = PageLinks::GetIfWebAddress(link); !address.isEmpty())
         Env::Platform().ShowInBrowser(address);
     else if (const QUrl url(link); url.isLocalFile() && page.contains(Html::Format(R"( href="{}")", link).ToString()))
         Forget(OpenFileInOS(url.toLocalFile()));

@@ -85,7 +85,7 @@ void WebView::ShowPage(const QString& html) {
     html_ = html;
     wasRecovered_ = false;
     if (canReplaceContent_ && !HasScripts(html))
-        CallBridge({}, html.toUtf8());
+        SendCallToPage({}, html.toUtf8());
     else
         LoadPage();
 }
@@ -102,10 +102,10 @@ void WebView::LoadPage() {
 void WebView::CallFunction(const QString& function, const QByteArray& argument) {
     std::erase_if(latestCalls_, [&](const auto& call) { return call.first == function; });
     latestCalls_.emplace_back(function, argument);
-    CallBridge(function, argument);
+    SendCallToPage(function, argument);
 }
 
-void WebView::CallBridge(const QString& function, const QByteArray& argument) {
+void WebView::SendCallToPage(const QString& function, const QByteArray& argument) {
     const bool isLong = argument.size() > MaxScriptArgumentSize;
     const QString text = isLong ? scheme_.Serve(objectName() + '/' + function, argument, "text/plain").path()
                                 : QString::fromUtf8(argument);
@@ -132,7 +132,7 @@ void WebView::OnBridgeMessage(const QString& message) {
             ShowTheme();
         if (wasRecovered_)
             for (const auto& [function, argument] : latestCalls_)
-                CallBridge(function, argument);
+                SendCallToPage(function, argument);
         // When the window becomes active again, Qt reports the focus on the web engine's inner widget to screen
         // readers. Give it the page's title, so that they have something to read aloud.
         if (QWidget* widget = focusProxy())
@@ -143,13 +143,13 @@ void WebView::OnBridgeMessage(const QString& message) {
     } else if (kind == "link") {
         LinkClicked(text);
     } else if (kind == "focused") {
-        ReportFocus();
+        ReportFocusToScreenReader();
     } else if (kind == "event") {
         MessageReceived(text);
     }
 }
 
-void WebView::ReportFocus() {
+void WebView::ReportFocusToScreenReader() {
     if (!QAccessible::isActive() || !hasFocus())
         return;
     if (QAccessibleInterface* control = QAccessible::queryAccessibleInterface(this)->focusChild()) {

@@ -51,10 +51,10 @@ private:
 
     void LoadPage();
     void OnBridgeMessage(const QString& message);
-    void CallBridge(const QString& function, const QByteArray& argument);
+    void SendCallToPage(const QString& function, const QByteArray& argument);
     /// Tells screen readers which control of the page has the focus. The web engine doesn't do this when the view gets
     /// the focus: it reports the whole page at most.
-    void ReportFocus();
+    void ReportFocusToScreenReader();
     void ShowTheme();
     void OnProcessTerminated();
 

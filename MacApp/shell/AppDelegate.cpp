@@ -64,7 +64,7 @@ Task<> CancelDialogsAsync() {
 /// Stores open preferences, unfinished edits and the position of the main window. Otherwise they would be stored only
 /// later, and so be lost now.
 void CommitOpenEdits() {
-    PreferencesController::SaveOpenWindow();
+    PreferencesController::SaveSettingsInOpenDialog();
     Dbs::UndoHandler().CommitRequested();
     Dbs::UndoHandler().FinishRunningEdit();
     if (auto* window = MainWindowController::Instance())
@@ -117,13 +117,14 @@ bool AppDelegate::WillFinishLaunching() {
 void AppDelegate::DidFinishLaunching() {
     terminationSignals_.emplace(Terminate);
     qApp->installEventFilter(this);
-    connect(qApp, &QGuiApplication::commitDataRequest, this, [this] { RunGuarded([this] { SaveForDesktop(); }); });
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [this] { RunGuarded([this] { SaveBeforeLogout(); }); });
     Forget(DidFinishLaunchingAsync());
 }
 
 bool AppDelegate::eventFilter(QObject* watched, QEvent* event) {
     // Cancel dialogs that open during a logout, because the desktop would wait until the user has answered them.
-    if (auto* dialog = qobject_cast<QDialog*>(watched); dialog && isSavingForDesktop_ && event->type() == QEvent::Show)
+    if (auto* dialog = qobject_cast<QDialog*>(watched);
+        dialog && isSavingBeforeLogout_ && event->type() == QEvent::Show)
         QMetaObject::invokeMethod(dialog, &QDialog::reject, Qt::QueuedConnection);
     const bool isQuitRequest = (event->type() == QEvent::Quit && watched == qApp)
                                || (event->type() == QEvent::Close && window_ && watched == &window_->Window());
@@ -272,18 +273,18 @@ Task<> AppDelegate::ExplainFailureAndQuitAsync(AppEvent event, std::exception_pt
     Terminate();
 }
 
-void AppDelegate::SaveForDesktop() {
+void AppDelegate::SaveBeforeLogout() {
     if (!Env::Current().Initialized)
         return;
     CommitOpenEdits();
-    const QScopedValueRollback savingFlag(isSavingForDesktop_, true);
+    const QScopedValueRollback savingFlag(isSavingBeforeLogout_, true);
     const auto saving = Dbs::PersistIfDirtyAsync(true);
     while (!saving.isReady())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
 }
 
-bool AppDelegate::IsSavingForDesktop() {
-    return instance && instance->isSavingForDesktop_;
+bool AppDelegate::IsSavingBeforeLogout() {
+    return instance && instance->isSavingBeforeLogout_;
 }
 
 void AppDelegate::Terminate() {

@@ -134,7 +134,7 @@ MainMenu::MainMenu(QMenuBar& bar) : bar_(bar) {
     Localize();
 }
 
-void MainMenu::Open() {
+void MainMenu::OpenFirstMenu() {
     bar_.setActiveAction(bar_.actions().front());
     menus_.front()->setActiveAction(menus_.front()->actions().front());
 }

@@ -44,7 +44,7 @@ public:
     NSMenuItem& Item(MenuCommand command) { return *items_.at(command); }
 
     /// Opens the first menu and selects its first command, as Alt+F does.
-    void Open();
+    void OpenFirstMenu();
 
     /// Updates all titles after a change of the language.
     void Localize();

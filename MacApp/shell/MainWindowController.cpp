@@ -235,11 +235,11 @@ void MainWindowController::AttachToolbar() {
     viewModels_->upload.Load();
     onSyncEnded_ = Macros::Sync().Ended.connect(AnnounceToScreenReader);
     onUploadEnded_ = Macros::UploadAssets().Ended.connect(AnnounceToScreenReader);
-    onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { ReloadSectionIfSiteChanged(); });
+    onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { ReloadSectionIfAccountSiteChanged(); });
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateBatchSelectorColor(); });
 }
 
-void MainWindowController::ReloadSectionIfSiteChanged() {
+void MainWindowController::ReloadSectionIfAccountSiteChanged() {
     // Filters, columns and pages differ between the agency's sites Quarrin and Lumbre. The program learns only from the
     // first sign-in to which site a new user belongs.
     if (section_ && isPaneForQuarrin_ != Dbs::Admin().DomainIsQUARRIN())
@@ -357,7 +357,7 @@ void MainWindowController::SelectTab(UISection section) {
     }
     section_.reset();
     isPaneForQuarrin_ = Dbs::Admin().DomainIsQUARRIN();
-    Dbs::Options().UseQuarrinViews(isPaneForQuarrin_);
+    Dbs::Options().UseQuarrinListColumns(isPaneForQuarrin_);
     if (const auto [searchedSection, searchText] = std::exchange(previousSearch_, {});
         searchedSection == section && ui_->searchField->text().isEmpty())
         ui_->searchField->setText(searchText);
@@ -375,7 +375,7 @@ void MainWindowController::SelectTab(UISection section) {
 }
 
 void MainWindowController::UpdateBatchSelectorColor() {
-    const bool isFilter = section_ && DependsOnBatch(*section_);
+    const bool isFilter = section_ && IsAffectedByActiveBatch(*section_);
     if (viewModels_)
         viewModels_->batches.SetBackgroundColor((isFilter ? ColorName::Filter : ColorName::Plain).toString());
 }

@@ -88,7 +88,7 @@ private:
     void ShowSaveError();
     /// Colours the batch selector if the active batch limits or changes what the section shows.
     void UpdateBatchSelectorColor();
-    void ReloadSectionIfSiteChanged();
+    void ReloadSectionIfAccountSiteChanged();
 
     std::unique_ptr<MainWindow> window_;
     std::unique_ptr<Ui::MainWindow> ui_;

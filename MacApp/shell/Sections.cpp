@@ -62,12 +62,12 @@ std::span<const Section> Sections() {
     return sections;
 }
 
-bool IsLimitedToBatch(UISection section) {
+bool IsShowingOnlyActiveBatch(UISection section) {
     return IsOneOf(section, {UISection::Assets, UISection::Reviews, UISection::Upload}) && Dbs::Admin().ActiveBatch();
 }
 
-bool DependsOnBatch(UISection section) {
-    return IsLimitedToBatch(section) || (section == UISection::Terms && Dbs::Admin().ActiveBatch());
+bool IsAffectedByActiveBatch(UISection section) {
+    return IsShowingOnlyActiveBatch(section) || (section == UISection::Terms && Dbs::Admin().ActiveBatch());
 }
 
 } // namespace Velmora

@@ -31,10 +31,10 @@ struct Section {
 std::span<const Section> Sections();
 
 /// True if the section shows only records of the active batch. False if the user has chosen no batch in the toolbar.
-bool IsLimitedToBatch(UISection section);
+bool IsShowingOnlyActiveBatch(UISection section);
 
 /// True if the active batch limits or changes what the section shows. The list of keywords always shows all keywords,
 /// but the downloads and royalties beside them are those of the active batch.
-bool DependsOnBatch(UISection section);
+bool IsAffectedByActiveBatch(UISection section);
 
 } // namespace Velmora

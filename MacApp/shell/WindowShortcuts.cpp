@@ -85,7 +85,7 @@ std::function<void()> GetShortcutAction(const QKeyEvent& key, QWidget* focus) {
         && !(mainWindow && focus->window() == &mainWindow->Window()))
         return [focus] { focus->window()->close(); };
     if (key.keyCombination() == QKeyCombination(Qt::Key_F10) && mainWindow && focus->window() == &mainWindow->Window())
-        return [mainWindow] { mainWindow->Menu().Open(); };
+        return [mainWindow] { mainWindow->Menu().OpenFirstMenu(); };
     // Ignore Ctrl+U and Ctrl+D where the user edits assets. On X11, they would delete text in the field. Users may
     // press Ctrl+U there by mistake, because it queues assets in the lists.
     if (IsInAssetEditor(focus) && (isCtrlWith(Qt::Key_U) || isCtrlWith(Qt::Key_D)))

@@ -105,7 +105,7 @@ quint16 Sale::ToStoredRoyaltyRate(const Decimal& rate) {
 // The place
 
 Country::Place Sale::Place() const {
-    return Refs::PlaceForUnifiedIndex(Data().Territory);
+    return Refs::GetCountryAndState(Data().Territory);
 }
 
 void Sale::SetPlace(const Country* country, const Country* state) {
@@ -165,12 +165,12 @@ bool Sale::AllowShowAssetTypeInList() const {
 // searches these texts only once for all such sales, and caches the result under one of the two keys below. The key of
 // a statement is its address. The key of the other texts is larger than any address, so the two keys are never equal.
 
-quint64 Sale::GetStatementCacheKey() const {
+quint64 Sale::GetSearchCacheKeyForStatement() const {
     const auto statement = Statement();
     return statement ? quint64(statement.get()) : quint64(Data().Type);
 }
 
-quint64 Sale::GetCodesCacheKey() const {
+quint64 Sale::GetSearchCacheKeyForCategories() const {
     quint64 key = 1;
     for (const quint8 code :
          {quint8(Data().Collection), quint8(Data().ProductType), quint8(Data().Region), quint8(Data().Site)})
@@ -189,9 +189,9 @@ bool Sale::PassesFilter(const FilterData& filter) const {
         needsRoyalty |= asksForRoyalty;
         const auto contains = [&](const QString& text) { return filter.StringContains(text, word); };
         return asksForRoyalty
-               || filter.MatchesCached(word, GetStatementCacheKey(),
+               || filter.MatchesCached(word, GetSearchCacheKeyForStatement(),
                                        [&] { return contains(TypeStr()) || contains(RoyaltyMonthStr()); })
-               || filter.MatchesCached(word, GetCodesCacheKey(),
+               || filter.MatchesCached(word, GetSearchCacheKeyForCategories(),
                                        [&] {
                                            return contains(CollectionStr()) || contains(ProductTypeStr())
                                                   || contains(RegionStr()) || contains(Territory())

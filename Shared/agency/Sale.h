@@ -26,7 +26,7 @@ struct SaleFields : PersistableObject {
     SparseField<QString> Agent = {};
     SparseField<QString> RightsUsage = {};
     SparseField<QString> RightsTerritoryDuration = {};
-    /// The number of a country or US state (see Refs::PlaceForUnifiedIndex). -1 if it isn't known.
+    /// The number of a country or US state (see Refs::GetCountryAndState). -1 if it isn't known.
     qint16 Territory = -1;
     /// In hundredths of a percent.
     quint16 RoyaltyRate = 0;
@@ -139,8 +139,8 @@ public:
     static QString SiteAsStr(SaleSite site);
 
 private:
-    quint64 GetStatementCacheKey() const;
-    quint64 GetCodesCacheKey() const;
+    quint64 GetSearchCacheKeyForStatement() const;
+    quint64 GetSearchCacheKeyForCategories() const;
 };
 
 } // namespace Velmora

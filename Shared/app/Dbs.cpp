@@ -176,7 +176,7 @@ struct Dbs::Members {
 
     static Members& Get() {
         if (!Instance())
-            CreateMembers();
+            CreateDatabaseObjects();
         return *Instance();
     }
 
@@ -188,7 +188,7 @@ struct Dbs::Members {
     }
 };
 
-void Dbs::CreateMembers() {
+void Dbs::CreateDatabaseObjects() {
     if (Members::Instance())
         qFatal("A database was used before it is made; see the order in Dbs.cpp");
     Members::Instance() = new Members;
@@ -258,7 +258,7 @@ Task<bool> Dbs::PersistToFileAsync() {
     // missing in another file.
     const quint64 requestedSaves = Members::Get().requestedSaves;
     const auto salesAndStatements = Members::GetSalesAndStatements();
-    const QStringList markers = PendingFiles::TakeFinishedMarkers();
+    const QStringList markers = PendingFiles::TakeMarkerFilesToDelete();
     std::vector<std::vector<PersistableRootObject::PendingSave>> groups;
     for (const Member* member : Members::Get().GetMembersToSave()) {
         if (!std::ranges::count(salesAndStatements, member->root))

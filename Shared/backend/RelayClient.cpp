@@ -26,7 +26,7 @@ struct EnvelopeContent {
     std::optional<qint64> step = {}, lifetime = {};
     std::optional<qint32> ticks = {};
 
-    PortalSignIn GetSignIn() const {
+    PortalSignIn ExtractSignIn() const {
         return {key.value_or(QString()), token.value_or(QString()), handle.value_or(QString()),
                 qint32(lifetime.value_or(0))};
     }
@@ -188,14 +188,15 @@ Task<EnvelopeContent> SendStep(RelayStep step, EnvelopeContent sent, Relay::Proo
 
 } // namespace
 
-PortalSignIn VL_Knock::GetSignIn() const {
+PortalSignIn VL_Knock::ExtractSignIn() const {
     return {Key.value_or(QString()), Token.value_or(QString()), Handle.value_or(QString()), Exp.value_or(0)};
 }
 
 Task<QString> RelayClient::GetSignInPageAsync(QString state) {
     const qint32 ticks = GetElapsedMs();
-    const EnvelopeContent answer = co_await SendStep(PageStep, {.state = state, .ticks = ticks},
-                                                     Relay::ComputePageProofs(Relay::Machine::Current(), state, ticks));
+    const EnvelopeContent answer =
+        co_await SendStep(PageStep, {.state = state, .ticks = ticks},
+                          Relay::ComputeSignInPageProofs(Relay::Machine::Current(), state, ticks));
     co_return answer.pageAddress.value_or(QString());
 }
 
@@ -204,10 +205,10 @@ Task<PortalSignIn> RelayClient::GetSignInAsync(std::optional<QString> state) {
     const EnvelopeContent answer =
         co_await SendStep(TokenStep, {.state = state, .ticks = ticks},
                           Relay::ComputeTokenProofs(Relay::Machine::Current(), Env::RunId(), UserName(), ticks));
-    if (!answer.GetSignIn().IsComplete() && !answer.GetSignIn().IsEmpty())
+    if (!answer.ExtractSignIn().IsComplete() && !answer.ExtractSignIn().IsEmpty())
         VL::ReportAppEvent(AppEvent::TokenRelayAnswerIncomplete, nullptr,
                            RedactSecrets(QString::fromUtf8("Received " + Json::Write(answer))));
-    co_return answer.GetSignIn();
+    co_return answer.ExtractSignIn();
 }
 
 Task<PortalSignIn> RelayClient::RenewSignInAsync(std::optional<QString> state) {
@@ -220,7 +221,7 @@ Task<PortalSignIn> RelayClient::RenewSignInAsync(std::optional<QString> state) {
         .dataFolder = Env::DataPath(),
         .ticks = ticks};
     co_return (co_await SendStep(RenewStep, request, Relay::ComputeRenewProofs(Relay::Machine::Current(), ticks)))
-        .GetSignIn();
+        .ExtractSignIn();
 }
 
 Task<VL_Knock> RelayClient::Knock(VL_Knock knock) {
@@ -228,9 +229,9 @@ Task<VL_Knock> RelayClient::Knock(VL_Knock knock) {
     try {
         const int seq = knock.Seq.value_or(0);
         const QString nonce = QString::number(GetElapsedMs());
-        const auto proofs =
-            Relay::ComputeKnockProofs(seq, Relay::Machine::Current(), Env::RunId(), knock.Id.value_or(QString()),
-                                      knock.Username.value_or(QString()), nonce);
+        const auto proofs = Relay::ComputeUnencryptedRequestProofs(seq, Relay::Machine::Current(), Env::RunId(),
+                                                                   knock.Id.value_or(QString()),
+                                                                   knock.Username.value_or(QString()), nonce);
         const HttpResponse answer = co_await Post(Relay::KnockPath, Json::Write(knock),
                                                   {{Relay::RunHeader, Env::RunId().toLatin1()},
                                                    {Relay::NonceHeader, nonce.toLatin1()},

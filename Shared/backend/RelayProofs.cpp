@@ -39,7 +39,7 @@ QByteArray Machine::ToHeader() const {
     return values.join('|');
 }
 
-Proofs ComputePageProofs(const Machine& machine, const QString& state, qint32 ticks) {
+Proofs ComputeSignInPageProofs(const Machine& machine, const QString& state, qint32 ticks) {
     const QString request = JoinValues({machine.platform, machine.processorCount});
     return {ComputeDigest(request + QString::number(request.size())),
             ComputeDigest(JoinValues({QString::number(ticks), state}, PagePath))};
@@ -57,8 +57,8 @@ Proofs ComputeRenewProofs(const Machine& machine, qint32 ticks) {
             QString::fromLatin1(QCryptographicHash::hash(answer, QCryptographicHash::Md5).toHex('-').toUpper())};
 }
 
-Proofs ComputeKnockProofs(int seq, const Machine& machine, const QString& runID, const QString& state,
-                          const QString& userName, const QString& nonce) {
+Proofs ComputeUnencryptedRequestProofs(int seq, const Machine& machine, const QString& runID, const QString& state,
+                                       const QString& userName, const QString& nonce) {
     const auto proofs = [](const QStringList& challenge, const QStringList& answer) {
         return Proofs{ComputeDigest(JoinValues(challenge, KnockPath)), ComputeDigest(JoinValues(answer, KnockPath))};
     };

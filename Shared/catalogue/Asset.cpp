@@ -92,7 +92,7 @@ void Asset::SetCoreQueuedByUpload(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::QueuedByUpload, on); });
 }
 
-void Asset::MarkMovedAway() {
+void Asset::MarkMovedToOtherBatch() {
     ChangeCore([](AssetFields& f) {
         f.Set(AssetFlag::IsDeleted, true);
         f.Set(AssetFlag::MovedAway, true);
@@ -123,7 +123,7 @@ void Asset::MarkContributionUnanswered(const DateTime& now) {
 
 void Asset::SetNewContribution(const QString& krtID, const QStringList& releases) {
     ChangeCore([&](AssetFields& f) {
-        f.MakeLocal();
+        f.ClearUploadData();
         f.KRTID = krtID;
         f.Contribution.Edit().LinkedReleases = releases;
         f.Set(AssetFlag::PartlyUploaded, true);
@@ -135,7 +135,7 @@ void Asset::SetNewContribution(const QString& krtID, const QStringList& releases
 }
 
 void Asset::ForgetContribution() {
-    ChangeCore([](AssetFields& f) { f.MakeLocal(); });
+    ChangeCore([](AssetFields& f) { f.ClearUploadData(); });
 }
 
 void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> submittedAt) {

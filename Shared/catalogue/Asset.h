@@ -55,7 +55,7 @@ public:
     void SetCoreLateEditsUnreported(bool on);
     void SetCoreQueuedByUpload(bool on);
     /// Marks this asset as deleted, because the user has moved it to another batch and a copy replaces it there.
-    void MarkMovedAway();
+    void MarkMovedToOtherBatch();
     void SetCoreLinkedReleases(const QStringList& names);
     /// Records that the program is asking the portal to create a contribution: the portal's record of an uploaded
     /// asset. `now` is the time by the portal's clock. If the answer gets lost, this time shows which contribution
@@ -127,7 +127,7 @@ public:
     /// itself.
     const std::shared_ptr<const AssetFields>& GetPortalVersion() const;
     /// Records that the program is sending `written` to the portal.
-    void TrackWrite(const Asset& written);
+    void RecordWriteToPortal(const Asset& written);
     /// Applies the changes that were made on the portal, and keeps edits that the portal lacks. `portalAsset` is the
     /// asset as the portal has it now. `refused` are fields in which the portal has not accepted the exact value.
     /// Returns true if a field has changed.
@@ -311,7 +311,7 @@ public:
 
     /// Returns why no step of the asset's upload may start now: the user is replacing its file or deciding something
     /// else about it, or it is moving to another batch. Returns NoText if a step may start.
-    Phrase GetHoldReason() const;
+    Phrase GetUploadHoldReason() const;
     /// Returns why the asset can't be queued, or NoText if it can. Doesn't check whether its files exist.
     Phrase GetQueueObstacle() const;
     bool AllowMoveToQueue() const;
@@ -490,7 +490,7 @@ private:
         NotifyCoreItemChanged();
     }
 
-    static void DeletePictures(const QUuid& id);
+    static void DeleteCachedFiles(const QUuid& id);
     void CopyEventIDFromBatch();
 
     qint32 uploadPercentage_ = 0;

@@ -199,7 +199,7 @@ struct AssetContribution {
 ///
 /// These functions of Asset do the work:
 /// - TrackEdit stores the portal version at the first edit.
-/// - TrackWrite stores what is being sent, in case the answer gets lost.
+/// - RecordWriteToPortal stores what is being sent, in case the answer gets lost.
 /// - ConfirmWrite and MergePortalChanges apply the portal's answer. They delete the portal version when the portal has
 ///   all edits.
 ///
@@ -309,7 +309,7 @@ struct AssetFields : PersistableObject {
     std::optional<DateTime> UploadedAt() const;
 
     /// Removes everything that connects the asset with the agency, as if it had never been uploaded.
-    void MakeLocal() {
+    void ClearUploadData() {
         KRTID.clear();
         MasterID.clear();
         LumbreID = -1;

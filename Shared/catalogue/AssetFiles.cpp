@@ -74,10 +74,10 @@ void Asset::Delete() {
         review->RemoveAsset(id);
     if (const auto stored = Dbs::Assets()[id])
         Dbs::Assets().Remove(stored);
-    DeletePictures(id);
+    DeleteCachedFiles(id);
 }
 
-void Asset::DeletePictures(const QUuid& id) {
+void Asset::DeleteCachedFiles(const QUuid& id) {
     Forget(OnPool([id] { Img::DeleteAll(id); }));
 }
 

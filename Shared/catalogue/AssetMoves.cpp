@@ -57,7 +57,7 @@ void ConvertToNewAsset(Asset& copy, const QUuid& id) {
         f.Origin = f.OriginOrID();
         f.ID = id;
         f.Status = New;
-        f.MakeLocal();
+        f.ClearUploadData();
         f.Set(AssetFlag::HasRelease, false);
         f.Set(AssetFlag::ReImported, false);
         f.UploadOrder = 0;
@@ -88,8 +88,9 @@ std::shared_ptr<Brief> Asset::Brief() const {
 
 bool Asset::AllowMove() const {
     // While uploads run, a queued asset can't be moved, because its own upload may start at any moment. If the move
-    // starts first, the upload waits for it (GetHoldReason).
-    return GetHoldReason() == Phrase::NoText && !(IsInQueue() && Dbs::Assets().IsProcessingQueue()) && MayLeaveBatch();
+    // starts first, the upload waits for it (GetUploadHoldReason).
+    return GetUploadHoldReason() == Phrase::NoText && !(IsInQueue() && Dbs::Assets().IsProcessingQueue())
+           && MayLeaveBatch();
 }
 
 bool Asset::MayLeaveBatch() const {
@@ -180,7 +181,7 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
         ConvertToNewAsset(*moved, movedID);
     moved->AssignToBatch(*batch);
     if (leavesRecordBehind)
-        source->MarkMovedAway();
+        source->MarkMovedToOtherBatch();
     const auto stored = assets.AddOrUpdate(moved, false);
     stored->UpdateStatusAfterEdit(false);
     co_return std::shared_ptr(stored);

@@ -29,7 +29,7 @@ bool IsAcceptedByPortal(const Asset& asset, const PortalField& field) {
     if (IsOneOf(field.Def, {Title, Description, Keywords, EventID, ContentWarnings, PosterTimecode, ShootCountry}))
         return true;
     const auto* rule = GetFieldRule(asset, field);
-    return field.IsOnAccountSite() && rule && !rule->Is(FieldRestriction::ReadOnly);
+    return field.IsSupportedByAgencySite() && rule && !rule->Is(FieldRestriction::ReadOnly);
 }
 
 /// True if the field had a value in this earlier version, or had been emptied before that.
@@ -180,7 +180,7 @@ const std::shared_ptr<const AssetFields>& Asset::GetPortalVersion() const {
     return portalVersion ? portalVersion.SharedData() : SharedData();
 }
 
-void Asset::TrackWrite(const Asset& written) {
+void Asset::RecordWriteToPortal(const Asset& written) {
     ChangeCore([&](AssetFields& f) {
         f.PortalState.Edit().UnconfirmedVersion = CopyWithoutEarlierVersions(written.SharedData());
     });

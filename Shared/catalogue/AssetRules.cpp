@@ -32,7 +32,7 @@ bool Asset::IsEPSIllustration() const {
     return AssetMediaType() == MediaType::Illustration && !FilePath().isEmpty();
 }
 
-Phrase Asset::GetHoldReason() const {
+Phrase Asset::GetUploadHoldReason() const {
     if (PendingUserDecision::Affects(*this))
         return Phrase::FileBeingReplaced;
     return MovingAssets().contains(ID()) ? Phrase::AssetBeingMoved : Phrase::NoText;
@@ -41,7 +41,7 @@ Phrase Asset::GetHoldReason() const {
 Phrase Asset::GetQueueObstacle() const {
     if (!AllowShowInNewList())
         return Phrase::QueueNeedsNoErrors;
-    if (const Phrase reason = GetHoldReason(); reason != Phrase::NoText)
+    if (const Phrase reason = GetUploadHoldReason(); reason != Phrase::NoText)
         return reason;
     if (HasErrors())
         return Phrase::CorrectErrorsAndTryAgain;

@@ -115,7 +115,7 @@ Task<> Assets::OnLoaded() {
     indexes_ = co_await Indexes::BuildAsync(Values());
     LoadSummary summary = co_await std::move(pendingSummary);
     lastUploadOrder_ = std::max(lastUploadOrder_, summary.lastUploadOrder);
-    Dbs::Terms().ReserveCandidateIDs(summary.lowestTermID);
+    Dbs::Terms().KeepNewTermIDsBelow(summary.lowestTermID);
 
     // Quarrin doesn't accept illustrations. If the account has moved there from Lumbre, its illustrations become
     // photos.

@@ -112,7 +112,7 @@ constexpr PortalField Fields[] = {
 
 } // namespace
 
-bool PortalField::IsOnAccountSite() const {
+bool PortalField::IsSupportedByAgencySite() const {
     return IsOnBothSites || Dbs::Admin().DomainIsQUARRIN();
 }
 

@@ -33,7 +33,7 @@ struct PortalField {
     void (*Copy)(const AssetFields& from, AssetFields& to);
 
     /// True if the account's site has the field, at least for some types of assets.
-    bool IsOnAccountSite() const;
+    bool IsSupportedByAgencySite() const;
 
     /// Returns all fields that a message to the portal can contain, except the files. The portal has three dates, but
     /// an asset has only one, so three of these fields share one value.

@@ -50,7 +50,7 @@ qint16 Refs::GetUnifiedCountryStateIndex(const Country* country, const Country* 
     return country ? qint16(country->Index) : qint16(-1);
 }
 
-Country::Place Refs::PlaceForUnifiedIndex(qint16 index) {
+Country::Place Refs::GetCountryAndState(qint16 index) {
     if (index >= FirstStateIndex)
         return {UnitedStates(), USStates()[index - FirstStateIndex]};
     return {Countries()[index], nullptr};

@@ -24,7 +24,7 @@ public:
     /// Returns the number by which sales store a place: the index of the country, 1000 plus the index of a US state, or
     /// -1 if the place is unknown.
     static qint16 GetUnifiedCountryStateIndex(const Country* country, const Country* state);
-    static Country::Place PlaceForUnifiedIndex(qint16 index);
+    static Country::Place GetCountryAndState(qint16 index);
 };
 
 } // namespace Velmora

@@ -64,7 +64,7 @@ public:
     /// Makes sure that new candidates get only IDs below `lowestID`. If the file with the terms was damaged, assets may
     /// refer to candidates that no longer exist. A new candidate with such an ID would give these assets a wrong
     /// keyword.
-    void ReserveCandidateIDs(qint32 lowestID) { lowestReservedID_ = std::min(lowestReservedID_, lowestID); }
+    void KeepNewTermIDsBelow(qint32 lowestID) { lowestReservedID_ = std::min(lowestReservedID_, lowestID); }
 
     /// Stores a new term, or copies its values to the stored term with the same ID. Returns the stored term.
     Item AddOrUpdate(const Item& term);

@@ -186,7 +186,7 @@ Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
     };
     bool wasMidEdit = false;
     std::optional<BusyCursor> busy;
-    if (MayShowPreviousAssets())
+    if (IsLoadingSelectedAssets())
         busy.emplace();
     std::shared_ptr<AssetDigest> digest;
     try {

@@ -77,7 +77,7 @@ public:
 
     /// True while the fields may still show the previously selected assets, because the form is still summarising a
     /// large selection. An edit would change the wrong assets, so the form must reject input.
-    bool MayShowPreviousAssets() const {
+    bool IsLoadingSelectedAssets() const {
         return runningUpdate_ && runningUpdate_->reason != ThrottleReason::DataChanged;
     }
 

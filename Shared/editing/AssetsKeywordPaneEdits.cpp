@@ -22,7 +22,7 @@ namespace Velmora {
 
 using Edit = UndoAssetTagTerms::Edit;
 
-void AssetsKeywordPaneVM::OnKeywordFieldEntered() {
+void AssetsKeywordPaneVM::OnAddKeywordsRequested() {
     ActivateRefineType(KeywordRefineType::Tags);
     const QString text = controls_.keywordField.Text();
     if (const auto page = AssetPage::ParseAddress(text)) {

@@ -55,9 +55,9 @@ void AssetsKeywordPaneVM::OnLoad() {
     const auto connect = [this](auto& event, auto listener) { connections_.emplace_back(event.connect(listener)); };
     connect(controls_.keywordField.Changed, [this] { typedAt_ = Clock::Current().MonotonicMs(); });
     connect(Dbs::UndoHandler().TextFinished, [this] { typedAt_.reset(); });
-    connect(controls_.keywordField.Entered, [this] { OnKeywordFieldEntered(); });
-    connect(controls_.addKeywords.Clicked, [this] { OnKeywordFieldEntered(); });
-    connect(refineType_.Changed, [this] { OnRefineTypeChanged(); });
+    connect(controls_.keywordField.Entered, [this] { OnAddKeywordsRequested(); });
+    connect(controls_.addKeywords.Clicked, [this] { OnAddKeywordsRequested(); });
+    connect(refineType_.Changed, [this] { OnTagPanelModeChanged(); });
     connect(controls_.suggestionPrefs.Clicked, [] { Env::Platform().DoPreferences(PreferencesTab::Keywords); });
     connect(controls_.removeAllTerms.Clicked, [this] { RemoveAllTerms(); });
     connect(controls_.removeAllTags.Clicked, [this] { RemoveAllTags(); });
@@ -78,7 +78,7 @@ void AssetsKeywordPaneVM::OnLoad() {
         FillTermPanel(false);
         UpdateTagPanel();
         LookUpTags();
-        UpdateWaitingTagCount();
+        UpdateCountOfTagsAwaitingChoice();
     });
 }
 
@@ -87,7 +87,7 @@ void AssetsKeywordPaneVM::OnUnload() {
     connections_.clear();
     retryTimer_.Stop();
     refineType_.Unload();
-    countWaitingTagsStop_.request_stop();
+    countTagsAwaitingChoiceStop_.request_stop();
     std::exchange(alive_, {}).request_stop();
 }
 
@@ -115,7 +115,7 @@ void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid
                                       std::shared_ptr<const AssetDigest> digest) {
     ShowPanels(reason, changeID, std::move(digest), {});
     UpdateTermInfo();
-    UpdateWaitingTagCount();
+    UpdateCountOfTagsAwaitingChoice();
 }
 
 Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optional<QUuid> changeID,
@@ -137,7 +137,7 @@ Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optiona
     UpdateTermInfo();
     co_await Yield();
     if (!stop.stop_requested())
-        UpdateWaitingTagCount();
+        UpdateCountOfTagsAwaitingChoice();
 }
 
 auto AssetsKeywordPaneVM::MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop)
@@ -233,12 +233,13 @@ void AssetsKeywordPaneVM::UpdateTermInfo() {
     }));
 }
 
-void AssetsKeywordPaneVM::UpdateWaitingTagCount() {
-    std::exchange(countWaitingTagsStop_, {}).request_stop();
-    Forget(CountWaitingTagsAsync(digest_, countWaitingTagsStop_.get_token()));
+void AssetsKeywordPaneVM::UpdateCountOfTagsAwaitingChoice() {
+    std::exchange(countTagsAwaitingChoiceStop_, {}).request_stop();
+    Forget(CountTagsAwaitingChoiceAsync(digest_, countTagsAwaitingChoiceStop_.get_token()));
 }
 
-Task<> AssetsKeywordPaneVM::CountWaitingTagsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
+Task<> AssetsKeywordPaneVM::CountTagsAwaitingChoiceAsync(std::shared_ptr<const AssetDigest> digest,
+                                                         std::stop_token stop) {
     QSet<QString> waiting;
     TimeSlice timeSlice;
     for (const auto& asset : digest->EditableAssets()) {
@@ -249,13 +250,13 @@ Task<> AssetsKeywordPaneVM::CountWaitingTagsAsync(std::shared_ptr<const AssetDig
         for (const QString& text : AssetMetadataWriter::KeywordsAwaitingChoice(*asset))
             waiting << text;
     }
-    refineType_.SetWaitingTagCount(waiting.size());
-    hasWaitingTags_ = !waiting.isEmpty();
+    refineType_.SetCountOfTagsAwaitingChoice(waiting.size());
+    hasTagsAwaitingChoice_ = !waiting.isEmpty();
     ShowTagsAdvice();
 }
 
 void AssetsKeywordPaneVM::ShowTagsAdvice() {
-    controls_.tagsAdvice.SetVisible(hasWaitingTags_ && refineType_.Current() == KeywordRefineType::Tags);
+    controls_.tagsAdvice.SetVisible(hasTagsAwaitingChoice_ && refineType_.Current() == KeywordRefineType::Tags);
 }
 
 std::shared_ptr<MultiTermBoxVM> AssetsKeywordPaneVM::MakeTermBox(const AssetDigest& digest, qint32 id, int count) {
@@ -338,10 +339,10 @@ std::vector<std::shared_ptr<SuggestBoxVM>> AssetsKeywordPaneVM::MakeSuggestBoxes
 
 void AssetsKeywordPaneVM::ActivateRefineType(KeywordRefineType type) {
     refineType_.SetSilentCurrent(type);
-    OnRefineTypeChanged();
+    OnTagPanelModeChanged();
 }
 
-void AssetsKeywordPaneVM::OnRefineTypeChanged() {
+void AssetsKeywordPaneVM::OnTagPanelModeChanged() {
     Dbs::Admin().CountUse(UIEvent::RefineType);
     FillTagPanel(true);
     ShowTagsAdvice();
@@ -384,7 +385,7 @@ void AssetsKeywordPaneVM::OnKeywordsLookedUp(const QStringList& texts) {
     if (std::ranges::none_of(texts, [this](const QString& text) { return IsTag(text); }))
         return;
     UpdateTagPanel();
-    UpdateWaitingTagCount();
+    UpdateCountOfTagsAwaitingChoice();
 }
 
 TermPresence AssetsKeywordPaneVM::GetTermPresence(qint32 termID) const {

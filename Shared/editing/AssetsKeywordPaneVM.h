@@ -92,9 +92,9 @@ private:
                     TermBoxes boxes);
     Task<TermBoxes> MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void UpdateTermInfo();
-    void UpdateWaitingTagCount();
+    void UpdateCountOfTagsAwaitingChoice();
     /// Counts the keywords that were looked up in the vocabulary, but for which some assets still have no term.
-    Task<> CountWaitingTagsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
+    Task<> CountTagsAwaitingChoiceAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void ShowTagsAdvice();
     bool IsTermPanelUpToDate() const;
     std::shared_ptr<MultiTermBoxVM> MakeTermBox(const AssetDigest& digest, qint32 id, int count);
@@ -106,7 +106,7 @@ private:
     /// Creates a box for each kind of suggestions. If `keepShownBoxes` is true, a box that is already shown stays
     /// unless its query has changed.
     std::vector<std::shared_ptr<SuggestBoxVM>> MakeSuggestBoxes(bool keepShownBoxes);
-    void OnRefineTypeChanged();
+    void OnTagPanelModeChanged();
     void UpdateSuggestBox(KeywordSuggestionType type);
     void RequestMissingSuggestions();
     void OnKeywordsLookedUp(const QStringList& texts);
@@ -115,7 +115,7 @@ private:
     /// True if the keyword field contains text that the user has typed. Keywords fetched from a web page and the
     /// address of the page don't count: only Return adds them.
     bool HasTypedText() const;
-    void OnKeywordFieldEntered();
+    void OnAddKeywordsRequested();
     void AddKeywords(const QString& typed);
     Task<> FetchKeywords(AssetPage page);
     void EnableKeywordField(bool enabled);
@@ -156,8 +156,8 @@ private:
     std::optional<qint64> typedAt_;
     /// Stopped when the pane is unloaded, so that running tasks don't access it any more.
     std::stop_source alive_;
-    std::stop_source countWaitingTagsStop_;
-    bool hasWaitingTags_ = false;
+    std::stop_source countTagsAwaitingChoiceStop_;
+    bool hasTagsAwaitingChoice_ = false;
     std::vector<Connection> connections_;
 };
 

@@ -71,7 +71,7 @@ void AssetsWindowVM::SetList(std::weak_ptr<IDataGridVM<Asset>> list) {
     UpdateButtonStates();
 }
 
-void AssetsWindowVM::CopyToClipboard() const {
+void AssetsWindowVM::CopyMetadataToClipboard() const {
     if (const auto& assets = controls_.form.SelectedAssets(); !assets.empty())
         AssetGrid::CommandExec(AssetGridCommand::Copy, assets, ViewSectionID::Assets);
 }

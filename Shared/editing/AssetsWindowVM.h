@@ -29,7 +29,7 @@ public:
     std::shared_ptr<Asset> ReconnectToList(IDataGridVM<Asset>& list);
 
     /// Copies all assets of the window to the clipboard, in the same way as the asset list.
-    void CopyToClipboard() const;
+    void CopyMetadataToClipboard() const;
 
 protected:
     void OnLoad() override;

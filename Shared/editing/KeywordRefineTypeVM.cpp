@@ -20,7 +20,7 @@ void KeywordRefineTypeVM::Activate() {
     Localize();
 }
 
-void KeywordRefineTypeVM::SetWaitingTagCount(qsizetype count) {
+void KeywordRefineTypeVM::SetCountOfTagsAwaitingChoice(qsizetype count) {
     choice_.SetText(int(KeywordRefineType::Tags), count > 0 ? QLocale().toString(count) : QString());
 }
 

@@ -21,18 +21,18 @@ std::optional<bool> MultiTermBoxVM::Selected() const {
     return count_ == 0 || count_ == maxCount_ ? std::optional(count_ > 0) : std::nullopt;
 }
 
-bool MultiTermBoxVM::IsOwnKeyword() const {
+bool MultiTermBoxVM::IsUserDefinedKeyword() const {
     return term_->IsCandidate();
 }
 
 QString MultiTermBoxVM::Background() const {
     const auto selected = Selected();
-    const int number = selected == false ? 2 : (selected ? 0 : 3) + IsOwnKeyword();
+    const int number = selected == false ? 2 : (selected ? 0 : 3) + IsUserDefinedKeyword();
     return QStringLiteral("term%1").arg(number);
 }
 
 QString MultiTermBoxVM::ToolTip() const {
-    if (!IsOwnKeyword() || count_ == 0)
+    if (!IsUserDefinedKeyword() || count_ == 0)
         return {};
     const QString usage = !Selected()      ? Env::rsc(Phrase::OwnKeywordOnSome, count_)
                           : SingleSelect() ? Env::rsc(Phrase::OwnKeywordOnAsset)

@@ -31,7 +31,7 @@ public:
     std::optional<bool> Selected() const;
 
     /// True if the term is the user's own, which the agency's vocabulary lacks.
-    bool IsOwnKeyword() const;
+    bool IsUserDefinedKeyword() const;
 
     /// Returns the name of a background colour, from "term0" to "term4". The colour shows whether all, some or none of
     /// the assets have the term, and whether the term is the user's own.

@@ -121,7 +121,7 @@ bool UIField::IsBeingEdited() {
     return false;
 }
 
-bool UIField::MayContinueTyping() const {
+bool UIField::HasRecentEdit() const {
     return Clock::Current().MonotonicMs() - changedAt_ < GetMaxPauseInEditMs(controls_.control);
 }
 
@@ -134,7 +134,7 @@ bool UIField::WouldUnqueueAssets() const {
 void UIField::OnTypingPaused() {
     // To replace a title, the user may have deleted the old one first. Don't store the empty title yet, because an
     // asset without a title is removed from the upload queue.
-    if (controls_.control.IsComposing() || (MayContinueTyping() && (IsHalfTyped() || WouldUnqueueAssets())))
+    if (controls_.control.IsComposing() || (HasRecentEdit() && (IsHalfTyped() || WouldUnqueueAssets())))
         saveDelay_.Start();
     else
         CommitValue();

@@ -19,7 +19,7 @@ public:
     static std::optional<AssetType> ParseAssetType(QStringView text);
 
     /// Converts the name of a country or of a US state to the number that a sale stores (see
-    /// Refs::PlaceForUnifiedIndex).
+    /// Refs::GetCountryAndState).
     static std::optional<qint16> ParseTerritory(QStringView text);
 
     /// Returns the number of the month, from 1 to 12.

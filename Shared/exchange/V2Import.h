@@ -52,6 +52,6 @@ private:
 
 /// Reports to our backend when the assets of version 2 were uploaded to the site Lumbre. The backend can't get these
 /// dates in another way. Throws TaskCancelled if `stop` is requested.
-Task<> SendV2UploadDates(std::stop_token stop);
+Task<> ReportV2UploadDatesToBackend(std::stop_token stop);
 
 } // namespace Velmora

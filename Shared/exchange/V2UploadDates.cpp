@@ -44,7 +44,7 @@ QStringList ReadLines(const std::stop_token& stop) {
 
 } // namespace
 
-Task<> SendV2UploadDates(std::stop_token stop) {
+Task<> ReportV2UploadDatesToBackend(std::stop_token stop) {
     constexpr qsizetype LinesPerReport = 500;
     const QStringList lines = co_await OnPool([stop] { return ReadLines(stop); });
     for (qsizetype first = 0; first < lines.size(); first += LinesPerReport) {

@@ -62,12 +62,12 @@ struct BulkCommandRule {
              [](const Asset& a) { return a.AllowMoveToQueue(); },
              Phrase::QueueSomeOfAll,
              {},
-             [](const Asset& a) { return a.AllowShowInNewList() && a.GetHoldReason() != Phrase::NoText; }},
+             [](const Asset& a) { return a.AllowShowInNewList() && a.GetUploadHoldReason() != Phrase::NoText; }},
             {AssetGridCommand::Move,
              [](const Asset& a) { return a.AllowMove(); },
              Phrase::MoveSomeOfAll,
              {},
-             [](const Asset& a) { return a.NeedsSyncToKnowStatus() || a.GetHoldReason() != Phrase::NoText; }},
+             [](const Asset& a) { return a.NeedsSyncToKnowStatus() || a.GetUploadHoldReason() != Phrase::NoText; }},
         };
         const auto* found = std::ranges::find(rules, command, &BulkCommandRule::command);
         return found == std::end(rules) ? nullptr : found;
@@ -217,7 +217,7 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
     case CopyKeywords:
         return {assets.size() == 1};
     case GoToBatch:
-        return ListCommands::AllowGoToBatch(ListCommands::FindAssetInCommonBatch(assets, std::identity{}));
+        return ListCommands::AllowGoToBatch(ListCommands::FindFirstAssetIfAllInSameBatch(assets, std::identity{}));
     case ViewOnKRTSite:
         return ListCommands::AllowIfSingle(assets, std::mem_fn(&Asset::AllowViewOnKRTSite));
     case ViewOnWebsite:
@@ -306,7 +306,7 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         Dbs::Admin().CountUse(UIEvent::AssetGoToBatch);
         if (const auto asset = Dbs::Assets().GetForID(linkedAssetID))
             return ListCommands::GoToBatch(asset);
-        return ListCommands::GoToBatch(ListCommands::FindAssetInCommonBatch(assets, std::identity{}));
+        return ListCommands::GoToBatch(ListCommands::FindFirstAssetIfAllInSameBatch(assets, std::identity{}));
     case ViewOnKRTSite:
         return showPage(UIEvent::ViewAssetOnPortal,
                         [](const Asset& asset) { return SitePages::GetURL(*asset.Batch()); });

@@ -44,7 +44,7 @@ QString BuildDeleteQuestion(const Selection& batches) {
     const bool isOne = batches.size() == 1;
     const QString question =
         isOne ? Env::rsc(Phrase::AskDeleteBatch) : Env::rsc(Phrase::AskDeleteBatches, batches.size());
-    const QString name = isOne ? ListCommands::MakeNameLine(batches.front()->Name()) : QString();
+    const QString name = isOne ? ListCommands::MakeNameLineForDeleteQuestion(batches.front()->Name()) : QString();
     if (assetCount == 0)
         return question + "\n\n" + name + Env::rsc(isOne ? Phrase::BatchHasNoAssets : Phrase::BatchesHaveNoAssets);
     return question + "\n\n" + name

@@ -61,7 +61,7 @@ QString GetDeleteTitle(size_t selectedCount) {
            + Literals::Ellipsis.toString();
 }
 
-QString MakeNameLine(const QString& name) {
+QString MakeNameLineForDeleteQuestion(const QString& name) {
     return name.isEmpty() ? name : name + '\n';
 }
 

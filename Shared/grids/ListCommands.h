@@ -24,7 +24,7 @@ QString GetDeleteTitle(size_t selectedCount);
 
 /// Returns a line with the record's name for the question whether to delete it. The list may have scrolled under the
 /// mouse pointer, so the user must see which record was clicked.
-QString MakeNameLine(const QString& name);
+QString MakeNameLineForDeleteQuestion(const QString& name);
 
 /// Selects the asset with this ID in the list of assets. The list then shows the asset's batch, or all assets if the
 /// asset is in none.
@@ -46,7 +46,7 @@ void ExecExport(UIEvent event, const ExportItems& selected);
 /// Returns the first asset that has a batch, if the assets of all later records are in this batch, too. Otherwise
 /// returns null.
 template <typename Records, typename GetAsset>
-std::shared_ptr<Asset> FindAssetInCommonBatch(const Records& records, GetAsset getAsset) {
+std::shared_ptr<Asset> FindFirstAssetIfAllInSameBatch(const Records& records, GetAsset getAsset) {
     std::shared_ptr<Asset> first;
     for (const auto& record : records) {
         const std::shared_ptr<Asset> asset = std::invoke(getAsset, record);

@@ -25,7 +25,7 @@ QString BuildDeleteQuestion(const Selection& releases) {
     const bool isOne = releases.size() == 1;
     const QString question =
         isOne ? Env::rsc(Phrase::AskDeleteRelease) : Env::rsc(Phrase::AskDeleteReleases, releases.size());
-    const QString name = isOne ? ListCommands::MakeNameLine(releases.front()->Name()) : QString();
+    const QString name = isOne ? ListCommands::MakeNameLineForDeleteQuestion(releases.front()->Name()) : QString();
     if (useCount == 0)
         return question + "\n\n" + name + Env::rsc(Phrase::NoAssetsAreAffected);
     return question + "\n\n" + name

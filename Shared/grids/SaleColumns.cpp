@@ -24,7 +24,7 @@ const std::vector<ColumnReader<Sale>>& Columns<Sale>::All() {
         {ID::SaleSalesDate, Show<&SaleFields::SalesDate>},
         {ID::SaleGrossRoyaltyStr, [](const Sale& s) { return ShownValue(s.Data().GrossRoyalty, 5); }},
         {ID::SaleInvoiceNumber, Show<&SaleFields::InvoiceNumber>,
-         [](const Sale& s) { return SortKey::AsDigitText(s.Data().InvoiceNumber); }},
+         [](const Sale& s) { return SortKey::FromDigitsSortedAsText(s.Data().InvoiceNumber); }},
         {ID::SaleCollectionStr, Show<&Sale::CollectionStr>, SortBy<&SaleFields::Collection>},
         {ID::SaleExclusiveImg, [](const Sale& s) { return ShownValue::Icon(Icons::NameIf(s.Data().Exclusive)); },
          SortBy<&SaleFields::Exclusive>},

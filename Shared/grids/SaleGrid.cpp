@@ -41,7 +41,8 @@ CommandState SaleGrid::CommandAllow(SaleGridCommand command, const Selection& sa
     using enum SaleGridCommand;
     switch (command) {
     case GoToBatch:
-        return ListCommands::AllowGoToBatch(ListCommands::FindAssetInCommonBatch(sales, std::mem_fn(&Sale::Asset)));
+        return ListCommands::AllowGoToBatch(
+            ListCommands::FindFirstAssetIfAllInSameBatch(sales, std::mem_fn(&Sale::Asset)));
     case Delete:
         return {true, ListCommands::GetDeleteTitle(sales.size())};
     case Copy:
@@ -58,7 +59,7 @@ void SaleGrid::CommandExec(SaleGridCommand command, const SharedList<Sale>& sale
     switch (command) {
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::SaleGoToBatch);
-        return ListCommands::GoToBatch(ListCommands::FindAssetInCommonBatch(*sales, std::mem_fn(&Sale::Asset)));
+        return ListCommands::GoToBatch(ListCommands::FindFirstAssetIfAllInSameBatch(*sales, std::mem_fn(&Sale::Asset)));
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteSales);
         return Env::Platform().ShowAlertDialog(Env::rsc(Phrase::SalesCannotBeDeleted), AlertStyle::Warning);

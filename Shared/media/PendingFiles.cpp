@@ -28,7 +28,7 @@ PendingFiles::~PendingFiles() {
     finishedMarkers << markerPath_;
 }
 
-QStringList PendingFiles::TakeFinishedMarkers() {
+QStringList PendingFiles::TakeMarkerFilesToDelete() {
     return std::exchange(finishedMarkers, {});
 }
 

@@ -178,8 +178,8 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
         co_await std::move(worker);
 }
 
-void Macro_AddAssets::AddSheetProblems(const Batch& batch, const QString& sheet, const QString& mediaFile,
-                                       const QStringList& cellErrors) {
+void Macro_AddAssets::ReportMetadataSheetErrors(const Batch& batch, const QString& sheet, const QString& mediaFile,
+                                                const QStringList& cellErrors) {
     LogMetadataProblem(batch, Env::rsc(Phrase::Error) % Literals::LabelSeparator % sheet % ", " % mediaFile
                                   % Literals::LabelSeparator % cellErrors.join("; "));
     for (const QString& cellError : cellErrors)
@@ -214,7 +214,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         const CSV_Metadata* row = job->rows.GetForFilePath(group.RasterOrMainPath(), group.MainPath);
         if (const QStringList cellErrors = co_await importer.FillInFields(row, &job->rows, job->defaultCountry);
             !cellErrors.isEmpty())
-            AddSheetProblems(job->batch, row->Header().FileName(), group.FileName(), cellErrors);
+            ReportMetadataSheetErrors(job->batch, row->Header().FileName(), group.FileName(), cellErrors);
         co_await importer.MakePreviewsAndCopyFiles(stop);
         ThrowIfStopped(stop);
         AssignToCurrentBatch(*asset, job->batch);

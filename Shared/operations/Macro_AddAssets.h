@@ -30,8 +30,8 @@ private:
     Task<> ImportFileGroupAsync(std::shared_ptr<Job> job, size_t index, std::stop_token stop);
 
     /// Reports cells of a metadata file that can't be used for a media file, in the history and in the alert.
-    void AddSheetProblems(const Batch& batch, const QString& sheet, const QString& mediaFile,
-                          const QStringList& cellErrors);
+    void ReportMetadataSheetErrors(const Batch& batch, const QString& sheet, const QString& mediaFile,
+                                   const QStringList& cellErrors);
 
     /// Returns a message if the program lacks something that it needs to import files of this type: the portal's rules
     /// for fields, or the tools for videos. It tries to download them first, but only once per run.

@@ -146,7 +146,7 @@ Task<bool> Macro_AddReleases::ImportFileAsync(QString path, std::shared_ptr<cons
         failure = std::current_exception();
     }
     if (failure) {
-        co_await OnPool([copy = Release(*release)] { copy.DeletePictures(); });
+        co_await OnPool([copy = Release(*release)] { copy.DeleteCachedFiles(); });
         Dbs::History().Add(std::move(item), failures_.Add(file.fileName(), failure));
         co_return false;
     }

@@ -91,7 +91,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
             AddRemark(path, Env::rsc(Phrase::StatementWithoutSales));
         for (size_t index = 0; index < statementFile->contracts.size(); ++index) {
             ThrowIfStopped(stop);
-            co_await StoreContractAsync(statementFile, index);
+            co_await StoreStatementOfContractAsync(statementFile, index);
             const StatementFields& statement = statementFile->contracts[index].statement;
             item.Result = Env::rsc(Phrase::OK) % ", " % Env::rsc(Phrase::SalesColumn) % Literals::LabelSeparator
                           % QString::number(statement.ItemCount) % ", " % Env::rsc(Phrase::GrossRoyalty)
@@ -113,7 +113,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
     co_return !failure;
 }
 
-Task<> Macro_AddStatements::StoreContractAsync(std::shared_ptr<StatementFile> file, size_t index) {
+Task<> Macro_AddStatements::StoreStatementOfContractAsync(std::shared_ptr<StatementFile> file, size_t index) {
     auto& contract = file->contracts[index];
     co_await OnPool([file, index] {
         const auto& contractToWrite = file->contracts[index];

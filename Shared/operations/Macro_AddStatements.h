@@ -31,7 +31,7 @@ private:
     /// Returns how many files were imported.
     Task<qsizetype> ImportJobAsync(QStringList paths, std::stop_token stop);
     Task<bool> ImportFileAsync(QString path, std::stop_token stop);
-    Task<> StoreContractAsync(std::shared_ptr<StatementFile> file, size_t index);
+    Task<> StoreStatementOfContractAsync(std::shared_ptr<StatementFile> file, size_t index);
     /// Adds a remark to the alert about a file that was imported, but may not be what the user expects. For example, it
     /// has no sales.
     void AddRemark(const QString& path, const QString& remark);

@@ -9,7 +9,7 @@
 namespace Velmora {
 
 void Macro_AggregateAssetSales::Aggregate() {
-    Forget(AggregateWithBoards());
+    Forget(AggregateAssetsThenBoardsAsync());
 }
 
 Task<> Macro_AggregateAssetSales::AggregateAllAsync() {
@@ -22,7 +22,7 @@ Task<> Macro_AggregateAssetSales::AddUpSalesAsync() {
     return Dbs::Sales().AggregateAssetSales();
 }
 
-Task<> Macro_AggregateAssetSales::AggregateWithBoards() {
+Task<> Macro_AggregateAssetSales::AggregateAssetsThenBoardsAsync() {
     co_await AggregateAsync();
     Macros::AggregateBoardSales().Aggregate();
 }

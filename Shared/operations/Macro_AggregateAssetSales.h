@@ -20,7 +20,7 @@ protected:
     Task<> AddUpSalesAsync() override;
 
 private:
-    Task<> AggregateWithBoards();
+    Task<> AggregateAssetsThenBoardsAsync();
 };
 
 } // namespace Velmora

@@ -80,8 +80,8 @@ TermRefs Macro_GetKeywordSuggestions::Register(const KRT_KeywordSuggestions& fou
     return refs;
 }
 
-void Macro_GetKeywordSuggestions::ReportUse(const KRT_KeywordSuggestions& found, const QString& phrase,
-                                            const QString& language) {
+void Macro_GetKeywordSuggestions::ReportSuggestionsToBackend(const KRT_KeywordSuggestions& found, const QString& phrase,
+                                                             const QString& language) {
     if (found.empty())
         return;
     const KRT_KeywordSuggestionLog log{.Suggestions = found, .Phrase = phrase, .Language = language};

@@ -45,7 +45,8 @@ protected:
 
     /// Stores the suggested terms in the catalogue, so that their texts are known, and returns them.
     static TermRefs Register(const KRT_KeywordSuggestions& found);
-    static void ReportUse(const KRT_KeywordSuggestions& found, const QString& phrase, const QString& language);
+    static void ReportSuggestionsToBackend(const KRT_KeywordSuggestions& found, const QString& phrase,
+                                           const QString& language);
 
 private:
     Task<> RunAsync();

@@ -62,7 +62,7 @@ Task<KRT_KeywordSuggestions> Macro_GetVisualSuggestions::GetVisualSuggestionsAsy
 Task<TermRefs> Macro_GetVisualSuggestions::GetSuggestionsAsync(QString phrase, std::stop_token stop) {
     const auto found = co_await GetVisualSuggestionsAsync(QUuid::fromString(phrase), stop);
     ThrowIfStopped(stop);
-    ReportUse(found, {}, {});
+    ReportSuggestionsToBackend(found, {}, {});
     co_return Register(found);
 }
 

@@ -60,7 +60,7 @@ public:
     AssetMover(std::shared_ptr<Batch> batch, std::stop_token stop) : batch_(std::move(batch)), stop_(std::move(stop)) {}
 
     /// Waits until the user has finished with at least one of the assets, or until the move is cancelled.
-    Task<> WaitForUser(Macro_MoveAssets::Assets assets) {
+    Task<> WaitWhileUserIsBusy(Macro_MoveAssets::Assets assets) {
         while (!stop_.stop_requested() && std::ranges::all_of(assets, IsWaitingForUser))
             co_await CatchFailure(Delay(PollIntervalMs, stop_));
         // The wait may have been long, and the assets may have been submitted elsewhere. So ask the portal again.
@@ -173,7 +173,7 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, 
                 postponed.push_back(asset);
         }
         while (!postponed.empty()) {
-            co_await mover.WaitForUser(postponed);
+            co_await mover.WaitWhileUserIsBusy(postponed);
             for (const auto& asset : std::exchange(postponed, {})) {
                 if (timeSlice.IsOver())
                     co_await timeSlice.YieldAsync();

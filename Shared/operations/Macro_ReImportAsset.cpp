@@ -215,7 +215,7 @@ Task<bool> Macro_ReImportAsset::AddPartnerFileAsync(std::shared_ptr<Asset> asset
     co_return false;
 }
 
-void Macro_ReImportAsset::TrackPartialReplacement(const Asset& before, bool isPicture) {
+void Macro_ReImportAsset::RememberUnreplacedFile(const Asset& before, bool isPicture) {
     PartialReplacement& partial = partialReplacements_[before.ID()];
     if (partial.isPicture != isPicture)
         partial.oldDigests.clear();
@@ -293,7 +293,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));
     Img::MoveAll(newAsset->ID(), asset->ID());
     if (isPartial)
-        TrackPartialReplacement(*asset, isPicture);
+        RememberUnreplacedFile(*asset, isPicture);
     else
         partialReplacements_.remove(assetID);
     const auto copy = std::make_shared<Asset>(*asset);

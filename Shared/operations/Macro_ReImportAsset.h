@@ -65,7 +65,7 @@ private:
     /// other file, but the folder doesn't contain it.
     Task<bool> AddPartnerFileAsync(std::shared_ptr<Asset> asset, FileGroup* files);
 
-    void TrackPartialReplacement(const Asset& before, bool isPicture);
+    void RememberUnreplacedFile(const Asset& before, bool isPicture);
 
     ImportFailures failures_;
     QSet<QUuid> assetsToRequeue_;

@@ -150,7 +150,7 @@ KRT_Contribution_PUT::KRT_Contribution_PUT(const Asset& asset,
     }
     const FieldSerializer serializer(asset);
     for (const PortalField& field : PortalField::All()) {
-        if (!field.IsOnAccountSite()
+        if (!field.IsSupportedByAgencySite()
             || (unsentFields && std::ranges::find(*unsentFields, field.Def) == unsentFields->end()))
             continue;
         JsonValue value = field.Def == FieldDef::Keywords ? Json::ToValue(keywords) : serializer.GetValue(field);

@@ -19,7 +19,7 @@ QString EscapeExceptEntities(QStringView text) {
 QString FindWebAddress(const QString& attributes, const QString& name) {
     const QRegularExpression attribute(R"re((?:^|\s))re" + name + R"re(\s*=\s*(?|"([^"]*)"|'([^']*)'|(\S+)))re",
                                        QRegularExpression::CaseInsensitiveOption);
-    return PageLinks::ToWebAddress(attribute.match(attributes).captured(1).replace("&amp;", "&"));
+    return PageLinks::GetIfWebAddress(attribute.match(attributes).captured(1).replace("&amp;", "&"));
 }
 
 } // namespace

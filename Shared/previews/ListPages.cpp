@@ -50,7 +50,7 @@ Html BuildEmptyPage(ViewSectionID section, QStringView icon) {
     const QString help = GetNewcomerHelpURL(section);
     if (help.isEmpty())
         return Preview::Placeholder(icon, {}, Phrase::NothingIsSelected);
-    const Html link = Html::Format(R"(<a href="{}">{}</a>)", PageLinks::ToWebAddress(help), Phrase::MoreInformation);
+    const Html link = Html::Format(R"(<a href="{}">{}</a>)", PageLinks::GetIfWebAddress(help), Phrase::MoreInformation);
     if (section == ViewSectionID::Boards)
         return Preview::Placeholder(icon, BoardPreview::GetNoBoardsReason(), link);
     return Preview::Placeholder(u"Velmora", Phrase::Welcome, Html::Format("{}<br>{}", Phrase::FirstStepsAdvice, link));

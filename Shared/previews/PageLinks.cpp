@@ -17,7 +17,7 @@ QString PageLinks::GoToBatch(const QUuid& assetID) {
     return Action(u"GoToBatch", assetID.toString(QUuid::WithoutBraces));
 }
 
-QString PageLinks::ToWebAddress(const QString& address) {
+QString PageLinks::GetIfWebAddress(const QString& address) {
     const QUrl url(address.trimmed());
     const bool isWeb = url.isValid() && (url.scheme() == "https" || url.scheme() == "http") && !url.host().isEmpty();
     return isWeb ? url.toString(QUrl::FullyEncoded) : QString();

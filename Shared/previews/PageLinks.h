@@ -31,7 +31,7 @@ public:
     static QString GoToBatch(const QUuid& assetID);
 
     /// Returns the address if it's an http or https address, and otherwise an empty text.
-    static QString ToWebAddress(const QString& address);
+    static QString GetIfWebAddress(const QString& address);
 
     /// Returns the address of a link that opens a file or folder in the system's default program.
     static QString File(const QString& path);

@@ -53,7 +53,7 @@ Html Preview::JustifiedImgGridCSSStyle() {
 void Preview::AppendForeignThumbs(Html& page, const QStringList& addresses, int max) {
     Html thumbs;
     for (const QString& address : addresses.mid(0, max))
-        if (const QString web = PageLinks::ToWebAddress(address); !web.isEmpty())
+        if (const QString web = PageLinks::GetIfWebAddress(address); !web.isEmpty())
             thumbs << Html::Format(R"(<a class="thumb" href="{}"><img src="{}" alt=""></a>)", web, web);
     page << ThumbList(thumbs);
 }

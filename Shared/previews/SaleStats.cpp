@@ -92,7 +92,7 @@ private:
 };
 
 QStringList GetLocationEntry(qint16 index) {
-    const auto [country, state] = Refs::PlaceForUnifiedIndex(index);
+    const auto [country, state] = Refs::GetCountryAndState(index);
     if (state)
         return {state->Name, country->IsoCode, state->IsoCode};
     if (!country)

@@ -153,7 +153,7 @@ Html AppendQuarrinCollectionTable(Groups groups) {
 Html SiteTable(const QString& site, const CountsPerType& counts, QString (*getPageURL)(AssetType)) {
     Html links = Preview::Cell(Phrase::ViewOnSite);
     for (const AssetType type : CountsPerType::Types)
-        if (const QString page = PageLinks::ToWebAddress(getPageURL(type)); HasColumn(type))
+        if (const QString page = PageLinks::GetIfWebAddress(getPageURL(type)); HasColumn(type))
             links << Preview::NumberCell(page.isEmpty()
                                              ? Html()
                                              : Html::Format(R"(<a href="{}" title="{}">{}</a>)", page,

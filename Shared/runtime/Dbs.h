@@ -127,11 +127,11 @@ private:
     template <typename T>
     static T& Get() {
         if (!member_<T>) [[unlikely]]
-            CreateMembers();
+            CreateDatabaseObjects();
         return *member_<T>;
     }
 
-    static void CreateMembers();
+    static void CreateDatabaseObjects();
     static Task<> SaveNow();
 
     template <typename T>

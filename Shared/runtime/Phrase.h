@@ -977,7 +977,7 @@ enum class Phrase {
     MoveAssetsButton = 1135,
     AssetsToMove = 1136,
     SelectBatch = 1137,
-    CopyToClipboard = 1138,
+    CopyMetadataToClipboard = 1138,
     MoveSomeAssetsFirst = 1139,
     OnPortal = 1140,
     NumberOfAssetsOnPortal = 1141,

@@ -35,7 +35,7 @@ void QRN_AssetMasterIDToQRNMap::SetForID(QRNKey key, bool video, const QString& 
         entries[*found].SetQRNAsset(key, isVideo == video ? std::move(asset) : nullptr);
 }
 
-void QRN_AssetMasterIDToQRNMap::MoveMissingImagesToVideos() {
+void QRN_AssetMasterIDToQRNMap::ReclassifyUnfoundImagesAsVideos() {
     for (QRN_AssetForKey& entry : std::exchange(kinds_[false], {}).entries) {
         const bool isVideo = !entry.IsOnQUARRIN();
         TryAddID(isVideo, std::move(entry));
@@ -66,7 +66,7 @@ void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
     });
 }
 
-void QRN_AssetMasterIDToQRNMap::ClearAnswers() {
+void QRN_AssetMasterIDToQRNMap::ClearImageAPIAnswers() {
     for (Kind& kind : kinds_)
         for (auto& entry : kind.entries)
             entry.LUMBRE = entry.QUARRIN = nullptr;

@@ -60,14 +60,14 @@ public:
 
     /// Moves the images that weren't found on Quarrin to the videos. They may be videos, since some royalty statements
     /// don't say what kind of asset was sold.
-    void MoveMissingImagesToVideos();
+    void ReclassifyUnfoundImagesAsVideos();
 
     /// Replaces the account's artist names with those of the assets that certainly belong to the user. Changes nothing
     /// if there are no such names.
     void UpdateQRNArtistNamesToAdmin() const;
 
     /// Deletes the image API's answers, which use most of the memory. Keeps the master IDs and their flags.
-    void ClearAnswers();
+    void ClearImageAPIAnswers();
 
     QStringList GetMasterIDs(bool videos, bool onlyDiscovered) const;
 

@@ -24,7 +24,7 @@ void Options::Reset() {
 
 ViewSectionID Options::GetStoredSectionID(ViewSectionID pane) const {
     const auto entry = std::ranges::find(QuarrinSectionIDs, pane, &std::pair<ViewSectionID, ViewSectionID>::first);
-    return usesQuarrinViews_ && entry != std::end(QuarrinSectionIDs) ? entry->second : pane;
+    return usesQuarrinListColumns_ && entry != std::end(QuarrinSectionIDs) ? entry->second : pane;
 }
 
 static qint64 GetSwitchMask(Switch which) {

@@ -164,7 +164,7 @@ public:
     }
 
     /// Decides whether lists of assets have the columns for accounts of Quarrin, or those for all other accounts.
-    void UseQuarrinViews(bool quarrin) { usesQuarrinViews_ = quarrin; }
+    void UseQuarrinListColumns(bool quarrin) { usesQuarrinListColumns_ = quarrin; }
 
     QString SafeActiveAccountDirName() const;
 
@@ -192,7 +192,7 @@ private:
     ViewSectionID GetStoredSectionID(ViewSectionID pane) const;
 
     bool showLicenseOnStart_ = false;
-    bool usesQuarrinViews_ = false;
+    bool usesQuarrinListColumns_ = false;
 };
 
 } // namespace Velmora

@@ -97,7 +97,7 @@ bool StatsOption::UnpersistData(BinaryReader& from) {
     return true;
 }
 
-size_t StatsOptions::GetValidActiveIndex() const {
+size_t StatsOptions::GetActivePresetIndex() const {
     return size_t(std::clamp<qsizetype>(ActiveIndex, 0, qsizetype(Presets.size()) - 1));
 }
 

@@ -136,16 +136,16 @@ struct StatsOptions : PersistableObject {
     qint32 ActiveIndex = 0;
 
     /// Returns the chosen preset. Only call this for a pane with charts, because other panes have no presets.
-    const StatsOption& Active() const { return Presets[GetValidActiveIndex()]; }
+    const StatsOption& Active() const { return Presets[GetActivePresetIndex()]; }
 
-    StatsOption& Active() { return Presets[GetValidActiveIndex()]; }
+    StatsOption& Active() { return Presets[GetActivePresetIndex()]; }
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);
     bool operator==(const StatsOptions&) const = default;
 
 private:
-    size_t GetValidActiveIndex() const;
+    size_t GetActivePresetIndex() const;
 };
 
 } // namespace Velmora

@@ -134,7 +134,7 @@ bool ViewSetting::UnpersistData(BinaryReader& from) {
     return true;
 }
 
-size_t ViewSettings::GetValidActiveIndex() const {
+size_t ViewSettings::GetActiveViewIndex() const {
     return size_t(std::clamp<qsizetype>(ActiveIndex, 0, std::ssize(Views) - 1));
 }
 

@@ -128,16 +128,16 @@ struct ViewSettings : PersistableObject {
     qint32 ActiveIndex = 0;
 
     /// Returns the chosen view. Only call this for a pane with a list, because other panes have no views.
-    const ViewSetting& Active() const { return Views[GetValidActiveIndex()]; }
+    const ViewSetting& Active() const { return Views[GetActiveViewIndex()]; }
 
-    ViewSetting& Active() { return Views[GetValidActiveIndex()]; }
+    ViewSetting& Active() { return Views[GetActiveViewIndex()]; }
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);
     bool operator==(const ViewSettings&) const = default;
 
 private:
-    size_t GetValidActiveIndex() const;
+    size_t GetActiveViewIndex() const;
 };
 
 /// The views, charts and preview sizes of one pane.

@@ -260,15 +260,15 @@ private:
 
         /// Returns the record in a slot. The slot must not be free.
         const Item& GetRecord(qint32 slot) {
-            const Item& item = GetEntry(slot);
+            const Item& item = GetRecordPointer(slot);
             if (!item)
-                CreateRecordGroup(slot);
+                CreateRecordAndNeighbors(slot);
             return item;
         }
 
         void Put(const Item& item) {
             const qint32 slot = Put(item->fields_);
-            Item& entry = GetEntry(slot);
+            Item& entry = GetRecordPointer(slot);
             if (entry)
                 entry->table_ = nullptr;
             entry = item;
@@ -294,7 +294,7 @@ private:
             if (slot < 0)
                 return {};
             const Item item = GetRecord(slot);
-            GetEntry(slot) = nullptr;
+            GetRecordPointer(slot) = nullptr;
             item->table_ = nullptr;
             slotsByKey.remove(key);
             freeSlots.push_back(slot);
@@ -303,7 +303,7 @@ private:
         }
 
     private:
-        Item& GetEntry(qint32 slot) {
+        Item& GetRecordPointer(qint32 slot) {
             if (qint32(recordGroups.size()) <= slot / RecordsPerGroup)
                 recordGroups.resize(size_t(table.SlotCount() / RecordsPerGroup + 1));
             auto& group = recordGroups[slot / RecordsPerGroup];
@@ -312,13 +312,13 @@ private:
             return (*group)[slot % RecordsPerGroup];
         }
 
-        void CreateRecordGroup(qint32 slot) {
+        void CreateRecordAndNeighbors(qint32 slot) {
             const qint32 first = slot / RecordsPerGroup * RecordsPerGroup;
             const qint32 last = std::min(first + RecordsPerGroup, qint32(table.SlotCount()));
             const auto records = std::make_shared<std::vector<T>>();
             records->reserve(RecordsPerGroup);
             for (qint32 i = first; i < last; ++i)
-                if (Item& item = GetEntry(i); table[i] && !item)
+                if (Item& item = GetRecordPointer(i); table[i] && !item)
                     AttachRecord(item = Item(records, &records->emplace_back(table[i])), i);
         }
 

@@ -84,7 +84,7 @@ auto PersistableRootObject::BeginSave() -> EncodeFunction {
     return MakeEncoder();
 }
 
-FileReplacement PersistableRootObject::GetFileReplacement() const {
+FileReplacement PersistableRootObject::GetPathsForSave() const {
     return {NewPath(), CurPath(), OldPath(), keepDamagedFile_};
 }
 
@@ -96,7 +96,7 @@ Task<bool> PersistableRootObject::FinishSave(std::vector<PendingSave> saves) {
     std::vector<EncodeFunction> encoders;
     for (PendingSave& save : saves) {
         Env::Platform().Log("Saving " + save.root->NameForFile());
-        files.push_back(save.root->GetFileReplacement());
+        files.push_back(save.root->GetPathsForSave());
         encoders.push_back(std::exchange(save.encode, {}));
     }
     std::exception_ptr failure;
@@ -128,7 +128,7 @@ Task<bool> PersistableRootObject::FinishSave(std::vector<PendingSave> saves) {
 Task<> PersistableRootObject::RecoverInterruptedSave(std::vector<PersistableRootObject*> roots) {
     std::vector<FileReplacement> files;
     for (const auto* root : roots)
-        files.push_back(root->GetFileReplacement());
+        files.push_back(root->GetPathsForSave());
     if (std::ranges::any_of(files, [](const FileReplacement& file) { return QFile::exists(file.newPath); }))
         co_await OnPool([files] { FileReplacement::RecoverInterruptedWrite(files, IsCompleteRecordFile); });
 }

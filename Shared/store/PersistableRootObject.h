@@ -124,7 +124,7 @@ protected:
 
 private:
     QString GetPathWithSuffix(const char* suffix) const;
-    FileReplacement GetFileReplacement() const;
+    FileReplacement GetPathsForSave() const;
     Task<std::shared_ptr<ReadResult>> ReadFirstUsable(QStringList paths);
 
     /// True if the object has unsaved changes.

@@ -57,7 +57,7 @@ void Batch::TrackEdit(const Batch& before) {
     SetStockDirtyAndFailCount(isEdited);
 }
 
-void Batch::TrackWrite() {
+void Batch::RecordWriteToPortal() {
     if (Data().PortalVersion)
         Change([sent = CopyWithoutEarlierVersions(*this)](BatchFields& f) { f.UnconfirmedVersion = sent; });
 }

@@ -160,7 +160,7 @@ public:
     }
 
     /// Stores the current values as UnconfirmedVersion. Call this before they are sent to the portal.
-    void TrackWrite();
+    void RecordWriteToPortal();
     /// Stores `portalVersion` as the values that the portal has now. Edits that the user has made after sending the
     /// batch stay unsent.
     void ConfirmWrite(const Batch& portalVersion);

@@ -123,13 +123,13 @@ QString Release::GetFilenameForKRT() const {
     return QStringLiteral("%1-%2%3").arg(name, QString::number(std::abs(qint64(number))), extension);
 }
 
-void Release::DeletePictures() const {
+void Release::DeleteCachedFiles() const {
     Img::DeleteAll(ID(), ImgType::jpg);
     Img::Delete(ImgSize::Release, ID(), ImgType::pdf);
 }
 
 Task<> Release::Delete() {
-    Forget(OnPool([deleted = *this] { deleted.DeletePictures(); }));
+    Forget(OnPool([deleted = *this] { deleted.DeleteCachedFiles(); }));
     return Dbs::Releases().Remove(ID());
 }
 

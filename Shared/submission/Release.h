@@ -147,7 +147,7 @@ public:
     QString GetFilenameForKRT() const;
 
     /// Deletes the pictures of the release and the copy of its document. Can be called on any thread.
-    void DeletePictures() const;
+    void DeleteCachedFiles() const;
 
     /// Deletes the release with its pictures, and removes it from all assets. The file from which the user has added
     /// the document stays.

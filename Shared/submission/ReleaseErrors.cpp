@@ -21,13 +21,13 @@ QString ReleaseErrors::BirthDateErrorString() const {
     return birthDateImpossible_ ? Env::rsc(Phrase::BirthDateOutOfRange) : QString();
 }
 
-QString ReleaseErrors::EnhancedErrorString() const {
+QString ReleaseErrors::DigitalEnhancementErrorString() const {
     return enhancedMissing_ ? Env::rsc(Phrase::DigitallyEnhancedMissing) : QString();
 }
 
 QString ReleaseErrors::ErrorStringHtml() const {
     QString html = QStringLiteral("<ul>");
-    for (const QString& error : {BirthDateErrorString(), EnhancedErrorString()})
+    for (const QString& error : {BirthDateErrorString(), DigitalEnhancementErrorString()})
         if (!error.isEmpty())
             html += QStringLiteral("<li>") + error.toHtmlEscaped() + QStringLiteral("</li>");
     return html + QStringLiteral("</ul>");

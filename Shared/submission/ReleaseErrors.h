@@ -21,7 +21,7 @@ public:
 
     /// These two functions return a text for the user, or an empty text if there is no error.
     QString BirthDateErrorString() const;
-    QString EnhancedErrorString() const;
+    QString DigitalEnhancementErrorString() const;
 
     /// Returns all errors as an HTML list.
     QString ErrorStringHtml() const;

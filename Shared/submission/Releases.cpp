@@ -25,13 +25,13 @@ static bool EqualsIgnoringExtension(const QString& fullName, const QString& sear
                && GetFileKind(fullName) != FileKind::Other);
 }
 
-bool Releases::MatchesSpelling(const QString& name, const QString& text) {
+bool Releases::MatchesNameStrictly(const QString& name, const QString& text) {
     return EqualsIgnoringExtension(name.normalized(QString::NormalizationForm_C),
                                    text.normalized(QString::NormalizationForm_C));
 }
 
-bool Releases::MatchesSpelling(const Release& release, const QString& text) {
-    return MatchesSpelling(release.Name(), text) || MatchesSpelling(release.FileName(), text);
+bool Releases::MatchesNameStrictly(const Release& release, const QString& text) {
+    return MatchesNameStrictly(release.Name(), text) || MatchesNameStrictly(release.FileName(), text);
 }
 
 bool Releases::MatchesName(const QString& name, const QString& text) {
@@ -48,7 +48,7 @@ std::vector<Releases::Item> Releases::GetAllForName(const QString& name) const {
     std::ranges::stable_sort(found, std::greater(), [&](const Item& release) {
         const bool isOwnName =
             Util::StringEquals(Util::NormalizeForComparison(release->Name()), Util::NormalizeForComparison(name));
-        return std::tuple(MatchesSpelling(*release, name), isOwnName, release->Data().AddedAt);
+        return std::tuple(MatchesNameStrictly(*release, name), isOwnName, release->Data().AddedAt);
     });
     return found;
 }

@@ -23,11 +23,11 @@ public:
     static bool MatchesName(const QString& name, const QString& text);
 
     /// Like MatchesName, but distinguishes "i" from the Turkish "ı": "Sila" doesn't match "Sıla".
-    static bool MatchesSpelling(const QString& name, const QString& text);
-    static bool MatchesSpelling(const Release& release, const QString& text);
+    static bool MatchesNameStrictly(const QString& name, const QString& text);
+    static bool MatchesNameStrictly(const Release& release, const QString& text);
 
     /// Returns all releases whose own name or document's name matches `name` (see MatchesName). The best match comes
-    /// first: the exact spelling (see MatchesSpelling) counts most, then a match of the release's own name, then a
+    /// first: the exact spelling (see MatchesNameStrictly) counts most, then a match of the release's own name, then a
     /// later date.
     std::vector<Item> GetAllForName(const QString& name) const;
 

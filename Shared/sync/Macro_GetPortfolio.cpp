@@ -141,8 +141,8 @@ Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
     StepEntry entry(Phrase::ImportingPortfolioStep);
     try {
         const auto map = CreateMap();
-        if (co_await ImportStepsAsync(run, rewriteAll, map)) {
-            co_await OnPool([map] { map->ClearAnswers(); });
+        if (co_await RunImportStepsAsync(run, rewriteAll, map)) {
+            co_await OnPool([map] { map->ClearImageAPIAnswers(); });
             lastImportMap_ = map;
             Dbs::Admin().Change([](AdminFields& f) { f.PortfolioImportedOn = DateTime::UtcNow(); });
         }
@@ -157,13 +157,13 @@ Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
     }
 }
 
-Task<bool> Macro_GetPortfolio::ImportStepsAsync(SyncRun run, bool rewriteAll, std::shared_ptr<Map> map) {
+Task<bool> Macro_GetPortfolio::RunImportStepsAsync(SyncRun run, bool rewriteAll, std::shared_ptr<Map> map) {
     const bool cameFromSales = co_await AddKnownIDs(map);
     co_await FetchQRNAssetsForMasterIDMap(run, map.get(), false, false);
     // Some statements don't say what kind of asset was sold, and such a sale counts as one of a photo. So look for
     // missing photos among the videos.
     if (cameFromSales)
-        co_await OnPool([map] { map->MoveMissingImagesToVideos(); });
+        co_await OnPool([map] { map->ReclassifyUnfoundImagesAsVideos(); });
     co_await FetchQRNAssetsForMasterIDMap(run, map.get(), true, false);
     if (run.Cancelled())
         co_return false;

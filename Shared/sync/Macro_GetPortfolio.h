@@ -59,7 +59,7 @@ public:
 
 private:
     /// Returns false if the import was cancelled.
-    Task<bool> ImportStepsAsync(SyncRun run, bool rewriteAll, std::shared_ptr<Map> map);
+    Task<bool> RunImportStepsAsync(SyncRun run, bool rewriteAll, std::shared_ptr<Map> map);
 
     std::shared_ptr<const Map> lastImportMap_;
     std::optional<DateTime> previousImportAt_;

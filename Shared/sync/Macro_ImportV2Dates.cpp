@@ -18,7 +18,7 @@ void Macro_ImportV2Dates::ImportIfNeeded() {
 Task<> Macro_ImportV2Dates::ImportAsync() {
     const Run run(*this);
     try {
-        co_await SendV2UploadDates(run.Token());
+        co_await ReportV2UploadDatesToBackend(run.Token());
         Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::V2DatesImported, true); });
     } catch (const TaskCancelled&) {
         throw;

@@ -62,7 +62,7 @@ Task<> Macro_Sync::StartAsync() {
 
 Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     run.ShowAction(Env::rsc(Phrase::Syncing));
-    co_await PrepareCatalogueAsync(run, flags);
+    co_await RunPreparationStepsAsync(run, flags);
     // The next sync may skip the batches that the portal changed before this time. So set the time only if this sync
     // has read all changes in the list of batches.
     if (co_await RunPortalStepsAsync(run, flags) && !run.Cancelled())
@@ -74,7 +74,7 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     if (!run.Cancelled() && flags.Is(AdminFlag::AllowV2Import) && Macro_ImportV2Data::CanBeImported())
         if (const QString message = co_await Macros::ImportV2Data().ImportAsync(run); !message.isEmpty())
             messages_ << message;
-    co_await RunServiceStepsAsync(run, flags);
+    co_await ImportPortfolioBriefsAndBoardsAsync(run, flags);
     // Add up the sales of each board again: the sync may have added boards, or assets that are on a board.
     Macros::AggregateBoardSales().Aggregate();
     const QString failure = firstFailure_.isEmpty() ? QString() : QStringLiteral(" – ") + firstFailure_;
@@ -83,7 +83,7 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     Ended(Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::SyncEnded) + failure);
 }
 
-Task<> Macro_Sync::PrepareCatalogueAsync(SyncRun run, AdminFlags flags) {
+Task<> Macro_Sync::RunPreparationStepsAsync(SyncRun run, AdminFlags flags) {
     if (!Dbs::Admin().UserDataIsValid() && !Dbs::Options().Is(Switch::SkipUserDataRefresh))
         if (!co_await RefreshUserDataAsync(run.Token) && !run.Cancelled())
             StepEntry(Phrase::Sync)
@@ -125,7 +125,7 @@ Task<bool> Macro_Sync::RunPortalStepsAsync(SyncRun run, AdminFlags flags) {
     co_return batches.Complete;
 }
 
-Task<> Macro_Sync::RunServiceStepsAsync(SyncRun run, AdminFlags flags) {
+Task<> Macro_Sync::ImportPortfolioBriefsAndBoardsAsync(SyncRun run, AdminFlags flags) {
     const Options& options = Dbs::Options();
     Admin& admin = Dbs::Admin();
     const bool wholePortfolio = flags.Is(AdminFlag::ImportFullPortfolio);

@@ -35,11 +35,11 @@ public:
 private:
     /// `flags` are the account's flags as they were when the sync started.
     Task<> RunStepsAsync(SyncRun run, AdminFlags flags);
-    static Task<> PrepareCatalogueAsync(SyncRun run, AdminFlags flags);
+    static Task<> RunPreparationStepsAsync(SyncRun run, AdminFlags flags);
     /// Returns true if the sync has read all changes in the portal's list of batches, even if a later request has
     /// failed. The next sync may then skip the old part of this list.
     static Task<bool> RunPortalStepsAsync(SyncRun run, AdminFlags flags);
-    static Task<> RunServiceStepsAsync(SyncRun run, AdminFlags flags);
+    static Task<> ImportPortfolioBriefsAndBoardsAsync(SyncRun run, AdminFlags flags);
 
     /// The texts of the alert that the user sees after the sync.
     QStringList messages_;

@@ -46,7 +46,7 @@ UndoAsset::UndoAsset(const AssetList& targets, const Asset& source, PasteFlags f
 }
 
 template <typename Edit>
-bool UndoAsset::RunForEachEntry(Asset& copy, Edit edit) {
+bool UndoAsset::RunForEachPastedField(Asset& copy, Edit edit) {
     entriesWithChanges_.clear();
     for (const auto& entry : fieldEntries_)
         if (edit(*entry))
@@ -59,11 +59,11 @@ bool UndoAsset::RunForEachEntry(Asset& copy, Edit edit) {
 }
 
 bool UndoAsset::Apply(Asset& copy) {
-    return RunForEachEntry(copy, [&](UndoAssetsEntry& entry) { return entry.Apply(copy); });
+    return RunForEachPastedField(copy, [&](UndoAssetsEntry& entry) { return entry.Apply(copy); });
 }
 
 bool UndoAsset::Restore(Asset& copy, const Asset& before) {
-    return RunForEachEntry(copy, [&](UndoAssetsEntry& entry) { return entry.Restore(copy, before); });
+    return RunForEachPastedField(copy, [&](UndoAssetsEntry& entry) { return entry.Restore(copy, before); });
 }
 
 void UndoAsset::PostDo(const Asset& asset) {

@@ -50,7 +50,7 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
         // Save that the portal is getting new files. If this attempt fails, the next one would otherwise mistake
         // metadata from the new files for edits that somebody has made on the portal.
         asset_.MarkFileForReplacement();
-        co_await SaveOrThrowAsync();
+        co_await SaveCatalogueOrThrowAsync();
     }
     for (const AssetFile& file : AssetFile::ListFor(asset_)) {
         if (replacementBucket)
@@ -78,7 +78,7 @@ Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
 }
 
 Task<> AssetFileUpload::RequireUnchangedFilesAsync() const {
-    co_await context_.WaitForUser([this] { return PendingUserDecision::Affects(asset_); });
+    co_await context_.WaitWhileUserIsBusy([this] { return PendingUserDecision::Affects(asset_); });
     // When the user chooses another file, the program stops this step. So check that first. The digests below aren't
     // enough: they are still equal if the program has refused the other file.
     ThrowIfStopped(stop_);

@@ -231,10 +231,10 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
         // The portal cuts its times to whole seconds. Without this correction, a change that somebody makes on the
         // portal within the same second would seem older than this write.
         unconfirmed.SetKRTUpdatedAt(KRT::GetPortalTime().AddSeconds(-1));
-        asset_->TrackWrite(unconfirmed);
+        asset_->RecordWriteToPortal(unconfirmed);
         // Save what is being sent. The program may be killed now, and the user may undo an edit after the next start.
         // The program then has to know that the portal may have received this edit.
-        co_await SaveOrThrowAsync();
+        co_await SaveCatalogueOrThrowAsync();
     }
     auto answer = co_await KRTCmd::UpdateContributionMetadataAsync(written, validKeywords_, stop_);
     if (answer.id != written.KRTID())

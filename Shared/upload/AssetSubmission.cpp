@@ -90,7 +90,7 @@ Task<> AssetSubmission::SubmitAsync() {
     const auto failure =
         co_await CatchFailure(RunAndDetectDeletionAsync(SendFilesAndSubmitAsync(AssetStatus::Submitted, bucket, &job)));
     if (RecordJobResult(job, failure, AssetStatus::Submitted))
-        co_return co_await FinishSubmissionAsync();
+        co_return co_await CleanUpAfterSubmissionAsync();
     if (CastFailure<UnusableFile>(failure)
         || (CastFailure<FilesNotConfirmed>(failure) && co_await AreFilesThereAsync())) {
         // Submitting this contribution (the portal's record of the asset) again would fail too. So delete it, and let
@@ -99,7 +99,7 @@ Task<> AssetSubmission::SubmitAsync() {
         asset_.SetCorePartlyUploaded(true);
         // Save first that the upload is incomplete. Otherwise, if the program is killed after the deletion, it would
         // later report that somebody has deleted the asset on the portal.
-        if (!co_await CatchFailure(SaveOrThrowAsync()))
+        if (!co_await CatchFailure(SaveCatalogueOrThrowAsync()))
             co_await DiscardContributionAsync();
         // Deleting the contribution has made room in the batch. Refresh the number of assets in the batch. The program
         // can go on without it, so ignore a failure.
@@ -120,7 +120,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
         const auto failure = co_await CatchFailure(
             RunAndDetectDeletionAsync(SendFilesAndSubmitAsync(AssetStatus::Resubmitted, bucket, &job)));
         if (RecordJobResult(job, failure, AssetStatus::Resubmitted))
-            co_return co_await FinishSubmissionAsync();
+            co_return co_await CleanUpAfterSubmissionAsync();
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
         if ((CastFailure<FilesNotConfirmed>(failure) || CastFailure<UnusableFile>(failure))
             && co_await AreFilesThereAsync())
@@ -174,10 +174,10 @@ void AssetSubmission::RequireReadyToSubmit() const {
 Task<> AssetSubmission::SendEditsAndSubmitAsync(AssetStatus submittedStatus) {
     co_await WaitForSubmittable();
     for (RetrySchedule attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
-        // SendLastEditsAsync saves this mark. If the program is killed during the submission, its next start knows
-        // that the result is uncertain.
+        // SendEditsBeforeSubmissionAsync saves this mark. If the program is killed during the submission, its next
+        // start knows that the result is uncertain.
         asset_.SetCoreSubmissionInDoubt(true);
-        if (const auto failure = co_await CatchFailure(SendLastEditsAsync())) {
+        if (const auto failure = co_await CatchFailure(SendEditsBeforeSubmissionAsync())) {
             asset_.SetCoreSubmissionInDoubt(false);
             std::rethrow_exception(failure);
         }
@@ -219,18 +219,18 @@ Task<> AssetSubmission::LookUpKeywordsAsync() const {
 
 /// Waits until the user has stopped editing the asset, and sends the last edits. The portal accepts no changes after
 /// the submission. The check for errors also comes after the wait, because a half-typed text may look like an error.
-Task<> AssetSubmission::SendLastEditsAsync() {
+Task<> AssetSubmission::SendEditsBeforeSubmissionAsync() {
     AssetMetadataWriter metadata(context_.Asset, stop_);
     KRT_Contribution contribution;
     do {
-        co_await context_.WaitForUser([this] { return IsBeingEdited(); });
+        co_await context_.WaitWhileUserIsBusy([this] { return IsBeingEdited(); });
         co_await LookUpKeywordsAsync();
         RequireReadyToSubmit();
         co_await LinkReleasesIfNeededAsync();
         contribution = co_await metadata.WriteAsync();
         // Save which edits the portal has. If the program is killed during the submission, its next start has to know
         // what the reviewers got.
-        co_await SaveOrThrowAsync();
+        co_await SaveCatalogueOrThrowAsync();
     } while (!metadata.HasSentAllEdits() || !ReleaseUpload::AreReleasesLinked(context_) || IsBeingEdited());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
         VL::ReportAppEvent(AppEvent::SubmitKeywordCheck, nullptr,
@@ -276,15 +276,15 @@ Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatu
     co_return failure;
 }
 
-Task<> AssetSubmission::FinishSubmissionAsync() {
+Task<> AssetSubmission::CleanUpAfterSubmissionAsync() {
     // The program keeps copies of the files until the portal has read them. Delete them now. But if the user has just
     // replaced a file, keep them, because the portal doesn't have the new file yet.
     if (!asset_.ReImported())
         co_await DeleteFileCopiesAsync();
-    co_await HandleLateEditsAsync();
+    co_await SendEditsMadeDuringSubmissionAsync();
 }
 
-Task<> AssetSubmission::HandleLateEditsAsync() {
+Task<> AssetSubmission::SendEditsMadeDuringSubmissionAsync() {
     // If the asset can be edited, the reviewers have already sent it back. Its next submission includes these edits.
     if (asset_.IsDeleted() || asset_.AllowEdit() || !AssetMetadataWriter::HasUnsentEdits(asset_))
         co_return;
@@ -293,7 +293,7 @@ Task<> AssetSubmission::HandleLateEditsAsync() {
     const bool isTooLate = !canSendLateEdits_ || asset_.ReImported();
     std::exception_ptr failure;
     if (!isTooLate)
-        failure = co_await CatchFailure(SendLateEditsAsync());
+        failure = co_await CatchFailure(LinkReleasesAndSendEditsAsync());
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
@@ -305,7 +305,7 @@ Task<> AssetSubmission::HandleLateEditsAsync() {
         std::rethrow_exception(failure);
 }
 
-Task<> AssetSubmission::SendLateEditsAsync() {
+Task<> AssetSubmission::LinkReleasesAndSendEditsAsync() {
     co_await LinkReleasesIfNeededAsync();
     co_await AssetMetadataWriter::PushAsync(context_.Asset, stop_);
 }

@@ -44,15 +44,15 @@ private:
     Task<> SendEditsAndSubmitAsync(AssetStatus submittedStatus);
     bool IsBeingEdited() const;
     Task<> LookUpKeywordsAsync() const;
-    Task<> SendLastEditsAsync();
+    Task<> SendEditsBeforeSubmissionAsync();
     Task<Failure> SendSubmitRequestAsync(AssetStatus submittedStatus);
     /// Runs after a successful submission. Deletes the copies of the asset's files, and sends the edits that the user
     /// made during the submission.
-    Task<> FinishSubmissionAsync();
+    Task<> CleanUpAfterSubmissionAsync();
     /// Sends the edits that the user made while the asset was being submitted. If the portal doesn't accept them, they
     /// stay marked as unsent, so that a sync doesn't overwrite them.
-    Task<> HandleLateEditsAsync();
-    Task<> SendLateEditsAsync();
+    Task<> SendEditsMadeDuringSubmissionAsync();
+    Task<> LinkReleasesAndSendEditsAsync();
 
     /// True if edits that the user made during the submission may still be sent: when the asset was submitted, it had
     /// no errors, and all its keywords were looked up. This is stored because a submitted asset no longer reports

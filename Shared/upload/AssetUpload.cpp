@@ -158,7 +158,7 @@ Task<> AssetUpload::RequestContributionAsync(QString bucket) {
     // Save the time of this request. If its answer is lost, BatchOnKRT::IsOrphan uses this time to find the
     // contribution that the portal created.
     asset_.MarkContributionRequested(KRT::GetPortalTime());
-    co_await SaveOrThrowAsync();
+    co_await SaveCatalogueOrThrowAsync();
     try {
         const auto answer = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
         if (answer.contribution_id.isEmpty())
@@ -181,7 +181,7 @@ Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesO
     areFilesSent_ = areFilesOnPortal;
     // Save the contribution's ID first. Otherwise, if the program is killed now, the next upload of the asset would
     // create a second contribution.
-    co_await SaveOrThrowAsync();
+    co_await SaveCatalogueOrThrowAsync();
     AssetFileUpload files(context_, *job);
     if (!areFilesOnPortal)
         co_await files.UploadAsync();

@@ -157,7 +157,7 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
     Dbs::Batches().AddOrUpdate(batch);
     // Save the new ID. Otherwise, if the program is killed now, the next upload would create the batch again, and the
     // portal would refuse the name.
-    co_await SaveOrThrowAsync();
+    co_await SaveCatalogueOrThrowAsync();
 }
 
 Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {

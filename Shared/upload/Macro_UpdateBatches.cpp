@@ -73,12 +73,12 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         co_return;
     if (batch->IsStored()) {
         const auto copy = std::make_shared<Batch>(sent);
-        copy->TrackWrite();
+        copy->RecordWriteToPortal();
         Dbs::Batches().AddOrUpdate(copy);
     }
     // Save what is being sent. Otherwise, if the program is killed now, its next start would send the same edits again,
     // and overwrite what somebody has changed on the web site since.
-    co_await SaveOrThrowAsync();
+    co_await SaveCatalogueOrThrowAsync();
     const auto answer = co_await KRTCmd::UpdateSubmissionBatchAsync(sent, stop);
     if (batch->IsStored()) {
         const auto copy = std::make_shared<Batch>(*batch);

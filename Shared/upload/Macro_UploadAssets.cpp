@@ -49,7 +49,8 @@ struct Suspend : std::suspend_always {
 /// another batch, or adding releases to it.
 bool IsOnHold(const Asset& asset) {
     const bool isLastStep = IsOneOf(asset.Status(), {AssetStatus::QueuedSubmit, AssetStatus::QueuedResubmit});
-    return asset.GetHoldReason() != Phrase::NoText || (isLastStep && Macros::AddReleases().IsAddingFor(asset.ID()));
+    return asset.GetUploadHoldReason() != Phrase::NoText
+           || (isLastStep && Macros::AddReleases().IsAddingFor(asset.ID()));
 }
 
 } // namespace
@@ -124,7 +125,7 @@ Task<> Macro_UploadAssets::RunAsync() {
     links_.clear();
     Dbs::Assets().SetProcessingQueue(true);
     const auto atEnd = qScopeGuard([] { Dbs::Assets().SetProcessingQueue(false); });
-    co_await CheckPortalAndSaveAsync();
+    co_await ThrowIfOutageAsync();
     if (const auto failure = co_await CatchFailure(ProcessQueueAsync()))
         VL::ReportAppEvent(AppEvent::UploadLoopFailed, failure);
     if (state_.IsFinishing && state_.Outage) {
@@ -140,9 +141,9 @@ Task<> Macro_UploadAssets::RunAsync() {
 
 /// Checks that the portal answers and that the catalogue can be saved. Without that, a run can't start, and can't
 /// continue after an outage. The portal comes first: if nobody is signed in, there is no point in waiting for the disk.
-Task<> Macro_UploadAssets::CheckPortalAndSaveAsync() {
+Task<> Macro_UploadAssets::ThrowIfOutageAsync() {
     co_await KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), state_.Stop);
-    co_await SaveOrThrowAsync();
+    co_await SaveCatalogueOrThrowAsync();
 }
 
 Task<> Macro_UploadAssets::ProcessQueueAsync() {
@@ -172,14 +173,14 @@ Task<> Macro_UploadAssets::RecheckOutageAsync() {
     co_await CatchFailure(Delay(OutageRecheckMs, pauseStop.get_token()));
     if (state_.Stop.stop_requested())
         co_return;
-    state_.Outage = co_await CatchFailure(CheckPortalAndSaveAsync());
+    state_.Outage = co_await CatchFailure(ThrowIfOutageAsync());
     state_.OutageMs += Clock::Current().MonotonicMs() - startedAt;
     state_.IsFinishing |=
         state_.Outage && (state_.OutageMs >= MaxOutageMs || CastFailure<APIKRTAuthException>(state_.Outage));
 }
 
 Task<> Macro_UploadAssets::AddNextUploadTasks() {
-    while (HasSlotForNewStep() && CanContinueRun() && !HasOutage()) {
+    while (CanStartAnotherAsset() && CanContinueRun() && !HasOutage()) {
         const auto asset = FindNextAsset();
         if (!asset)
             co_return;
@@ -217,7 +218,7 @@ bool Macro_UploadAssets::HasFreeSlot() const {
 }
 
 /// True if another step can start. A step that has waited for the user goes first, as soon as the user is done.
-bool Macro_UploadAssets::HasSlotForNewStep() const {
+bool Macro_UploadAssets::CanStartAnotherAsset() const {
     return HasFreeSlot() && state_.StepsWaitingForUser.size() < MaxSlots
            && std::ranges::all_of(state_.StepsWaitingForUser, [](const auto& isBusy) { return isBusy(); });
 }
@@ -318,7 +319,7 @@ void Macro_UploadAssets::ResumeRun() {
 
 /// Lets a step wait while the user is busy with its asset. That can take all night, so other steps run meanwhile.
 /// Afterwards, waits for a free slot.
-Task<> Macro_UploadAssets::WaitForUserAsync(std::function<bool()> isBusy, std::stop_token stop) {
+Task<> Macro_UploadAssets::WaitWhileUserIsBusyAsync(std::function<bool()> isBusy, std::stop_token stop) {
     if (!isBusy())
         co_return;
     const auto entry = state_.StepsWaitingForUser.insert(state_.StepsWaitingForUser.end(), isBusy);
@@ -342,7 +343,7 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
                || CastFailure<APIKRTAuthException>(failure) || CanRetryAfterOutage(id, failure);
     };
     const auto waitForUser = [this, stop](std::function<bool()> isBusy) {
-        return WaitForUserAsync(std::move(isBusy), stop);
+        return WaitWhileUserIsBusyAsync(std::move(isBusy), stop);
     };
     const UploadStep::Context context{asset, progress, stop, staysQueued, waitForUser, releaseMutex_, links_};
     const auto showAction = [&](Phrase action) {

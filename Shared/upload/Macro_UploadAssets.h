@@ -88,14 +88,14 @@ private:
     };
 
     Task<> RunAsync();
-    Task<> CheckPortalAndSaveAsync();
+    Task<> ThrowIfOutageAsync();
     Task<> ProcessQueueAsync();
     /// Waits half a minute, and then checks whether the outage is over.
     Task<> RecheckOutageAsync();
     Task<> AddNextUploadTasks();
     bool CanContinueRun() const;
     bool HasFreeSlot() const;
-    bool HasSlotForNewStep() const;
+    bool CanStartAnotherAsset() const;
     bool ExpectsMoreWork() const;
     Task<> WaitForMoreWorkAsync();
     bool HasOutage() const;
@@ -109,7 +109,7 @@ private:
     /// Runs the next step of an asset, whichever it is, and handles the result.
     Task<> UploadAssetAsync(std::shared_ptr<Asset> asset);
     Task<> RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
-    Task<> WaitForUserAsync(std::function<bool()> isBusy, std::stop_token stop);
+    Task<> WaitWhileUserIsBusyAsync(std::function<bool()> isBusy, std::stop_token stop);
     void ResumeRun();
     /// While a video is being sent, shows the progress of its file. Otherwise shows how much of the queue is done.
     void ShowProgress(int filePercentage);

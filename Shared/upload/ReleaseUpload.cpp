@@ -144,7 +144,7 @@ Task<> ReleaseUpload::LinkReleaseAsync(Release release) {
     const QString key = BuildReleaseKey(release);
     for (bool isRetry = false;; isRetry = true) {
         const QString id = co_await UploadReleaseWithRetriesAsync(release);
-        co_await RecordPossibleLinkAsync(key);
+        co_await SaveReleaseKeyBeforeLinkingAsync(key);
         // First remove the links to other releases with the same key, because these may have no document.
         co_await UnlinkReleasesAsync(key, id);
         const auto failure = co_await CatchFailure(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
@@ -169,12 +169,12 @@ bool ReleaseUpload::ForgetReleaseIfFileMissing(const QString& key, const QString
 
 /// Stores that a release may be linked. This happens before the request for the link, because the portal can't be asked
 /// later which releases are linked.
-Task<> ReleaseUpload::RecordPossibleLinkAsync(QString key) {
+Task<> ReleaseUpload::SaveReleaseKeyBeforeLinkingAsync(QString key) {
     const QStringList linkedKeys = asset_.LinkedReleases();
     if (linkedKeys.contains(key))
         co_return;
     asset_.SetCoreLinkedReleases(linkedKeys + QStringList(key));
-    co_await SaveOrThrowAsync();
+    co_await SaveCatalogueOrThrowAsync();
 }
 
 Task<> ReleaseUpload::UnlinkReleasesAsync(QString key, QString exceptID) {
@@ -277,7 +277,7 @@ Task<> ReleaseUpload::CreateReleaseAsync(Release release, QString* id) {
     SetBegunReleaseID(key, QString());
     // Save that this program is creating the release. If the upload is interrupted, the next attempt then knows that it
     // may delete the incomplete release.
-    co_await SaveOrThrowAsync();
+    co_await SaveCatalogueOrThrowAsync();
     const auto batch = asset_.Batch();
     if (!batch)
         throw Exception(Env::rsc(Phrase::AssetDeletedMeanwhile));

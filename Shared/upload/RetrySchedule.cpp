@@ -58,7 +58,7 @@ void AddToHistory(HistoryItem job, const std::exception_ptr& failure) {
     Dbs::History().Add(std::move(job), GetResultText(failure));
 }
 
-Task<> SaveOrThrowAsync() {
+Task<> SaveCatalogueOrThrowAsync() {
     if (!co_await Dbs::SaveAsync())
         throw NotSaved(Env::rsc(Phrase::ChangesNotSavedYet, Dbs::SaveError()));
 }

@@ -68,6 +68,6 @@ public:
 
 /// Saves the catalogue, and throws NotSaved if that fails. The upload saves what it is about to tell the portal, so
 /// that the program still knows it after a crash.
-Task<> SaveOrThrowAsync();
+Task<> SaveCatalogueOrThrowAsync();
 
 } // namespace Velmora

@@ -28,7 +28,7 @@ public:
         std::function<bool(const std::exception_ptr&)> StaysQueued;
         /// Waits while `isBusy` returns true, for example because the user is editing the asset. Other steps run
         /// meanwhile.
-        std::function<Task<>(std::function<bool()> isBusy)> WaitForUser;
+        std::function<Task<>(std::function<bool()> isBusy)> WaitWhileUserIsBusy;
         /// Locked while a step uploads releases. Several assets may have the same release, and without this lock, two
         /// steps could both upload it.
         AsyncMutex& ReleaseMutex;

@@ -79,12 +79,12 @@ void BatchWindowVM::OnFormChanged() {
     const QString error = TypeError();
     ShowError(error);
     controls_.ok.SetEnabled(error.isEmpty() && controls_.form.EventIDIsValid());
-    controls_.move.SetVisible(OffersMove());
+    controls_.move.SetVisible(CanOfferToMoveAssets());
     controls_.window.SetText(controls_.form.SuggestedPanelTitle());
     controls_.form.SetTypeStatusStr(error);
 }
 
-bool BatchWindowVM::OffersMove() const {
+bool BatchWindowVM::CanOfferToMoveAssets() const {
     const auto stored = Dbs::Batches()[batch_->ID()];
     const BatchType type = controls_.form.SelectedBatchType();
     return stored && stored->IsOnKRT() && !stored->CanMoveToBatchTypeStr(type).isEmpty()

@@ -37,7 +37,7 @@ private:
     QString TypeError() const;
     void ShowError(const QString& error);
     void OnFormChanged();
-    bool OffersMove() const;
+    bool CanOfferToMoveAssets() const;
     void OnMoveClicked();
     void OnOkClicked();
     std::shared_ptr<Batch> BuildEditedBatch() const;

@@ -122,17 +122,17 @@ void DateBaseVM::SetValue(std::optional<DateTime> value) {
     value_ = value;
     isEmpty_ = !value;
     ShowDate(GetValueAsDateStr(value));
-    UpdateReflectedDate();
+    UpdateDateFeedback();
 }
 
 void DateBaseVM::OnTextChanged(const QString& text) {
     value_ = Parse(text);
     isEmpty_ = text.trimmed().isEmpty();
-    UpdateReflectedDate();
+    UpdateDateFeedback();
     DoEvent(Changed);
 }
 
-void DateBaseVM::UpdateReflectedDate() {
+void DateBaseVM::UpdateDateFeedback() {
     if (value_)
         ShowReflectedDate(QLocale().toString(value_->Date(), Util::GetDatePatternWithoutWeekday(QLocale())), true);
     else

@@ -48,7 +48,7 @@ protected:
     virtual void ShowReflectedDate(const QString& text, bool isUnderstood) = 0;
 
 private:
-    void UpdateReflectedDate();
+    void UpdateDateFeedback();
 
     std::optional<DateTime> value_;
     bool isEmpty_ = true;

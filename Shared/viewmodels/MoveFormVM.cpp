@@ -23,7 +23,7 @@ namespace {
 Phrase GetReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target) {
     if (asset.NeedsSyncToKnowStatus())
         return Phrase::MoveNeedsSync;
-    if (const Phrase reason = asset.GetHoldReason(); reason != Phrase::NoText)
+    if (const Phrase reason = asset.GetUploadHoldReason(); reason != Phrase::NoText)
         return reason;
     if (!asset.AllowMove())
         return asset.IsInQueue() && !asset.IsDeleted() ? Phrase::MoveNotWhileUploading
@@ -132,7 +132,7 @@ auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
                                    .allowsMove = asset->AllowMove(),
                                    .isInQueue = asset->IsInQueue() && !asset->IsDeleted(),
                                    .needsSyncToKnowStatus = asset->NeedsSyncToKnowStatus(),
-                                   .holdReason = asset->GetHoldReason(),
+                                   .holdReason = asset->GetUploadHoldReason(),
                                    .awaitsSubmissionOnPortal = asset->AwaitsSubmissionOnPortal(),
                                    .isPortfolio = asset->IsPortfolio(),
                                    .isInPortfolioBatch = batch && batch->IsPortfolio(),
@@ -148,7 +148,7 @@ auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
 }
 
 template <typename Action>
-void MoveFormVM::ForEachKind(const std::shared_ptr<Batch>& target, Action action) const {
+void MoveFormVM::ForEachAssetGroup(const std::shared_ptr<Batch>& target, Action action) const {
     for (const auto& [kind, group] : Groups()) {
         const auto groupInTarget = target ? group.byBatch.constFind(target->ID()) : group.byBatch.cend();
         const size_t countInTarget = groupInTarget == group.byBatch.cend() ? 0 : groupInTarget->count;
@@ -208,7 +208,7 @@ bool MoveFormVM::BatchMayShowInList(const Batch& batch) const {
     const auto target = Dbs::Batches()[batch.ID()];
     bool mayShow = false;
     if (target)
-        ForEachKind(target, [&](const Asset& asset, size_t) { mayShow |= asset.AllowMoveToBatch(target); });
+        ForEachAssetGroup(target, [&](const Asset& asset, size_t) { mayShow |= asset.AllowMoveToBatch(target); });
     return mayShow;
 }
 
@@ -228,7 +228,7 @@ auto MoveFormVM::MakePlan() const -> Plan {
     Plan plan;
     std::set<std::pair<Phrase, AssetType>> reasons;
     bool leavesUploads = false, lacksFiles = false;
-    ForEachKind(target, [&](const Asset& asset, size_t count) {
+    ForEachAssetGroup(target, [&](const Asset& asset, size_t count) {
         plan.total += count;
         if (!CanMove(asset, target, type)) {
             reasons.emplace(GetReasonToStay(asset, target), asset.Type());

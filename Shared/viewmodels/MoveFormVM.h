@@ -96,7 +96,7 @@ private:
     /// Calls `action` for each Kind, with one asset as an example and the number of assets. Assets that are already in
     /// `target` are passed separately, because they can't be moved there. `target` is null for a new batch.
     template <typename Action>
-    void ForEachKind(const std::shared_ptr<Batch>& target, Action action) const;
+    void ForEachAssetGroup(const std::shared_ptr<Batch>& target, Action action) const;
 
     Plan MakePlan() const;
     Task<> FindMissingFilesAsync(std::stop_token stop);

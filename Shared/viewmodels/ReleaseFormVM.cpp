@@ -80,7 +80,7 @@ ReleaseType ReleaseFormVM::SelectedType() const {
     return Enum<ReleaseType>::CastOrDefault(controls_.type.SelectedIndex(), ReleaseType::Model);
 }
 
-ReleaseEnhanced ReleaseFormVM::SelectedEnhanced() const {
+ReleaseEnhanced ReleaseFormVM::GetDigitalEnhancementAnswer() const {
     return Enum<ReleaseEnhanced>::CastOrDefault(controls_.enhanced.SelectedIndex(), ReleaseEnhanced::NotAnswered);
 }
 
@@ -93,9 +93,9 @@ void ReleaseFormVM::SetVisibleStates() {
 }
 
 void ReleaseFormVM::ShowErrors() {
-    const ReleaseErrors errors(SelectedType(), controls_.birthDate.Value(), SelectedEnhanced());
+    const ReleaseErrors errors(SelectedType(), controls_.birthDate.Value(), GetDigitalEnhancementAnswer());
     controls_.birthDateStatus.SetError(errors.BirthDateErrorString());
-    controls_.enhancedStatus.SetError(errors.EnhancedErrorString());
+    controls_.enhancedStatus.SetError(errors.DigitalEnhancementErrorString());
     // An incomplete date would be stored as no date at all, so the user must correct it before clicking OK.
     const bool isHalfTyped = !controls_.birthDate.Value() && !controls_.birthDate.IsEmpty();
     controls_.ok.SetEnabled(SelectedType() != ReleaseType::Model || !isHalfTyped);
@@ -112,7 +112,7 @@ void ReleaseFormVM::ViewToModel(ReleaseFields& f) const {
         return;
     }
     f.Gender = Enum<ReleaseGender>::CastOrDefault(controls_.gender.SelectedIndex(), ReleaseGender::NotGiven);
-    f.Enhanced = SelectedEnhanced();
+    f.Enhanced = GetDigitalEnhancementAnswer();
     f.BirthDate = controls_.birthDate.Value();
     if (const int chosen = controls_.ethnicities.SelectedIndex(); chosen != shownEthnicityIndex_ && chosen >= 0)
         f.Ethnicities = {Ethnicity::All().at(size_t(chosen)).DbsIdx};

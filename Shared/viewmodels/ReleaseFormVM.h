@@ -51,7 +51,7 @@ protected:
 
 private:
     ReleaseType SelectedType() const;
-    ReleaseEnhanced SelectedEnhanced() const;
+    ReleaseEnhanced GetDigitalEnhancementAnswer() const;
 
     void Localize();
     void SetVisibleStates();

@@ -20,7 +20,7 @@ constexpr int MaxParts = 10'000;
 
 AgencyAnswer ObjectStorage::Answer(const AgencyRequest& request) {
     if (request.method == "PUT" && request.path.startsWith("upload-proxy"))
-        return HandleProxyRequest(request);
+        return HandleUploadThroughProxy(request);
     if (const auto ids = MatchPath(u"storage/%1/parts/%2", request.path); ids && request.method == "PUT")
         return StorePart(request, ids->at(0), ids->at(1));
     if (const auto ids = MatchPath(u"storage/%1/%2", request.path); ids && request.method == "GET")
@@ -44,7 +44,7 @@ QJsonObject ObjectStorage::AuthorizePart(const QString& key, int part, const QSt
     };
 }
 
-AgencyAnswer ObjectStorage::HandleProxyRequest(const AgencyRequest& request) {
+AgencyAnswer ObjectStorage::HandleUploadThroughProxy(const AgencyRequest& request) {
     const QString target = FormValue(request.rawQuery, u"target");
     const Deployment& deployment = Deployment::Current();
     QString user;

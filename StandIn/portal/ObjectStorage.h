@@ -54,7 +54,7 @@ private:
         bool isComplete = false;
     };
 
-    AgencyAnswer HandleProxyRequest(const AgencyRequest& request);
+    AgencyAnswer HandleUploadThroughProxy(const AgencyRequest& request);
     AgencyAnswer StorePart(const AgencyRequest& request, const QString& key, const QString& number);
     AgencyAnswer Download(const AgencyRequest& request, const QString& key);
     QString Signature(const QStringList& values);

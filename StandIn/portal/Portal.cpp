@@ -158,19 +158,19 @@ PortalBatch& Portal::StoreBatch(PortalBatch batch) {
     if (!batch.updatedAt.isValid())
         batch.updatedAt = batch.createdAt;
     for (PortalContribution& contribution : batch.contributions)
-        FillInMissing(batch, contribution, batch.createdAt);
+        FillInMissingIDsAndTimes(batch, contribution, batch.createdAt);
     for (PortalRelease& release : batch.releases) {
         if (release.id.isEmpty())
             release.id = NextID();
         batchIDsByItem_[release.id] = batch.id;
     }
     for (PortalReview& review : batch.reviews)
-        FillInMissing(review, batch.updatedAt);
+        FillInMissingIDsAndTimes(review, batch.updatedAt);
     const QString id = batch.id;
     return batches_[id] = std::move(batch);
 }
 
-void Portal::FillInMissing(const PortalBatch& batch, PortalContribution& contribution, const QDateTime& at) {
+void Portal::FillInMissingIDsAndTimes(const PortalBatch& batch, PortalContribution& contribution, const QDateTime& at) {
     const auto fill = [](auto& value, const auto& defaultValue) {
         if (value.isNull())
             value = defaultValue;
@@ -196,7 +196,7 @@ void Portal::FillInMissing(const PortalBatch& batch, PortalContribution& contrib
     idsByMasterID_[contribution.masterID] = contribution.id;
 }
 
-void Portal::FillInMissing(PortalReview& review, const QDateTime& at) {
+void Portal::FillInMissingIDsAndTimes(PortalReview& review, const QDateTime& at) {
     if (review.id.isEmpty())
         review.id = NextID();
     if (!review.updatedAt.isValid())
@@ -207,7 +207,7 @@ void Portal::FillInMissing(PortalReview& review, const QDateTime& at) {
 }
 
 PortalContribution& Portal::Add(PortalBatch& batch, PortalContribution contribution) {
-    FillInMissing(batch, contribution, MakeChangeTime(batch));
+    FillInMissingIDsAndTimes(batch, contribution, MakeChangeTime(batch));
     batch.contributions.push_back(std::move(contribution));
     MarkChanged(batch);
     return batch.contributions.back();
@@ -230,7 +230,7 @@ void Portal::Remove(QString id) {
             Remove(release.id);
         batches_.erase(id);
         if (!server_.Folder().isEmpty())
-            QFile::remove(GetPath(batch));
+            QFile::remove(GetBatchFilePath(batch));
         return;
     }
     PortalBatch& batch = GetBatchContaining(id);
@@ -254,12 +254,12 @@ void Portal::HandleNewFile(PortalContribution& contribution) {
     }
     if (!idsWithUnreadFile_.contains(contribution.id))
         idsWithUnreadFile_ << contribution.id;
-    ReadDueFiles();
+    ReadMetadataOfNewFiles();
 }
 
 void Portal::RunDueTasks() {
-    ReadDueFiles();
-    ShowDueStates();
+    ReadMetadataOfNewFiles();
+    RevealDelayedStates();
     ReviewDueContributions();
 }
 
@@ -271,7 +271,7 @@ void Portal::DelayNewState(PortalContribution& contribution, int seconds) {
     idsWithHiddenState_ << contribution.id;
 }
 
-void Portal::ShowDueStates() {
+void Portal::RevealDelayedStates() {
     idsWithHiddenState_.removeIf([&](const QString& id) {
         if (!batchIDsByItem_.contains(id))
             return true;
@@ -284,7 +284,7 @@ void Portal::ShowDueStates() {
     });
 }
 
-void Portal::ReadDueFiles() {
+void Portal::ReadMetadataOfNewFiles() {
     const QDateTime now = AgencyNow();
     idsWithUnreadFile_.removeIf([&](const QString& id) {
         if (!batchIDsByItem_.contains(id))
@@ -298,12 +298,12 @@ void Portal::ReadDueFiles() {
         }
         const int readDelay = std::max(options.readDelaySeconds, options.readsDuringWrites ? 10 : 0);
         if (!contribution.isFileRead && confirmedAt.addSecs(readDelay) <= now)
-            FinishReading(contribution);
+            FinishReadingFileMetadata(contribution);
         return contribution.isFileRead;
     });
 }
 
-void Portal::FinishReading(PortalContribution& contribution) {
+void Portal::FinishReadingFileMetadata(PortalContribution& contribution) {
     PortalBatch& batch = GetBatchContaining(contribution.id);
     contribution.isFileRead = true;
     if (contribution.isFileUnreadable)
@@ -316,7 +316,7 @@ void Portal::FinishReading(PortalContribution& contribution) {
 
 void Portal::HandleMetadataWrite(PortalContribution& contribution) {
     if (options.readsDuringWrites && contribution.isFileConfirmed && !contribution.isFileRead)
-        FinishReading(contribution);
+        FinishReadingFileMetadata(contribution);
 }
 
 void Portal::MarkChanged(PortalBatch& batch) {
@@ -337,10 +337,10 @@ void Portal::Save(const PortalBatch& batch) const {
         return;
     QJsonObject stored = PortalJson::ToStoredJson(batch);
     stored["lastID"] = lastID_;
-    SaveState(GetPath(batch), stored);
+    SaveState(GetBatchFilePath(batch), stored);
 }
 
-QString Portal::GetPath(const PortalBatch& batch) const {
+QString Portal::GetBatchFilePath(const PortalBatch& batch) const {
     return QStringLiteral("%1/batches/%2.json").arg(server_.Folder(), batch.id);
 }
 

@@ -168,7 +168,7 @@ public:
 
     /// Returns the ID that the portal gives this keyword because of `renumberedKeywordText`. Empty if it has its usual
     /// ID.
-    QString GetRenumberedKeywordID(const QString& keyword) const;
+    QString GetNewIDOfRenumberedKeyword(const QString& keyword) const;
 
     /// Sets the time of the batch's last change, and saves the batch if the stand-in keeps its data.
     void MarkChanged(PortalBatch& batch);
@@ -201,12 +201,12 @@ public:
     void RunDueTasks();
 
 private:
-    void ReadDueFiles();
-    void ShowDueStates();
+    void ReadMetadataOfNewFiles();
+    void RevealDelayedStates();
     /// Makes the API report the contribution's current state for some more seconds. Must be called before the state
     /// changes.
     void DelayNewState(PortalContribution& contribution, int seconds);
-    void FinishReading(PortalContribution& contribution);
+    void FinishReadingFileMetadata(PortalContribution& contribution);
     void CopyFileMetadata(const PortalBatch& batch, PortalContribution& contribution);
     /// Looks up the IDs of these keywords. Returns the value for the field `keywords` of a contribution.
     QJsonArray MakeKeywords(const QStringList& texts) const;
@@ -217,15 +217,15 @@ private:
     void CompleteReview(const PortalBatch& batch, PortalReview& review, Verdict verdict, const QDateTime& at);
     void ReviewWaitingContributions(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& submittedUntil,
                                     const QDateTime& at);
-    void FillInMissing(const PortalBatch& batch, PortalContribution& contribution, const QDateTime& at);
-    void FillInMissing(PortalReview& review, const QDateTime& at);
+    void FillInMissingIDsAndTimes(const PortalBatch& batch, PortalContribution& contribution, const QDateTime& at);
+    void FillInMissingIDsAndTimes(PortalReview& review, const QDateTime& at);
     PortalBatch& StoreBatch(PortalBatch batch);
     QString NextID();
     /// Returns the current time for a change of the batch. If a test has stopped the clock, the time is still later
     /// than that of the previous change.
     static QDateTime MakeChangeTime(const PortalBatch& batch);
     void Save(const PortalBatch& batch) const;
-    QString GetPath(const PortalBatch& batch) const;
+    QString GetBatchFilePath(const PortalBatch& batch) const;
 
     AgencyServer& server_;
     std::array<PortalAccount, 2> accounts_;

@@ -165,7 +165,7 @@ QJsonValue PortalAPI::LookUpKeywords() {
             texts << DecodeFormText(text);
     QJsonObject found = Lexicon::LookUpAsJson(texts, GetKeywordLocale());
     for (const QString& text : found.keys())
-        if (const QString id = portal_.GetRenumberedKeywordID(text); !id.isEmpty())
+        if (const QString id = portal_.GetNewIDOfRenumberedKeyword(text); !id.isEmpty())
             found[text] = QJsonArray{QJsonObject{{"term_id", id}, {"term", text}}};
         else if (portal_.options.omitsUnknownKeywords && found[text].toArray().isEmpty())
             found.remove(text);

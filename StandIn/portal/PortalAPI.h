@@ -80,7 +80,7 @@ private:
 
     int GetMaxBatchSize(const BatchKind& kind) const;
     QString GetKeywordLocale() const;
-    QJsonObject RenumberKeywords(QJsonObject fields) const;
+    QJsonObject ReplaceIDsOfRenumberedKeywords(QJsonObject fields) const;
     QJsonObject RemoveRefusedFields(QJsonObject& sent) const;
 
     AgencyServer& server_;

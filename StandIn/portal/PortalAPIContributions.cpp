@@ -208,10 +208,11 @@ QJsonObject PortalAPI::RemoveRefusedFields(QJsonObject& sent) const {
     return errors;
 }
 
-QJsonObject PortalAPI::RenumberKeywords(QJsonObject fields) const {
+QJsonObject PortalAPI::ReplaceIDsOfRenumberedKeywords(QJsonObject fields) const {
     QJsonArray keywords;
     for (const QJsonValue keyword : fields["keywords"].toArray())
-        if (const QString text = keyword["term"].toString(), id = portal_.GetRenumberedKeywordID(text); !id.isEmpty())
+        if (const QString text = keyword["term"].toString(), id = portal_.GetNewIDOfRenumberedKeyword(text);
+            !id.isEmpty())
             keywords << QJsonObject{{"term_id", id}, {"term", text}, {"valid", true}};
         else
             keywords << keyword;
@@ -234,7 +235,8 @@ QJsonValue PortalAPI::WriteMetadata() {
     const QJsonObject refused = RemoveRefusedFields(sent);
     if (isFirst && portal_.options.dropsKeywordsOfFirstWrite)
         sent.remove("keywords");
-    contribution.fields = RenumberKeywords(BatchKind::GetForType(batch.Type()).ApplyWrite(contribution.fields, sent));
+    contribution.fields =
+        ReplaceIDsOfRenumberedKeywords(BatchKind::GetForType(batch.Type()).ApplyWrite(contribution.fields, sent));
     contribution.errors = refused;
     MarkChanged(contribution);
     portal_.HandleMetadataWrite(contribution);

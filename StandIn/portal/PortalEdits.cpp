@@ -11,7 +11,7 @@
 
 namespace Velmora {
 
-QString Portal::GetRenumberedKeywordID(const QString& keyword) const {
+QString Portal::GetNewIDOfRenumberedKeyword(const QString& keyword) const {
     if (options.renumberedKeywordText.isEmpty() || !keyword.contains(options.renumberedKeywordText))
         return {};
     return QString::number(500'000'000 + qHash(keyword, 0) % 100'000'000);
@@ -21,7 +21,7 @@ QJsonArray Portal::MakeKeywords(const QStringList& texts) const {
     const QJsonObject known = Lexicon::LookUpAsJson(texts, "en");
     QJsonArray keywords;
     for (const QString& text : texts) {
-        const QString renumberedID = GetRenumberedKeywordID(text);
+        const QString renumberedID = GetNewIDOfRenumberedKeyword(text);
         const QJsonValue id = renumberedID.isEmpty() ? known[text][0]["term_id"] : renumberedID;
         keywords << (id.isString() ? QJsonObject{{"term_id", id}, {"term", text}, {"valid", true}}
                                    : QJsonObject{{"term", text}, {"valid", false}});

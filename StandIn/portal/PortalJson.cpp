@@ -34,7 +34,7 @@ QString GetStateName(State state) {
     return Names[size_t(state)].toString();
 }
 
-QString GetCollection(const PortalContribution& contribution) {
+QString GetStockCollectionName(const PortalContribution& contribution) {
     const bool isChosen = contribution.fields["nominate_for_tallisk_plus"].toBool() || contribution.id.toInt() % 3 == 0;
     return (isChosen ? PortalProtocol::Collection::Tallisk : PortalProtocol::Collection::Brisel).toString();
 }
@@ -123,7 +123,7 @@ QJsonObject ToJson(const PortalContribution& contribution, const PortalBatch& ba
     if (const auto date = QDate::fromString(json.value("recorded_date").toString(), u"yyyy-M-d"); date.isValid())
         json["recorded_date"] = date.toString(Qt::ISODate) + "T00:00:00Z";
     if (batch.site == AgencySite::Lumbre) {
-        json["collection_cfw_name"] = GetCollection(contribution);
+        json["collection_cfw_name"] = GetStockCollectionName(contribution);
         if (isExtracted)
             json["lumbre_master_id"] = contribution.lumbreID;
     }

@@ -15,7 +15,7 @@ QJsonObject ToJson(const PortalReview& review);
 QString GetStateName(PortalContribution::State state);
 
 /// Returns the collection to which a contribution belongs on Lumbre.
-QString GetCollection(const PortalContribution& contribution);
+QString GetStockCollectionName(const PortalContribution& contribution);
 
 /// These functions convert a whole batch to and from the form in which the stand-in saves it on disk.
 QJsonObject ToStoredJson(const PortalBatch& batch);

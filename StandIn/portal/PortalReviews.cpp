@@ -136,7 +136,7 @@ void Portal::CompleteReview(const PortalBatch& batch, PortalReview& review, Verd
         const Finding& finding = findings[(batch.id.toUInt() + batch.reviews.size()) % findings.size()];
         review.reasons.push_back({finding.title, finding.description});
     }
-    FillInMissing(review, at);
+    FillInMissingIDsAndTimes(review, at);
 }
 
 PortalReview* Portal::FindReviewToContinue(PortalBatch& batch, const QString& contributionID) const {
@@ -161,7 +161,7 @@ void Portal::SubmitForReview(PortalContribution& contribution) {
     review->note.clear();
     review->reasons.clear();
     review->updatedAt = contribution.submittedAt;
-    FillInMissing(*review, review->updatedAt);
+    FillInMissingIDsAndTimes(*review, review->updatedAt);
 }
 
 void Portal::AddSampleBatches(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict) {

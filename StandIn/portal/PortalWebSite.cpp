@@ -117,7 +117,7 @@ QJsonObject PortalWebSite::GetRecentActivity(AgencySite site, const AgencyReques
                               {"thumbnail_url", portal_.PictureAddress(contribution.id, 800)},
                               {"kind", (kind.isEditorial ? Site::Editorial : Site::Creative).toString()},
                               {"media", Media[kind.medium].toString()},
-                              {"collection", PortalJson::GetCollection(contribution)},
+                              {"collection", PortalJson::GetStockCollectionName(contribution)},
                               {"views", contribution.views},
                               {"interactions", contribution.interactions},
                               {"uploaded_at", TimeAsJson(contribution.submittedAt)}};

@@ -27,7 +27,8 @@ PublishedWork FromPortal(const PortalBatch& batch, const PortalContribution& con
                        .isIllustration = batch.Type().contains("illustration"),
                        .isEditorial = batch.Type().contains("editorial"),
                        .isReleased = !contribution.releaseIDs.isEmpty(),
-                       .isTallisk = PortalJson::GetCollection(contribution) == PortalProtocol::Collection::Tallisk,
+                       .isTallisk =
+                           PortalJson::GetStockCollectionName(contribution) == PortalProtocol::Collection::Tallisk,
                        .title = text("headline"),
                        .caption = text("caption"),
                        .country = text("country_of_shoot"),

@@ -33,7 +33,7 @@ protected:
     RuntimeItems& Items() { return Singleton<RuntimeItems>::Instance(); }
 
     void PutInStore(const QString& key, int version, const QByteArray& file) {
-        agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutRuntimeItem(key, version, file); });
+        agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutDownloadableFile(key, version, file); });
     }
 
     void AllowVideoUploads() {

@@ -73,7 +73,7 @@ TEST(Refs, SalesStoreCountryAndStateAsOneNumber) {
     };
 
     for (const auto& [index, place] : cases)
-        EXPECT_EQ(Refs::PlaceForUnifiedIndex(index), place) << index;
+        EXPECT_EQ(Refs::GetCountryAndState(index), place) << index;
 }
 
 TEST(Refs, AnEmptyNameFindsNoCountryOrState) {

@@ -67,7 +67,7 @@ TEST_F(ReleaseFormTest, ErrorsDisappearWhileTheUserFillsInAModelRelease) {
     const ReleaseErrors errorsBefore = release_->Errors();
     Open();
     EXPECT_TRUE(ShowsMessage("birthDateStatus", errorsBefore.BirthDateErrorString()));
-    EXPECT_TRUE(ShowsMessage("enhancedStatus", errorsBefore.EnhancedErrorString()));
+    EXPECT_TRUE(ShowsMessage("enhancedStatus", errorsBefore.DigitalEnhancementErrorString()));
     const auto& birthDate = Find<QWidget>(Window(), "birthDate");
     EXPECT_EQ(birthDate.accessibleDescription(), errorsBefore.BirthDateErrorString())
         << "screen readers don't read the error together with the field";

@@ -425,7 +425,7 @@ TEST(SaleTextsTest, TextsOfTheAgencyAreConvertedToStoredValues) {
     EXPECT_EQ(SaleTexts::ParseAssetType(u"EditorialVideo"), std::nullopt);
 
     const auto place = [](QStringView text) {
-        return Refs::PlaceForUnifiedIndex(SaleTexts::ParseTerritory(text).value());
+        return Refs::GetCountryAndState(SaleTexts::ParseTerritory(text).value());
     };
     const Country* state = Refs::USStates()[4];
     EXPECT_EQ(place(state->QuarrinCode.toUpper()), (Country::Place{Refs::UnitedStates(), state}));

@@ -168,7 +168,7 @@ TEST_F(V2ImportTest, UploadDatesAreReportedInGroupsOf500) {
         if (event == AppEvent::OldUploadDates)
             sent << content;
     });
-    WaitFor(SendV2UploadDates({}));
+    WaitFor(ReportV2UploadDatesToBackend({}));
     ASSERT_EQ(sent.size(), 2);
     EXPECT_EQ(sent[0].count("],["), 499) << "the first report doesn't have 500 assets";
     EXPECT_EQ(sent[1].count(","), 6) << "the second report doesn't have one asset with seven values";

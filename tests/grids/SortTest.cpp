@@ -79,7 +79,9 @@ TEST(SortTest, TextsOfDigitsAreSortedAsTexts) {
                                 "12345678901234567",
                                 "x1"};
     for (int i = 1; i < sorted.size(); ++i)
-        EXPECT_LT(SortKey::Compare(SortKey::AsDigitText(sorted[i - 1]), SortKey::AsDigitText(sorted[i])), 0)
+        EXPECT_LT(SortKey::Compare(SortKey::FromDigitsSortedAsText(sorted[i - 1]),
+                                   SortKey::FromDigitsSortedAsText(sorted[i])),
+                  0)
             << sorted[i - 1].toStdString() << " doesn't come before " << sorted[i].toStdString();
 }
 

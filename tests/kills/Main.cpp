@@ -117,7 +117,7 @@ private:
             agency_.InjectFault(moment, ServiceFault::Stall);
         program_.write("\n");
         if (mode.endsWith("at"))
-            WaitUntil([&] { return !agency_.GetFaultyRequest().isEmpty() || HasPrinted("done"); });
+            WaitUntil([&] { return !agency_.GetRequestHitByInjectedFault().isEmpty() || HasPrinted("done"); });
         else if (moment > 0)
             RunUntil([&, start = DateTime::UtcNow()] { return DateTime::UtcNow().MillisecondsSince(start) >= moment; });
     }

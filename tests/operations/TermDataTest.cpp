@@ -132,8 +132,8 @@ TEST_F(TermDataTest, ANewerVocabularyIsUsedImmediately) {
         for (const Language* language : {&english_, &german_}) {
             auto vocabulary = SampleVocabulary::GetForLanguage(*language);
             vocabulary[77].Text = "kite";
-            blob.PutRuntimeItem("td" + QString::number(3 + language->Index), 9,
-                                SampleVocabulary::MakeTermDataFile(vocabulary, *language));
+            blob.PutDownloadableFile("td" + QString::number(3 + language->Index), 9,
+                                     SampleVocabulary::MakeTermDataFile(vocabulary, *language));
         }
     });
     // Simulate a start of the program, which has loaded the older vocabulary from the disk.
@@ -272,7 +272,7 @@ TEST_F(TermDataTest, AllValuesInAVocabularyFileAreRead) {
                                              "0301080142"
                                              "0003ff02c384");
     agency_.UseService<BlobStore>(
-        [&](BlobStore& blob) { blob.PutRuntimeItem("td3", 1, DeflateFile(Crypto::EncryptTermData(records))); });
+        [&](BlobStore& blob) { blob.PutDownloadableFile("td3", 1, DeflateFile(Crypto::EncryptTermData(records))); });
     Update();
     const auto& vocabulary = Dbs::Terms().DefaultTermData();
     ASSERT_EQ(vocabulary.size(), 2);
@@ -297,7 +297,7 @@ TEST_F(TermDataTest, ADamagedVocabularyIsDownloadedAgainAfterTheNextStart) {
     int failures = 0;
     for (const auto& [what, file] : damaged) {
         SCOPED_TRACE(what);
-        agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutRuntimeItem("td3", 1, file); });
+        agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutDownloadableFile("td3", 1, file); });
         Update();
         EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), ++failures);
         EXPECT_FALSE(Dbs::Terms().IsVocabularyLoaded());

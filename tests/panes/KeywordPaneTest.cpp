@@ -608,7 +608,7 @@ TEST_F(KeywordPaneTest, TheLatestSelectionIsShownAlthoughAnEarlierOneIsStillLoad
         return RunUntil([&] {
             clock_.Advance(100);
             return pane.Terms() == QStringList(line) && !undo_.IsBusy()
-                   && !pane.form.ViewModel().MayShowPreviousAssets();
+                   && !pane.form.ViewModel().IsLoadingSelectedAssets();
         });
     };
     pane.form.ViewModel().SetAssets(assets);

@@ -53,7 +53,7 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsASyncAndTheHistoryShowsTheResult) 
     Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "Not of the sync");
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/batches");
     SyncButton().click();
-    ASSERT_TRUE(RunUntil([this] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    ASSERT_TRUE(RunUntil([this] { return !agency_.GetRequestHitByInjectedFault().isEmpty(); }));
     EXPECT_EQ(SyncButton().text(), "Cancel Sync");
     EXPECT_EQ(Find<NSLabel>(Pane(), "syncProgressText").text(), "Getting batches…");
     const auto& bar = Find<QProgressBar>(Pane(), "syncProgress");

@@ -263,7 +263,7 @@ TEST_F(UploadPaneTest, AnUploadContinuesWhileThePageIsClosedAndCanBeCanceledLate
     // The user has clicked twice. The second click must not cancel the upload.
     QTest::mouseDClick(&Button("upload"), Qt::LeftButton);
     QTest::mouseRelease(&Button("upload"), Qt::LeftButton);
-    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    ASSERT_TRUE(RunUntil([&] { return !agency_.GetRequestHitByInjectedFault().isEmpty(); }));
     EXPECT_EQ(Button("upload").mapToGlobal(QPoint()), buttonPosition) << "the button moved away from the mouse";
     EXPECT_TRUE(Find<QWidget>(Pane(), "uploadProgress").isVisible());
 

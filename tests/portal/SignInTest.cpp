@@ -80,7 +80,8 @@ protected:
                     QJsonDocument::fromJson(Crypto::DecryptAesString(passphrases.PageRequest, requestCipher).toUtf8());
                 const QJsonObject content = {
                     {PageAddress, address},
-                    {Proof, Relay::ComputePageProofs(machine, sent[State].toString(), sent[Ticks].toInt()).answer}};
+                    {Proof,
+                     Relay::ComputeSignInPageProofs(machine, sent[State].toString(), sent[Ticks].toInt()).answer}};
                 const QString cipher =
                     Crypto::EncryptAesToString(passphrases.PageAnswer, QJsonDocument(content).toJson());
                 // The real backend may write the member's name in lower case, too.
@@ -194,7 +195,7 @@ TEST_F(SignInTest, ASignInIsNotUsedBeforeThePortalHasNamedItsUser) {
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/accounts");
     for (int second = 0; second < 3; ++second)
         Macros::FormLogin().OnTimerTick();
-    ASSERT_TRUE(RunUntil([this] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    ASSERT_TRUE(RunUntil([this] { return !agency_.GetRequestHitByInjectedFault().isEmpty(); }));
     EXPECT_TRUE(CatchFailure<APIKRTAuthException>(KRTCmd::GetSubmissionBatchesAsync(1, {}, {})));
     EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0);
     EXPECT_FALSE(Account().LoginData.AuthRefreshIsPossible()) << "after a crash, the next start would use the sign-in";

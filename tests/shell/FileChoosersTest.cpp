@@ -291,11 +291,11 @@ TEST_F(FileChoosersTest, AnAssetIsNotSubmittedWhileTheUserChoosesItsReleases) {
 TEST_F(FileChoosersTest, AnUploadWaitsWhileTheUserChoosesAReplacementFile) {
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     HandleNextFileDialog([&](QFileDialog& dialog) {
-        EXPECT_EQ(photo->GetHoldReason(), Phrase::FileBeingReplaced);
+        EXPECT_EQ(photo->GetUploadHoldReason(), Phrase::FileBeingReplaced);
         dialog.reject();
     });
     FileChoosers::ReImport(photo);
-    EXPECT_EQ(photo->GetHoldReason(), Phrase::NoText);
+    EXPECT_EQ(photo->GetUploadHoldReason(), Phrase::NoText);
 }
 
 TEST_F(FileChoosersTest, ChosenStatementsAreImported) {

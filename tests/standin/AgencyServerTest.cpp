@@ -30,12 +30,13 @@ TEST_F(StandInServer, AnInjectedFaultSpoilsOnlyTheNthRequest) {
         agency_->InjectFault(2, fault);
         EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200) << "the first request failed, not the second one";
         Send("POST", agency_->Address("backend/events"), "{}", {{"Content-Type", "application/json"}});
-        EXPECT_EQ(agency_->GetFaultyRequest(), "") << "a report to the backend counted as the second request";
+        EXPECT_EQ(agency_->GetRequestHitByInjectedFault(), "")
+            << "a report to the backend counted as the second request";
         const Reply spoiled =
             CallPortal("POST", "batches", {{"submission_name", "A"}, {"submission_type", "lumbre_photo"}});
         EXPECT_EQ(spoiled.status, status);
         EXPECT_TRUE(spoiled["id"].isUndefined()) << "the answer arrived in spite of the fault";
-        EXPECT_EQ(agency_->GetFaultyRequest(), "POST portal/api/batches");
+        EXPECT_EQ(agency_->GetRequestHitByInjectedFault(), "POST portal/api/batches");
         EXPECT_EQ(GetPortal()->Batches().size(), createsBatch ? 1u : 0u);
         EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200) << "the third request failed, too";
     }

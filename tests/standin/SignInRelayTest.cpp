@@ -15,8 +15,9 @@ protected:
         const auto& all = Deployment::Current().passphrases;
         const auto machine = Relay::Machine::Current();
         const auto [code, member, out, back, proofs] =
-            path == Relay::PagePath ? std::tuple(1910, "C840013", all.PageRequest, all.PageAnswer,
-                                                 Relay::ComputePageProofs(machine, bundle.value("F1").toString(), 7))
+            path == Relay::PagePath
+                ? std::tuple(1910, "C840013", all.PageRequest, all.PageAnswer,
+                             Relay::ComputeSignInPageProofs(machine, bundle.value("F1").toString(), 7))
             : path == Relay::TokenPath
                 ? std::tuple(1920, "C942611", all.TokenRequest, all.TokenAnswer,
                              Relay::ComputeTokenProofs(machine, "run", "", 7))

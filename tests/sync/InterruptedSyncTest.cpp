@@ -99,8 +99,9 @@ protected:
         agency_->InjectFault(nth, Faults[size_t(interruption)], service,
                              interruption == Interruption::Outage ? 1000 : 1);
         StartSync();
-        RunUntilSkippingPauses([this] { return !agency_->GetFaultyRequest().isEmpty() || !Macros::Sync().Running(); });
-        const QString faultyRequest = agency_->GetFaultyRequest();
+        RunUntilSkippingPauses(
+            [this] { return !agency_->GetRequestHitByInjectedFault().isEmpty() || !Macros::Sync().Running(); });
+        const QString faultyRequest = agency_->GetRequestHitByInjectedFault();
         EXPECT_FALSE(faultyRequest.isEmpty());
         if (interruption == Interruption::Quit)
             QuitAndStartAgain();

@@ -110,7 +110,7 @@ protected:
     void StartSyncAndHoldAnswer(const QString& path, int nth = 1) {
         agency_->InjectFault(nth, ServiceFault::Stall, path);
         StartSync();
-        RunUntilSkippingPauses([this] { return !agency_->GetFaultyRequest().isEmpty(); });
+        RunUntilSkippingPauses([this] { return !agency_->GetRequestHitByInjectedFault().isEmpty(); });
     }
 
     auto GetPortal() { return agency_->GetService<Portal>(); }

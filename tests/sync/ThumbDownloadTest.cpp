@@ -158,7 +158,7 @@ TEST_F(ThumbDownloadTest, ADownloadDoesNotReplaceThePictureOfAFileThatTheUserHas
     const auto asset = AddPublishedAsset();
     agency_->InjectFault(1, ServiceFault::Stall, "lumbre/thumbs/");
     thumbs_.Request(asset->ID());
-    RunUntilSkippingPauses([&] { return !agency_->GetFaultyRequest().isEmpty(); });
+    RunUntilSkippingPauses([&] { return !agency_->GetRequestHitByInjectedFault().isEmpty(); });
     // The agency hasn't sent the picture yet. Now the user replaces the asset's file.
     const QImage ownPicture = MakePicture(800, 600);
     SetOwnPicture(*asset, ownPicture);

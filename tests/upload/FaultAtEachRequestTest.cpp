@@ -77,14 +77,14 @@ protected:
                 return QuitAndRestart(), true;
             FinishUpload();
         }
-        faultyRequest_ = agency_.GetFaultyRequest();
+        faultyRequest_ = agency_.GetRequestHitByInjectedFault();
         return !faultyRequest_.isEmpty();
     }
 
     /// Quits in the worst way, and starts again with the catalogue as it was at the held request. None of the requests
     /// with which the upload cleans up reaches the portal.
     void QuitAndRestart() {
-        faultyRequest_ = agency_.GetFaultyRequest();
+        faultyRequest_ = agency_.GetRequestHitByInjectedFault();
         WaitFor(Dbs::PersistIfDirtyAsync(true));
         const std::filesystem::path live = Env::DataPathAccountDbs().toStdString();
         const std::filesystem::path saved = GetTempPath("saved").toStdString();

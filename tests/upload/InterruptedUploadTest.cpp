@@ -433,7 +433,7 @@ TEST_F(InterruptedUploadTest, ABatchIsNotCreatedTwiceIfTheAnswerIsLostOrLate) {
         } else {
             agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/batches");
             UploadQueue();
-            EXPECT_EQ(agency_.GetFaultyRequest(), "POST portal/api/batches");
+            EXPECT_EQ(agency_.GetRequestHitByInjectedFault(), "POST portal/api/batches");
         }
         EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
         EXPECT_EQ(Dbs::Batches().GetForKRTID(batch->KRTID()), batch) << "the catalogue has the batch twice";

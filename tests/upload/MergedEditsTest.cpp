@@ -295,7 +295,7 @@ TEST_F(MergedEditsTest, TextsOfANewFileDoNotCountAsEditsOnTheWebSiteIfTheAnswerT
         SetSubmitAfterUpload(true);
         agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + asset->KRTID() + "/complete");
         SubmitOnce(asset);
-        EXPECT_NE(agency_.GetFaultyRequest(), "") << "no answer was lost";
+        EXPECT_NE(agency_.GetRequestHitByInjectedFault(), "") << "no answer was lost";
         EXPECT_EQ(GetTitleOnPortal(*asset), "Harbor");
         EXPECT_FALSE(PortalHasCity(*asset)) << "the city of the file counts as an edit on the web site";
         SetSubmitAfterUpload(false);

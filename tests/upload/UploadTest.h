@@ -139,7 +139,7 @@ protected:
     void HoldNthAnswer(int nth, const QString& path) { agency_.InjectFault(nth, ServiceFault::Stall, path); }
 
     /// Returns the request whose answer is held back, such as "PUT portal/api/batches/7". Empty until it has arrived.
-    QString GetHeldRequest() { return agency_.GetFaultyRequest(); }
+    QString GetHeldRequest() { return agency_.GetRequestHitByInjectedFault(); }
 
     /// Waits until the request has arrived whose answer is to be held back.
     bool WaitForHeldRequest() {
