@@ -41,6 +41,53 @@ protected:
 
     void EndOutage() { agency_.ClearAnswersAndFaults(); }
 
+    /// Does what an upload does before it submits the asset: looks up its keywords, and throws if that fails.
+    static void LookUpForSubmission(const std::shared_ptr<Asset>& asset) {
+        WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({asset}, {}));
+    }
+
+    /// Simulates the end of a sign-in, and waits until the program has looked up all pending keywords.
+    static void RunLookupsAfterSignIn() {
+        Macros::AfterLogin().SignedIn();
+        WaitForMacro(Macros::MatchKeywords());
+    }
+
+    /// Adds an asset that only lacks a fifth term to be ready. Its keyword "beach" has that term.
+    std::shared_ptr<Asset> AddPhotoThatLacksOneTerm(AssetStatus status) {
+        const auto asset = AddPhoto(
+            {.title = "Harbour", .tags = {"beach"}, .terms = {"forest", "lake", "sunset", "boat"}, .status = status});
+        asset->SetDescription("Boats at the quay.");
+        asset->SetShootDate(DateTime(2020, 6, 3));
+        asset->SetShootCountry(Refs::UnitedStates());
+        return asset;
+    }
+
+    static void ChangeKeywordLanguageToGerman() {
+        const Language& german = Refs::Languages().GetForLocale("de");
+        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &german; });
+        Dbs::Terms().SetLocalTermData(german, SampleVocabulary::GetForLanguage(german));
+    }
+
+    /// Makes the portal refuse all requests that contain this keyword. It answers others as usual.
+    void RefuseKeyword(const QString& refused) {
+        agency_.SetAnswer(LookupPath, [refused](const AgencyRequest& request) {
+            const QStringList texts = request.query.queryItemValue("keywords").split(',');
+            if (texts.contains(refused))
+                return AgencyAnswer::Json("{}", 400);
+            const QString locale = QString::fromLatin1(request.headers.Get(PortalProtocol::Header::Language));
+            return AgencyAnswer::Json(
+                QJsonDocument(QJsonObject{{"keywords", Lexicon::LookUpAsJson(texts, locale)}}).toJson());
+        });
+    }
+
+    /// Returns "beach" and 249 other keywords, which have no terms. Their lookup needs three requests.
+    static QStringList MakeManyKeywords() {
+        QStringList texts = {"beach"};
+        while (texts.size() < 250)
+            texts << "qwzx" + QString::number(texts.size());
+        return texts;
+    }
+
     /// Returns keywords that were added in German and still have to be looked up.
     static Keywords MakePendingGermanKeywords(const QStringList& texts) {
         Keywords keywords;
@@ -61,25 +108,32 @@ protected:
     Macro_LookupKeywords& lookup_ = Macros::LookupKeywords();
 };
 
-TEST_F(KeywordLookupTest, AnAddedPhotoGetsItsTermsAndSuggestionsAutomatically) {
+TEST_F(KeywordLookupTest, AnAddedPhotoGetsTheTermsOfItsUnambiguousKeywords) {
     SignIn(agency_);
-    PublishPicture(Qt::red, {"forest"});
+    // "Beach" has one meaning, so its term replaces it. "Crane" may be a bird or a machine, and "qwzx" is no word.
     WaitFor(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Beach, crane, qwzx")}));
     WaitForMacro(lookup_);
-    WaitForMacro(Macros::PrefetchVisualSuggestions());
-
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = Dbs::Assets().AsList().front();
     EXPECT_THAT(GetTexts(asset->TermRefs()), Contains("beach"));
     EXPECT_THAT(asset->Keywords().Texts, testing::IsSupersetOf({"crane", "qwzx"}))
         << "a keyword with several meanings, or with none, was replaced";
-    EXPECT_GT(Dbs::Tags()["crane"]->TermRefs().Count(), 1);
+    EXPECT_GT(Dbs::Tags()["crane"]->TermRefs().Count(), 1) << "the meanings of the keyword weren't stored";
     EXPECT_EQ(Dbs::Tags()["qwzx"]->TermRefs().Count(), 0);
-    EXPECT_EQ(asset->VisualSuggestions(), std::vector{GetTermID("forest")});
-    EXPECT_FALSE(Dbs::UndoHandler().UndoIsPossible());
+    EXPECT_FALSE(Dbs::UndoHandler().UndoIsPossible()) << "the user can undo what the program has done itself";
 }
 
-TEST_F(KeywordLookupTest, KnownKeywordsGetTheirTermsWithoutThePortal) {
+TEST_F(KeywordLookupTest, ForAnAddedPhotoTheTermsOfSimilarPicturesAreSuggested) {
+    SignIn(agency_);
+    PublishPicture(Qt::red, {"forest"});
+    const QString redPhoto = WritePhoto("Beach");
+    WaitFor(Macros::AddAssets().ImportAsync(batch_, {redPhoto}));
+    WaitForMacro(Macros::PrefetchVisualSuggestions());
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(Dbs::Assets().AsList().front()->VisualSuggestions(), std::vector{GetTermID("forest")});
+}
+
+TEST_F(KeywordLookupTest, DuringAnOutageAnAddedPhotoGetsTheTermsThatTheProgramAlreadyKnows) {
     SignIn(agency_);
     lookup_.Request({"beach", "lake", "crane"});
     WaitForMacro(lookup_);
@@ -88,68 +142,91 @@ TEST_F(KeywordLookupTest, KnownKeywordsGetTheirTermsWithoutThePortal) {
     WaitForMacro(lookup_);
     const auto asset = Dbs::Assets().AsList().front();
     EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"lake", "beach"}));
-    EXPECT_EQ(asset->Keywords().Texts, (QStringList{"crane", "forest"}));
+    EXPECT_EQ(asset->Keywords().Texts, (QStringList{"crane", "forest"}))
+        << "only a keyword with several meanings, and one that wasn't looked up yet, should be left";
 
+    // The program asks the portal again after ten seconds.
     EndOutage();
     clock_.Advance(10 * Second);
     WaitForMacro(lookup_);
     EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"lake", "beach", "forest"}));
 }
 
-TEST_F(KeywordLookupTest, ATermThatWasKnownOnlyByAForeignNameIsMatchedAfterTheLookup) {
+TEST_F(KeywordLookupTest, ATermThatWasKnownOnlyByAForeignNameIsMatchedAfterTheNextLookup) {
     SignIn(agency_);
+    // The program knows that "beach" means a certain term. But it knows this term only by its German name "Strand", so
+    // it can't see that the term and the keyword have the same name. The answer to the next lookup has the English one.
     lookup_.Request({"beach"});
     WaitForMacro(lookup_);
-    const qint32 beach = GetTermID("beach");
     Dbs::Terms().SetDefaultTermData({});
-    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(beach, "Strand"));
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(GetTermID("beach"), "Strand"));
+
     const auto asset = AddPhoto({.tags = {"beach"}});
     LookUp(asset);
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
 }
 
-TEST_F(KeywordLookupTest, AKeywordIsReplacedByItsTermAndTheStatusStays) {
+TEST_F(KeywordLookupTest, AKeywordIsReplacedByTheTermWithItsName) {
     SignIn(agency_);
-    agency_.SetAnswer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"Gull":[{"term_id":"900001","term":"Gull"}],
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"Gull":[{"term_id":"900001","term":"Gull"}]}})"));
+    const auto asset = AddPhoto({.tags = {"gull"}});
+    LookUp(asset);
+    EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("gull"));
+    EXPECT_EQ(asset->Keywords().Texts, QStringList());
+    EXPECT_TRUE(asset->StockDirty()) << "the new term wouldn't be sent to the portal";
+}
+
+TEST_F(KeywordLookupTest, AKeywordStaysIfTheIDOfItsTermIsInvalid) {
+    SignIn(agency_);
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"gull":[{"term_id":"900001","term":"Gull"}],
         "tern":[{"term_id":"no number","term":"Tern"}]}})"));
-    // The term for "tern" has no valid ID, so this keyword stays.
-    const auto asset = AddPhoto({.tags = {"gull", "tern"}, .status = AssetStatus::Ready});
+    const auto asset = AddPhoto({.tags = {"gull", "tern"}});
     LookUp(asset);
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("gull"));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("tern"));
-    EXPECT_EQ(asset->Status(), AssetStatus::Ready)
-        << "the status was updated as after an edit, which finds the asset's errors";
-    EXPECT_TRUE(asset->StockDirty());
 }
 
-TEST_F(KeywordLookupTest, TheTermsOfTypedKeywordsCanMakeAnAssetReady) {
+TEST_F(KeywordLookupTest, AReadyAssetStaysReadyWhenTheProgramAddsATerm) {
     SignIn(agency_);
-    const auto add = [&](AssetStatus status) {
-        const auto asset = AddPhoto(
-            {.title = "Harbour", .tags = {"beach"}, .terms = {"forest", "lake", "sunset", "boat"}, .status = status});
-        asset->SetDescription("Boats at the quay.");
-        asset->SetShootDate(DateTime(2020, 6, 3));
-        asset->SetShootCountry(Refs::UnitedStates());
-        return asset;
-    };
-    const auto sentBack = add(AssetStatus::Revise), notRequested = add(AssetStatus::Revise);
-    const auto typed = add(AssetStatus::New), notTyped = add(AssetStatus::New);
-    lookup_.Request(notTyped->Keywords().Texts, {notTyped});
-    lookup_.Request(typed->Keywords().Texts, {typed, sentBack}, AreTyped);
-    WaitForMacro(lookup_);
-    EXPECT_FALSE(notTyped->HasErrors());
-    EXPECT_EQ(notTyped->Status(), AssetStatus::New) << "keywords that the user hasn't typed changed the status";
-    EXPECT_EQ(typed->Status(), AssetStatus::Ready);
-    EXPECT_EQ(sentBack->Status(), AssetStatus::ReadyResubmit);
-    EXPECT_FALSE(notRequested->HasErrors()) << "this asset didn't get the term";
-    EXPECT_EQ(notRequested->Status(), AssetStatus::Revise) << "the keywords of another asset changed the status";
+    // This asset lacks its title and other fields. An edit by the user would check that, and change the status.
+    const auto asset = AddPhoto({.tags = {"beach"}, .status = AssetStatus::Ready});
+    LookUp(asset);
+    EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
+    EXPECT_EQ(asset->Status(), AssetStatus::Ready);
 }
 
-TEST_F(KeywordLookupTest, AKeywordThatTheAnswerLeavesOutCountsAsUnknown) {
+TEST_F(KeywordLookupTest, TheTermOfATypedKeywordCanMakeAnAssetReady) {
+    SignIn(agency_);
+    const auto newAsset = AddPhotoThatLacksOneTerm(AssetStatus::New);
+    const auto rejected = AddPhotoThatLacksOneTerm(AssetStatus::Revise);
+    lookup_.Request({"beach"}, {newAsset, rejected}, AreTyped);
+    WaitForMacro(lookup_);
+    EXPECT_EQ(newAsset->Status(), AssetStatus::Ready);
+    EXPECT_EQ(rejected->Status(), AssetStatus::ReadyResubmit);
+}
+
+TEST_F(KeywordLookupTest, OnlyAssetsWithTypedKeywordsBecomeReadyByTheirTerms) {
+    SignIn(agency_);
+    // All three assets have the keyword "beach", and get its term. But only one of them has been edited by the user.
+    const auto notTyped = AddPhotoThatLacksOneTerm(AssetStatus::New);
+    const auto typed = AddPhotoThatLacksOneTerm(AssetStatus::New);
+    const auto notRequested = AddPhotoThatLacksOneTerm(AssetStatus::Revise);
+    lookup_.Request({"beach"}, {notTyped});
+    lookup_.Request({"beach"}, {typed}, AreTyped);
+    WaitForMacro(lookup_);
+    for (const auto& asset : {notTyped, typed, notRequested})
+        EXPECT_FALSE(asset->HasErrors()) << "the asset didn't get the term";
+    EXPECT_EQ(typed->Status(), AssetStatus::Ready);
+    EXPECT_EQ(notTyped->Status(), AssetStatus::New);
+    EXPECT_EQ(notRequested->Status(), AssetStatus::Revise);
+}
+
+TEST_F(KeywordLookupTest, AKeywordThatThePortalsAnswerLeavesOutHasNoTerms) {
     SignIn(agency_);
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"gull":[{"term_id":"900001","term":"Gull"}]}})"));
     const auto asset = AddPhoto({.tags = {"gull", "qwzx"}});
     LookUp(asset);
+    // Dbs::Tags() contains the results of all lookups.
     ASSERT_TRUE(Dbs::Tags().ContainsKey("qwzx"))
         << "the keyword pane would show for ever that this keyword is being looked up";
     EXPECT_EQ(Dbs::Tags()["qwzx"]->TermRefs().Count(), 0);
@@ -163,58 +240,68 @@ TEST_F(KeywordLookupTest, TermsHaveTheOrderOfTheirKeywords) {
         LookUp(asset);
         EXPECT_EQ(GetTexts(asset->TermRefs()), keywords);
     }
-    // The order is the same if some keywords are already known, or are being looked up for another photo.
-    WaitFor(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Sea, lake, boat, beach")}));
-    const auto added = Dbs::Assets().AsList().back(), next = AddPhoto({.tags = {"sunset", "boat", "river"}});
-    LookUp(next);
-    EXPECT_EQ(GetTexts(added->TermRefs()), (QStringList{"sea", "lake", "boat", "beach"}));
-    EXPECT_EQ(GetTexts(next->TermRefs()), (QStringList{"sunset", "boat", "river"}));
 }
 
-TEST_F(KeywordLookupTest, AllAssetsThatWaitForAKeywordGetItsTerm) {
+TEST_F(KeywordLookupTest, TermsHaveTheOrderOfTheirKeywordsEvenIfSomeAreAlreadyKnown) {
     SignIn(agency_);
-    const auto markAsLookedUp = [](Asset& asset) {
-        asset.Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); });
-    };
-    const auto asset = AddPhoto({.tags = {"beach", "crane"}}), another = AddPhoto({.tags = {"beach", "lake"}}),
-               submitted = AddPhoto({.tags = {"beach"}, .status = AssetStatus::Submitted});
-    const auto before = submitted->SharedData();
-    LookUp(asset);
-    EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
-    // The second asset gets the term too, although "beach" was requested only for the first one.
-    EXPECT_EQ(GetTexts(another->TermRefs()), QStringList("beach"));
-    EXPECT_EQ(another->Keywords().Texts, QStringList("lake"));
-    EXPECT_EQ(submitted->SharedData(), before);
-
-    // A keyword that was looked up before gets no term automatically, because the user has already seen the result.
-    const auto later = AddPhoto({.tags = {"beach"}});
-    markAsLookedUp(*later);
-    LookUp(later);
-    EXPECT_EQ(later->TermRefs().Count(), 0);
+    lookup_.Request({"lake", "beach"});
+    WaitForMacro(lookup_);
+    // The lookup for the first photo is still running when the second one, which also has the keyword "boat", is added.
+    WaitFor(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Sea, lake, boat, beach")}));
+    const auto first = Dbs::Assets().AsList().back(), second = AddPhoto({.tags = {"sunset", "boat", "river"}});
+    LookUp(second);
+    EXPECT_EQ(GetTexts(first->TermRefs()), (QStringList{"sea", "lake", "boat", "beach"}));
+    EXPECT_EQ(GetTexts(second->TermRefs()), (QStringList{"sunset", "boat", "river"}));
 }
 
-TEST_F(KeywordLookupTest, AKeywordIsLookedUpInTheLanguageInWhichItWasAdded) {
+TEST_F(KeywordLookupTest, AllEditableAssetsThatWaitForAKeywordGetItsTerm) {
+    SignIn(agency_);
+    const auto requested = AddPhoto({.tags = {"beach", "crane"}}), another = AddPhoto({.tags = {"beach", "lake"}}),
+               submitted = AddPhoto({.tags = {"beach"}, .status = AssetStatus::Submitted});
+    const auto submittedBefore = submitted->SharedData();
+    LookUp(requested);
+    EXPECT_EQ(GetTexts(requested->TermRefs()), QStringList("beach"));
+    EXPECT_EQ(GetTexts(another->TermRefs()), QStringList("beach"));
+    EXPECT_EQ(another->Keywords().Texts, QStringList("lake")) << "only the first asset's keywords were looked up";
+    EXPECT_EQ(submitted->SharedData(), submittedBefore) << "a submitted asset was changed";
+}
+
+TEST_F(KeywordLookupTest, AKeywordWhoseResultTheUserHasAlreadySeenIsNotReplaced) {
+    SignIn(agency_);
+    lookup_.Request({"beach"});
+    WaitForMacro(lookup_);
+    const auto asset = AddPhoto({.tags = {"beach"}});
+    // AutoMatch has the keywords that still wait for their first lookup.
+    asset->Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); });
+    LookUp(asset);
+    EXPECT_EQ(asset->TermRefs().Count(), 0);
+}
+
+TEST_F(KeywordLookupTest, AKeywordThatIsKnownInEnglishIsLookedUpAgainInGerman) {
     SignIn(agency_);
     // "Boot" is the German word for a boat. In English it is a shoe.
-    LookUp(AddPhoto({.tags = {"boot", "lake"}}));
+    LookUp(AddPhoto({.tags = {"boot"}}));
     StartOutage();
-    const auto waiting = AddPhoto({.tags = {"forest", "lake", "qwzx"}});
-    LookUp(waiting);
-
-    const Language& german = Refs::Languages().GetForLocale("de");
-    Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &german; });
-    Dbs::Terms().SetLocalTermData(german, SampleVocabulary::GetForLanguage(german));
-
-    const auto inGerman = AddPhoto({.tags = {"boot"}});
-    LookUp(inGerman);
-    EXPECT_EQ(inGerman->TermRefs().Count(), 0);
+    ChangeKeywordLanguageToGerman();
+    const auto asset = AddPhoto({.tags = {"boot"}});
+    LookUp(asset);
+    EXPECT_EQ(asset->TermRefs().Count(), 0) << "the asset got the term of the English word";
     EndOutage();
-    LookUp(inGerman);
-    EXPECT_EQ(inGerman->TermRefs().IDs, std::vector{GetTermID("boat")});
-    WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({waiting}, {}));
-    EXPECT_EQ(waiting->TermRefs().IDs, (std::vector{GetTermID("lake"), GetTermID("forest")}));
-    EXPECT_EQ(waiting->Keywords().Texts, QStringList("qwzx"));
-    EXPECT_TRUE(waiting->Keywords().AutoMatch.isEmpty());
+    LookUp(asset);
+    EXPECT_EQ(asset->TermRefs().IDs, std::vector{GetTermID("boat")});
+}
+
+TEST_F(KeywordLookupTest, AWaitingKeywordIsLookedUpInTheLanguageInWhichItWasAdded) {
+    SignIn(agency_);
+    StartOutage();
+    const auto asset = AddPhoto({.tags = {"forest", "lake", "qwzx"}});
+    LookUp(asset);
+    ChangeKeywordLanguageToGerman();
+    EndOutage();
+    LookUpForSubmission(asset);
+    EXPECT_EQ(asset->TermRefs().IDs, (std::vector{GetTermID("forest"), GetTermID("lake")}));
+    EXPECT_EQ(asset->Keywords().Texts, QStringList("qwzx"));
+    EXPECT_TRUE(asset->Keywords().AutoMatch.isEmpty()) << "a keyword would be looked up again";
 }
 
 TEST_F(KeywordLookupTest, ARequestHasUpToAHundredKeywordsAndNoneIsRequestedTwice) {
@@ -223,12 +310,20 @@ TEST_F(KeywordLookupTest, ARequestHasUpToAHundredKeywordsAndNoneIsRequestedTwice
     const Connection onStatus =
         lookup_.KeywordStatusChanged.connect([&](const QStringList& texts) { requestSizes.push_back(texts.size()); });
     QStringList texts;
-    while (texts.size() < 250)
-        texts << QStringLiteral("a, b&c+%1").arg(texts.size());
+    for (int i = 0; i < 250; ++i)
+        texts << "word" + QString::number(i);
     lookup_.Request(texts + texts);
     WaitForMacro(lookup_);
     EXPECT_THAT(requestSizes, testing::ElementsAre(100, 100, 50));
-    EXPECT_TRUE(Dbs::Tags().ContainsKey("a, b&c+249"));
+}
+
+TEST_F(KeywordLookupTest, AKeywordMayContainCharactersThatSeparateValuesInARequest) {
+    SignIn(agency_);
+    // Dbs::Tags() contains the results of all lookups.
+    lookup_.Request({"a, b&c+1", "beach"});
+    WaitForMacro(lookup_);
+    EXPECT_TRUE(Dbs::Tags().ContainsKey("a, b&c+1"));
+    EXPECT_TRUE(Dbs::Tags().ContainsKey("beach"));
 }
 
 TEST_F(KeywordLookupTest, ALookupWithoutASignInIsRepeatedOnlyAfterASignIn) {
@@ -236,100 +331,123 @@ TEST_F(KeywordLookupTest, ALookupWithoutASignInIsRepeatedOnlyAfterASignIn) {
     LookUp(asset);
     EXPECT_EQ(lookup_.LastError(), RequestError::SignIn);
     clock_.Advance(2 * Minute);
-    EXPECT_EQ(CountEvents(AppEvent::KeywordLookupFailed), 1);
+    EXPECT_EQ(CountEvents(AppEvent::KeywordLookupFailed), 1) << "the program has tried again without a sign-in";
     SignIn(agency_);
     WaitForMacro(lookup_);
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
 }
 
-TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASignIn) {
-    const auto addGerman = [&](AssetStatus status) {
-        const auto asset = AddPhoto({.status = status});
-        Keywords keywords = MakePendingGermanKeywords({"wald", "qwzx", "see"});
-        keywords.Add("beach", true);
-        asset->SetKeywords(keywords);
-        return asset;
-    };
-    const auto submitted = addGerman(AssetStatus::Submitted),
-               queued = AddPhoto({.tags = {"sea", "boat"}, .status = AssetStatus::Queued});
-    AssetList german;
-    while (german.size() < 30)
-        german.push_back(addGerman(AssetStatus::New));
+TEST_F(KeywordLookupTest, AfterASignInPendingKeywordsAreLookedUpInTheirLanguages) {
     SignIn(agency_);
-    Dbs::UndoHandler().PushAndDo(
-        std::make_unique<UndoAssetField>(AssetList{german[0]}, FieldDef::Title, QString("Lake")));
-    Macros::AfterLogin().SignedIn();
-    WaitForMacro(Macros::MatchKeywords());
+    const auto asset = AddPhoto({});
+    Keywords keywords = MakePendingGermanKeywords({"wald", "qwzx", "see"});
+    keywords.Add("beach", true);
+    asset->SetKeywords(keywords);
+    RunLookupsAfterSignIn();
+    EXPECT_EQ(asset->TermRefs().IDs, (std::vector{GetTermID("forest"), GetTermID("lake"), GetTermID("beach")}));
+    EXPECT_EQ(asset->Keywords().Texts, QStringList("qwzx"));
+}
 
-    for (const auto& asset : german) {
-        EXPECT_EQ(asset->TermRefs().IDs, (std::vector{GetTermID("forest"), GetTermID("lake"), GetTermID("beach")}));
-        EXPECT_EQ(asset->Keywords().Texts, QStringList("qwzx"));
+TEST_F(KeywordLookupTest, AfterASignInOneRequestPerLanguageLooksUpTheKeywordsOfAllAssets) {
+    SignIn(agency_);
+    AssetList assets;
+    while (assets.size() < 30) {
+        assets.push_back(AddPhoto({}));
+        Keywords keywords = MakePendingGermanKeywords({"wald", "qwzx"});
+        keywords.Add("beach", true);
+        assets.back()->SetKeywords(keywords);
     }
+    RunLookupsAfterSignIn();
+    for (const auto& asset : assets)
+        EXPECT_EQ(asset->TermRefs().IDs, (std::vector{GetTermID("forest"), GetTermID("beach")}));
+    constexpr int LanguageCount = 2;
+    EXPECT_EQ(agency_.CountRequests(LookupPath), LanguageCount);
+
+    RunLookupsAfterSignIn();
+    EXPECT_EQ(agency_.CountRequests(LookupPath), LanguageCount) << "the next sign-in has looked up keywords again";
+}
+
+TEST_F(KeywordLookupTest, AfterASignInAQueuedAssetGetsItsTermsAndASubmittedOneDoesNot) {
+    SignIn(agency_);
+    const auto queued = AddPhoto({.tags = {"sea", "boat"}, .status = AssetStatus::Queued});
+    const auto submitted = AddPhoto({.tags = {"beach"}, .status = AssetStatus::Submitted});
+    RunLookupsAfterSignIn();
     EXPECT_EQ(GetTexts(queued->TermRefs()), (QStringList{"sea", "boat"}));
-    EXPECT_EQ(queued->Status(), AssetStatus::Queued);
+    EXPECT_EQ(queued->Status(), AssetStatus::Queued) << "the new terms took the asset out of the upload queue";
     EXPECT_EQ(submitted->TermRefs().Count(), 0);
-    EXPECT_EQ(agency_.CountRequests(LookupPath), 2) << "there must be one request for each language";
+}
+
+TEST_F(KeywordLookupTest, TheLookupAfterASignInDoesNotForgetWhatTheUserCanUndo) {
+    SignIn(agency_);
+    const auto asset = AddPhoto({.tags = {"beach"}});
+    Dbs::UndoHandler().PushAndDo(
+        std::make_unique<UndoAssetField>(AssetList{asset}, FieldDef::Title, QString("A new title")));
+    RunLookupsAfterSignIn();
+    ASSERT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
     EXPECT_TRUE(Dbs::UndoHandler().UndoIsPossible());
-    Macros::AfterLogin().SignedIn();
-    WaitForMacro(Macros::MatchKeywords());
-    EXPECT_EQ(agency_.CountRequests(LookupPath), 2);
 }
 
 TEST_F(KeywordLookupTest, NoTermIsChosenBeforeTheVocabularyDistinguishesTheMeanings) {
     SignIn(agency_);
     const auto asset = AddPhoto({.tags = {"crane"}});
     LookUp(asset);
-    const auto lifting = Lexicon::LookUp("crane", "en")[0];
-    // The portal uses this short name after it has read the keywords in a photo's file. Only the vocabulary has the
-    // long name, which tells the machine from the bird.
-    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(lifting.id, "crane"));
+    // "Crane" may be a machine or a bird. The vocabulary calls these terms by long names, so the keyword "crane" equals
+    // neither of them. But the portal has sent the machine with the short name "crane". It does that after it has read
+    // the keywords in a photo's file.
+    const auto machine = Lexicon::LookUp("crane", "en")[0];
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(machine.id, "crane"));
 
+    // The vocabulary is on the disk, but it isn't loaded yet. The program must load it before it compares names.
     const Language& english = Refs::Languages().DefaultLanguage();
     auto vocabulary = SampleVocabulary::GetForLanguage(english);
-    vocabulary.insert(lifting.id, {lifting.text});
+    vocabulary.insert(machine.id, {machine.text});
     SampleUploads::WriteFile(Env::DataPathRuntime() + "/tdata0-1.data",
                              SampleVocabulary::MakeTermDataFile(vocabulary, english));
     Singleton<RuntimeItems>::Instance().ScanFolder();
     Dbs::Terms().SetDefaultTermData({});
-    Macros::AfterLogin().SignedIn();
-    WaitForMacro(Macros::MatchKeywords());
-    EXPECT_EQ(asset->TermRefs().Count(), 0);
+    RunLookupsAfterSignIn();
+    EXPECT_EQ(asset->TermRefs().Count(), 0) << "the program has chosen the machine, although the bird may be meant";
 }
 
 TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASubmission) {
     SignIn(agency_);
     // These keywords are from an earlier run, and the lookup after the sign-in fails because the portal is unavailable.
     const QStringList texts{"river", "beach", "lake"};
-    const auto waiting = AddPhoto({.tags = texts}), german = AddPhoto({}), submitted = AddPhoto({.tags = {"beach"}});
+    const auto english = AddPhoto({.tags = texts}), german = AddPhoto({}), submitted = AddPhoto({.tags = {"beach"}});
     german->SetKeywords(MakePendingGermanKeywords({"wald"}));
     StartOutage();
-    Macros::AfterLogin().SignedIn();
-    WaitForMacro(Macros::MatchKeywords());
+    RunLookupsAfterSignIn();
 
     EndOutage();
-    WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({submitted}, {}));
+    LookUpForSubmission(submitted);
     WaitForMacro(Macros::MatchKeywords());
-    EXPECT_EQ(GetTexts(waiting->TermRefs()), texts);
+    EXPECT_EQ(GetTexts(english->TermRefs()), texts);
     EXPECT_EQ(german->TermRefs().IDs, std::vector{GetTermID("forest")});
 }
 
 TEST_F(KeywordLookupTest, ALookupForASubmissionKeepsTheOrderOfTermsInOtherAssets) {
+    // The terms of an asset must have the order of its keywords. So an asset that waits for several answers must get no
+    // single term when the lookup for another asset finds one of its keywords.
     SignIn(agency_);
     const QStringList failedTexts{"forest", "island", "coast"}, typedTexts{"river", "beach", "lake"},
         submittedTexts{"sunset", "boat", "sea"};
     const auto failed = AddPhoto({.tags = failedTexts}), typed = AddPhoto({.tags = typedTexts}),
                submitted = AddPhoto({.tags = submittedTexts});
-    // The first lookup fails.
+
+    // Three assets wait for their terms. The first one's lookup has failed.
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"), 1);
     LookUp(failed);
-
+    // The portal holds back its answers to the lookups for the other two: one after typing, and one for a submission.
     agency_.InjectFault(1, ServiceFault::Stall, LookupPath, 2);
     lookup_.Request(typedTexts, {typed}, AreTyped);
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 2; }));
     auto submission = Macro_LookupKeywords::MatchPendingKeywordsAsync({submitted}, {});
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 3; }));
+
+    // Meanwhile, other assets are submitted. Three of them share the second keyword of a waiting asset.
     for (const char* word : {"island", "beach", "boat", "valley"})
-        WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({AddPhoto({.tags = {word}})}, {}));
+        LookUpForSubmission(AddPhoto({.tags = {word}}));
+
     agency_.SendHeldAnswers();
     WaitFor(std::move(submission));
     WaitForMacro(lookup_);
@@ -339,117 +457,140 @@ TEST_F(KeywordLookupTest, ALookupForASubmissionKeepsTheOrderOfTermsInOtherAssets
     EXPECT_EQ(GetTexts(submitted->TermRefs()), submittedTexts);
 }
 
-TEST_F(KeywordLookupTest, AKeywordThatThePortalRefusesDoesNotBlockOthers) {
+TEST_F(KeywordLookupTest, AfterASignInAKeywordThatThePortalRefusesDoesNotBlockOthers) {
     SignIn(agency_);
-    agency_.SetAnswer(LookupPath, [](const AgencyRequest& request) {
-        const QStringList texts = request.query.queryItemValue("keywords").split(',');
-        if (texts.contains("§"))
-            return AgencyAnswer::Json("{}", 400);
-        const QString locale = QString::fromLatin1(request.headers.Get(PortalProtocol::Header::Language));
-        return AgencyAnswer::Json(
-            QJsonDocument(QJsonObject{{"keywords", Lexicon::LookUpAsJson(texts, locale)}}).toJson());
-    });
-    const auto asset = AddPhoto({.tags = {"beach", "§", "lake", "forest", "boat"}}), german = AddPhoto({});
+    // The portal refuses a whole request because of one keyword, so the program must ask again without it.
+    RefuseKeyword("§");
+    const auto english = AddPhoto({.tags = {"beach", "§", "lake", "forest", "boat"}}), german = AddPhoto({});
     german->SetKeywords(MakePendingGermanKeywords({"wald", "see", "§"}));
-    Macros::AfterLogin().SignedIn();
-    WaitForMacro(Macros::MatchKeywords());
-    EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"beach", "lake", "forest", "boat"}));
+    RunLookupsAfterSignIn();
+    EXPECT_EQ(GetTexts(english->TermRefs()), (QStringList{"beach", "lake", "forest", "boat"}));
     EXPECT_EQ(german->TermRefs().IDs, (std::vector{GetTermID("forest"), GetTermID("lake")}));
-    EXPECT_THROW(WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({german}, {})), Exception)
-        << "without an exception, the asset would be submitted";
+}
+
+TEST_F(KeywordLookupTest, AnAssetWithAKeywordThatThePortalRefusesCannotBeSubmitted) {
+    SignIn(agency_);
+    RefuseKeyword("§");
+    const auto asset = AddPhoto({});
+    asset->SetKeywords(MakePendingGermanKeywords({"wald", "§"}));
+    EXPECT_THROW(LookUpForSubmission(asset), Exception) << "without an exception, the asset would be submitted";
+}
+
+TEST_F(KeywordLookupTest, OnlyTheKeywordThatThePortalRefusesShowsAnError) {
+    SignIn(agency_);
+    RefuseKeyword("§");
     lookup_.Request({"§", "sky"});
     WaitForMacro(lookup_);
-    EXPECT_TRUE(Dbs::Tags().ContainsKey("sky"));
+    EXPECT_TRUE(Dbs::Tags().ContainsKey("sky")) << "the result for the other keyword wasn't stored";
     EXPECT_EQ(lookup_.ErrorFor("§"), RequestError::Server);
     EXPECT_EQ(lookup_.LastError(), RequestError::None);
 }
 
-TEST_F(KeywordLookupTest, ARefusedKeywordCausesOneRequestPerSubmission) {
+TEST_F(KeywordLookupTest, ARefusedKeywordIsRequestedOnlyForTheSubmissionOfItsOwnAsset) {
     SignIn(agency_);
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}", 400));
+    constexpr int PhotoCount = 10;
     std::vector<std::shared_ptr<Asset>> photos;
-    for (int i = 0; i < 10; ++i)
+    for (int i = 0; i < PhotoCount; ++i)
         photos.push_back(AddPhoto({.tags = {"§" + QString::number(i)}}));
     for (const auto& photo : photos) {
-        EXPECT_THROW(WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({photo}, {})), Exception);
+        EXPECT_THROW(LookUpForSubmission(photo), Exception);
+        // After a lookup that finds terms, the program also looks up the keywords of all other assets. After this one,
+        // it mustn't: they would all be refused again.
         WaitForMacro(Macros::MatchKeywords());
     }
-    EXPECT_EQ(agency_.CountRequests(LookupPath), 10);
+    EXPECT_EQ(agency_.CountRequests(LookupPath), PhotoCount);
 }
 
-TEST_F(KeywordLookupTest, DuringAnOutageOneRequestIsSentAndKnownTermsAreAddedImmediately) {
+TEST_F(KeywordLookupTest, DuringAnOutageTheProgramStopsAfterTheFirstOfSeveralRequests) {
     SignIn(agency_);
-    QStringList texts = {"beach"};
-    while (texts.size() < 250)
-        texts << "qwzx" + QString::number(texts.size());
-    const auto many = AddPhoto({.tags = texts}), german = AddPhoto({});
-    german->SetKeywords(MakePendingGermanKeywords({"wald"}));
     StartOutage();
-    lookup_.Request(texts, {many});
+    lookup_.Request(MakeManyKeywords());
     WaitForMacro(lookup_);
     EXPECT_EQ(agency_.CountRequests(LookupPath), 1);
-    Macros::AfterLogin().SignedIn();
-    ASSERT_TRUE(RunUntil([&] { return CountEvents(AppEvent::GetSubmissionKeywordsFailed) == 3; }));
+    RunLookupsAfterSignIn();
+    WaitForMacro(lookup_);
+    EXPECT_EQ(agency_.CountRequests(LookupPath), 2) << "after the next sign-in, one more request should be tried";
+}
+
+TEST_F(KeywordLookupTest, IfTheLookupsAfterASignInFailTheyAreRepeatedAfterTenMinutes) {
+    SignIn(agency_);
+    const auto english = AddPhoto({.tags = MakeManyKeywords()}), german = AddPhoto({});
+    german->SetKeywords(MakePendingGermanKeywords({"wald"}));
+    StartOutage();
+    RunLookupsAfterSignIn();
+    EXPECT_EQ(CountEvents(AppEvent::GetSubmissionKeywordsFailed), 1)
+        << "after the first failed request, the program has sent others";
     EndOutage();
     clock_.Advance(10 * Minute);
     WaitForMacro(Macros::MatchKeywords());
-    EXPECT_EQ(GetTexts(many->TermRefs()), QStringList("beach"));
+    EXPECT_EQ(GetTexts(english->TermRefs()), QStringList("beach"));
     EXPECT_EQ(german->TermRefs().IDs, std::vector{GetTermID("forest")});
-
-    german->Change([](AssetFields& f) { f.Keywords.Edit().Add("qwzx", true, "de"); });
-    Dbs::Assets().SetDiskDirty(false);
-    WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({german}, {}));
-    EXPECT_TRUE(Dbs::Assets().DiskDirty())
-        << "unless this is saved, each start of the program looks up the keyword again";
-
-    agency_.SetAnswer(LookupPath, AgencyAnswer::Stall());
-    const auto known = AddPhoto({.tags = {"beach"}});
-    lookup_.Request({"beach"}, {known});
-    EXPECT_TRUE(RunUntil([&] { return known->TermRefs().Count() == 1; }));
 }
 
-TEST_F(KeywordLookupTest, DuringAnOutageTheLookupIsRepeatedEveryMinute) {
+TEST_F(KeywordLookupTest, TheProgramSavesThatAKeywordInAnotherLanguageHasNoTerm) {
+    SignIn(agency_);
+    const auto asset = AddPhoto({});
+    asset->SetKeywords(MakePendingGermanKeywords({"qwzx"}));
+    Dbs::Assets().SetDiskDirty(false);
+    LookUpForSubmission(asset);
+    EXPECT_TRUE(Dbs::Assets().DiskDirty())
+        << "unless this is saved, each start of the program looks up the keyword again";
+}
+
+TEST_F(KeywordLookupTest, AKnownTermIsAddedBeforeThePortalAnswers) {
+    SignIn(agency_);
+    lookup_.Request({"beach"});
+    WaitForMacro(lookup_);
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Stall());
+    const auto asset = AddPhoto({.tags = {"beach"}});
+    lookup_.Request({"beach"}, {asset});
+    EXPECT_TRUE(RunUntil([&] { return asset->TermRefs().Count() == 1; }));
+}
+
+TEST_F(KeywordLookupTest, DuringAnOutageTheLookupIsRepeatedAfterTenSecondsAndThenEveryMinute) {
     SignIn(agency_);
     StartOutage();
     const auto asset = AddPhoto({.tags = {"beach"}});
     LookUp(asset);
-    for (int minute = 1; minute <= 7; ++minute) {
+    EXPECT_EQ(CountEvents(AppEvent::KeywordLookupFailed), 1);
+    clock_.Advance(10 * Second);
+    WaitForMacro(lookup_);
+    for (int failureCount = 2; failureCount <= 7; ++failureCount) {
+        EXPECT_EQ(CountEvents(AppEvent::KeywordLookupFailed), failureCount);
         EXPECT_EQ(lookup_.LastError(), RequestError::Server);
-        EXPECT_EQ(CountEvents(AppEvent::KeywordLookupFailed), minute);
-        clock_.Advance(minute == 1 ? 10 * Second : Minute);
+        clock_.Advance(Minute);
         WaitForMacro(lookup_);
     }
     EndOutage();
-    lookup_.Request({"forest"});
-    WaitForMacro(lookup_);
-    EXPECT_EQ(lookup_.ErrorFor("beach"), RequestError::Server)
-        << "no request for this keyword is running, so it must show the error";
     clock_.Advance(Minute);
     WaitForMacro(lookup_);
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
 }
 
-TEST_F(KeywordLookupTest, TheTermsOfTypedKeywordsCanMakeAnAssetReadyEvenAfterAnOutage) {
+TEST_F(KeywordLookupTest, AKeywordShowsItsErrorUntilItsOwnLookupSucceeds) {
     SignIn(agency_);
-    QStringList texts = {"beach"};
-    while (texts.size() < 250)
-        texts << "qwzx" + QString::number(texts.size());
-    const auto asset = AddPhoto({.title = "Harbour",
-                                 .tags = {"beach"},
-                                 .terms = {"forest", "lake", "sunset", "boat"},
-                                 .status = AssetStatus::New});
-    asset->SetDescription("Boats at the quay.");
-    asset->SetShootDate(DateTime(2020, 6, 3));
-    asset->SetShootCountry(Refs::UnitedStates());
     StartOutage();
-    lookup_.Request(texts, {asset}, AreTyped);
+    lookup_.Request({"beach"});
     WaitForMacro(lookup_);
     EndOutage();
-    Macros::AfterLogin().SignedIn();
-    WaitForMacro(Macros::MatchKeywords());
+    lookup_.Request({"forest"});
+    WaitForMacro(lookup_);
+    EXPECT_EQ(lookup_.ErrorFor("beach"), RequestError::Server)
+        << "the successful lookup of another keyword has hidden the error";
+}
+
+TEST_F(KeywordLookupTest, TheTermOfATypedKeywordCanMakeAnAssetReadyEvenAfterAnOutage) {
+    SignIn(agency_);
+    const auto asset = AddPhotoThatLacksOneTerm(AssetStatus::New);
+    StartOutage();
+    lookup_.Request(MakeManyKeywords(), {asset}, AreTyped);
+    WaitForMacro(lookup_);
+    EndOutage();
+    RunLookupsAfterSignIn();
     WaitForMacro(lookup_);
     EXPECT_EQ(GetTexts(asset->TermRefs()).size(), 5);
-    EXPECT_EQ(asset->Status(), AssetStatus::Ready);
+    EXPECT_EQ(asset->Status(), AssetStatus::Ready) << "the program has forgotten that the user typed the keyword";
 }
 
 } // namespace
