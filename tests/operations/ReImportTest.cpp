@@ -60,42 +60,60 @@ private:
     std::shared_ptr<Batch> batch_ = std::make_shared<Batch>();
 };
 
-TEST_F(ReImportTest, ANewFileReplacesTheOldOneAndTheMetadataStays) {
-    asset->SetTitle("The sea");
-    asset->SetKRTID("7");
-    asset->SetStockDirty(false);
+TEST_F(ReImportTest, ANewFileReplacesTheOldFileItsCopyAndItsPreview) {
     const QString path = PaintPhoto("sea 2.jpg", 3000, 2000);
-    Macros::ReImportAsset().Request(asset->ID(), path);
-    // The user edits the asset during the replacement.
-    asset->SetDescription("Wide");
-    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    EXPECT_EQ(Dbs::History().AsList().back()->Result, "File replaced");
-    EXPECT_EQ(Dbs::Assets().Count(), 1);
-    EXPECT_EQ(asset->Title(), "The sea");
-    EXPECT_EQ(asset->Description(), "Wide");
+    EXPECT_EQ(Replace(path), "File replaced");
+    EXPECT_EQ(Dbs::Assets().Count(), 1) << "the file was added as a second asset";
     EXPECT_EQ(asset->FileOrigPath(), path);
     EXPECT_EQ(asset->FileSize(), QFileInfo(path).size());
     EXPECT_EQ(asset->ImageWidth(), 3000);
-    EXPECT_TRUE(asset->StockDirty());
-    EXPECT_TRUE(asset->ReImported());
     EXPECT_EQ(QImage(asset->LargeThumbFilePath()).size(), QSize(800, 533));
-    EXPECT_EQ(ReadBytes(asset->FilePath()), ReadBytes(path));
+    // FilePath() is the file that will be uploaded. By default, this is a copy.
     EXPECT_NE(asset->FilePath(), path) << "the asset has no copy of the new file";
+    EXPECT_EQ(ReadBytes(asset->FilePath()), ReadBytes(path));
 }
 
-TEST_F(ReImportTest, WithoutCopiesTheNewOriginalIsUploadedInsteadOfTheOldCopy) {
+TEST_F(ReImportTest, TheMetadataAndEditsDuringAReplacementStay) {
+    asset->SetTitle("The sea");
+    Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("sea 2.jpg"));
+    asset->SetDescription("Wide");
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_EQ(Dbs::History().AsList().back()->Result, "File replaced");
+    EXPECT_EQ(asset->Title(), "The sea");
+    EXPECT_EQ(asset->Description(), "Wide");
+}
+
+TEST_F(ReImportTest, TheNewFileOfAnUploadedAssetIsMarkedForUpload) {
+    asset->SetKRTID("7");
+    asset->SetStockDirty(false);
+    Replace(PaintPhoto("sea 2.jpg", 3000, 2000));
+    EXPECT_TRUE(asset->StockDirty());
+    EXPECT_TRUE(asset->ReImported());
+}
+
+TEST_F(ReImportTest, IfCopiesAreSwitchedOffTheNewOriginalIsUploadedInsteadOfTheOldCopy) {
+    ASSERT_NE(asset->FilePath(), asset->FileOrigPath()) << "the asset should have a copy of its old file";
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
     const QString path = PaintPhoto("sea 2.jpg", 3000, 2000);
     EXPECT_EQ(Replace(path), "File replaced");
+    // FilePath() is the file that will be uploaded.
     EXPECT_EQ(asset->FilePath(), path);
 }
 
-TEST_F(ReImportTest, AFileFromTheDataFolderIsAlwaysCopied) {
+TEST_F(ReImportTest, AnAssetsFileCanBeReplacedByItsOwnCopy) {
+    // The program deletes the old copy during a replacement. Here, this copy is also the new file. So it must be copied
+    // first, even if the user has switched copies off.
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
     const QByteArray photo = ReadBytes(asset->FilePath());
     EXPECT_EQ(Replace(asset->FilePath()), "File replaced");
     EXPECT_EQ(ReadBytes(asset->FilePath()), photo);
+}
 
+TEST_F(ReImportTest, AnAssetThatIsMadeFromAnothersCopyKeepsItsFileWhenTheOtherIsDeleted) {
+    // The program deletes an asset together with its copy. So the second asset needs a copy of its own, even if the
+    // user has switched copies off.
+    Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
+    const QByteArray photo = ReadBytes(asset->FilePath());
     WaitFor(Macros::AddAssets().ImportAsync(asset->Batch(), {asset->FilePath()}));
     const auto second = Dbs::Assets().AsList().back();
     ASSERT_NE(second, asset);
@@ -104,7 +122,9 @@ TEST_F(ReImportTest, AFileFromTheDataFolderIsAlwaysCopied) {
     EXPECT_EQ(ReadBytes(second->FilePath()), photo);
 }
 
-TEST_F(ReImportTest, AFileFromTheDataFolderIsAlsoCopiedIfTheFolderIsALink) {
+TEST_F(ReImportTest, AnAssetsFileCanBeReplacedByItsOwnCopyIfTheDataFolderIsALink) {
+    // Users link this folder to a larger disk. The program must still notice that the new file is the asset's old copy,
+    // which it deletes during a replacement.
     ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), GetTempPath("elsewhere")));
     ASSERT_TRUE(QFile::link(GetTempPath("elsewhere"), Env::DataPathAccount()));
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
@@ -113,44 +133,53 @@ TEST_F(ReImportTest, AFileFromTheDataFolderIsAlsoCopiedIfTheFolderIsALink) {
     EXPECT_TRUE(ReadBytes(asset->FilePath()) == photo);
 }
 
-TEST_F(ReImportTest, ARefusedFileChangesNothing) {
+TEST_F(ReImportTest, AFileThatIsTooSmallIsRefusedAndChangesNothing) {
     const auto before = asset->SharedData();
-    const QByteArray copy = ReadBytes(asset->FilePath());
-    const QByteArray preview = ReadBytes(asset->LargeThumbFilePath());
-    EXPECT_EQ(Replace(PaintPhoto("small.jpg", 1000, 1000)),
-              "The file could not be replaced: The image is too small. It needs at least 3 MP.");
-    EXPECT_EQ(Replace(GetTempPath("clip.mov")), "Only a JPEG file can replace this photo.");
-    // Without an alert, the user would believe that the new files will be uploaded.
-    EXPECT_EQ(Platform().alerts.size(), 2);
-    EXPECT_TRUE(
-        Platform().alerts.first().contains("• small.jpg: The file could not be replaced: The image is too small."));
+    const QByteArray copy = ReadBytes(asset->FilePath()), preview = ReadBytes(asset->LargeThumbFilePath());
+    const QString refusal = "The file could not be replaced: The image is too small. It needs at least 3 MP.";
+    EXPECT_EQ(Replace(PaintPhoto("small.jpg", 1000, 1000)), refusal);
+    ASSERT_EQ(Platform().alerts.size(), 1) << "without an alert, the user would believe that the new file is uploaded";
+    EXPECT_TRUE(Platform().alerts[0].contains("• small.jpg: " + refusal)) << Platform().alerts[0].toStdString();
     EXPECT_EQ(asset->SharedData(), before);
-    EXPECT_EQ(ReadBytes(asset->FilePath()), copy);
-    EXPECT_EQ(ReadBytes(asset->LargeThumbFilePath()), preview);
+    EXPECT_TRUE(ReadBytes(asset->FilePath()) == copy) << "the asset's copy has changed";
+    EXPECT_TRUE(ReadBytes(asset->LargeThumbFilePath()) == preview) << "the asset's preview has changed";
+}
+
+TEST_F(ReImportTest, AVideoCannotReplaceAPhoto) {
+    const auto before = asset->SharedData();
+    EXPECT_EQ(Replace(GetTempPath("clip.mov")), "Only a JPEG file can replace this photo.");
+    EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_EQ(asset->SharedData(), before);
+}
+
+TEST_F(ReImportTest, TheFileOfASubmittedAssetCannotBeReplaced) {
     asset->SetCoreStatus(AssetStatus::Submitted);
     EXPECT_EQ(Replace(PaintPhoto("good.jpg")), "The file of this asset cannot be replaced in its current status.");
 }
 
-TEST_F(ReImportTest, APhotoThatBecomesAnIllustrationMeanwhileGetsTheNewFileAsItsPicture) {
+TEST_F(ReImportTest, IfAPhotoBecomesAnIllustrationDuringItsReplacementTheNewFileIsItsPicture) {
+    // The first replacement has begun, and the second one waits for it, when the type of the batch changes.
     const QString path = PaintPhoto("sea 2.jpg", 3000, 2000);
-    for (const QString& next : {PaintPhoto("sea 1.jpg"), path})
-        Macros::ReImportAsset().Request(asset->ID(), next);
+    Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("sea 1.jpg"));
+    Macros::ReImportAsset().Request(asset->ID(), path);
     asset->Batch()->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
     WaitFor(Macros::MoveAssets().MoveAsync({asset}, asset->Batch()));
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    EXPECT_EQ(asset->RasterOrigPath(), path);
-    EXPECT_EQ(asset->FileOrigPath(), "");
+    EXPECT_EQ(asset->RasterOrigPath(), path) << "the illustration doesn't have the new file as its picture";
+    EXPECT_EQ(asset->FileOrigPath(), "") << "the photo became the illustration's vector file";
     EXPECT_EQ(asset->ImageWidth(), 3000);
 }
 
-TEST_F(ReImportTest, ACancelledReplacementKeepsTheOldFileAndIsReported) {
+TEST_F(ReImportTest, ACancelledReplacementKeepsTheOldFileAndAnAlertSaysSo) {
     const auto before = asset->SharedData();
     const QByteArray copy = ReadBytes(asset->FilePath());
     Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("good.jpg"));
     Macros::ReImportAsset().Cancel();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(asset->SharedData(), before);
-    EXPECT_EQ(ReadBytes(asset->FilePath()), copy);
+    EXPECT_TRUE(ReadBytes(asset->FilePath()) == copy) << "the asset's copy has changed";
+
+    // The program cancels replacements when it quits. It then calls this function.
     Macros::ReImportAsset().ShowFailures();
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].contains("good.jpg"));
@@ -160,16 +189,21 @@ TEST_F(ReImportTest, AnAssetThatIsDeletedDuringItsReplacementStaysDeleted) {
     Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("good.jpg"));
     asset->Delete();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_EQ(Dbs::Assets().Count(), 0) << "the replacement has stored the asset again";
 }
 
-TEST_F(ReImportTest, AnAssetThatIsMovedAndDeletedDuringItsReplacementStaysDeleted) {
-    const QString folder = QFileInfo(asset->LargeThumbFilePath()).path();
-    const auto countPreviews = [&] { return QDir(folder).entryList(QDir::Files).size(); };
+TEST_F(ReImportTest, AnAssetWhoseTypeChangesDuringItsReplacementStaysDeletedIfItIsThenDeleted) {
+    // After a change of the type, the program begins the replacement again. The user deletes the asset during that
+    // second attempt.
+    const QString previewFolder = QFileInfo(asset->LargeThumbFilePath()).path();
+    const auto countPreviews = [&] { return QDir(previewFolder).entryList(QDir::Files).size(); };
     Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("good.jpg"));
     asset->Change([](AssetFields& f) { f.Type = AssetType::Illustration; });
-    // The program deletes the new file's previews, because they are those of a photo, and makes them again for an
-    // illustration. The pool does both while this thread sleeps, so the test can't miss either state.
+
+    // To wait for the second attempt, watch the previews of the new file. The program makes them, deletes them because
+    // they are those of a photo, and makes them again for an illustration. The pool does this while this thread sleeps,
+    // so the test can't miss any of these states.
+    constexpr int PreviewsOfOldFile = 1;
     const auto waitWhile = [](const auto& condition) {
         QDeadlineTimer end(std::chrono::minutes(2));
         while (condition() && !end.hasExpired()) {
@@ -178,11 +212,11 @@ TEST_F(ReImportTest, AnAssetThatIsMovedAndDeletedDuringItsReplacementStaysDelete
         }
         EXPECT_FALSE(end.hasExpired());
     };
-    waitWhile([&] { return countPreviews() <= 1; });
-    waitWhile([&] { return countPreviews() > 1; });
+    waitWhile([&] { return countPreviews() <= PreviewsOfOldFile; });
+    waitWhile([&] { return countPreviews() > PreviewsOfOldFile; });
     asset->Delete();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_EQ(Dbs::Assets().Count(), 0) << "the replacement has stored the asset again";
 }
 
 /// Replaces files of an illustration that has a vector file and a picture.
@@ -213,7 +247,8 @@ protected:
         return GetTempPath(name);
     }
 
-    /// Returns the paths of the asset's two files. Marks a path with "not" if an upload would send another file.
+    /// Returns the paths of the asset's vector file and picture. Adds "not" to a path if an upload would send another
+    /// file.
     QStringList ListFiles() const {
         const auto name = [&](const QString& path, const QString& upload, const QByteArray& hash) {
             const QByteArray bytes = ReadBytes(path);
@@ -229,6 +264,9 @@ private:
 };
 
 TEST_F(ReImportIllustrationTest, TheOtherFileIsReplacedTooOrAnAlertNamesIt) {
+    // An illustration has a vector file and a picture of it. The user chooses a new version of one of them. The program
+    // then searches the same folder for a new version of the other. If there is none, an alert says that the two files
+    // may not match, and the asset leaves the upload queue.
     struct Case {
         const char* newFiles;
         /// True if the folder of the new file contains a vector file.
@@ -308,42 +346,49 @@ TEST_F(ReImportIllustrationTest, TheOtherFileIsReplacedTooOrAnAlertNamesIt) {
         EXPECT_EQ(qsizetype(Dbs::History().AsList().size()), c.historyLines);
         EXPECT_EQ(Platform().alerts.size(), c.alert.isEmpty() ? 0 : 1);
         EXPECT_TRUE(Platform().alerts.join("").contains(c.alert)) << Platform().alerts.join("").toStdString();
-        EXPECT_EQ(asset->Status(), c.alert.isEmpty() ? AssetStatus::Queued : AssetStatus::Ready);
+        EXPECT_EQ(asset->Status(), c.alert.isEmpty() ? AssetStatus::Queued : AssetStatus::Ready)
+            << "only an asset without an alert should stay in the upload queue";
         Platform().alerts.clear();
     }
 }
 
 TEST_F(ReImportIllustrationTest, TheTwoFilesCanBeReplacedOneAfterTheOther) {
     WriteVectorFile("new/sun.eps");
-    PaintPhoto("other/sun.jpg", 3000, 1900);
     Replace(GetTempPath("new/sun.eps"));
-    EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
-    // The old vector file lies beside the new picture, but it must not replace the new vector file.
+    EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1) << "no alert says that the picture is still the old one";
+
+    // The old vector file is beside the new picture, but it must not replace the new vector file.
+    PaintPhoto("other/sun.jpg", 3000, 1900);
     QFile::copy(GetTempPath("old/sun.eps"), GetTempPath("other/sun.eps"));
     Replace(GetTempPath("other/sun.jpg"));
     EXPECT_EQ(ListFiles(), QStringList({"new/sun.eps", "other/sun.jpg"}));
     EXPECT_EQ(Platform().alerts, QStringList());
+}
 
-    // No alert appears if the other file is the next one in the queue.
-    asset->MoveToUploadQueue(true);
-    WriteVectorFile("new/moon.eps");
-    PaintPhoto("other/moon.jpg", 3100, 1900);
-    Macros::ReImportAsset().Request(asset->ID(), GetTempPath("new/moon.eps"));
-    Replace(GetTempPath("other/moon.jpg"));
-    EXPECT_EQ(ListFiles(), QStringList({"new/moon.eps", "other/moon.jpg"}));
+TEST_F(ReImportIllustrationTest, IfBothFilesAreReplacedImmediatelyAfterEachOtherNoAlertAppears) {
+    WriteVectorFile("new/sun.eps");
+    PaintPhoto("other/sun.jpg", 3000, 1900);
+    // This replacement is still running when the next one is requested.
+    Macros::ReImportAsset().Request(asset->ID(), GetTempPath("new/sun.eps"));
+    Replace(GetTempPath("other/sun.jpg"));
+    EXPECT_EQ(ListFiles(), QStringList({"new/sun.eps", "other/sun.jpg"}));
     EXPECT_EQ(Platform().alerts, QStringList());
-    EXPECT_EQ(asset->Status(), AssetStatus::Queued);
+    EXPECT_EQ(asset->Status(), AssetStatus::Queued) << "the asset has left the upload queue";
+}
 
-    // After one file was replaced, the user queues the asset, and so accepts the two files as they are. The next new
-    // picture then doesn't complete that replacement, so an alert appears again.
+TEST_F(ReImportIllustrationTest, AfterTheUserHasAcceptedTheTwoFilesANewPictureNeedsANewVectorFile) {
+    WriteVectorFile("new/sun.eps");
+    PaintPhoto("other/sun.jpg", 3000, 1900);
     Replace(GetTempPath("new/sun.eps"));
+    // By queueing the asset, the user accepts the new vector file together with the old picture.
     asset->MoveToUploadQueue(true);
     Platform().alerts.clear();
-    Replace(GetTempPath("other/moon.jpg"));
-    EXPECT_EQ(Platform().alerts.size(), 1);
+    Replace(GetTempPath("other/sun.jpg"));
+    EXPECT_EQ(Platform().alerts.size(), 1) << "no alert says that the vector file may not match the new picture";
 }
 
 TEST_F(ReImportIllustrationTest, AnUnchangedPictureIsFoundInItsNewFolder) {
+    // The user has moved the picture to another folder, and has saved a new vector file there.
     Dbs::Admin().SetCopyFileOnImport(BatchType::Illustration, false);
     PaintPhoto("old/moon.jpg", 3000, 1900);
     WriteVectorFile("old/moon.eps");
@@ -355,27 +400,41 @@ TEST_F(ReImportIllustrationTest, AnUnchangedPictureIsFoundInItsNewFolder) {
 }
 
 TEST_F(ReImportIllustrationTest, NoAlertNamesTheFilesOfADeletedAsset) {
-    WriteVectorFile("new/sun.eps");
-    const auto replaced = asset;
-    Import({"old/sun.eps", "old/sun.jpg"});
-    Macros::ReImportAsset().Request(replaced->ID(), GetTempPath("new/sun.eps"));
-    Macros::ReImportAsset().Request(asset->ID(), GetTempPath("new/sun.eps"));
-    ASSERT_TRUE(RunUntil([&] { return replaced->FileOrigPath() == GetTempPath("new/sun.eps"); }));
-    replaced->Delete();
+    // Two illustrations get a new vector file. For each, an alert would say that its picture is still the old one. But
+    // the user deletes the first one before the alert appears.
+    const auto sun = asset;
+    PaintPhoto("old/moon.jpg", 2800, 1900);
+    WriteVectorFile("old/moon.eps");
+    Import({"old/moon.eps", "old/moon.jpg"});
+    const auto moon = asset;
+    Macros::ReImportAsset().Request(sun->ID(), WriteVectorFile("new/sun.eps"));
+    Macros::ReImportAsset().Request(moon->ID(), WriteVectorFile("new/moon.eps"));
+    ASSERT_TRUE(RunUntil([&] { return sun->FileOrigPath() == GetTempPath("new/sun.eps"); }));
+    sun->Delete();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    EXPECT_EQ(Platform().alerts.join("").count("“sun.jpg”"), 1);
+    const QString alerts = Platform().alerts.join("\n");
+    EXPECT_TRUE(alerts.contains("“moon.jpg”")) << alerts.toStdString();
+    EXPECT_FALSE(alerts.contains("“sun.jpg”")) << alerts.toStdString();
 }
 
-TEST_F(ReImportIllustrationTest, AnIllustrationWithoutVectorFileGetsOneOnlyIfTheUserChoosesIt) {
+TEST_F(ReImportIllustrationTest, ANewPictureDoesNotBringAVectorFileToAnIllustrationWithoutOne) {
     PaintPhoto("new/moon.jpg", 2000, 1000);
     Import({"new/moon.jpg"});
     WriteVectorFile("new/moon.eps");
     Replace(GetTempPath("new/moon.jpg"));
-    EXPECT_EQ(asset->FilePath(), "");
+    EXPECT_EQ(asset->FilePath(), "") << "the illustration got the vector file that is in the same folder";
     EXPECT_EQ(asset->Status(), AssetStatus::Queued);
-    // If there is a vector file, the agency wants a larger picture.
-    EXPECT_TRUE(Replace(GetTempPath("new/moon.eps")).contains("too small"));
-    EXPECT_EQ(asset->FilePath(), "");
+}
+
+TEST_F(ReImportIllustrationTest, AnIllustrationGetsItsFirstVectorFileOnlyWithALargePicture) {
+    // The agency accepts this picture, but not together with a vector file. Then the picture needs more pixels.
+    PaintPhoto("new/moon.jpg", 2000, 1000);
+    Import({"new/moon.jpg"});
+    WriteVectorFile("new/moon.eps");
+    const QString result = Replace(GetTempPath("new/moon.eps"));
+    EXPECT_TRUE(result.contains("too small")) << result.toStdString();
+    EXPECT_EQ(asset->FilePath(), "") << "the illustration got the vector file";
+
     PaintPhoto("new/moon.jpg", 3000, 2000);
     Replace(GetTempPath("new/moon.eps"));
     EXPECT_EQ(ListFiles(), QStringList({"new/moon.eps", "new/moon.jpg"}));
