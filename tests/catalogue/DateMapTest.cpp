@@ -6,26 +6,36 @@ namespace Velmora {
 
 namespace {
 
-TEST(DateMap, FindsTheUploadDayOfALumbreID) {
-    const auto& ids = DateMap::FirstIDs();
-    ASSERT_EQ(ids.size(), 6268u) << "there must be an ID for each day from 2000-01-01 to 2017-02-27";
-    ASSERT_TRUE(std::ranges::is_sorted(ids));
+// Until February 2017, the site Lumbre numbered its assets in the order of their upload. So the number of an asset
+// tells on which day it was uploaded. FirstIDs has the first number of each day.
 
-    // The first and last IDs of some days, and IDs that belong to none.
-    const std::pair<qint64, std::optional<DateTime>> cases[] = {
-        {-1, {}},
-        {1, DateTime(2002, 7, 9)},
-        {41793, DateTime(2002, 7, 9)},
-        {41794, DateTime(2002, 7, 10)},
-        {67449, DateTime(2003, 1, 1)},
-        {67450, DateTime(2003, 1, 1)},
-        {132048615, DateTime(2017, 2, 25)},
-        {133864103, DateTime(2017, 2, 26)},
-        {133864104, {}},
-        {5'000'000'000, {}},
+TEST(DateMap, KnowsTheFirstNumberOfEachDayFrom2000ToFebruary2017) {
+    const auto& firstIDs = DateMap::FirstIDs();
+    const qint64 days = DateTime(2017, 2, 28).DaysSince(DateTime(2000, 1, 1));
+    EXPECT_EQ(qint64(firstIDs.size()), days);
+    EXPECT_TRUE(std::ranges::is_sorted(firstIDs)) << "an asset got a lower number than one of the day before";
+}
+
+TEST(DateMap, FindsTheDayOnWhichTheSiteLumbreGaveAnAssetItsNumber) {
+    const struct {
+        const char* description;
+        qint64 number;
+        std::optional<DateTime> day;
+    } cases[] = {
+        {.description = "no number", .number = -1, .day = {}},
+        {.description = "one of the first numbers", .number = 1, .day = DateTime(2002, 7, 9)},
+        {.description = "last number of this day", .number = 41793, .day = DateTime(2002, 7, 9)},
+        {.description = "first number of the next day", .number = 41794, .day = DateTime(2002, 7, 10)},
+        {.description = "first number of a year", .number = 67449, .day = DateTime(2003, 1, 1)},
+        {.description = "second number of a year", .number = 67450, .day = DateTime(2003, 1, 1)},
+        {.description = "last number of a day in 2017", .number = 132'048'615, .day = DateTime(2017, 2, 25)},
+        {.description = "last number of all", .number = 133'864'103, .day = DateTime(2017, 2, 26)},
+        {.description = "later than the list", .number = 133'864'104, .day = {}},
+        {.description = "more than 32 bits", .number = 5'000'000'000, .day = {}},
     };
-    for (const auto& [id, day] : cases)
-        EXPECT_EQ(DateMap::GetUploadDay(id), day) << id;
+
+    for (const auto& [description, number, day] : cases)
+        EXPECT_EQ(DateMap::GetUploadDay(number), day) << description << ": " << number;
 }
 
 } // namespace

@@ -18,6 +18,11 @@ namespace {
 /// The portal accepts at most this many keywords for each asset.
 constexpr int MaxKeywords = 50;
 
+/// Terms of the agency's vocabulary, which the tests store under these IDs.
+constexpr qint32 BeachTerm = 12, DuneTerm = 13;
+/// A candidate is a keyword that the vocabulary lacks. Its ID is negative.
+constexpr qint32 FirstCandidate = -1;
+
 class TermsTest : public TestWorld {
 protected:
     TermsTest() { Env::Init("Account3"); }
@@ -34,6 +39,30 @@ protected:
         return refs;
     }
 
+    static TermRefs MakeTermRefs(std::vector<qint32> ids) {
+        TermRefs refs;
+        refs.IDs = std::move(ids);
+        return refs;
+    }
+
+    /// Returns the stored term with this text. Null if there is none.
+    static std::shared_ptr<Term> FindTerm(const QString& text) { return Dbs::Terms().FindOrAddTerm(text, false); }
+
+    static qint32 FindOrAddTermID(const QString& text) { return Dbs::Terms().FindOrAddTerm(text)->ID(); }
+
+    /// Returns the keywords that the program sends to the portal for these terms. `answer` says which terms the portal
+    /// has found for each text.
+    static std::vector<KRT_SubmissionTermUpdate>
+    GetKeywordsToSend(const TermRefs& refs, const KRT_SubmissionTerms& answer, int maxKeywords = MaxKeywords) {
+        return KeywordCheck(refs, answer, maxKeywords).Keywords;
+    }
+
+    /// The keyword is sent with the ID of a term in the agency's vocabulary.
+    static KRT_SubmissionTermUpdate WithID(const QString& id, const QString& text) { return {id, text, true}; }
+
+    /// The keyword is sent only as a text.
+    static KRT_SubmissionTermUpdate WithoutID(const QString& text) { return {{}, text, false}; }
+
     /// Writes a file as an older version of the program did, with the length before each record.
     static void WriteOldFile(const PersistableRootObject& object, qint32 minor, std::vector<BinaryWriter> records) {
         BinaryWriter file;
@@ -48,101 +77,205 @@ protected:
         ASSERT_TRUE(out.open(QFile::WriteOnly));
         out.write(DeflateFile(file.Bytes()));
     }
+
+    /// Returns the record of a term as in format 9.
+    static BinaryWriter MakeOldTermRecord(const QString& id, const QString& text) {
+        BinaryWriter record;
+        record.WriteString(id);
+        record.WriteString(text);
+        return record;
+    }
+
+    /// Returns the record of a tag with these terms, as in the formats 0 to 9.
+    static BinaryWriter MakeOldTagRecord(qint32 format, const QUuid& id, const QString& text,
+                                         const std::vector<QString>& termIDs) {
+        BinaryWriter terms;
+        terms.WriteInt32(qint32(termIDs.size()));
+        for (const QString& termID : termIDs) {
+            BinaryWriter term;
+            term.WriteString(termID);
+            terms.WriteInt32(qint32(term.Bytes().size()));
+            terms.WriteRawBytes(term.Bytes());
+        }
+        BinaryWriter record;
+        record.WriteGuid(id);
+        // The program no longer needs this number, nor the date at the end.
+        record.WriteInt32(3);
+        record.WriteString(text);
+        record.WriteInt32(qint32(terms.Bytes().size()));
+        record.WriteRawBytes(terms.Bytes());
+        if (format > 0)
+            record.WriteDateTime(DateTime(2015, 1, 1));
+        return record;
+    }
 };
 
-TEST_F(TermsTest, ATermGetsItsTextOnceTheVocabularyIsLoaded) {
+TEST_F(TermsTest, UntilTheVocabularyIsLoadedTheTextOfATermIsAQuestionMark) {
     auto& terms = Dbs::Terms();
-    EXPECT_EQ(terms[12]->Text(), "?");
-    EXPECT_EQ(terms.Count(), 0);
+    EXPECT_EQ(terms[BeachTerm]->Text(), "?");
+    EXPECT_EQ(terms.Count(), 0) << "the term was stored without its text";
 
-    terms.SetDefaultTermData({{12, {"Beach", TermCategory::Place, 100}}});
-    const auto beach = terms[12];
+    terms.SetDefaultTermData({{BeachTerm, {"Beach", TermCategory::Place, 100}}});
+    const auto beach = terms[BeachTerm];
     EXPECT_EQ(beach->Text(), "beach");
-    EXPECT_EQ(terms[12], beach);
-    EXPECT_TRUE(terms.DiskDirty());
-
-    SetKeywordLanguage("de");
-    EXPECT_EQ(terms[13]->Text(), "?");
-    terms.SetLocalTermData(Refs::Languages().GetForLocale("de"), {{13, {"Düne"}}});
-    EXPECT_EQ(terms[13]->Text(), "düne");
-    EXPECT_EQ(terms[12]->Text(), "beach") << "a term that the local vocabulary lacks has lost its text";
+    EXPECT_EQ(terms[BeachTerm], beach) << "the term wasn't stored";
+    EXPECT_TRUE(terms.DiskDirty()) << "the term won't be saved";
 }
 
-TEST_F(TermsTest, PopularityIsShownAsABar) {
-    const std::pair<quint8, int> cases[] = {{0, 0}, {7, 0}, {8, 1}, {27, 1}, {28, 2}, {100, 5}, {127, 6}, {255, 13}};
-    for (const auto& [popularity, length] : cases)
-        EXPECT_EQ((Terms::TermData{{}, {}, popularity}.PopStr().size()), length) << int(popularity);
-}
-
-TEST_F(TermsTest, ATermIsFoundByItsTextWhateverItsCaseAndAccents) {
+TEST_F(TermsTest, ATermIsShownInTheKeywordLanguageOrInEnglishIfTheVocabularyOfThatLanguageLacksIt) {
     auto& terms = Dbs::Terms();
-    EXPECT_EQ(terms.FindOrAddTerm("Café", false), nullptr);
-    const auto candidate = terms.FindOrAddTerm("Café");
-    EXPECT_EQ(candidate->ID(), -1);
-    EXPECT_EQ(terms.FindOrAddTerm("CAFE\u0301"), candidate);
+    terms.SetDefaultTermData({{BeachTerm, {"Beach"}}});
+    EXPECT_EQ(terms[BeachTerm]->Text(), "beach");
+    SetKeywordLanguage("de");
+    EXPECT_EQ(terms[DuneTerm]->Text(), "?") << "the German vocabulary isn't loaded yet";
+    terms.SetLocalTermData(Refs::Languages().GetForLocale("de"), {{DuneTerm, {"Düne"}}});
+    EXPECT_EQ(terms[DuneTerm]->Text(), "düne");
+    EXPECT_EQ(terms[BeachTerm]->Text(), "beach");
+}
 
-    StoreTerms({{-4, "tea"}, {5, "CAFÉ"}});
-    EXPECT_EQ(terms.FindOrAddTerm("café")->ID(), 5) << "the vocabulary's term comes before the candidate";
-    EXPECT_EQ(terms.FindOrAddTerm("coffee")->ID(), -5);
+TEST_F(TermsTest, ThePopularityOfATermFrom0To255IsShownAsABarOfUpTo13Signs) {
+    const struct {
+        quint8 popularity;
+        int signs;
+    } cases[] = {
+        {.popularity = 0, .signs = 0},   {.popularity = 7, .signs = 0},    {.popularity = 8, .signs = 1},
+        {.popularity = 27, .signs = 1},  {.popularity = 28, .signs = 2},   {.popularity = 100, .signs = 5},
+        {.popularity = 127, .signs = 6}, {.popularity = 255, .signs = 13},
+    };
 
-    // The index must notice every kind of change.
-    terms[5]->Change([](TermFields& f) { f.EnglishText = "Bistro"; });
-    EXPECT_EQ(terms.FindOrAddTerm("café"), candidate);
-    EXPECT_EQ(terms.FindOrAddTerm("bistro")->ID(), 5);
-    SetKeywordLanguage("tr");
+    for (const auto& [popularity, signs] : cases)
+        EXPECT_EQ((Terms::TermData{{}, {}, popularity}.PopStr().size()), signs) << int(popularity);
+}
+
+TEST_F(TermsTest, AKeywordThatIsNotStoredYetBecomesACandidateWithTheNextLowerID) {
+    EXPECT_EQ(FindTerm("Café"), nullptr);
+    EXPECT_EQ(FindOrAddTermID("Café"), FirstCandidate);
+    StoreTerms({{-4, "tea"}});
+    EXPECT_EQ(FindOrAddTermID("coffee"), -5);
+}
+
+TEST_F(TermsTest, ATermIsFoundByItsTextWhateverItsCaseAndHoweverAccentsAreStored) {
+    const auto cafe = Dbs::Terms().FindOrAddTerm("Café");
+    // Here, the accent is a character of its own.
+    EXPECT_EQ(FindTerm("CAFE\u0301"), cafe);
+}
+
+TEST_F(TermsTest, ATermOfTheVocabularyIsFoundInsteadOfACandidateWithTheSameText) {
+    constexpr qint32 CafeTerm = 5;
+    EXPECT_EQ(FindOrAddTermID("Café"), FirstCandidate);
+    // The agency has added this word to its vocabulary.
+    StoreTerms({{CafeTerm, "CAFÉ"}});
+    EXPECT_EQ(FindTerm("café")->ID(), CafeTerm);
+}
+
+TEST_F(TermsTest, ARenamedTermIsOnlyFoundByItsNewText) {
+    StoreTerms({{5, "Café"}});
+    const auto term = FindTerm("café");
+    ASSERT_TRUE(term);
+    term->Change([](TermFields& f) { f.EnglishText = "Bistro"; });
+    EXPECT_EQ(FindTerm("café"), nullptr);
+    EXPECT_EQ(FindTerm("bistro"), term);
+}
+
+TEST_F(TermsTest, TermsAreFoundByTheRulesOfTheKeywordLanguage) {
     StoreTerms({{6, "ISI"}});
-    EXPECT_EQ(terms.FindOrAddTerm("ısı")->ID(), 6);
-    terms.Clear();
-    EXPECT_EQ(terms.FindOrAddTerm("bistro")->ID(), -1);
+    EXPECT_TRUE(FindTerm("isi"));
+    // In Turkish, "ı" without a dot is the small letter of "I".
+    SetKeywordLanguage("tr");
+    EXPECT_TRUE(FindTerm("ısı"));
 }
 
-TEST_F(TermsTest, CandidatesAreSortedAfterTermsOfTheVocabulary) {
-    // The term with a negative ID is a candidate.
+TEST_F(TermsTest, RemovedTermsAreNotFoundAnyMore) {
+    StoreTerms({{5, "Bistro"}});
+    ASSERT_TRUE(FindTerm("bistro"));
+    Dbs::Terms().Clear();
+    EXPECT_EQ(FindTerm("bistro"), nullptr);
+    EXPECT_EQ(FindOrAddTermID("bistro"), FirstCandidate);
+}
+
+TEST_F(TermsTest, TermsAreSortedByTheirTextWithCandidatesAtTheEnd) {
+    constexpr qint32 AntCandidate = -3, Beta = 8, Alpha = 2, Aermel = 9;
+    const TermRefs refs = StoreTerms({{AntCandidate, "ant"}, {Beta, "beta"}, {Alpha, "Alpha"}, {Aermel, "ärmel"}});
+    EXPECT_EQ(refs.AsSortedList(), (std::vector{Alpha, Aermel, Beta, AntCandidate}));
+}
+
+TEST_F(TermsTest, TheTermsOfAnAssetAreExportedInTheirOwnOrderWithoutIDs) {
     const TermRefs refs = StoreTerms({{-3, "ant"}, {8, "beta"}, {2, "Alpha"}, {9, "ärmel"}});
-    EXPECT_EQ(refs.AsSortedList(), (std::vector{2, 9, 8, -3}));
     EXPECT_EQ(refs.AsCSV(), "ant,beta,alpha,ärmel");
-    EXPECT_EQ(refs.AsLogStr(), "[-3=ant,8=beta,2=alpha,9=ärmel]");
-    EXPECT_EQ(refs.GetTerm(1)->Text(), "beta");
-    EXPECT_EQ(refs.GetTerm(4), nullptr);
+    EXPECT_EQ(refs.AsLogStr(), "[-3=ant,8=beta,2=alpha,9=ärmel]") << "a log must contain the IDs";
+}
+
+TEST_F(TermsTest, ThereIsNoTermAfterTheLastOne) {
+    const TermRefs refs = StoreTerms({{8, "beta"}, {2, "Alpha"}});
+    EXPECT_EQ(refs.GetTerm(1)->Text(), "alpha");
+    EXPECT_EQ(refs.GetTerm(2), nullptr);
+}
+
+TEST_F(TermsTest, TermsAndCandidatesOfAnAssetAreFoundByTheirTextInAnyCase) {
+    const TermRefs refs = StoreTerms({{-3, "ant"}, {8, "beta"}});
     EXPECT_TRUE(refs.Exists("BETA"));
-    EXPECT_FALSE(refs.CandidateExists("beta"));
     EXPECT_TRUE(refs.CandidateExists("Ant"));
-    EXPECT_EQ(refs.ValidCount(), 3);
+    EXPECT_FALSE(refs.CandidateExists("beta")) << "a term of the vocabulary was taken for a candidate";
+    EXPECT_EQ(refs.ValidCount(), 1) << "only terms of the vocabulary count";
 }
 
-TEST_F(TermsTest, TermsFromTheAgencyAreStored) {
-    TermRefs refs = StoreTerms({{5, "sea"}});
-    StoreTerms({{7, "Ocean"}});
+TEST_F(TermsTest, ANewTextFromTheAgencyReplacesThatOfTheStoredTerm) {
+    constexpr qint32 SeaTerm = 5;
+    TermRefs refs = StoreTerms({{SeaTerm, "sea"}});
+    refs.RegisterAndAddTerms({std::make_shared<Term>(SeaTerm, "Sea water")});
+    EXPECT_EQ(refs.IDs, std::vector{SeaTerm});
+    EXPECT_EQ(refs.AsCSV(), "sea water");
+}
+
+TEST_F(TermsTest, ATermFromTheAgencyWithoutATextIsIgnored) {
+    TermRefs refs;
+    refs.RegisterAndAddTerms({std::make_shared<Term>(9, "")});
+    EXPECT_EQ(refs.Count(), 0);
+}
+
+TEST_F(TermsTest, ACandidateFromTheAgencyIsTheStoredTermWithItsTextOrANewCandidate) {
+    constexpr qint32 OceanTerm = 7;
+    // The agency has no IDs for candidates.
     constexpr qint32 NoID = std::numeric_limits<qint32>::min();
-    refs.RegisterAndAddTerms({
-        std::make_shared<Term>(5, "Sea water"), // A new text for a stored term.
-        std::make_shared<Term>(9, ""),          // No text: ignored.
-        std::make_shared<Term>(NoID, "OCEAN"),  // The text of a stored term.
-        std::make_shared<Term>(NoID, "Shell"),  // A new candidate.
-    });
-    EXPECT_EQ(refs.IDs, (std::vector{5, 7, -1}));
-    EXPECT_EQ(refs.AsCSV(), "sea water,ocean,shell");
+    StoreTerms({{OceanTerm, "Ocean"}});
+    TermRefs refs;
+    refs.RegisterAndAddTerms({std::make_shared<Term>(NoID, "OCEAN"), std::make_shared<Term>(NoID, "Shell")});
+    EXPECT_EQ(refs.IDs, (std::vector{OceanTerm, FirstCandidate}));
+    EXPECT_EQ(refs.AsCSV(), "ocean,shell");
 }
 
-TEST_F(TermsTest, ATagFindsTheTermWithItsTextAndChecksIfTheAssetHasAll) {
-    const Tag tag("sea", StoreTerms({{7, "Sea"}, {9, "Ocean"}}));
-    TermRefs ocean;
-    ocean.IDs = {9};
-    EXPECT_EQ(tag.EvaluateAutoTerm(ocean).AutoTerm->ID(), 7);
-    EXPECT_TRUE(tag.EvaluateAutoTerm(ocean).AllTermsPresent) << "the asset has Ocean, and Sea will be added";
-    EXPECT_EQ(tag.EvaluateAutoTerm({}).AutoTerm->ID(), 7);
-    EXPECT_FALSE(tag.EvaluateAutoTerm({}).AllTermsPresent) << "the asset lacks Ocean";
-    const Tag withoutTerms("sea", {});
-    EXPECT_EQ(withoutTerms.EvaluateAutoTerm({}).AutoTerm, nullptr);
-    EXPECT_FALSE(withoutTerms.EvaluateAutoTerm({}).AllTermsPresent);
+TEST_F(TermsTest, AnAssetWithATagGetsTheTermThatHasTheSameText) {
+    // A tag stores which terms a keyword may mean.
+    constexpr qint32 SeaTerm = 7, OceanTerm = 9;
+    const Tag tag("sea", StoreTerms({{SeaTerm, "Sea"}, {OceanTerm, "Ocean"}}));
+    const TermRefs noTerms;
+    EXPECT_EQ(tag.EvaluateAutoTerm(noTerms).AutoTerm->ID(), SeaTerm);
+    EXPECT_EQ(Tag("sea", noTerms).EvaluateAutoTerm(noTerms).AutoTerm, nullptr) << "this tag has no terms";
+}
 
+TEST_F(TermsTest, AnAssetNeedsATagNoLongerOnceItHasAllTermsOfTheTag) {
+    constexpr qint32 SeaTerm = 7, OceanTerm = 9;
+    const Tag tag("sea", StoreTerms({{SeaTerm, "Sea"}, {OceanTerm, "Ocean"}}));
+    const auto hasAllTerms = [](const Tag& tag, const TermRefs& termsOfAsset) {
+        return tag.EvaluateAutoTerm(termsOfAsset).AllTermsPresent;
+    };
+    EXPECT_TRUE(hasAllTerms(tag, MakeTermRefs({OceanTerm}))) << "the program will add the term Sea by itself";
+    EXPECT_FALSE(hasAllTerms(tag, {})) << "the asset lacks the term Ocean";
+    EXPECT_FALSE(hasAllTerms(Tag("sea", {}), {})) << "a tag without terms must stay";
+}
+
+TEST_F(TermsTest, ATagWithTheSameTermsInAnotherOrderIsNotSavedAgain) {
     auto& tags = Dbs::Tags();
-    const auto stored = tags.AddOrUpdate(std::make_shared<Tag>(tag));
+    const auto stored = tags.AddOrUpdate(std::make_shared<Tag>("sea", MakeTermRefs({7, 9})));
     tags.SetDiskDirty(false);
-    TermRefs sameTerms;
-    sameTerms.IDs = {9, 7};
-    EXPECT_EQ(tags.AddOrUpdate(std::make_shared<Tag>("sea", sameTerms)), stored);
-    EXPECT_FALSE(tags.DiskDirty()) << "another order of the same terms counts as a change";
+    EXPECT_EQ(tags.AddOrUpdate(std::make_shared<Tag>("sea", MakeTermRefs({9, 7}))), stored);
+    EXPECT_FALSE(tags.DiskDirty());
+}
+
+TEST_F(TermsTest, ATagWithOtherTermsReplacesTheStoredOneAndIsSaved) {
+    auto& tags = Dbs::Tags();
+    const auto stored = tags.AddOrUpdate(std::make_shared<Tag>("sea", MakeTermRefs({7, 9})));
+    tags.SetDiskDirty(false);
     EXPECT_EQ(tags.AddOrUpdate(std::make_shared<Tag>("sea", TermRefs())), stored);
     EXPECT_EQ(stored->TermRefs().Count(), 0);
     EXPECT_TRUE(tags.DiskDirty());
@@ -150,152 +283,193 @@ TEST_F(TermsTest, ATagFindsTheTermWithItsTextAndChecksIfTheAssetHasAll) {
 
 TEST_F(TermsTest, KeywordsAreStoredInLowerCaseAndOnlyOnce) {
     Keywords keywords;
-    keywords.Add("Zebra", true);
-    keywords.Add("ärmel", false);
-    keywords.Add("ÄRMEL", true);
+    for (const QString typed : {"Zebra", "ärmel", "ÄRMEL"})
+        keywords.Add(typed, false);
     EXPECT_EQ(keywords.Texts, QStringList({"zebra", "ärmel"}));
-    EXPECT_EQ(keywords.AsSortedList(), QStringList({"ärmel", "zebra"}));
-    EXPECT_FALSE(keywords.NeedsAutoMatch("ärmel"));
-    EXPECT_TRUE(keywords.WasAutoMatched("zebra"));
-    EXPECT_FALSE(keywords.WasAutoMatched("zebra"));
 }
 
-TEST_F(TermsTest, TermsAndTagsSurviveARestart) {
+TEST_F(TermsTest, KeywordsAreSortedByTheRulesOfTheirLanguage) {
+    Keywords keywords;
+    keywords.Add("zebra", false);
+    keywords.Add("ärmel", false);
+    EXPECT_EQ(keywords.AsSortedList(), QStringList({"ärmel", "zebra"})) << "\"ä\" must be sorted like \"a\"";
+}
+
+TEST_F(TermsTest, AKeywordIsLookedUpInTheVocabularyOnlyOnceAndOnlyIfThatIsWanted) {
+    constexpr bool MustBeLookedUp = true;
+    Keywords keywords;
+    keywords.Add("zebra", MustBeLookedUp);
+    keywords.Add("ärmel", !MustBeLookedUp);
+    // The asset already has this keyword, so nothing changes.
+    keywords.Add("ÄRMEL", MustBeLookedUp);
+    EXPECT_FALSE(keywords.NeedsAutoMatch("ärmel"));
+    EXPECT_TRUE(keywords.NeedsAutoMatch("zebra"));
+    // The program calls this function after each lookup.
+    EXPECT_TRUE(keywords.WasAutoMatched("zebra"));
+    EXPECT_FALSE(keywords.NeedsAutoMatch("zebra"));
+    EXPECT_FALSE(keywords.WasAutoMatched("zebra")) << "the second lookup counts as necessary";
+}
+
+TEST_F(TermsTest, TermsSurviveARestart) {
     WaitFor(Dbs::Terms().UnpersistFromFile());
-    WaitFor(Dbs::Tags().UnpersistFromFile());
-    Term term(-2, "Kite");
-    term.Change([](TermFields& f) {
+    constexpr qint32 KiteCandidate = -2;
+    Term kite(KiteCandidate, "Kite");
+    kite.Change([](TermFields& f) {
         f.LocalText = "Drachen";
         f.Category = TermCategory::Concept;
         f.Popularity = 200;
     });
-    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(term));
-    TermRefs refs;
-    refs.IDs = {12, -2};
-    const Tag tag("kite", refs);
-    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(tag));
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(kite));
     ASSERT_TRUE(WaitFor(Dbs::Terms().PersistToFile()));
-    ASSERT_TRUE(WaitFor(Dbs::Tags().PersistToFile()));
-
     Dbs::Close();
+
     ASSERT_EQ(WaitFor(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
-    ASSERT_EQ(WaitFor(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
-    // AddOrUpdate has added the keyword language.
-    term.Change([](TermFields& f) { f.Locale = "en"; });
-    EXPECT_EQ(Dbs::Terms()[-2]->Data(), term.Data());
-    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("KITE")->ID(), -2);
-    EXPECT_EQ(Dbs::Tags()["kite"]->Data(), tag.Data());
+    // AddOrUpdate has added the current keyword language.
+    kite.Change([](TermFields& f) { f.Locale = "en"; });
+    EXPECT_EQ(Dbs::Terms()[KiteCandidate]->Data(), kite.Data());
+    EXPECT_EQ(FindOrAddTermID("KITE"), KiteCandidate);
     EXPECT_FALSE(Dbs::Terms().DiskDirty());
 }
 
-TEST_F(TermsTest, ReadsTermsOfTheOldestFormat) {
-    const auto record = [](const QString& id, const QString& text) {
-        BinaryWriter to;
-        to.WriteString(id);
-        to.WriteString(text);
-        return to;
-    };
-    WriteOldFile(Dbs::Terms(), 9, {record("123", "dog"), record("12a", "cat"), record(" +42 ", "cow")});
-    ASSERT_EQ(WaitFor(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(Dbs::Terms().Count(), 2) << "a term whose ID is no number was loaded";
-    EXPECT_EQ(Dbs::Terms()[123]->EnglishText(), "dog");
-    EXPECT_EQ(Dbs::Terms()[42]->EnglishText(), "cow");
-    EXPECT_TRUE(Dbs::Terms().DiskDirty());
-    EXPECT_EQ(CountEvents(AppEvent::TermIDUnreadable), 1);
+TEST_F(TermsTest, TagsSurviveARestart) {
+    WaitFor(Dbs::Tags().UnpersistFromFile());
+    const Tag kite("kite", MakeTermRefs({12, -2}));
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(kite));
+    ASSERT_TRUE(WaitFor(Dbs::Tags().PersistToFile()));
+    Dbs::Close();
+
+    ASSERT_EQ(WaitFor(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
+    const auto loaded = Dbs::Tags()["kite"];
+    ASSERT_TRUE(loaded);
+    EXPECT_EQ(loaded->Data(), kite.Data());
 }
 
-TEST_F(TermsTest, ReadsTagsOfTheOldestFormats) {
-    const QUuid id = QUuid::createUuid();
-    for (const qint32 minor : {0, 5}) {
-        Dbs::Close();
-        BinaryWriter terms;
-        terms.WriteInt32(2);
-        for (const QString term : {"12", "40"}) {
-            BinaryWriter text;
-            text.WriteString(term);
-            terms.WriteInt32(qint32(text.Bytes().size()));
-            terms.WriteRawBytes(text.Bytes());
-        }
-        BinaryWriter record;
-        record.WriteGuid(id);
-        // The program no longer needs this number, nor the date at the end.
-        record.WriteInt32(3);
-        record.WriteString(u"Beach");
-        record.WriteInt32(qint32(terms.Bytes().size()));
-        record.WriteRawBytes(terms.Bytes());
-        if (minor > 0)
-            record.WriteDateTime(DateTime(2015, 1, 1));
-        WriteOldFile(Dbs::Tags(), minor, {record});
+TEST_F(TermsTest, TermsOfTheOldestFormatAreReadAndStoredInTheNewOne) {
+    // In this format, the ID of a term is a text.
+    constexpr qint32 OldFormat = 9;
+    WriteOldFile(Dbs::Terms(), OldFormat,
+                 {MakeOldTermRecord("123", "dog"), MakeOldTermRecord(" +42 ", "cow"), MakeOldTermRecord("12a", "cat")});
+    ASSERT_EQ(WaitFor(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(Dbs::Terms()[123]->EnglishText(), "dog");
+    EXPECT_EQ(Dbs::Terms()[42]->EnglishText(), "cow");
+    EXPECT_EQ(Dbs::Terms().Count(), 2) << "the term with the ID \"12a\", which is no number, was loaded";
+    EXPECT_EQ(CountEvents(AppEvent::TermIDUnreadable), 1);
+    EXPECT_TRUE(Dbs::Terms().DiskDirty()) << "the terms won't be saved in the new format";
+}
 
+TEST_F(TermsTest, TagsOfTheOldestFormatsAreRead) {
+    const QUuid id = QUuid::createUuid();
+    for (const qint32 format : {0, 5}) {
+        SCOPED_TRACE("file format " + std::to_string(format));
+        Dbs::Close();
+        WriteOldFile(Dbs::Tags(), format, {MakeOldTagRecord(format, id, "Beach", {"12", "40"})});
         ASSERT_EQ(WaitFor(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
-        ASSERT_EQ(Dbs::Tags().Count(), 1) << minor;
+        ASSERT_EQ(Dbs::Tags().Count(), 1);
         const auto tag = *Dbs::Tags().begin();
         EXPECT_EQ(tag->Text(), "Beach");
         EXPECT_EQ(tag->TermRefs().IDs, (std::vector{12, 40}));
-        EXPECT_TRUE(tag->Data().UnreadTail->isEmpty());
-        EXPECT_FALSE(Dbs::Tags().ContainsKey("Beach")) << "a tag without a language must be looked up again";
+        EXPECT_TRUE(tag->Data().UnreadTail->isEmpty()) << "a part of the record wasn't read";
+        // Old files don't tell in which language a tag was looked up, so it must be looked up again.
+        EXPECT_FALSE(Dbs::Tags().ContainsKey("Beach"));
+        // Assets in old files refer to a tag by this ID.
         EXPECT_EQ(Dbs::Tags().TextForV36ID(id), "beach");
     }
 }
 
-TEST_F(TermsTest, KeywordsAreSentAsThePortalKnowsThem) {
-    const TermRefs refs = StoreTerms({{1, "Beach"}, {2, "strand"}, {3, "sun-set"}, {4, "Gull"}, {-1, "my dog"}});
-    EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs),
-              QStringList({"beach", "strand", "sun-set", "sun", "gull", "my dog"}));
-    // For each text, the terms that the portal knows. The portal has another text for term 2, and another ID for
-    // "sun-set".
-    const KRT_SubmissionTerms answer = {
-        {"beach", {{"1", "Beach", {}}, {"1", "Beaches", {}}, {"none", "gull", {}}}},
-        {"strand", {{"2", "Seashore", {}}}},
-        {"sun", {{"555", "Sun-set", {}}}},
-    };
-    // Terms that the portal doesn't know are sent without an ID.
-    const std::vector<KRT_SubmissionTermUpdate> all = {
-        {"1", "Beach", true}, {"2", "Seashore", true}, {"555", "sun-set", true},
-        {{}, "gull", false},  {{}, "my dog", false},
-    };
-    const KeywordCheck check(refs, answer, MaxKeywords);
-    EXPECT_EQ(check.Keywords, all);
-    EXPECT_TRUE(check.IsComplete);
-    EXPECT_EQ(CountEvents(AppEvent::KeywordDiffersOnPortal), 3);
-    EXPECT_EQ(KeywordCheck(refs, answer, 2).Keywords.size(), 2u);
+// Before the program sends an asset's terms to the portal, it asks the portal which terms it has for these texts.
 
-    Dbs::Options().Set(Switch::OnlySendCVTerms, true);
-    EXPECT_EQ(KeywordCheck(refs, answer, MaxKeywords).Keywords, (std::vector(all.begin(), all.end() - 1)));
+TEST_F(TermsTest, ForAKeywordWithAHyphenThePortalIsAlsoAskedForTheFirstPart) {
+    const TermRefs refs = StoreTerms({{1, "Beach"}, {3, "sun-set"}, {FirstCandidate, "my dog"}});
+    EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList({"beach", "sun-set", "sun", "my dog"}));
 }
 
-TEST_F(TermsTest, ATermWithoutTextIsNotSentAsAPlaceholder) {
-    // The catalogue and the vocabulary have no text for 77 and 78. The portal tells the text of 78.
+TEST_F(TermsTest, AKeywordIsSentWithTheTextThatThePortalHasForItsID) {
+    const TermRefs refs = StoreTerms({{1, "Beach"}, {2, "strand"}});
+    const KRT_SubmissionTerms answer = {{"beach", {{"1", "Beach", {}}, {"1", "Beaches", {}}}},
+                                        {"strand", {{"2", "Seashore", {}}}}};
+    EXPECT_EQ(GetKeywordsToSend(refs, answer), (std::vector{WithID("1", "Beach"), WithID("2", "Seashore")}));
+    EXPECT_EQ(CountEvents(AppEvent::KeywordDiffersOnPortal), 1) << "the backend must learn that \"strand\" was renamed";
+}
+
+TEST_F(TermsTest, AKeywordIsSentWithTheIDThatThePortalHasForItsText) {
+    const TermRefs refs = StoreTerms({{3, "sun-set"}});
+    EXPECT_EQ(GetKeywordsToSend(refs, {{"sun", {{"555", "Sun-set", {}}}}}), std::vector{WithID("555", "sun-set")});
+    EXPECT_EQ(CountEvents(AppEvent::KeywordDiffersOnPortal), 1) << "the backend must learn about the other ID";
+}
+
+TEST_F(TermsTest, AKeywordThatThePortalDoesNotKnowIsSentWithoutAnID) {
+    const TermRefs refs = StoreTerms({{4, "Gull"}, {FirstCandidate, "my dog"}});
+    // An ID that is no number doesn't count.
+    const KRT_SubmissionTerms answer = {{"gull", {{"none", "gull", {}}}}};
+    const KeywordCheck check(refs, answer, MaxKeywords);
+    EXPECT_EQ(check.Keywords, (std::vector{WithoutID("gull"), WithoutID("my dog")}));
+    EXPECT_TRUE(check.IsComplete);
+    EXPECT_EQ(CountEvents(AppEvent::KeywordDiffersOnPortal), 1)
+        << "the backend must learn about the term \"gull\", but not about a candidate, which isn't in the vocabulary";
+}
+
+TEST_F(TermsTest, AnOptionLeavesOutKeywordsThatAreNotInTheVocabulary) {
+    const TermRefs refs = StoreTerms({{4, "Gull"}, {FirstCandidate, "my dog"}});
+    Dbs::Options().Set(Switch::OnlySendCVTerms, true);
+    EXPECT_EQ(GetKeywordsToSend(refs, {}), std::vector{WithoutID("gull")});
+}
+
+TEST_F(TermsTest, NoMoreKeywordsAreSentThanThePortalAccepts) {
+    const TermRefs refs = StoreTerms({{-1, "sea"}, {-2, "sand"}, {-3, "sun"}});
+    constexpr int MaxAccepted = 2;
+    EXPECT_EQ(GetKeywordsToSend(refs, {}, MaxAccepted), (std::vector{WithoutID("sea"), WithoutID("sand")}));
+}
+
+TEST_F(TermsTest, ATermWithoutTextIsOnlySentIfThePortalReturnsItsText) {
+    // Neither the catalogue nor the vocabulary has a text for these two terms.
+    constexpr qint32 UnknownTerm = 77, DuneOnPortal = 78;
     TermRefs refs = StoreTerms({{1, "Beach"}});
-    refs.Add(77);
-    refs.Add(78);
+    refs.Add(UnknownTerm);
+    refs.Add(DuneOnPortal);
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList("beach"));
     const KeywordCheck check(refs, {{"beach", {{"1", "beach", {}}, {"78", "Dune", {}}}}}, MaxKeywords);
-    EXPECT_EQ(check.Keywords, (std::vector<KRT_SubmissionTermUpdate>{{"1", "beach", true}, {"78", "Dune", true}}));
-    EXPECT_FALSE(check.IsComplete);
+    EXPECT_EQ(check.Keywords, (std::vector{WithID("1", "beach"), WithID("78", "Dune")}));
+    EXPECT_FALSE(check.IsComplete) << "the unknown term is missing";
 }
 
-TEST_F(TermsTest, AKeywordKeepsItsMeaningWhenTheLanguageChanges) {
-    // These terms were stored while the keyword language was German, in which "Pink" means hot pink.
+TEST_F(TermsTest, ATermWithAGermanTextIsLookedUpByItsEnglishTextToo) {
+    // These terms were stored while the user's keywords were German. In German, "Pink" means hot pink.
+    const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
+    // The English vocabulary lacks the third term.
+    Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}});
+    EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList({"tree", "baum", "hot pink", "pink", "watt"}));
+}
+
+TEST_F(TermsTest, AnotherTermThatHasTheGermanTextOfAKeywordIsNotSentInItsPlace) {
+    // These terms were stored while the user's keywords were German. In German, "Pink" means hot pink.
     const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
     Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}, {4, {"pink"}}});
-    EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList({"tree", "baum", "hot pink", "pink", "watt"}));
-    // On the portal, the German texts "baum" and "pink" are other terms. Those must not be sent.
+    // For the portal, "Baum" and "pink" are other terms than those of the asset.
     const KRT_SubmissionTerms answer = {{"tree", {{"1", "tree", {}}}},
                                         {"baum", {{"8", "Baum", {}}}},
                                         {"hot pink", {}},
                                         {"pink", {{"4", "pink", {}}}},
                                         {"watt", {}}};
-    EXPECT_EQ(
-        KeywordCheck(refs, answer, MaxKeywords).Keywords,
-        (std::vector<KRT_SubmissionTermUpdate>{{"1", "tree", true}, {{}, "hot pink", false}, {{}, "watt", false}}));
+    EXPECT_EQ(GetKeywordsToSend(refs, answer),
+              (std::vector{WithID("1", "tree"), WithoutID("hot pink"), WithoutID("watt")}));
+}
 
+TEST_F(TermsTest, ATermWithAGermanTextIsOnlyFoundByItsEnglishText) {
+    // This term was stored while the user's keywords were German. In German, "Pink" means hot pink.
+    constexpr qint32 HotPinkTerm = 2;
+    const TermRefs refs = StoreTerms({{HotPinkTerm, "Pink"}});
+    Dbs::Terms().SetDefaultTermData({{HotPinkTerm, {"hot pink"}}});
     EXPECT_EQ(Tag("pink", refs).AutoMatchTerm(), nullptr);
-    EXPECT_EQ(Tag("hot pink", refs).AutoMatchTerm()->ID(), 2);
-    EXPECT_LT(Dbs::Terms().FindOrAddTerm("pink")->ID(), 0);
-    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("hot pink")->ID(), 2);
+    EXPECT_EQ(Tag("hot pink", refs).AutoMatchTerm()->ID(), HotPinkTerm);
+    EXPECT_LT(FindOrAddTermID("pink"), 0) << "\"pink\" isn't a new candidate";
+    EXPECT_EQ(FindOrAddTermID("hot pink"), HotPinkTerm);
+}
 
-    // No Dutch vocabulary is loaded, so the terms must be looked up by their English texts.
+TEST_F(TermsTest, WithoutAVocabularyInTheKeywordLanguageTermsAreLookedUpByTheirEnglishTexts) {
+    // These terms were stored while the user's keywords were German. In German, "Pink" means hot pink.
+    const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
+    Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}});
+    // No Dutch vocabulary is loaded.
     SetKeywordLanguage("nl");
     EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(refs),
               (QMap<QString, QStringList>{{"en", {"tree", "hot pink", "Watt"}}}));

@@ -2,6 +2,7 @@
 
 #include "catalogue/Refs.h"
 #include "runtime/AppEvent.h"
+#include "runtime/Literals.h"
 #include "support/TestWorld.h"
 
 #include <QSet>
@@ -13,86 +14,155 @@ namespace {
 using enum FieldDef;
 using ControlledValuesTest = TestWorld;
 
-TEST_F(ControlledValuesTest, ListsKeepTheirLengthsSinceAssetsStorePositions) {
-    const struct {
-        FieldDef field;
-        int values;
-        int keys = 0;
-    } cases[] = {
-        {ShootCountry, 268, 268},  {ClipType, 10},
-        {ContentProviderTitle, 6}, {OriginalFrameComposition, 3},
-        {OriginalFrameRate, 14},   {OriginalMediaFormat, 123},
-        {ParentSource, 701},       {PreferredLicenseModel, 4},
-        {ProductLine, 4},          {PulledReason, 4},
-        {ReleaseInformation, 7},   {ShotSpeed, 4},
-        {SiteDestination, 9},      {Source, 1091},
-        {VisualColor, 3},          {Collection, 338, 338},
-        {IptcCategory, 5, 5},      {Rank, 4, 4},
-        {RiskCategory, 4, 4},      {SourceCode, 58, 58},
-        {Orientation, 7, 7},       {PeopleCount, 7, 7},
-        {FileFormat, 34, 34},      {Embargo, 3, 3},
-        {RawMediaType, 10, 10},    {IptcSubjects, 449, 450},
-    };
+/// A field whose value the user chooses from a list, and the lengths that its lists must keep. The first entry of a
+/// list means that the field has no value.
+struct FieldWithList {
+    FieldDef field;
+    int valueCount;
+    /// The portal uses keys for some fields. 0 if there are none.
+    int keyCount = 0;
+};
 
-    const QString noValue = ControlledValues::GetValues(Source)[0];
-    const auto check = [&](const QStringList& list, int length) {
-        EXPECT_EQ(list.size(), length);
-        EXPECT_EQ(list[0], noValue);
-        EXPECT_EQ(QSet<QString>(list.begin(), list.end()).size(), length) << "a text occurs twice";
-    };
-    for (const auto& [field, values, keys] : cases) {
+constexpr FieldWithList FieldsWithLists[] = {
+    {ShootCountry, 268, 268},  {ClipType, 10},
+    {ContentProviderTitle, 6}, {OriginalFrameComposition, 3},
+    {OriginalFrameRate, 14},   {OriginalMediaFormat, 123},
+    {ParentSource, 701},       {PreferredLicenseModel, 4},
+    {ProductLine, 4},          {PulledReason, 4},
+    {ReleaseInformation, 7},   {ShotSpeed, 4},
+    {SiteDestination, 9},      {Source, 1091},
+    {VisualColor, 3},          {Collection, 338, 338},
+    {IptcCategory, 5, 5},      {Rank, 4, 4},
+    {RiskCategory, 4, 4},      {SourceCode, 58, 58},
+    {Orientation, 7, 7},       {PeopleCount, 7, 7},
+    {FileFormat, 34, 34},      {Embargo, 3, 3},
+    {RawMediaType, 10, 10},    {IptcSubjects, 449, 450},
+};
+
+TEST_F(ControlledValuesTest, EachListOfValuesKeepsItsLengthBecauseAssetsStorePositions) {
+    for (const auto& [field, valueCount, keyCount] : FieldsWithLists) {
         SCOPED_TRACE(Enum<FieldDef>::GetName(field).toUtf8().constData());
-        check(ControlledValues::GetValues(field), values);
-        if (keys > 0)
-            check(ControlledValues::GetKeys(field), keys);
+        EXPECT_EQ(ControlledValues::GetValues(field).size(), valueCount);
+        if (keyCount > 0)
+            EXPECT_EQ(ControlledValues::GetKeys(field).size(), keyCount);
         else
-            EXPECT_THROW(ControlledValues::GetKeys(field), Exception);
+            EXPECT_THROW(ControlledValues::GetKeys(field), Exception) << "the portal uses no keys for this field";
     }
-    EXPECT_TRUE(Events().empty());
+}
+
+TEST_F(ControlledValuesTest, EachListOfValuesBeginsWithTheEntryForNoValue) {
+    const QString noValue = Literals::MissingValue.toString();
+    for (const auto& [field, valueCount, keyCount] : FieldsWithLists) {
+        SCOPED_TRACE(Enum<FieldDef>::GetName(field).toUtf8().constData());
+        EXPECT_EQ(ControlledValues::GetValues(field).front(), noValue);
+        if (keyCount > 0)
+            EXPECT_EQ(ControlledValues::GetKeys(field).front(), noValue);
+    }
+}
+
+TEST_F(ControlledValuesTest, NoListOfValuesContainsTheSameTextTwice) {
+    const auto hasDuplicates = [](const QStringList& list) {
+        return QSet<QString>(list.begin(), list.end()).size() < list.size();
+    };
+    for (const auto& [field, valueCount, keyCount] : FieldsWithLists) {
+        SCOPED_TRACE(Enum<FieldDef>::GetName(field).toUtf8().constData());
+        EXPECT_FALSE(hasDuplicates(ControlledValues::GetValues(field)));
+        if (keyCount > 0)
+            EXPECT_FALSE(hasDuplicates(ControlledValues::GetKeys(field)));
+    }
 }
 
 TEST_F(ControlledValuesTest, ValuesThatTheProgramRefersToKeepTheirPositions) {
-    const std::tuple<FieldDef, qint32, const char*> texts[] = {
+    // The source code contains these positions as constants.
+    const struct {
+        FieldDef field;
+        qint32 position;
+        const char* value;
+    } cases[] = {
         {Collection, 336, "Brisel"},       {Collection, 337, "Tallisk"},    {SiteDestination, 1, "Creative"},
         {SiteDestination, 4, "Editorial"}, {SiteDestination, 3, "Ostrova"}, {VisualColor, 1, "Black and white"},
         {VisualColor, 2, "Color"},         {RawMediaType, 4, "Video"},      {Source, 926, "Vornhall"},
         {Source, 1060, "Lumbre"},          {ParentSource, 234, "Quarrin"},  {OriginalFrameRate, 7, "25"},
     };
-    for (const auto& [field, index, text] : texts)
-        EXPECT_EQ(ControlledValues::GetValue(field, index), text);
-    const std::pair<qint32, const char*> collections[] = {{78, "TPS"},  {253, "TPV"}, {129, "LB1"},
-                                                          {131, "LB2"}, {132, "LB3"}, {133, "LB4"}};
-    for (const auto& [index, key] : collections)
-        EXPECT_EQ(ControlledValues::GetKey(Collection, index), key);
 
-    // The country editor uses the same position in both lists.
+    for (const auto& [field, position, value] : cases)
+        EXPECT_EQ(ControlledValues::GetValue(field, position), value);
+}
+
+TEST_F(ControlledValuesTest, CollectionsThatTheProgramRefersToKeepTheirPositions) {
+    const struct {
+        qint32 position;
+        const char* code;
+    } cases[] = {{78, "TPS"}, {253, "TPV"}, {129, "LB1"}, {131, "LB2"}, {132, "LB3"}, {133, "LB4"}};
+
+    for (const auto& [position, code] : cases)
+        EXPECT_EQ(ControlledValues::GetKey(Collection, position), code);
+}
+
+TEST_F(ControlledValuesTest, TheListForTheCountryFieldHasAllCountriesInAlphabeticalOrder) {
+    // The form uses the same position in both lists. The list of the field begins with the entry for no value.
     const auto& countries = Refs::Countries().SortedCountries();
     for (int i = 0; i < int(countries.size()); ++i)
         ASSERT_EQ(ControlledValues::GetValue(ShootCountry, i + 1), countries[size_t(i)]->Name);
 }
 
-TEST_F(ControlledValuesTest, AValueThatItsListLacksIsReportedAndCountsAsNone) {
-    EXPECT_EQ(ControlledValues::GetValue(Source, 1090), ControlledValues::GetValues(Source).last());
-    EXPECT_EQ(ControlledValues::GetValue(Title, 0), QString());
-    EXPECT_EQ(ControlledValues::GetKeyIndex(VisualColor, ""), 0);
-    EXPECT_EQ(ControlledValues::GetValueIndex(FrameRate, "25"), 7)
-        << "the frame rate must use the list of the original frame rate";
-    EXPECT_EQ(ControlledValues::GetKeyValue(Collection, "LB4"), "Lumbre");
-    EXPECT_EQ(ControlledValues::GetKeyValue(IptcSubjects, ControlledValues::GetKeys(IptcSubjects)[449]), "UNC");
-    EXPECT_TRUE(Events().empty());
+TEST_F(ControlledValuesTest, TheFrameRateUsesTheListOfTheOriginalFrameRate) {
+    EXPECT_EQ(ControlledValues::GetValueIndex(FrameRate, "25"),
+              ControlledValues::GetValueIndex(OriginalFrameRate, "25"));
+    EXPECT_EQ(ControlledValues::GetValue(FrameRate, 7), "25");
+}
 
-    EXPECT_TRUE(ControlledValues::GetValue(Source, 1091).isNull());
-    EXPECT_TRUE(ControlledValues::GetValue(Source, -1).isNull());
-    EXPECT_TRUE(ControlledValues::GetValue(IptcSubjects, 449).isNull());
-    EXPECT_TRUE(ControlledValues::GetKey(Rank, 4).isNull());
-    EXPECT_EQ(ControlledValues::GetValueIndex(VisualColor, "color"), 0);
-    EXPECT_EQ(ControlledValues::GetKeyIndex(RawMediaType, "Video"), 0);
-    // Each missing value is reported only once, although a list may ask for it again and again.
-    for (int i = 0; i < 3; ++i)
-        EXPECT_EQ(ControlledValues::GetKeyValue(Collection, "XYZ9"), "XYZ9");
+TEST_F(ControlledValuesTest, FindsTheTextThatBelongsToAKey) {
+    EXPECT_EQ(ControlledValues::GetKeyValue(Collection, "LB4"), "Lumbre");
+    // This key has no text any more, so it is shown itself.
+    EXPECT_EQ(ControlledValues::GetKeyValue(IptcSubjects, ControlledValues::GetKeys(IptcSubjects).last()), "UNC");
+    EXPECT_TRUE(Events().empty());
+}
+
+TEST_F(ControlledValuesTest, AFieldWithoutAValueIsNotReportedAsAnError) {
+    constexpr qint32 NoValue = 0;
+    EXPECT_EQ(ControlledValues::GetValue(Title, NoValue), QString());
+    EXPECT_EQ(ControlledValues::GetKeyIndex(VisualColor, ""), NoValue);
+    EXPECT_TRUE(Events().empty());
+}
+
+TEST_F(ControlledValuesTest, APositionOutsideTheListHasNoValueAndIsReported) {
     using enum AppEvent;
-    EXPECT_EQ(Events(), (std::vector{ValueIndexOutsideList, ValueIndexOutsideList, ValueIndexOutsideList,
-                                     KeyIndexOutsideList, ValueNotInList, KeyNotInList, KeyNotInList}));
+    const auto lastPosition = qint32(ControlledValues::GetValues(Source).size()) - 1;
+    EXPECT_EQ(ControlledValues::GetValue(Source, lastPosition), ControlledValues::GetValues(Source).last());
+    EXPECT_TRUE(Events().empty());
+    EXPECT_TRUE(ControlledValues::GetValue(Source, lastPosition + 1).isNull());
+    EXPECT_TRUE(ControlledValues::GetValue(Source, -1).isNull());
+    EXPECT_EQ(Events(), (std::vector{ValueIndexOutsideList, ValueIndexOutsideList}));
+}
+
+TEST_F(ControlledValuesTest, TheLastPositionOfTheIptcSubjectsHasAKeyButNoText) {
+    const auto lastPosition = qint32(ControlledValues::GetKeys(IptcSubjects).size()) - 1;
+    EXPECT_FALSE(ControlledValues::GetKey(IptcSubjects, lastPosition).isNull());
+    EXPECT_TRUE(ControlledValues::GetValue(IptcSubjects, lastPosition).isNull());
+    EXPECT_EQ(Events(), std::vector{AppEvent::ValueIndexOutsideList});
+}
+
+TEST_F(ControlledValuesTest, APositionOutsideTheListOfKeysHasNoKeyAndIsReported) {
+    const auto afterLast = qint32(ControlledValues::GetKeys(Rank).size());
+    EXPECT_TRUE(ControlledValues::GetKey(Rank, afterLast).isNull());
+    EXPECT_EQ(Events(), std::vector{AppEvent::KeyIndexOutsideList});
+}
+
+TEST_F(ControlledValuesTest, ATextThatIsNotInTheListCountsAsNoValueAndIsReported) {
+    constexpr qint32 NoValue = 0;
+    EXPECT_EQ(ControlledValues::GetValueIndex(VisualColor, "color"), NoValue) << "the list has \"Color\"";
+    EXPECT_EQ(Events(), std::vector{AppEvent::ValueNotInList});
+}
+
+TEST_F(ControlledValuesTest, AKeyThatIsNotInTheListIsReportedOnlyOnce) {
+    constexpr qint32 NoValue = 0;
+    EXPECT_EQ(ControlledValues::GetKeyIndex(RawMediaType, "Video"), NoValue) << "this is a text and no key";
+    EXPECT_EQ(Events(), std::vector{AppEvent::KeyNotInList});
+    // The window may ask for the text of the same key again and again.
+    for (int i = 0; i < 3; ++i)
+        EXPECT_EQ(ControlledValues::GetKeyValue(Collection, "XYZ9"), "XYZ9") << "without a text, the key is shown";
+    EXPECT_EQ(CountEvents(AppEvent::KeyNotInList), 2);
 }
 
 } // namespace

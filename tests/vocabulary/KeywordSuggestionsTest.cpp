@@ -12,40 +12,69 @@ namespace {
 
 using enum KeywordSuggestionType;
 
-TEST(KeywordSuggestions, ANewAccountSeesTheMostCommonSuggestions) {
-    KeywordSuggestions wanted;
-    for (const auto type : KeywordSuggestions::AllTypes)
-        EXPECT_EQ(wanted.IsTypeSet(type), int(type) <= int(Pandemic)) << int(type);
-    wanted.SetType(Age, false);
-    wanted.SetType(VideoTechnique, true);
-    EXPECT_EQ(wanted.TypeBank, 0x1FFFB) << "the stored bits have changed";
-    wanted.SetOption(KeywordSuggestionOption::ShowMore, false);
-    EXPECT_TRUE(wanted.IsOptionSet(KeywordSuggestionOption::Popularity));
-    EXPECT_FALSE(wanted.IsOptionSet(KeywordSuggestionOption::ShowMore));
+TEST(KeywordSuggestions, ANewAccountSeesAllSuggestionsExceptThoseForTechniquesAndEmotions) {
+    const KeywordSuggestions wanted;
+    for (const auto type : KeywordSuggestions::AllTypes) {
+        const bool isHidden =
+            type == VideoTechnique || type == ImageTechnique || type == PositiveEmotions || type == NegativeEmotions;
+        EXPECT_EQ(wanted.IsTypeSet(type), !isHidden) << int(type);
+    }
 }
 
-TEST(KeywordSuggestions, ACueCardContainsEachTermOnlyOnce) {
-    size_t entries = 0;
-    size_t furtherEntries = 0;
-    const auto cards = KeywordSuggestions::CueCardTypes();
-    EXPECT_EQ(cards.size(), 11u);
-    for (const auto type : cards) {
-        const auto& terms = KeywordSuggestions::TermIDsForType(type);
-        const auto& more = KeywordSuggestions::MoreTermIDsForType(type);
-        entries += terms.size();
-        furtherEntries += more.size();
-        if (!more.empty())
-            EXPECT_EQ(more.front(), KeywordSuggestions::SeparatorID)
-                << "nothing separates the further terms from the main terms";
-        std::set<qint32> seen;
-        for (const auto* list : {&terms, &more})
+TEST(KeywordSuggestions, TheChosenSuggestionsAreStoredAsBitsThatNeverChange) {
+    KeywordSuggestions wanted;
+    EXPECT_EQ(wanted.TypeBank, 0x0FFFF);
+    wanted.SetType(Age, false);
+    EXPECT_EQ(wanted.TypeBank, 0x0FFFB);
+    wanted.SetType(VideoTechnique, true);
+    EXPECT_EQ(wanted.TypeBank, 0x1FFFB);
+}
+
+TEST(KeywordSuggestions, SwitchingOneOptionOffLeavesTheOtherOn) {
+    KeywordSuggestions wanted;
+    wanted.SetOption(KeywordSuggestionOption::ShowMore, false);
+    EXPECT_FALSE(wanted.IsOptionSet(KeywordSuggestionOption::ShowMore));
+    EXPECT_TRUE(wanted.IsOptionSet(KeywordSuggestionOption::Popularity));
+}
+
+// A cue card is a fixed list of keywords that the program suggests, such as those for the number of people.
+
+TEST(KeywordSuggestions, NoCueCardSuggestsTheSameKeywordTwice) {
+    for (const auto type : KeywordSuggestions::CueCardTypes()) {
+        std::set<qint32> termIDs;
+        for (const auto* list :
+             {&KeywordSuggestions::TermIDsForType(type), &KeywordSuggestions::MoreTermIDsForType(type)})
             for (const qint32 id : *list)
-                EXPECT_TRUE(id == KeywordSuggestions::SeparatorID || seen.insert(id).second) << id;
+                EXPECT_TRUE(id == KeywordSuggestions::SeparatorID || termIDs.insert(id).second)
+                    << "card " << int(type) << ", term " << id;
     }
-    EXPECT_EQ(entries, 325u);
-    EXPECT_EQ(furtherEntries, 156u);
-    EXPECT_TRUE(KeywordSuggestions::TermIDsForType(Visual).empty());
-    EXPECT_THROW(KeywordSuggestions::TermIDsForType(KeywordSuggestionType(3)), Exception);
+}
+
+TEST(KeywordSuggestions, ASeparatorIsBetweenTheMainAndTheFurtherKeywordsOfACueCard) {
+    for (const auto type : KeywordSuggestions::CueCardTypes())
+        if (const auto& further = KeywordSuggestions::MoreTermIDsForType(type); !further.empty())
+            EXPECT_EQ(further.front(), KeywordSuggestions::SeparatorID) << int(type);
+}
+
+TEST(KeywordSuggestions, TheCueCardsHaveAllTheirKeywords) {
+    // These numbers include the separators.
+    constexpr size_t CardCount = 11, MainKeywords = 325, FurtherKeywords = 156;
+    const auto cards = KeywordSuggestions::CueCardTypes();
+    size_t main = 0, further = 0;
+    for (const auto type : cards) {
+        main += KeywordSuggestions::TermIDsForType(type).size();
+        further += KeywordSuggestions::MoreTermIDsForType(type).size();
+    }
+    EXPECT_EQ(cards.size(), CardCount);
+    EXPECT_EQ(main, MainKeywords);
+    EXPECT_EQ(further, FurtherKeywords);
+}
+
+TEST(KeywordSuggestions, OnlyCueCardsHaveFixedKeywords) {
+    EXPECT_TRUE(KeywordSuggestions::TermIDsForType(Visual).empty())
+        << "these suggestions depend on the selected pictures";
+    constexpr auto UnknownType = KeywordSuggestionType(3);
+    EXPECT_THROW(KeywordSuggestions::TermIDsForType(UnknownType), Exception);
 }
 
 } // namespace
