@@ -32,8 +32,11 @@ namespace Velmora {
 
 namespace {
 
+/// The list shows three assets, whose titles are the names of these rows.
 class AssetsWindowTest : public DesktopTest {
 protected:
+    static constexpr int Ash = 0, Elm = 1, Oak = 2;
+
     /// Typing after this pause is a separate undo step.
     static constexpr int LongPause = 20'000;
 
@@ -53,15 +56,75 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
-    /// Selects these rows of the list, and edits their assets in the window.
-    void EditRows(const std::vector<int>& rows) {
+    /// Adds assets with the title "Fir".
+    std::vector<std::shared_ptr<Asset>> AddFirs(size_t count) {
+        std::vector<std::shared_ptr<Asset>> firs;
+        while (firs.size() < count)
+            firs.push_back(Add("Fir"));
+        return firs;
+    }
+
+    /// Adds a video of ten seconds.
+    std::shared_ptr<Asset> AddVideo() {
+        UseVideoTools();
+        MakeVideo(GetTempPath("film.mp4"), 10, "red", "blue");
+        const auto film = Add("Film");
+        film->Change([&](AssetFields& f) {
+            f.Type = AssetType::Video;
+            f.FileOrigPath = GetTempPath("film.mp4");
+            f.Video.Edit().ClipLength = 10 * DateTime::TicksPerSecond;
+            f.Video.Edit().VideoFramerate = 25;
+        });
+        return film;
+    }
+
+    /// Opens a video whose poster frame the user may choose, and waits until the slider for this frame is visible.
+    void EditWithPosterFrame(const std::shared_ptr<Asset>& video) {
+        Dbs::Admin().Change([&](AdminFields& f) {
+            f.FieldRestrictions.ByType[video->APIType()].Fields[FieldDef::PosterTimecode] = {};
+        });
+        editor_.EditAssets({video}, list_.GetWeakPointer());
+        ASSERT_TRUE(RunUntil([&] { return Find<QSlider>(editor_.Window(), "thumbnailSlider").isVisible(); }));
+    }
+
+    /// Selects these rows of the list, such as {Ash, Elm}, and opens their assets in the window.
+    void Edit(const std::vector<int>& rows) {
         table_.SelectRows(rows);
         editor_.EditAssets(list_.SelectedItems(), list_.GetWeakPointer());
     }
 
+    /// Submits an asset to the agency's reviewers. It can't be edited any more.
+    void Submit(int row) {
+        table_.SelectRows({row});
+        list_.SelectedItem()->SetCoreStatus(AssetStatus::Submitted);
+    }
+
+    /// Sets a filter of the list, which then shows only new assets.
+    void ShowOnlyNewAssets() {
+        constexpr qint32 New = 1, All = 0x1f;
+        Dbs::Options().SetFlag(FlagBank::AssetListStatus, false, All);
+        Dbs::Options().SetFlag(FlagBank::AssetListStatus, true, New);
+        list_.UpdateContent();
+    }
+
+    /// Changes the status of a new asset to "ready".
+    void MakeReady(Asset& asset) {
+        asset.SetStatus(AssetStatus::Ready);
+        asset.NotifyCoreItemChanged();
+        WaitForSave();
+    }
+
     QComboBox& Title() { return Find<QComboBox>(editor_.Window(), "title"); }
 
-    /// Shows a text that an input method is composing in the field. The text isn't entered yet.
+    /// Types this text in place of the old title.
+    void ReplaceTitle(const QString& title) {
+        Title().setFocus();
+        Title().lineEdit()->selectAll();
+        QTest::keyClicks(Title().lineEdit(), title);
+    }
+
+    /// Shows a text that an input method is composing in the field, for example a Japanese word that the user spells
+    /// with Latin letters. The text isn't entered until the user confirms it. An empty text cancels it.
     void Compose(const char* field, const QString& text) {
         QInputMethodEvent event(text, {});
         QApplication::sendEvent(&Find<QWidget>(editor_.Window(), field), &event);
@@ -76,7 +139,20 @@ protected:
         WaitForSave();
     }
 
+    /// Presses a key, and returns the name of the widget that has the focus afterwards.
+    QString Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(editor_.Window().focusWidget(), key, modifiers);
+        return editor_.Window().focusWidget()->objectName();
+    }
+
     void Click(const char* item) { QTest::mouseClick(&Find<QAbstractButton>(editor_.Window(), item), Qt::LeftButton); }
+
+    /// Returns the widths of the three columns: general fields, keywords and releases.
+    QList<int> GetColumnWidths(int windowWidth) {
+        editor_.Window().resize(windowWidth, 600);
+        ProcessDueEvents();
+        return Find<QSplitter>(editor_.Window(), "mainSplitter").sizes();
+    }
 
     /// Lets the window show changes of the catalogue. This takes less time than the pause after which text is stored.
     void WaitForRefresh() {
@@ -89,6 +165,17 @@ protected:
         clock_.Advance(1000);
         ProcessDueEvents();
     }
+
+    /// Waits until both the field and this asset have the title.
+    bool WaitForTitle(const Asset& asset, const QString& title) {
+        return RunUntil([&] {
+            clock_.Advance(100);
+            return Title().currentText() == title && asset.Title() == title;
+        });
+    }
+
+    /// While this is true, an upload waits and doesn't submit the asset.
+    static bool IsBeingEdited(const Asset& asset) { return Dbs::UndoHandler().IsBeingEdited(asset.ID()); }
 
     /// Returns the titles of all assets in alphabetical order.
     static QStringList GetTitles() {
@@ -107,246 +194,300 @@ protected:
 };
 
 TEST_F(AssetsWindowTest, TestsOfTheWholeProgramFindTheWindow) {
-    EditRows({0});
-    EXPECT_EQ(User::GetFrontWindow(), &editor_.Window()) << "these tests don't use the window, and pass nevertheless";
+    // Those tests send the user's clicks and keys to the front window.
+    Edit({Ash});
+    EXPECT_EQ(User::GetFrontWindow(), &editor_.Window()) << "these tests would click in another window";
 }
 
 TEST_F(AssetsWindowTest, AMessageExplainsWhyFieldsAreMissingUntilASignInAllowsThem) {
+    // At each sign-in, the portal tells which fields the user's assets have. Begin without this information.
     AgencyServer agency;
     agency.RedirectClients();
     Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });
-    EditRows({0});
+    Edit({Ash});
     const auto& message = Find<QLabel>(editor_.Window(), "whyNoFields");
-    const auto& copyright = Find<QComboBox>(editor_.Window(), "copyright");
     EXPECT_TRUE(message.isVisible() && !Title().isVisible());
     EXPECT_EQ(message.text(), Env::rsc(Phrase::SignInToCreateBatch));
 
+    // The user signs in, but the portal's answer makes no sense.
     agency.SetAnswer("portal/api/accounts/", AgencyAnswer::Nonsense(), 1);
     EXPECT_ANY_THROW(SignIn(agency, AgencySite::Quarrin));
-    EditRows({1});
+    Edit({Elm});
     EXPECT_EQ(message.text(), Env::rsc(Phrase::AccountDetailsNotRead));
 
+    // The next sign-in succeeds.
     SignIn(agency, AgencySite::Quarrin);
     WaitForRefresh();
-    EXPECT_TRUE(!message.isVisible() && Title().isVisible() && copyright.isVisible());
-    EXPECT_EQ(Title().currentText(), list_.SelectedItems().front()->Title());
+    EXPECT_TRUE(!message.isVisible() && Title().isVisible()) << "the fields are still missing after the sign-in";
+    EXPECT_TRUE(Find<QComboBox>(editor_.Window(), "copyright").isVisible());
+    EXPECT_EQ(Title().currentText(), "Elm");
+}
+
+TEST_F(AssetsWindowTest, AMessageReplacesTheFieldsOfAPhotoIfTheAccountMayUploadOnlyVideos) {
+    AgencyServer agency;
+    agency.RedirectClients();
+    SignIn(agency, AgencySite::Quarrin);
+    Edit({Ash});
+    ASSERT_TRUE(Title().isVisible());
 
     agency.GetService<Portal>()->Account(AgencySite::Quarrin).roles = {"quarrin_video"};
     SignIn(agency, AgencySite::Quarrin);
     WaitForRefresh();
-    EXPECT_TRUE(message.isVisible() && !Title().isVisible() && !copyright.isVisible());
+    EXPECT_FALSE(Title().isVisible());
+    EXPECT_FALSE(Find<QComboBox>(editor_.Window(), "copyright").isVisible());
+    const auto& message = Find<QLabel>(editor_.Window(), "whyNoFields");
+    EXPECT_TRUE(message.isVisible());
     EXPECT_EQ(message.text(), Env::rsc(Phrase::CannotUploadType));
 }
 
-TEST_F(AssetsWindowTest, AMessageExplainsWhyAssetsAreNotEditable) {
-    const auto submitted = Dbs::Assets().AsList().front();
-    submitted->SetCoreStatus(AssetStatus::Submitted);
-    EditRows({0, 1, 2});
+TEST_F(AssetsWindowTest, ASubmittedAssetAmongOthersIsCountedAsNotEditable) {
+    Submit(Ash);
+    Edit({Ash, Elm, Oak});
     const auto& count = Find<QAbstractButton>(editor_.Window(), "notShownCount");
     EXPECT_EQ(count.text(), "1 not editable");
-    const auto* underPointer = editor_.Window().childAt(count.mapTo(&editor_.Window(), count.rect().center()));
-    EXPECT_EQ(underPointer ? underPointer->toolTip() : QString(), Env::rsc(Phrase::EditableStatuses));
-    const auto& reason = Find<QLabel>(editor_.Window(), "whyLocked");
-    EXPECT_FALSE(reason.isVisible()) << "the message is visible, although the other assets can be edited";
-    editor_.EditAssets({submitted}, {});
-    EXPECT_TRUE(reason.isVisible());
-    EXPECT_EQ(reason.text(), Env::rsc(Phrase::EditableStatuses));
-    ProcessDueEvents();
-    EXPECT_EQ(editor_.Window().accessibleName(), submitted->Title() + ". " + reason.text())
-        << "screen readers don't read the message";
-    submitted->SetCoreStatus(AssetStatus::Revise);
-    WaitForRefresh();
-    EXPECT_EQ(editor_.Window().accessibleName(), submitted->Title());
+    // The tooltip explains which assets can be edited. Ask the widget under the mouse, since another one may cover the
+    // count.
+    const QPoint mouse = count.mapTo(&editor_.Window(), count.rect().center());
+    const auto* widgetUnderMouse = editor_.Window().childAt(mouse);
+    EXPECT_EQ(widgetUnderMouse ? widgetUnderMouse->toolTip() : QString(), Env::rsc(Phrase::EditableStatuses));
+    EXPECT_FALSE(Find<QLabel>(editor_.Window(), "whyLocked").isVisible())
+        << "a message says that nothing can be edited, although the other assets can";
 }
 
-TEST_F(AssetsWindowTest, ATypedTitleIsStoredInAllSelectedAssetsAndCanBeUndone) {
-    EditRows({0, 1});
-    EXPECT_EQ(Title().currentText(), "") << "the field shows one title for assets with different titles";
+TEST_F(AssetsWindowTest, AMessageExplainsWhyASubmittedAssetCannotBeEdited) {
+    Submit(Ash);
+    const auto ash = list_.SelectedItem();
+    Edit({Ash});
+    const auto& message = Find<QLabel>(editor_.Window(), "whyLocked");
+    EXPECT_TRUE(message.isVisible());
+    EXPECT_EQ(message.text(), Env::rsc(Phrase::EditableStatuses));
+    ProcessDueEvents();
+    EXPECT_EQ(editor_.Window().accessibleName(), "Ash. " + message.text()) << "screen readers don't read the message";
+
+    // The reviewers have sent the asset back for a revision, so the user can edit it again.
+    ash->SetCoreStatus(AssetStatus::Revise);
+    WaitForRefresh();
+    EXPECT_EQ(editor_.Window().accessibleName(), "Ash") << "screen readers still read the message";
+}
+
+TEST_F(AssetsWindowTest, ATypedTitleIsStoredInAllSelectedAssetsWhenTheUserPauses) {
+    Edit({Ash, Elm});
+    EXPECT_EQ(Title().currentText(), "") << "the field shows the title of one asset, although the other has another";
     Title().setFocus();
     QTest::keyClicks(Title().lineEdit(), "Tree");
     EXPECT_EQ(GetTitles(), QStringList({"Ash", "Elm", "Oak"})) << "the title is stored while the user is still typing";
     WaitForSave();
     EXPECT_EQ(GetTitles(), QStringList({"Oak", "Tree", "Tree"}));
+}
+
+TEST_F(AssetsWindowTest, UndoRestoresTheDifferentTitlesThatATypedOneHasReplaced) {
+    Edit({Ash, Elm});
+    Title().setFocus();
+    QTest::keyClicks(Title().lineEdit(), "Tree");
+    WaitForSave();
     QTest::keyClicks(Title().lineEdit(), "s");
     WaitForSave();
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1) << "typing after a short pause is a separate undo step";
     Dbs::UndoHandler().Undo();
     WaitForSave();
     EXPECT_EQ(GetTitles(), QStringList({"Ash", "Elm", "Oak"}));
-    EXPECT_EQ(Title().currentText(), "");
+    EXPECT_EQ(Title().currentText(), "") << "the field shows one title for assets with different titles";
 }
 
 TEST_F(AssetsWindowTest, DeletingATypoRestoresAllTitlesExceptThatOfASubmittedAsset) {
+    // Three assets with different titles are selected, so the title field is empty. The user types a letter there by
+    // mistake, which replaces all three titles. When the user deletes the letter, each asset gets its old title back.
+    // But one of them has been submitted meanwhile. It can't be edited any more, so it keeps the letter.
     auto& undo = Dbs::UndoHandler();
-    const auto press = [&](Qt::Key key) { QTest::keyClick(Title().lineEdit(), key); };
-    for (const bool isStored : {false, true})
-        for (const bool continuesTyping : {false, true}) {
-            SCOPED_TRACE(testing::Message() << (isStored ? "typo stored before the submission" : "typo not stored yet")
-                                            << (continuesTyping ? ", typing continues afterwards" : ""));
-            EditRows({0, 1, 2});
+    const auto pressInTitle = [&](Qt::Key key) { QTest::keyClick(Title().lineEdit(), key); };
+    for (const bool isLetterStored : {false, true})
+        for (const bool typesMore : {false, true}) {
+            SCOPED_TRACE(testing::Message()
+                         << (isLetterStored ? "the letter is stored before the submission" : "it isn't stored yet")
+                         << (typesMore ? ", and the user types another one before deleting both" : ""));
+            Edit({Ash, Elm, Oak});
             const auto assets = list_.SelectedItems();
-            const auto& submitted = assets[1];
-            // The user types a letter by mistake, which replaces the titles of all three assets.
-            press(Qt::Key_W);
-            if (isStored)
+            const auto &ash = assets[0], &submitted = assets[1], &oak = assets[2];
+            pressInTitle(Qt::Key_W);
+            if (isLetterStored)
                 WaitForSave();
-            // The upload makes the same calls before it submits an asset.
+
+            // An upload makes the same calls before it submits an asset. They store what the user has typed.
             if (undo.IsBeingEdited(submitted->ID()))
                 undo.FinalCommitRequested(submitted->ID());
             submitted->SetCoreStatus(AssetStatus::Submitted);
             WaitForSave();
-            if (continuesTyping) {
-                press(Qt::Key_O);
+
+            if (typesMore) {
+                pressInTitle(Qt::Key_O);
                 WaitForSave();
-                EXPECT_EQ(assets[0]->Title(), "wo");
-                press(Qt::Key_Backspace);
+                EXPECT_EQ(ash->Title(), "wo");
+                pressInTitle(Qt::Key_Backspace);
             }
-            press(Qt::Key_Backspace);
+            pressInTitle(Qt::Key_Backspace);
             WaitForSave();
-            EXPECT_EQ(assets[0]->Title(), "Ash");
-            EXPECT_EQ(assets[2]->Title(), "Oak");
+            EXPECT_EQ(ash->Title(), "Ash");
+            EXPECT_EQ(oak->Title(), "Oak");
             EXPECT_EQ(submitted->Title(), "w") << "the submitted asset has changed";
+
             while (undo.UndoIsPossible())
                 undo.Undo();
-            EXPECT_EQ(GetTitles(), QStringList({"Ash", "Oak", "w"}));
+            EXPECT_EQ(GetTitles(), QStringList({"Ash", "Oak", "w"})) << "an undo has changed the submitted asset";
+
+            // Prepare the next case.
             submitted->SetCoreStatus(AssetStatus::New);
             submitted->SetTitle("Elm");
         }
 }
 
-TEST_F(AssetsWindowTest, TypingAfterLeavingAFieldIsASeparateUndoStep) {
-    const auto type = [&](const QString& title) {
-        Title().setFocus();
-        Title().lineEdit()->selectAll();
-        QTest::keyClicks(Title().lineEdit(), title);
-    };
-    EditRows({0});
+TEST_F(AssetsWindowTest, TypingAfterLeavingTheFieldOrALongPauseIsASeparateUndoStep) {
+    Edit({Ash});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
-    const auto first = list_.SelectedItem();
-    EXPECT_EQ(Title().lineEdit()->cursorPosition(), first->Title().size()) << "the user can't continue the title";
-    type("A good title");
+    const auto ash = list_.SelectedItem();
+    ReplaceTitle("A good title");
     Find<QWidget>(editor_.Window(), "keywordField").setFocus();
-    EXPECT_EQ(first->Title(), "A good title") << "the title isn't stored when the focus leaves the field";
-    type("A better title");
+    EXPECT_EQ(ash->Title(), "A good title") << "the title isn't stored when the focus leaves the field";
+    ReplaceTitle("A better title");
     Click("selectNext");
     Click("selectPrevious");
-    EXPECT_EQ(Title().lineEdit()->cursorPosition(), 0) << "the beginning of a long title would be hidden";
-    type("The best title");
+    ReplaceTitle("The best title");
     clock_.Advance(LongPause);
-    type("Oops");
-    for (const char* before : {"The best title", "A better title", "A good title", "Ash"}) {
+    ReplaceTitle("Oops");
+    for (const char* expected : {"The best title", "A better title", "A good title", "Ash"}) {
         Dbs::UndoHandler().Undo();
-        EXPECT_EQ(first->Title(), before);
+        EXPECT_EQ(ash->Title(), expected);
         WaitForRefresh();
-        EXPECT_EQ(Title().lineEdit()->cursorPosition(), first->Title().size())
-            << "the user can't continue the restored title";
+        EXPECT_EQ(Title().lineEdit()->cursorPosition(), ash->Title().size())
+            << "the cursor isn't at the end, where the user can continue the restored title";
     }
+}
+
+TEST_F(AssetsWindowTest, TheCursorIsAtTheEndOfTheFirstTitleButAtTheStartOfTheNextOnes) {
+    // The user opens an asset to continue its title. When the user steps to other assets, the beginnings of their
+    // titles must be visible, even if the titles are longer than the field.
+    Edit({Ash});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    EXPECT_EQ(Title().lineEdit()->cursorPosition(), QString("Ash").size());
+    Click("selectNext");
+    Click("selectPrevious");
+    EXPECT_EQ(Title().lineEdit()->cursorPosition(), 0);
 }
 
 TEST_F(AssetsWindowTest, SteppingToTheNextAssetStoresTypedText) {
-    EditRows({0});
-    EXPECT_EQ(editor_.Window().windowTitle(), list_.SelectedItem()->FileOrRasterOrigName());
-    EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectPrevious").isEnabled());
-    const auto first = list_.SelectedItem();
-    Title().setFocus();
-    Title().lineEdit()->selectAll();
-    QTest::keyClicks(Title().lineEdit(), "Larch");
+    Edit({Ash});
+    const auto ash = list_.SelectedItem();
+    ReplaceTitle("Larch");
     Click("selectNext");
-    EXPECT_EQ(first->Title(), "Larch") << "the text that was typed last is lost";
-    EXPECT_EQ(list_.SelectedIndex(), 1);
-    EXPECT_EQ(Title().currentText(), list_.SelectedItem()->Title());
-    ProcessDueEvents();
-    EXPECT_EQ(editor_.Window().accessibleName(), list_.SelectedItem()->Title())
-        << "screen readers don't read the title of the next asset";
+    EXPECT_EQ(ash->Title(), "Larch") << "the text that was typed last is lost";
+    EXPECT_EQ(list_.SelectedIndex(), Elm);
+    EXPECT_EQ(Title().currentText(), "Elm");
+}
+
+TEST_F(AssetsWindowTest, TheButtonsForThePreviousAndNextAssetAreDisabledAtTheEndsOfTheList) {
+    const auto& previous = Find<NSToolbarItem>(editor_.Window(), "selectPrevious");
+    const auto& next = Find<NSToolbarItem>(editor_.Window(), "selectNext");
+    Edit({Ash});
+    EXPECT_FALSE(previous.isEnabled()) << "the button is enabled, although the first asset is shown";
     Click("selectNext");
-    EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectNext").isEnabled());
+    Click("selectNext");
+    EXPECT_FALSE(next.isEnabled()) << "the button is enabled, although the last asset is shown";
+}
+
+TEST_F(AssetsWindowTest, TheToolTipOfTheNextButtonNamesItsShortcut) {
     EXPECT_EQ(Find<NSToolbarItem>(editor_.Window(), "selectNext").toolTip(), "Next asset (Alt+Right)");
 }
 
-TEST_F(AssetsWindowTest, TheNextButtonWorksAgainAfterTheListIsReopened) {
-    const auto& next = Find<NSToolbarItem>(editor_.Window(), "selectNext");
-    std::optional<AssetGridVM> pane;
-    const auto open = [&](ViewSectionID section) {
-        pane.emplace(table_, section, nullptr);
-        pane->UpdateContent();
-    };
-    open(ViewSectionID::UploadQueue);
-    table_.SelectRows({1});
-    editor_.EditAssets(pane->SelectedItems(), pane->GetWeakPointer());
-    const auto shown = pane->SelectedItem();
-    pane.reset();
-    open(ViewSectionID::Assets);
-    EXPECT_EQ(pane->SelectedItemCount(), 0)
-        << "the window has selected its asset in a list from which it wasn't opened";
-    pane.reset();
-    open(ViewSectionID::UploadQueue);
-    EXPECT_EQ(pane->SelectedItem(), shown);
-    EXPECT_TRUE(next.isEnabled());
+TEST_F(AssetsWindowTest, TheWindowShowsTheNameOfTheFileAndScreenReadersReadTheTitle) {
+    Edit({Ash});
+    EXPECT_EQ(editor_.Window().windowTitle(), "Ash.jpg");
     Click("selectNext");
-    EXPECT_EQ(pane->SelectedIndex(), 2);
+    ProcessDueEvents();
+    EXPECT_EQ(editor_.Window().accessibleName(), "Elm") << "screen readers don't read the title of the next asset";
 }
 
-TEST_F(AssetsWindowTest, TheNextButtonWorksAlthoughFiltersHideTheEditedAsset) {
-    constexpr qint32 New = 1, All = 0x1f;
-    Dbs::Options().SetFlag(FlagBank::AssetListStatus, false, All);
-    Dbs::Options().SetFlag(FlagBank::AssetListStatus, true, New);
-    list_.UpdateContent();
-    EditRows({1});
-    const auto& next = Find<NSToolbarItem>(editor_.Window(), "selectNext");
-    // The filter hides an asset as soon as it is no longer new.
-    const auto finish = [&](Asset& asset) {
-        asset.SetStatus(AssetStatus::Ready);
-        asset.NotifyCoreItemChanged();
-        WaitForSave();
+TEST_F(AssetsWindowTest, TheNextButtonWorksAgainAfterTheListIsReopened) {
+    // The button selects the next asset in the list from which the window was opened. This list is destroyed when the
+    // user opens another section of the main window.
+    std::optional<AssetGridVM> currentList;
+    const auto openSection = [&](ViewSectionID section) {
+        currentList.reset();
+        currentList.emplace(table_, section, nullptr);
+        currentList->UpdateContent();
     };
-    const auto first = list_.SelectedItem();
-    finish(*first);
+    openSection(ViewSectionID::UploadQueue);
+    table_.SelectRows({1});
+    editor_.EditAssets(currentList->SelectedItems(), currentList->GetWeakPointer());
+    const auto editedAsset = currentList->SelectedItem();
+
+    openSection(ViewSectionID::Assets);
+    EXPECT_EQ(currentList->SelectedItemCount(), 0)
+        << "the window has selected its asset in a list from which it wasn't opened";
+
+    openSection(ViewSectionID::UploadQueue);
+    EXPECT_EQ(currentList->SelectedItem(), editedAsset) << "the reopened list doesn't select the edited asset";
+    EXPECT_TRUE(Find<NSToolbarItem>(editor_.Window(), "selectNext").isEnabled());
+    Click("selectNext");
+    EXPECT_EQ(currentList->SelectedIndex(), 2);
+}
+
+TEST_F(AssetsWindowTest, AnAssetThatNoLongerPassesTheFilterStaysListedUntilTheUserStepsToTheNext) {
+    // Without the edited asset, the list wouldn't know which one is the next.
+    ShowOnlyNewAssets();
+    Edit({Elm});
+    const auto elm = list_.SelectedItem();
+    MakeReady(*elm);
     EXPECT_EQ(list_.ItemCount(), 3) << "the asset disappears from the list while it is being edited";
     Click("selectNext");
-    EXPECT_EQ(list_.SelectedIndex(), 2);
-    EXPECT_NE(list_.SelectedItem(), first);
-    EXPECT_EQ(Title().currentText(), list_.SelectedItem()->Title());
+    EXPECT_EQ(list_.SelectedIndex(), Oak);
+    EXPECT_NE(list_.SelectedItem(), elm);
+    EXPECT_EQ(Title().currentText(), "Oak");
     WaitForSave();
-    EXPECT_EQ(list_.ItemCount(), 2) << "the filter still doesn't hide the finished asset";
-    EXPECT_EQ(list_.SelectedIndex(), 1);
+    EXPECT_EQ(list_.ItemCount(), 2) << "the filter still doesn't hide the asset that was edited before";
+    EXPECT_EQ(list_.SelectedIndex(), 1) << "the next asset isn't selected any more";
+}
 
-    EXPECT_FALSE(next.isEnabled());
+TEST_F(AssetsWindowTest, TheNextButtonIsEnabledWhenAssetsAreAddedBelowTheLastOne) {
+    Edit({Oak});
+    const auto& next = Find<NSToolbarItem>(editor_.Window(), "selectNext");
+    ASSERT_FALSE(next.isEnabled());
     Add("Yew");
     Add("Ash");
     WaitForSave();
-    EXPECT_TRUE(next.isEnabled() || list_.SelectedIndex() == list_.ItemCount() - 1);
+    // The list's order decides whether the new assets are above or below the edited one.
+    const bool isLast = list_.SelectedIndex() == list_.ItemCount() - 1;
+    EXPECT_EQ(next.isEnabled(), !isLast);
+}
+
+TEST_F(AssetsWindowTest, AnAssetThatTheFilterHidesIsNotSelectedAfterTheListIsFilteredAgain) {
+    ShowOnlyNewAssets();
     list_.SelectItem(Dbs::Assets().AsList().front());
+    MakeReady(*list_.SelectedItem());
+    ASSERT_EQ(list_.SelectedItemCount(), 1) << "the selected asset doesn't stay in the list until it is filtered again";
     list_.UpdateContent();
-    finish(*list_.SelectedItem());
-    list_.UpdateContent();
-    EXPECT_EQ(list_.SelectedItemCount(), 0)
-        << "an asset that the filter hides is selected after the list was filtered again";
+    EXPECT_EQ(list_.SelectedItemCount(), 0);
+}
+
+TEST_F(AssetsWindowTest, ThePosterFrameCannotBeChosenIfTheAccountHasNoSuchField) {
+    // The portal tells at each sign-in which fields the user's assets have.
+    editor_.EditAssets({AddVideo()}, list_.GetWeakPointer());
+    EXPECT_FALSE(Find<QSlider>(editor_.Window(), "thumbnailSlider").isEnabled());
+}
+
+TEST_F(AssetsWindowTest, TabMovesFromTheCloseButtonToThePosterFrameAndTheTitle) {
+    EditWithPosterFrame(AddVideo());
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    Find<QWidget>(editor_.Window(), "close").setFocus();
+    EXPECT_EQ(Press(Qt::Key_Tab), "thumbnailSlider");
+    EXPECT_EQ(Press(Qt::Key_Tab), "title");
 }
 
 TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedAlthoughTheAssetChangesMeanwhile) {
-    UseVideoTools();
-    MakeVideo(GetTempPath("film.mp4"), 10, "red", "blue");
-    const auto film = Add("Film");
-    film->Change([&](AssetFields& f) {
-        f.Type = AssetType::Video;
-        f.FileOrigPath = GetTempPath("film.mp4");
-        f.Video.Edit().ClipLength = 10 * DateTime::TicksPerSecond;
-        f.Video.Edit().VideoFramerate = 25;
-    });
-    editor_.EditAssets({film}, list_.GetWeakPointer());
-    EXPECT_FALSE(Find<QSlider>(editor_.Window(), "thumbnailSlider").isEnabled())
-        << "the slider is enabled, although the account has no such field";
-    Dbs::Admin().Change(
-        [&](AdminFields& f) { f.FieldRestrictions.ByType[film->APIType()].Fields[FieldDef::PosterTimecode] = {}; });
-    editor_.EditAssets({film}, list_.GetWeakPointer());
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
-    Find<QWidget>(editor_.Window(), "close").setFocus();
-    for (const char* next : {"thumbnailSlider", "title"}) {
-        QTest::keyClick(editor_.Window().focusWidget(), Qt::Key_Tab);
-        EXPECT_EQ(editor_.Window().focusWidget()->objectName(), next);
-    }
+    // The frame is saved half a second after the user has moved the slider. Before that, a change of the asset must not
+    // move the slider back.
+    const auto video = AddVideo();
+    EditWithPosterFrame(video);
     QTest::keyClick(&Find<QSlider>(editor_.Window(), "thumbnailSlider"), Qt::Key_End);
-    const auto changed = std::make_shared<Asset>(*film);
+    const auto changed = std::make_shared<Asset>(*video);
     changed->SetTitle("Film from the portal");
     Dbs::Assets().AddOrUpdate(changed, true);
     // Let the window refresh several times before the frame is saved.
@@ -355,198 +496,219 @@ TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedAlthoughTheAssetChangesMeanwhi
         ProcessDueEvents();
     }
     constexpr int LastFrameMs = 9'800;
-    EXPECT_EQ(film->PosterTimecodeAsSpan(), LastFrameMs);
-    EXPECT_EQ(Find<QLabel>(editor_.Window(), "thumbnailTimecode").text(), "00:00:09:20");
+    EXPECT_EQ(video->PosterTimecodeAsSpan(), LastFrameMs);
+    const auto& timecode = Find<QLabel>(editor_.Window(), "thumbnailTimecode");
+    EXPECT_EQ(timecode.text(), "00:00:09:20");
     Dbs::UndoHandler().Undo();
     WaitForSave();
-    EXPECT_EQ(Find<QLabel>(editor_.Window(), "thumbnailTimecode").text(), "00:00:00:00");
+    EXPECT_EQ(timecode.text(), "00:00:00:00") << "the slider doesn't show the frame that Undo has restored";
 }
 
 TEST_F(AssetsWindowTest, DeletedAssetsDisappearFromTheWindow) {
-    EditRows({0, 1, 2});
+    Edit({Ash, Elm, Oak});
     Dbs::Assets().Remove(list_.SelectedItems()[0]);
     WaitForRefresh();
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "selectedFileCount").text(), "2 selected");
     for (const auto& asset : Dbs::Assets().AsList())
         Dbs::Assets().Remove(asset);
     WaitForRefresh();
-    EXPECT_TRUE(Find<QLabel>(editor_.Window(), "noSelectHelpText").isVisible());
+    EXPECT_TRUE(Find<QLabel>(editor_.Window(), "noSelectHelpText").isVisible())
+        << "the window doesn't say that no asset is selected";
 }
 
 TEST_F(AssetsWindowTest, TypingContinuesWhenOneOfTheEditedAssetsIsDeleted) {
-    EditRows({0, 1});
+    Edit({Ash, Elm});
     const auto assets = list_.SelectedItems();
     auto& description = Find<QPlainTextEdit>(editor_.Window(), "description");
     QTest::keyClicks(&description, "Bark");
-    Dbs::Assets().Remove(assets[0]);
+    Dbs::Assets().Remove(assets[Ash]);
     WaitForRefresh();
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "selectedFileCount").text(), "1 selected");
     QTest::keyClicks(&description, "s");
-    EXPECT_EQ(description.toPlainText(), "Barks");
+    EXPECT_EQ(description.toPlainText(), "Barks") << "the deletion has changed the typed text or moved the cursor";
     WaitForSave();
-    EXPECT_EQ(assets[1]->Description(), "Barks");
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
+    EXPECT_EQ(assets[Elm]->Description(), "Barks");
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1) << "the deletion has split the typed word into two undo steps";
 }
 
-TEST_F(AssetsWindowTest, KeysAreIgnoredUntilHundredsOfSelectedAssetsAreShown) {
-    EditRows({0});
-    const auto before = list_.SelectedItem();
-    std::vector<std::shared_ptr<Asset>> assets;
-    while (assets.size() < 600)
-        assets.push_back(Add("Fir"));
-    editor_.EditAssets(assets, {});
+TEST_F(AssetsWindowTest, KeysAndClicksAreIgnoredUntilHundredsOfSelectedAssetsAreShown) {
+    // The window needs a moment to show more than 500 assets. Until then it shows the previous asset, which the user
+    // doesn't want to edit any more.
+    Edit({Ash});
+    const auto previous = list_.SelectedItem();
+    const auto firs = AddFirs(600);
+    editor_.EditAssets(firs, {});
     QTest::keyClicks(Title().lineEdit(), "x");
     QTest::keyClick(Title().lineEdit(), Qt::Key_Backspace);
     Click("deleteAllTags");
-    EXPECT_TRUE(RunUntil([&] { return clock_.Advance(100), Title().currentText() == "Fir"; }));
-    EXPECT_EQ(before->Title(), "Ash");
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 0);
+    EXPECT_TRUE(WaitForTitle(*firs.back(), "Fir"));
+    EXPECT_EQ(previous->Title(), "Ash");
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 0) << "a key or the click has edited an asset";
+
+    // Now the keys work again, and edit the new assets.
     Title().lineEdit()->end(false);
     QTest::keyClicks(Title().lineEdit(), "s");
-    EXPECT_TRUE(RunUntil([&] { return clock_.Advance(100), assets.back()->Title() == "Firs"; }));
+    EXPECT_TRUE(WaitForTitle(*firs.back(), "Firs"));
 }
 
 TEST_F(AssetsWindowTest, FilesThatAreDroppedOnAFieldDoNotChangeItsText) {
-    EditRows({0});
+    Edit({Ash});
     auto& line = *Title().lineEdit();
-    const QPoint position = line.mapTo(&editor_.Window(), line.rect().center());
+    const QPoint onTitle = line.mapTo(&editor_.Window(), line.rect().center());
     FileDrag files(editor_.Window(), {"/photos/Ash.jpg"});
-    EXPECT_FALSE(files.Enter(position));
-    EXPECT_FALSE(files.Drop(position));
+    EXPECT_FALSE(files.Enter(onTitle)) << "the mouse pointer says that the field accepts files";
+    EXPECT_FALSE(files.Drop(onTitle));
     EXPECT_EQ(line.text(), "Ash");
 }
 
-TEST_F(AssetsWindowTest, TheErrorsOfThousandsOfAssetsAreCounted) {
-    constexpr size_t CorrectAssetCount = 2099;
-    std::vector<std::shared_ptr<Asset>> assets{Add("")};
-    while (assets.size() <= CorrectAssetCount)
-        assets.push_back(Add("Fir"));
+TEST_F(AssetsWindowTest, AToolTipCountsTheAssetsWithAndWithoutATitle) {
+    // So many assets are checked in time slices, which must not lose any of them.
+    constexpr size_t CountWithTitle = 2099;
+    auto assets = AddFirs(CountWithTitle);
+    assets.insert(assets.begin(), Add(""));
     Dbs::Admin().Change([&](AdminFields& f) {
         f.FieldRestrictions.ByType[assets.front()->APIType()].Fields[FieldDef::Title].Flags =
             FieldRestriction::Required;
     });
     editor_.EditAssets(assets, {});
     const auto& status = Find<QWidget>(editor_.Window(), "titleStatus");
-    EXPECT_TRUE(RunUntil([&] { return status.toolTip().contains(QString::number(CorrectAssetCount)); }))
+    EXPECT_TRUE(RunUntil([&] { return status.toolTip().contains(QString::number(CountWithTitle)); }))
         << status.toolTip().toStdString();
 }
 
-TEST_F(AssetsWindowTest, ATitleForThousandsOfAssetsIsStoredAndUndoneInTimeSlices) {
-    std::vector<std::shared_ptr<Asset>> assets;
-    while (assets.size() < 2100)
-        assets.push_back(Add("Fir"));
-    const auto waitForTitle = [&](const QString& title) {
-        return RunUntil([&] {
-            clock_.Advance(100);
-            return Title().currentText() == title && assets.back()->Title() == title;
-        });
-    };
-    editor_.EditAssets(assets, {});
-    ASSERT_TRUE(waitForTitle("Fir"));
+TEST_F(AssetsWindowTest, ATitleIsStoredInThousandsOfAssetsAndUndone) {
+    // An edit of so many assets runs in time slices.
+    const auto firs = AddFirs(2100);
+    editor_.EditAssets(firs, {});
+    ASSERT_TRUE(WaitForTitle(*firs.back(), "Fir"));
     Title().lineEdit()->end(false);
     QTest::keyClicks(Title().lineEdit(), "s");
-    EXPECT_TRUE(waitForTitle("Firs"));
+    EXPECT_TRUE(WaitForTitle(*firs.back(), "Firs"));
     Dbs::UndoHandler().Undo();
-    EXPECT_TRUE(waitForTitle("Fir"));
+    EXPECT_TRUE(WaitForTitle(*firs.back(), "Fir"));
+}
 
-    // One of the assets changes, so the form reads all titles again. Meanwhile the typed title is being stored, so the
-    // titles that the form has read are outdated.
+TEST_F(AssetsWindowTest, TypingContinuesWhileTheTitleIsBeingStoredInThousandsOfAssets) {
+    const auto firs = AddFirs(2100);
+    editor_.EditAssets(firs, {});
+    ASSERT_TRUE(WaitForTitle(*firs.back(), "Fir"));
     Title().lineEdit()->end(false);
     QTest::keyClicks(Title().lineEdit(), " tre");
     clock_.Advance(800);
-    const auto changed = std::make_shared<Asset>(*assets.front());
+
+    // One of the assets changes, so the form reads all titles again. Meanwhile the typed title is being stored, so the
+    // titles that the form has read are outdated.
+    const auto changed = std::make_shared<Asset>(*firs.front());
     changed->SetFileOrigPath("/elsewhere/Fir.jpg");
     Dbs::Assets().AddOrUpdate(changed, true);
     clock_.Advance(100);
     Pool::WaitForDone();
     clock_.Advance(100);
-    ASSERT_TRUE(Dbs::UndoHandler().IsBusy());
+    ASSERT_TRUE(Dbs::UndoHandler().IsBusy()) << "the title isn't being stored at this moment";
+
     QTest::keyClicks(Title().lineEdit(), "e");
-    EXPECT_TRUE(waitForTitle("Fir tree")) << "the title is " << Title().currentText().toStdString();
+    EXPECT_TRUE(WaitForTitle(*firs.back(), "Fir tree")) << "the title is " << Title().currentText().toStdString();
 }
 
-TEST_F(AssetsWindowTest, TheKeywordPaneCanBeUsedWithTheKeyboard) {
-    EditRows({0});
-    QWidget& window = editor_.Window();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-    // Presses a key, and returns the name of the widget that has the focus afterwards.
-    const auto press = [&](Qt::Key key, Qt::KeyboardModifiers keys = {}) {
-        QTest::keyClick(window.focusWidget(), key, keys);
-        return window.focusWidget()->objectName();
-    };
-    EXPECT_EQ(press(Qt::Key_K, Qt::AltModifier), "keywordField");
-    QStringList stops;
-    while (stops.size() < 4)
-        stops << press(Qt::Key_Tab);
-    EXPECT_EQ(stops, QStringList({"termPanel", "keywordRefineType", "tagPanel", "suggestionPrefs"}));
-    press(Qt::Key_K, Qt::AltModifier);
-    press(Qt::Key_K, Qt::ControlModifier);
+TEST_F(AssetsWindowTest, AltKFocusesTheKeywordFieldAndTabVisitsTheRestOfItsPane) {
+    Edit({Ash});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    EXPECT_EQ(Press(Qt::Key_K, Qt::AltModifier), "keywordField");
+    for (const char* expected : {"termPanel", "keywordRefineType", "tagPanel", "suggestionPrefs"})
+        EXPECT_EQ(Press(Qt::Key_Tab), expected);
+}
+
+TEST_F(AssetsWindowTest, ControlKShowsSuggestedKeywords) {
+    Edit({Ash});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    Press(Qt::Key_K, Qt::AltModifier);
+    Press(Qt::Key_K, Qt::ControlModifier);
     constexpr int SuggestionsSegment = 1;
-    EXPECT_EQ(Find<NSSegmentedControl>(window, "keywordRefineType").SelectedSegment(), SuggestionsSegment);
-    press(Qt::Key_Right, Qt::AltModifier);
-    EXPECT_EQ(list_.SelectedIndex(), 1);
-    EXPECT_EQ(window.focusWidget()->objectName(), "keywordField");
+    EXPECT_EQ(Find<NSSegmentedControl>(editor_.Window(), "keywordRefineType").SelectedSegment(), SuggestionsSegment);
+}
+
+TEST_F(AssetsWindowTest, AltRightStepsToTheNextAssetAndKeepsTheFocusInTheKeywordField) {
+    Edit({Ash});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    Press(Qt::Key_K, Qt::AltModifier);
+    EXPECT_EQ(Press(Qt::Key_Right, Qt::AltModifier), "keywordField");
+    EXPECT_EQ(list_.SelectedIndex(), Elm);
 }
 
 TEST_F(AssetsWindowTest, TheFocusReturnsToTheSameFieldAfterALockedAsset) {
-    table_.SelectRows({1});
-    list_.SelectedItem()->SetCoreStatus(AssetStatus::Submitted);
+    // The user steps from one asset to the next with Alt+Right. The second one is submitted, so its fields are disabled
+    // and can't have the focus.
+    Submit(Elm);
     for (const char* field : {"title", "description", "keywordField"}) {
-        EditRows({0});
-        QWidget& window = editor_.Window();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-        Find<QWidget>(window, field).setFocus();
-        QTest::keyClick(window.focusWidget(), Qt::Key_Right, Qt::AltModifier);
+        Edit({Ash});
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+        Find<QWidget>(editor_.Window(), field).setFocus();
+        Press(Qt::Key_Right, Qt::AltModifier);
         ASSERT_FALSE(Title().isEnabled());
-        QTest::keyClick(window.focusWidget(), Qt::Key_Right, Qt::AltModifier);
-        EXPECT_EQ(list_.SelectedIndex(), 2);
-        EXPECT_EQ(window.focusWidget()->objectName(), QString(field));
+        EXPECT_EQ(Press(Qt::Key_Right, Qt::AltModifier), field);
+        EXPECT_EQ(list_.SelectedIndex(), Oak);
     }
-    EditRows({1});
-    QTest::keyClick(editor_.Window().focusWidget(), Qt::Key_Right, Qt::AltModifier);
-    EXPECT_EQ(editor_.Window().focusWidget()->objectName(), "title");
+}
 
-    EditRows({1});
+TEST_F(AssetsWindowTest, SteppingFromALockedAssetFocusesTheTitleOfTheNextOne) {
+    // The window was opened with a submitted asset, so no field has had the focus yet.
+    Submit(Elm);
+    Edit({Elm});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    EXPECT_EQ(Press(Qt::Key_Right, Qt::AltModifier), "title");
+}
+
+TEST_F(AssetsWindowTest, ADescriptionThatWasClickedInALockedAssetKeepsTheFocusInTheNextOne) {
+    Submit(Elm);
+    Edit({Elm});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
     auto& description = Find<QPlainTextEdit>(editor_.Window(), "description");
     ASSERT_TRUE(description.hasFocus());
     QTest::mouseClick(description.viewport(), Qt::LeftButton);
     QTest::keyClick(&description, Qt::Key_Right, Qt::AltModifier);
-    EXPECT_TRUE(description.hasFocus()) << "the focus has left the text that the user clicked";
+    EXPECT_TRUE(description.hasFocus()) << "the focus has moved to the title, as if the user hadn't clicked";
 }
 
 TEST_F(AssetsWindowTest, TabReachesAllVisibleWidgetsOfALockedAssetAndNoOthers) {
-    table_.SelectRows({1});
-    list_.SelectedItem()->SetCoreStatus(AssetStatus::Submitted);
-    EditRows({1});
+    Submit(Elm);
+    Edit({Elm});
     QWidget& window = editor_.Window();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-    QStringList stops;
-    while (!stops.contains(window.focusWidget()->objectName())) {
+    QStringList visited;
+    while (!visited.contains(window.focusWidget()->objectName())) {
         EXPECT_TRUE(window.focusWidget()->isVisible());
-        stops << window.focusWidget()->objectName();
-        QTest::keyClick(window.focusWidget(), Qt::Key_Tab);
+        visited << window.focusWidget()->objectName();
+        Press(Qt::Key_Tab);
     }
-    EXPECT_EQ(stops, QStringList({"description", "descriptionStatus", "shootDateStatus", "shootCountryStatus",
-                                  "briefOrEventIDStatus", "termPanel", "releaseGrid", "selectPrevious", "selectNext",
-                                  "sizeSlider", "toggleReleases", "close", "titleStatus"}));
+    EXPECT_EQ(visited, QStringList({"description", "descriptionStatus", "shootDateStatus", "shootCountryStatus",
+                                    "briefOrEventIDStatus", "termPanel", "releaseGrid", "selectPrevious", "selectNext",
+                                    "sizeSlider", "toggleReleases", "close", "titleStatus"}));
     EXPECT_EQ(window.focusWidget()->objectName(), "description") << "Tab doesn't return to the first widget";
-    QTest::keyClick(window.focusWidget(), Qt::Key_K, Qt::AltModifier);
-    EXPECT_EQ(window.focusWidget()->objectName(), "termPanel");
+}
+
+TEST_F(AssetsWindowTest, AltKFocusesTheKeywordsOfALockedAsset) {
+    // The field in which the user types keywords is disabled, so the panel with the asset's keywords gets the focus.
+    Submit(Elm);
+    Edit({Elm});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    EXPECT_EQ(Press(Qt::Key_K, Qt::AltModifier), "termPanel");
 }
 
 TEST_F(AssetsWindowTest, ChangingTheLanguageKeepsTypedText) {
-    EditRows({0});
-    Title().lineEdit()->selectAll();
-    QTest::keyClicks(Title().lineEdit(), "Larch");
-    Find<QLabel>(editor_.Window(), "titleLabel").setText("Titel");
+    Edit({Ash});
+    ReplaceTitle("Larch");
+    // Set a German label, as if the program had been in German until now.
+    auto& label = Find<QLabel>(editor_.Window(), "titleLabel");
+    label.setText("Titel");
     Refs::Phrases().LanguageChanged();
-    EXPECT_EQ(Find<QLabel>(editor_.Window(), "titleLabel").text(), "Title");
+    EXPECT_EQ(label.text(), "Title") << "the label isn't translated";
     EXPECT_EQ(list_.SelectedItem()->Title(), "Larch");
     EXPECT_EQ(Title().currentText(), "Larch");
 }
 
 TEST_F(AssetsWindowTest, ComposedTextIsStoredInItsAssetWhenTheNextOneIsShown) {
-    EditRows({0});
+    // The user steps to the next asset without confirming the texts that an input method has composed.
+    Edit({Ash});
     const auto ash = list_.SelectedItem();
     for (const char* field : {"title", "description", "shootDate", "keywordField"})
         Compose(field, "2021-05-04");
@@ -557,65 +719,75 @@ TEST_F(AssetsWindowTest, ComposedTextIsStoredInItsAssetWhenTheNextOneIsShown) {
     EXPECT_EQ(ash->ShootDate(), DateTime(2021, 5, 4));
     EXPECT_EQ(ash->Keywords().Texts, QStringList("2021-05-04"));
     EXPECT_EQ(Title().currentText(), "Elm");
+
+    // The input method reports now that its text is gone from the field.
     Compose("title", {});
     WaitForSave();
-    EXPECT_FALSE(elm->StockDirty());
+    EXPECT_FALSE(elm->StockDirty()) << "this counts as an edit of the next asset";
 }
 
-TEST_F(AssetsWindowTest, ATextIsReplacedOnlyWhenTheComposedTextIsEntered) {
-    EditRows({0});
+TEST_F(AssetsWindowTest, AComposedTitleIsStoredOnlyAfterTheUserHasConfirmedIt) {
+    Edit({Ash});
     const auto ash = list_.SelectedItem();
-    const auto isHeldBack = [&] { return Dbs::UndoHandler().IsBeingEdited(ash->ID()); };
     Title().lineEdit()->selectAll();
-    for (const char* typed : {"と", "とね", "とねり"}) {
-        Compose("title", typed);
+    for (const char* composed : {"と", "とね", "とねり"}) {
+        Compose("title", composed);
         clock_.Advance(LongPause);
         EXPECT_EQ(ash->Title(), "Ash");
-        EXPECT_TRUE(isHeldBack());
+        EXPECT_TRUE(IsBeingEdited(*ash)) << "the asset may be submitted before the user has confirmed the title";
     }
-    QInputMethodEvent entry;
-    entry.setCommitString("トネリコ");
-    QApplication::sendEvent(&Title(), &entry);
+    QInputMethodEvent confirmation;
+    confirmation.setCommitString("トネリコ");
+    QApplication::sendEvent(&Title(), &confirmation);
     WaitForSave();
     EXPECT_EQ(ash->Title(), "トネリコ");
-    EXPECT_TRUE(isHeldBack()) << "the asset may be submitted although the user may type more";
+    EXPECT_TRUE(IsBeingEdited(*ash)) << "the asset may be submitted although the user may type more";
+}
 
-    // The user types an accent, but no letter for it. The accent is stored only if somebody asks whether the asset is
-    // being edited, for example an upload.
+TEST_F(AssetsWindowTest, AComposedTextIsStoredAfterTwoMinutesIfAnUploadWaitsForIt) {
+    // The user has typed an accent, but no letter for it.
+    Edit({Ash});
+    const auto ash = list_.SelectedItem();
     Compose("title", "´");
     constexpr int TwoMinutes = 120'000;
     clock_.Advance(TwoMinutes);
-    EXPECT_EQ(ash->Title(), "トネリコ");
-    EXPECT_FALSE(isHeldBack()) << "an upload would wait for the letter forever";
-    EXPECT_EQ(ash->Title(), "トネリコ´");
+    EXPECT_EQ(ash->Title(), "Ash") << "the accent is stored, although no upload has asked for the asset";
+    // An upload calls this function before it submits the asset.
+    EXPECT_FALSE(IsBeingEdited(*ash)) << "the upload would wait for the letter forever";
+    EXPECT_EQ(ash->Title(), "Ash´");
+}
 
+TEST_F(AssetsWindowTest, CancellingAComposedTextThatReplacedTheTitleDeletesTheTitle) {
+    Edit({Ash});
+    const auto ash = list_.SelectedItem();
     Title().lineEdit()->selectAll();
     Compose("title", "と");
     Compose("title", {});
     WaitForSave();
     EXPECT_EQ(ash->Title(), "") << "the field is empty, but the asset still has its title";
     Dbs::UndoHandler().Undo();
-    EXPECT_EQ(ash->Title(), "トネリコ´");
+    EXPECT_EQ(ash->Title(), "Ash");
 }
 
 TEST_F(AssetsWindowTest, AnAssetCountsAsBeingEditedUntilTheUserLeavesTheField) {
-    EditRows({0});
+    // An upload doesn't submit an asset while the user may still be typing a text for it.
+    Edit({Ash});
     const auto ash = list_.SelectedItem();
     ash->SetShootDate(DateTime(2021, 5, 4));
     auto& date = Find<QComboBox>(editor_.Window(), "shootDate");
     auto& description = Find<QPlainTextEdit>(editor_.Window(), "description");
-    QWidget other;
-    other.setFocusPolicy(Qt::StrongFocus);
+    QWidget otherWindow;
+    otherWindow.setFocusPolicy(Qt::StrongFocus);
     const auto press = [](Qt::Key key) { return [key] { QTest::keyClick(QApplication::focusWidget(), key); }; };
     const auto openOtherWindow = [&] {
-        other.show();
-        other.activateWindow();
-        other.setFocus();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&other));
+        otherWindow.show();
+        otherWindow.activateWindow();
+        otherWindow.setFocus();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&otherWindow));
     };
-    const auto leaveProgram = [&] {
+    const auto switchToOtherProgram = [&] {
         QApplication::setActiveWindow(nullptr);
-        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID())) << "switching to another program has ended the edit";
+        EXPECT_TRUE(IsBeingEdited(*ash)) << "switching to another program has ended the edit";
     };
     const auto readAlert = [&] {
         QDialog alert;
@@ -623,27 +795,26 @@ TEST_F(AssetsWindowTest, AnAssetCountsAsBeingEditedUntilTheUserLeavesTheField) {
         alert.open();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&alert));
         EXPECT_TRUE(ok.hasFocus());
-        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID()))
-            << "an alert has ended the edit in the middle of a word";
+        EXPECT_TRUE(IsBeingEdited(*ash)) << "an alert has ended the edit in the middle of a word";
     };
 
     const struct {
-        const char* way;
+        const char* wayToLeave;
         QWidget& field;
         std::function<void()> leave;
     } cases[] = {
         {"Tab", Title(), press(Qt::Key_Tab)},
         {"Tab in a text with several lines", description, press(Qt::Key_Tab)},
         {"Return", Title(), press(Qt::Key_Return)},
-        {"choosing a proposal", Title(), [&] { ChooseFromList(Title(), Qt::Key_Home); }},
-        {"choosing a date from the list", date, [&] { ChooseFromList(date, Qt::Key_Home); }},
+        {"choosing a title from the field's list", Title(), [&] { ChooseFromList(Title(), Qt::Key_Home); }},
+        {"choosing a date from the field's list", date, [&] { ChooseFromList(date, Qt::Key_Home); }},
         {"stepping to another asset", Title(), [&] { Click("selectNext"); }},
         {"adding the asset to the upload queue", Title(),
          [&] { AssetGrid::CommandExec(AssetGridCommand::QueueUpload, {ash}); }},
         {"opening another window", Title(), openOtherWindow},
         {"opening another window after using another program", Title(),
          [&] {
-             leaveProgram();
+             switchToOtherProgram();
              openOtherWindow();
          }},
         {"opening another window after an alert", Title(),
@@ -654,24 +825,24 @@ TEST_F(AssetsWindowTest, AnAssetCountsAsBeingEditedUntilTheUserLeavesTheField) {
         {"closing the window", Title(), [&] { editor_.Window().close(); }},
     };
 
-    for (const auto& [way, field, leave] : cases) {
-        SCOPED_TRACE(way);
-        EditRows({0});
-        other.hide();
+    for (const auto& [wayToLeave, field, leave] : cases) {
+        SCOPED_TRACE(wayToLeave);
+        Edit({Ash});
+        otherWindow.hide();
         QApplication::setActiveWindow(&editor_.Window());
         field.setFocus();
         QTest::keyClick(&field, Qt::Key_1);
         constexpr int ShortPause = 3000;
         clock_.Advance(ShortPause);
         ProcessDueEvents();
-        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID()));
+        EXPECT_TRUE(IsBeingEdited(*ash)) << "a short pause has ended the edit";
         leave();
-        EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(ash->ID()));
+        EXPECT_FALSE(IsBeingEdited(*ash)) << "an upload would still wait, although the user has left the field";
     }
 }
 
-TEST_F(AssetsWindowTest, APastedLineBreakBecomesASpaceInAFieldWithOneLine) {
-    EditRows({0});
+TEST_F(AssetsWindowTest, APastedLineBreakBecomesASpaceInTheTitleButStaysInTheDescription) {
+    Edit({Ash});
     const auto ash = list_.SelectedItem();
     QApplication::clipboard()->setText("An old\r\nash\n");
     for (QWidget* field : {static_cast<QWidget*>(Title().lineEdit()),
@@ -680,20 +851,23 @@ TEST_F(AssetsWindowTest, APastedLineBreakBecomesASpaceInAFieldWithOneLine) {
         QTest::keySequence(field, QKeySequence::Paste);
     }
     WaitForSave();
+    // The text is pasted before the old title, "Ash".
     EXPECT_EQ(ash->Title(), "An old ash Ash");
     EXPECT_EQ(ash->Description(), "An old\nash");
 }
 
 TEST_F(AssetsWindowTest, ATitleThatIsBeingComposedDoesNotCountAsMissing) {
+    // While an input method composes a title, the field doesn't contain it yet and seems to be empty.
     Dbs::Admin().Change([&](AdminFields& f) {
         const auto type = Dbs::Assets().AsList().front()->APIType();
         f.FieldRestrictions.ByType[type].Fields[FieldDef::Title].Flags = FieldRestriction::Required;
     });
-    EditRows({0});
+    Edit({Ash});
     const auto& status = Find<QWidget>(editor_.Window(), "titleStatus");
     const QString noErrors = status.toolTip();
     Title().lineEdit()->selectAll();
     Compose("title", "と");
+    // Change the asset, so that the window checks its fields again.
     list_.SelectedItem()->SetCoreStatus(AssetStatus::QueuedSubmit);
     WaitForRefresh();
     EXPECT_EQ(status.toolTip(), noErrors);
@@ -701,8 +875,9 @@ TEST_F(AssetsWindowTest, ATitleThatIsBeingComposedDoesNotCountAsMissing) {
     EXPECT_NE(status.toolTip(), noErrors) << "the title is missing, but this isn't shown as an error";
 }
 
-TEST_F(AssetsWindowTest, ReplacingATitleFromItsListKeepsTheAssetInTheUploadQueue) {
-    EditRows({0});
+TEST_F(AssetsWindowTest, DeletingATitleAndChoosingAnotherKeepsTheAssetInTheUploadQueue) {
+    // An asset without a title can't be uploaded and leaves the queue. But here the title is missing only for a moment.
+    Edit({Ash});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
     const auto ash = list_.SelectedItem();
     ash->Change([](AssetFields& f) {
@@ -713,68 +888,77 @@ TEST_F(AssetsWindowTest, ReplacingATitleFromItsListKeepsTheAssetInTheUploadQueue
     Title().setFocus();
     Title().lineEdit()->selectAll();
     QTest::keyClick(Title().lineEdit(), Qt::Key_Delete);
+    // The field's list offers the title that the asset has had so far.
     ChooseFromList(Title(), Qt::Key_Home);
     EXPECT_EQ(ash->Title(), "Ash");
     EXPECT_TRUE(ash->IsInQueue());
 }
 
 TEST_F(AssetsWindowTest, ChoosingNoCountryAfterAWrongOneRestoresTheDifferentCountries) {
-    EditRows({0});
+    // Two assets are selected, of which only one has a country. The user chooses a country for both by mistake, and
+    // then the first item of the list, which means that no country is chosen.
+    Edit({Ash});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
     const auto ash = list_.SelectedItem();
     ash->SetShootCountry(Refs::UnitedStates());
-    EditRows({0, 1});
+    Edit({Ash, Elm});
     auto& country = Find<QComboBox>(editor_.Window(), "shootCountry");
     ChooseFromList(country, Qt::Key_End);
     EXPECT_NE(ash->ShootCountry(), Refs::UnitedStates());
-    // The first item means that no country is chosen.
     ChooseFromList(country, Qt::Key_Home);
     EXPECT_EQ(ash->ShootCountry(), Refs::UnitedStates());
 }
 
 TEST_F(AssetsWindowTest, ANarrowWindowShrinksTheReleasesFirst) {
-    EditRows({0});
-    auto& columns = Find<QSplitter>(editor_.Window(), "mainSplitter");
-    const auto getColumnWidths = [&](int windowWidth) {
-        editor_.Window().resize(windowWidth, 600);
-        ProcessDueEvents();
-        return columns.sizes();
-    };
-    const auto wide = getColumnWidths(1320), narrower = getColumnWidths(1260);
+    Edit({Ash});
+    const auto wide = GetColumnWidths(1320), narrower = GetColumnWidths(1260);
     EXPECT_EQ(narrower, QList({wide[0], wide[1], wide[2] - 60})) << "not only the releases are narrower";
-    constexpr int MinFirstWidth = 300;
-    EXPECT_GE(getColumnWidths(1000)[0], MinFirstWidth);
-    EXPECT_EQ(editor_.Window().size(), QSize(1000, 600));
-    EXPECT_LE(Find<QWidget>(editor_.Window(), "fields").width(), columns.sizes()[0]) << "a field is cut off";
-    EXPECT_EQ(getColumnWidths(1320), wide);
 
-    QWidget* divider = columns.handle(2);
-    // Drag the divider to the edge, which hides the releases.
-    QTest::mousePress(divider, Qt::LeftButton, {}, {0, 10});
-    QTest::mouseMove(divider, {100, 10});
-    QTest::mouseMove(divider, {wide[2], 10});
-    QTest::mouseRelease(divider, Qt::LeftButton);
-    EXPECT_EQ(getColumnWidths(1300)[2], 0) << "a new window size has made the hidden releases visible";
-    auto& toggle = Find<QAbstractButton>(editor_.Window(), "toggleReleases");
-    EXPECT_EQ(toggle.text(), "Show Releases");
-    toggle.click();
-    EXPECT_EQ(getColumnWidths(1320), wide) << "the releases don't have their old width again";
-    EXPECT_EQ(toggle.text(), "Hide Releases");
+    constexpr int MinFirstWidth = 300;
+    const auto narrowest = GetColumnWidths(1000);
+    EXPECT_GE(narrowest[0], MinFirstWidth);
+    EXPECT_EQ(editor_.Window().size(), QSize(1000, 600)) << "the window can't be so narrow";
+    EXPECT_LE(Find<QWidget>(editor_.Window(), "fields").width(), narrowest[0]) << "a field is cut off";
+
+    EXPECT_EQ(GetColumnWidths(1320), wide) << "the columns don't have their old widths again";
 }
 
-TEST_F(AssetsWindowTest, TheSliderChangesTheFontSizeAndCopyCopiesAllSelectedAssets) {
-    EditRows({0, 1});
+TEST_F(AssetsWindowTest, ReleasesThatWereDraggedOutOfTheWindowStayHiddenUntilAButtonShowsThem) {
+    Edit({Ash});
+    const auto widths = GetColumnWidths(1320);
+    // Drag the divider between keywords and releases to the edge of the window.
+    QWidget* divider = Find<QSplitter>(editor_.Window(), "mainSplitter").handle(2);
+    QTest::mousePress(divider, Qt::LeftButton, {}, {0, 10});
+    QTest::mouseMove(divider, {100, 10});
+    QTest::mouseMove(divider, {widths[2], 10});
+    QTest::mouseRelease(divider, Qt::LeftButton);
+    EXPECT_EQ(GetColumnWidths(1300)[2], 0) << "a new window size has made the hidden releases visible";
+
+    auto& button = Find<QAbstractButton>(editor_.Window(), "toggleReleases");
+    EXPECT_EQ(button.text(), "Show Releases");
+    button.click();
+    EXPECT_EQ(GetColumnWidths(1320), widths) << "the releases don't have their old width again";
+    EXPECT_EQ(button.text(), "Hide Releases");
+}
+
+TEST_F(AssetsWindowTest, TheSizeSliderChangesTheFontSizeOfTheDescription) {
+    Edit({Ash, Elm});
     auto& slider = Find<QSlider>(editor_.Window(), "sizeSlider");
-    for (const auto& [key, pixels] : {std::pair(Qt::Key_Home, 12), {Qt::Key_End, 14}}) {
+    for (const auto& [key, expectedPixels] : {std::pair(Qt::Key_Home, 12), {Qt::Key_End, 14}}) {
         QTest::keyClick(&slider, key);
-        EXPECT_EQ(Find<QWidget>(editor_.Window(), "description").font().pixelSize(), pixels);
+        EXPECT_EQ(Find<QWidget>(editor_.Window(), "description").font().pixelSize(), expectedPixels);
     }
+}
+
+TEST_F(AssetsWindowTest, CopyCopiesAllSelectedAssetsIfNoTextFieldHasTheFocus) {
+    Edit({Ash, Elm});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    auto& slider = Find<QSlider>(editor_.Window(), "sizeSlider");
     slider.setFocus();
     QTest::keyClick(&slider, Qt::Key_C, Qt::ControlModifier);
     ASSERT_TRUE(RunUntil([&] { return !Platform().clipboard.isEmpty(); }));
-    for (const auto& asset : list_.SelectedItems())
-        EXPECT_TRUE(Platform().clipboard.contains(asset->Title()));
+    for (const char* title : {"Ash", "Elm"})
+        EXPECT_TRUE(Platform().clipboard.contains(title));
 }
 
 } // namespace
