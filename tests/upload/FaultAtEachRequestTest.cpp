@@ -67,7 +67,8 @@ protected:
         if (serviceFaults.contains(GetFault())) {
             const int failingRequests = GetFault() == Outage ? 10'000 : 1;
             agency_.InjectFault(nth, serviceFaults.at(GetFault()), {}, failingRequests);
-            UploadQueue();
+            // With a fault at the first request, the upload can't start. That is a failure, too.
+            WaitFor(StartUpload());
         } else if (StartUploadAndHoldNthAnswer(nth)) {
             if (GetFault() == TimeOut)
                 clock_.RunTimeouts();
