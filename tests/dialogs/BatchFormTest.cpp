@@ -25,11 +25,18 @@ class BatchFormTest : public DesktopTest {
 protected:
     BatchFormTest() { SetRoles({"lumbre_photo", "lumbre_editorial_photo", "lumbre_video", "lumbre_illustration"}); }
 
+    /// Sets what the account may upload.
     static void SetRoles(const std::vector<QString>& roles) {
         Dbs::Admin().Change([&](AdminFields& f) {
             f.Roles = {};
             f.Roles.ReadFromKRT(roles);
         });
+    }
+
+    /// Sets an account of Quarrin that may upload editorial videos. Before, the account belongs to Lumbre.
+    static void UseQuarrinAccount() {
+        Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
+        SetRoles({"quarrin_editorial_video"});
     }
 
     static std::shared_ptr<Batch> AddBatch(BatchType type, const QString& id = {}) {
@@ -43,10 +50,43 @@ protected:
         return Dbs::Batches().AddOrUpdate(batch);
     }
 
-    void Open(const std::shared_ptr<Batch>& batch = {}, const std::shared_ptr<Brief>& brief = {}, MediaType type = {}) {
-        form_ = std::make_unique<BatchFormController>(Batch::PrepareBatch(batch, brief, type));
-        form_->Window().show();
-        ProcessDueEvents();
+    /// Adds a batch that the portal already has. Nothing in it is waiting to be sent.
+    static std::shared_ptr<Batch> AddBatchOnPortal() {
+        const auto batch = AddBatch(BatchType::Photo);
+        batch->Change([](BatchFields& f) {
+            f.KRTID = "77";
+            f.Status = BatchStatus::Active;
+        });
+        batch->SetStockDirtyAndFailCount(false);
+        return batch;
+    }
+
+    /// Changes the stored batch like an upload, which creates the batch on the portal.
+    static void SimulateUpload(const Batch& batch) {
+        const auto uploaded = std::make_shared<Batch>(batch);
+        uploaded->Change([](BatchFields& f) {
+            f.KRTID = "77";
+            f.Status = BatchStatus::Active;
+            f.Note = "From the portal";
+        });
+        Dbs::Batches().AddOrUpdate(uploaded);
+    }
+
+    static std::shared_ptr<Asset> AddAsset(const Batch& batch, AssetStatus status, const QString& briefID,
+                                           bool isEdited) {
+        const auto asset = SampleUploads::AddAsset(batch, "Harbour", "photo");
+        asset->SetEventID(briefID);
+        asset->SetStockDirty(isEdited);
+        asset->SetCoreStatus(status);
+        return asset;
+    }
+
+    void Open(const std::shared_ptr<Batch>& batch) { Show(Batch::PrepareBatch(batch, {}, {})); }
+
+    void OpenForNewBatch() { Open({}); }
+
+    void OpenForBrief(const std::shared_ptr<Brief>& brief, MediaType type) {
+        Show(Batch::PrepareBatch({}, brief, type));
     }
 
     QDialog& Window() { return form_->Window(); }
@@ -82,90 +122,133 @@ protected:
         return all.size() == 1 ? all.front() : nullptr;
     }
 
+private:
+    void Show(const std::shared_ptr<Batch>& batch) {
+        form_ = std::make_unique<BatchFormController>(batch);
+        form_->Window().show();
+        ProcessDueEvents();
+    }
+
     std::unique_ptr<BatchFormController> form_;
 };
 
-TEST_F(BatchFormTest, ReturnCreatesABatchWithAUniqueDefaultName) {
-    Open();
+TEST_F(BatchFormTest, ReturnCreatesABatchOfPhotosWithADefaultName) {
+    OpenForNewBatch();
     EXPECT_EQ(Window().windowTitle(), "Create Batch");
     PressOk();
     EXPECT_FALSE(Window().isVisible());
     const auto batch = GetOnlyBatch();
-    ASSERT_TRUE(batch);
+    ASSERT_TRUE(batch) << "there isn't exactly one batch";
     EXPECT_EQ(batch->Name(), batch->DefaultName());
     EXPECT_EQ(batch->Type(), BatchType::Photo);
     EXPECT_EQ(batch->Status(), BatchStatus::Ready);
-    EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
+    EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch) << "new assets won't be added to the new batch";
+}
 
-    Open();
+TEST_F(BatchFormTest, TheDefaultNameOfASecondBatchHasANumber) {
+    // The portal refuses two batches with the same name.
+    OpenForNewBatch();
+    PressOk();
+    const QString firstName = GetOnlyBatch()->Name();
+    OpenForNewBatch();
     PressOk();
     const auto second = Dbs::Admin().ActiveBatch();
-    EXPECT_EQ(second->Name(), batch->DefaultName() + " – 2")
-        << "two batches have the same name, which the portal refuses";
+    EXPECT_EQ(second->Name(), firstName + " – 2");
+}
 
+TEST_F(BatchFormTest, ABatchWhoseNameIsDeletedGetsItsDefaultNameAgain) {
+    OpenForNewBatch();
+    PressOk();
+    const auto batch = GetOnlyBatch();
     Open(batch);
     auto& name = Find<QLineEdit>(Window(), "name");
     name.selectAll();
     QTest::keyClick(&name, Qt::Key_Delete);
-    EXPECT_EQ(name.placeholderText(), batch->DefaultName());
+    EXPECT_EQ(name.placeholderText(), batch->DefaultName()) << "the empty field doesn't show the default name";
     PressOk();
     EXPECT_EQ(batch->Name(), batch->DefaultName())
         << "the name has got a number, although no other batch has this name";
+}
 
-    Open(second);
+TEST_F(BatchFormTest, ADefaultNameThatAnotherBatchHasIsOfferedWithANumber) {
+    const auto batch = AddBatch(BatchType::Photo), other = AddBatch(BatchType::Photo);
+    Open(other);
     Type("name", batch->DefaultName());
     PressOk();
     Open(batch);
     EXPECT_EQ(Find<QLineEdit>(Window(), "name").placeholderText(), batch->DefaultName() + " – 2");
 }
 
-TEST_F(BatchFormTest, AnEditorialBatchIsCreatedOnlyWithAValidEventID) {
-    Open();
-    EXPECT_FALSE(IsShown("eventType"));
-    Type("name", "Harbour");
+TEST_F(BatchFormTest, AnEventIDThatIsTooShortIsRefused) {
+    OpenForNewBatch();
     ChooseType(TypeSegment::EditorialPhoto);
     Type("briefOrEventID", "12345");
-    EXPECT_TRUE(IsShown("briefOrEventIDError")) << "the ID is accepted, although it is too short";
+    EXPECT_TRUE(IsShown("briefOrEventIDError"));
     EXPECT_FALSE(OkIsEnabled());
     PressOk();
-    EXPECT_TRUE(Window().isVisible());
+    EXPECT_TRUE(Window().isVisible()) << "Return has closed the dialog in spite of the error";
     Type("briefOrEventID", "1234567");
-    EXPECT_FALSE(IsShown("briefOrEventIDError"));
+    EXPECT_FALSE(IsShown("briefOrEventIDError")) << "the correct ID is refused, too";
+}
+
+TEST_F(BatchFormTest, ABriefIDWithLettersIsRefused) {
+    OpenForNewBatch();
+    ASSERT_TRUE(OkIsEnabled());
+    Type("briefOrEventID", "summer-24");
+    EXPECT_FALSE(OkIsEnabled());
+}
+
+TEST_F(BatchFormTest, AnEditorialBatchIsCreatedWithTheEnteredNameAndEventID) {
+    OpenForNewBatch();
+    Type("name", "Harbour");
+    ChooseType(TypeSegment::EditorialPhoto);
+    Type("briefOrEventID", "1234567");
     PressOk();
     const auto batch = GetOnlyBatch();
-    ASSERT_TRUE(batch);
+    ASSERT_TRUE(batch) << "there isn't exactly one batch";
     EXPECT_EQ(batch->Name(), "Harbour");
     EXPECT_EQ(batch->Type(), BatchType::EditorialPhoto);
     EXPECT_EQ(batch->Data().EventID, "1234567");
 }
 
-TEST_F(BatchFormTest, EventIDAndBriefIDAreKeptSeparatelyWhenTheTypeChanges) {
+TEST_F(BatchFormTest, AFieldShowsTheEventIDOfEditorialTypesAndTheBriefIDOfOthers) {
+    // Only editorial batches have an event ID, and only the others have a brief ID. Both are entered in the same field.
     const auto getID = [this] { return Find<QLineEdit>(Window(), "briefOrEventID").text(); };
     const QString eventID = "1234567", briefID = "7654321";
-    Open();
+    OpenForNewBatch();
     ChooseType(TypeSegment::EditorialPhoto);
     Type("briefOrEventID", eventID);
     ChooseType(TypeSegment::Photo);
-    EXPECT_EQ(getID(), "");
+    EXPECT_EQ(getID(), "") << "the event ID is shown as the brief ID";
     Type("briefOrEventID", briefID);
     ChooseType(TypeSegment::EditorialPhoto);
     EXPECT_EQ(getID(), eventID);
     ChooseType(TypeSegment::Video);
     EXPECT_EQ(getID(), briefID) << "videos don't have the same brief ID as photos";
-    Find<QLineEdit>(Window(), "briefOrEventID").clear();
+}
+
+TEST_F(BatchFormTest, ADeletedBriefIDStaysDeletedWhenTheUserTriesAnotherType) {
+    // Only editorial batches have an event ID, and only the others have a brief ID. Both are entered in the same field.
+    OpenForNewBatch();
+    ChooseType(TypeSegment::EditorialPhoto);
+    Type("briefOrEventID", "1234567");
+    ChooseType(TypeSegment::Photo);
+    Type("briefOrEventID", "7654321");
+    auto& id = Find<QLineEdit>(Window(), "briefOrEventID");
+    id.clear();
     ChooseType(TypeSegment::EditorialPhoto);
     ChooseType(TypeSegment::Photo);
-    EXPECT_EQ(getID(), "") << "the brief ID is back, although the user has deleted it";
+    EXPECT_EQ(id.text(), "") << "the brief ID is back, although the user has deleted it";
     PressOk();
-    ASSERT_TRUE(GetOnlyBatch());
+    ASSERT_TRUE(GetOnlyBatch()) << "there isn't exactly one batch";
     EXPECT_EQ(GetOnlyBatch()->Data().BriefID, "");
-    EXPECT_EQ(GetOnlyBatch()->Data().EventID, "");
+    EXPECT_EQ(GetOnlyBatch()->Data().EventID, "") << "a batch of photos has got an event ID";
 }
 
 TEST_F(BatchFormTest, EveryFieldIsSavedAndShownAgain) {
-    Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
-    SetRoles({"quarrin_editorial_video"});
-    Open();
+    // Batches of editorial videos have the most fields.
+    UseQuarrinAccount();
+    OpenForNewBatch();
     ChooseType(TypeSegment::QuarrinEditorialVideo);
     // Fill in all widgets of these classes, so that the test also covers fields that are added to the form later.
     for (auto* field : Window().findChildren<QWidget*>()) {
@@ -182,15 +265,8 @@ TEST_F(BatchFormTest, EveryFieldIsSavedAndShownAgain) {
     EXPECT_EQ(GetFieldValues(), entered);
 }
 
-TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeButCanBeRenamed) {
-    const auto batch = std::make_shared<Batch>();
-    batch->Change([](BatchFields& f) {
-        f.KRTID = "77";
-        f.Name = "Harbour";
-        f.Status = BatchStatus::Active;
-    });
-    Dbs::Batches().AddOrUpdate(batch);
-
+TEST_F(BatchFormTest, TheTypeOfABatchOnThePortalCannotBeChanged) {
+    const auto batch = AddBatchOnPortal();
     Open(batch);
     EXPECT_EQ(Window().windowTitle(), "Batch: Harbour");
     ChooseType(TypeSegment::Video);
@@ -198,228 +274,280 @@ TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeButCanBeRenamed) {
     EXPECT_FALSE(OkIsEnabled());
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_EQ(batch->Type(), BatchType::Photo);
+}
 
+TEST_F(BatchFormTest, ANewNameOfABatchOnThePortalIsSentByTheNextSync) {
+    const auto batch = AddBatchOnPortal();
     Open(batch);
     Type("name", "Old harbour");
     PressOk();
     EXPECT_EQ(batch->Name(), "Old harbour");
-    EXPECT_TRUE(batch->StockDirty()) << "the next sync won't send the new name to the portal";
-    EXPECT_EQ(batch->Status(), BatchStatus::Active);
+    const bool willBeSent = batch->StockDirty();
+    EXPECT_TRUE(willBeSent);
+    EXPECT_EQ(batch->Status(), BatchStatus::Active) << "the new name has changed the batch's status";
+}
 
-    batch->SetStockDirtyAndFailCount(false);
+TEST_F(BatchFormTest, OnlyAChangedBatchIsSentByTheNextSync) {
+    const auto batch = AddBatchOnPortal();
+    const auto willBeSent = [&] { return batch->StockDirty(); };
     Open(batch);
     PressOk();
-    EXPECT_FALSE(batch->StockDirty()) << "nothing was changed, but the next sync will send the batch";
+    EXPECT_FALSE(willBeSent()) << "the user has changed nothing";
     Open(batch);
     Type("briefOrEventID", "1234567");
     PressOk();
-    EXPECT_TRUE(batch->StockDirty());
+    EXPECT_TRUE(willBeSent()) << "the user has entered a brief ID";
 }
 
 TEST_F(BatchFormTest, ATypeThatTheAccountMayNotUploadIsRefused) {
     SetRoles({"lumbre_photo", "lumbre_exclusive_photo", "lumbre_editorial_photo"});
-    Open();
+    OpenForNewBatch();
 
     const struct {
-        int segment;
+        int type;
         Phrase rights;
-    } cases[] = {{TypeSegment::EditorialPhoto, Phrase::CanUploadType},
-                 {TypeSegment::Video, Phrase::CannotUploadType},
-                 {TypeSegment::Photo, Phrase::ExclusiveForType}};
+        bool isAllowed;
+        bool isExclusive;
+    } cases[] = {
+        {.type = TypeSegment::EditorialPhoto, .rights = Phrase::CanUploadType, .isAllowed = true, .isExclusive = false},
+        {.type = TypeSegment::Video, .rights = Phrase::CannotUploadType, .isAllowed = false, .isExclusive = false},
+        {.type = TypeSegment::Photo, .rights = Phrase::ExclusiveForType, .isAllowed = true, .isExclusive = true},
+    };
 
-    for (const auto& [segment, rights] : cases) {
-        ChooseType(segment);
-        EXPECT_EQ(Find<NSLabel>(Window(), "selectedRights").text(), Env::rsc(rights));
-        EXPECT_EQ(IsShown("exclusive"), rights == Phrase::ExclusiveForType);
-        EXPECT_EQ(OkIsEnabled(), rights != Phrase::CannotUploadType);
-        EXPECT_EQ(Find<QWidget>(Window(), "typeStatus").toolTip().contains(Env::rsc(rights)), !OkIsEnabled());
+    for (const auto& [type, rights, isAllowed, isExclusive] : cases) {
+        ChooseType(type);
+        const QString expectedText = Env::rsc(rights);
+        SCOPED_TRACE(expectedText.toStdString());
+        EXPECT_EQ(Find<NSLabel>(Window(), "selectedRights").text(), expectedText);
+        EXPECT_EQ(IsShown("exclusive"), isExclusive);
+        EXPECT_EQ(OkIsEnabled(), isAllowed);
+        const bool isShownAsError = Find<QWidget>(Window(), "typeStatus").toolTip().contains(expectedText);
+        EXPECT_EQ(isShownAsError, !isAllowed);
     }
+}
+
+TEST_F(BatchFormTest, TheDialogAsksForASignInIfNoRightsAreKnown) {
+    // The program learns at the sign-in what the account may upload.
     SetRoles({});
-    Open();
+    OpenForNewBatch();
     EXPECT_EQ(Find<NSLabel>(Window(), "errors").text(), Env::rsc(Phrase::SignInToCreateBatch));
 }
 
-TEST_F(BatchFormTest, OkKeepsChangesFromThePortalThatCameWhileTheDialogWasOpen) {
+TEST_F(BatchFormTest, TheTypeCannotBeChangedIfAnUploadHasCreatedTheBatchOnThePortalMeanwhile) {
+    const auto batch = AddBatch(BatchType::Photo);
+    Open(batch);
+    ChooseType(TypeSegment::Video);
+    SimulateUpload(*batch);
+    PressOk();
+    EXPECT_EQ(Find<NSLabel>(Window(), "errors").text(), Env::rsc(Phrase::TypeFixedOnPortal));
+    EXPECT_TRUE(Window().isVisible()) << "the dialog has closed, although it can't save the type";
+}
+
+TEST_F(BatchFormTest, OkKeepsWhatAnUploadHasChangedWhileTheDialogWasOpen) {
     const auto batch = AddBatch(BatchType::Photo);
     Open(batch);
     Type("name", "Old harbour");
-    const auto uploaded = std::make_shared<Batch>(*batch);
-    uploaded->Change([](BatchFields& f) {
-        f.KRTID = "77";
-        f.Status = BatchStatus::Active;
-        f.Note = "From the portal";
-    });
-    ChooseType(TypeSegment::Video);
-    Dbs::Batches().AddOrUpdate(uploaded);
-    PressOk();
-    EXPECT_EQ(Find<NSLabel>(Window(), "errors").text(), Env::rsc(Phrase::TypeFixedOnPortal));
-    ASSERT_TRUE(Window().isVisible());
-
-    ChooseType(TypeSegment::Photo);
+    SimulateUpload(*batch);
     PressOk();
     EXPECT_EQ(batch->KRTID(), "77");
     EXPECT_EQ(batch->Status(), BatchStatus::Active);
     EXPECT_EQ(batch->Note(), "From the portal");
-    EXPECT_EQ(batch->Name(), "Old harbour");
-    EXPECT_TRUE(batch->StockDirty());
+    EXPECT_EQ(batch->Name(), "Old harbour") << "the user's change is lost";
+    EXPECT_TRUE(batch->StockDirty()) << "the next sync won't send the new name to the portal";
 }
 
-TEST_F(BatchFormTest, OkLeavesAnEventTypeUnsetIfTheUserHasNotChosenOne) {
-    // The account belongs to Lumbre, where this type doesn't exist.
+TEST_F(BatchFormTest, ABatchShowsItsTypeEvenIfTheAccountsSiteDoesNotHaveIt) {
+    // The account belongs to Lumbre, which has no editorial videos.
     const auto batch = AddBatch(BatchType::EditorialVideo);
     Open(batch);
     EXPECT_EQ(Find<NSLabel>(Window(), "selectedType").text(), batch->TypeStr());
+}
 
-    Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
-    SetRoles({"quarrin_editorial_video"});
+TEST_F(BatchFormTest, OkLeavesAnEventTypeUnsetIfTheUserHasNotChosenOne) {
+    const auto batch = AddBatch(BatchType::EditorialVideo);
+    UseQuarrinAccount();
     Open(batch);
-    EXPECT_EQ(Find<NSPopUpButton>(Window(), "eventType").currentIndex(), -1);
+    constexpr int None = -1;
+    EXPECT_EQ(Find<NSPopUpButton>(Window(), "eventType").currentIndex(), None);
     PressOk();
     EXPECT_FALSE(Window().isVisible());
     EXPECT_EQ(batch->Type(), BatchType::EditorialVideo);
     EXPECT_EQ(batch->EventType(), BatchEventType::None);
 }
 
-TEST_F(BatchFormTest, ANewBatchOfEditorialVideosHasTheFirstEventType) {
-    Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
-    SetRoles({"quarrin_editorial_video"});
-    Open();
+TEST_F(BatchFormTest, ANewBatchOfEditorialVideosHasTheEventTypeNews) {
+    UseQuarrinAccount();
+    OpenForNewBatch();
+    EXPECT_FALSE(IsShown("eventType")) << "a batch of photos has an event type";
     ChooseType(TypeSegment::QuarrinEditorialVideo);
     ASSERT_TRUE(IsShown("eventType"));
-    EXPECT_EQ(Find<NSPopUpButton>(Window(), "eventType").currentIndex(), 0);
+    constexpr int News = 0;
+    EXPECT_EQ(Find<NSPopUpButton>(Window(), "eventType").currentIndex(), News);
     PressOk();
-    ASSERT_TRUE(GetOnlyBatch());
+    ASSERT_TRUE(GetOnlyBatch()) << "there isn't exactly one batch";
     EXPECT_EQ(GetOnlyBatch()->EventType(), BatchEventType::News);
 }
 
 TEST_F(BatchFormTest, ANewBriefIDIsAppliedToAssetsThatCanStillBeEdited) {
+    const QString oldID = "1111111", newID = "2222222";
     AgencyServer agency;
     agency.RedirectClients();
     SignIn(agency);
-    const auto batch = AddBatch(BatchType::Photo, "1111111");
-    const auto fresh = SampleUploads::AddAsset(*batch, "Fresh", "photo");
+    const auto batch = AddBatch(BatchType::Photo, oldID);
+    const auto editable = SampleUploads::AddAsset(*batch, "Editable", "photo");
     const auto submitted = SampleUploads::AddAsset(*batch, "Submitted", "photo");
-    for (const auto& asset : {fresh, submitted}) {
-        asset->SetEventID("1111111");
+    for (const auto& asset : {editable, submitted}) {
+        asset->SetEventID(oldID);
         asset->SetStockDirty(false);
     }
     submitted->SetCoreStatus(AssetStatus::Submitted);
 
     Open(batch);
-    Type("briefOrEventID", "summer-24");
-    EXPECT_FALSE(OkIsEnabled());
-    Type("briefOrEventID", "2222222");
+    Type("briefOrEventID", newID);
     PressOk();
-    EXPECT_EQ(fresh->EventID(), "2222222");
-    EXPECT_TRUE(fresh->StockDirty()) << "the next sync will restore the old ID";
-    EXPECT_EQ(submitted->EventID(), "1111111") << "a submitted asset has changed";
+    EXPECT_EQ(editable->EventID(), newID);
+    EXPECT_TRUE(editable->StockDirty())
+        << "the asset doesn't count as edited, so the next sync will restore the old ID";
+    EXPECT_EQ(submitted->EventID(), oldID) << "a submitted asset has changed";
 }
 
 TEST_F(BatchFormTest, AReturnedAssetCanBeResubmittedAfterItsBriefIDIsCorrected) {
+    // An asset must have the brief ID of its batch. Until the user corrects the ID of the batch, too, an asset with the
+    // right ID has an error. The reviewers have returned assets with the status "Revise". Such an asset can be
+    // resubmitted as soon as the user has edited it and it has no error.
     using enum AssetStatus;
     AgencyServer agency;
     agency.RedirectClients();
     SignIn(agency);
-    const auto batch = AddBatch(BatchType::Photo, "1111111");
-    const auto add = [&](AssetStatus status, const QString& brief, bool isEdited) {
-        const auto asset = SampleUploads::AddAsset(*batch, "Harbour", "photo");
-        asset->SetEventID(brief);
-        asset->SetStockDirty(isEdited);
-        asset->SetCoreStatus(status);
-        return asset;
-    };
-
     const QString oldID = "1111111", newID = "2222222";
+    const auto batch = AddBatch(BatchType::Photo, oldID);
 
     const struct {
-        const char* asset;
-        AssetStatus before;
+        const char* what;
+        AssetStatus status;
         QString briefID;
         bool isEdited;
-        AssetStatus after;
+        AssetStatus expected;
     } cases[] = {
-        {"returned, has the old ID", Revise, oldID, false, ReadyResubmit},
-        {"returned, the user has already entered the new ID", Revise, newID, true, ReadyResubmit},
-        {"new, the user has already entered the new ID", New, newID, true, Ready},
-        {"returned, has had the new ID all the time", Revise, newID, false, Revise},
-        {"queued", Queued, oldID, false, Queued},
-        {"queued for submission", QueuedSubmit, oldID, false, QueuedSubmit},
-        {"submitted", Submitted, oldID, false, Submitted},
-        {"published", Active, newID, true, Active},
+        {.what = "returned, gets the new ID from the batch",
+         .status = Revise,
+         .briefID = oldID,
+         .isEdited = false,
+         .expected = ReadyResubmit},
+        {.what = "returned, the user has already entered the new ID",
+         .status = Revise,
+         .briefID = newID,
+         .isEdited = true,
+         .expected = ReadyResubmit},
+        {.what = "new, the user has already entered the new ID",
+         .status = New,
+         .briefID = newID,
+         .isEdited = true,
+         .expected = Ready},
+        {.what = "returned, was submitted with the new ID and isn't edited",
+         .status = Revise,
+         .briefID = newID,
+         .isEdited = false,
+         .expected = Revise},
+        {.what = "queued", .status = Queued, .briefID = oldID, .isEdited = false, .expected = Queued},
+        {.what = "queued for submission",
+         .status = QueuedSubmit,
+         .briefID = oldID,
+         .isEdited = false,
+         .expected = QueuedSubmit},
+        {.what = "submitted", .status = Submitted, .briefID = oldID, .isEdited = false, .expected = Submitted},
+        {.what = "published", .status = Active, .briefID = newID, .isEdited = true, .expected = Active},
     };
 
     std::vector<std::shared_ptr<Asset>> assets;
     for (const auto& row : cases)
-        assets.push_back(add(row.before, row.briefID, row.isEdited));
+        assets.push_back(AddAsset(*batch, row.status, row.briefID, row.isEdited));
     Open(batch);
     Type("briefOrEventID", newID);
     PressOk();
     for (size_t i = 0; i < assets.size(); ++i)
-        EXPECT_EQ(assets[i]->Status(), cases[i].after) << cases[i].asset;
+        EXPECT_EQ(assets[i]->Status(), cases[i].expected) << cases[i].what;
+}
 
+TEST_F(BatchFormTest, AssetsKeepTheirBriefIDsIfTheUserHasSwitchedOffThatTheyFollowTheBatch) {
+    AgencyServer agency;
+    agency.RedirectClients();
+    SignIn(agency);
     Dbs::Options().Set(Switch::SkipAutoEventIDUpdate, true);
-    const QString thirdID = "3333333";
-    const auto corrected = add(Revise, thirdID, true), other = add(Revise, newID, true);
+    const QString newID = "3333333", otherID = "2222222";
+    const auto batch = AddBatch(BatchType::Photo, otherID);
+    const auto withNewID = AddAsset(*batch, AssetStatus::Revise, newID, /*isEdited*/ true);
+    const auto withOtherID = AddAsset(*batch, AssetStatus::Revise, otherID, /*isEdited*/ true);
     Open(batch);
-    Type("briefOrEventID", thirdID);
+    Type("briefOrEventID", newID);
     PressOk();
-    EXPECT_EQ(corrected->Status(), ReadyResubmit);
-    EXPECT_EQ(other->Status(), Revise);
-    EXPECT_EQ(other->EventID(), newID) << "the asset has got the batch's ID, although this is switched off";
+    EXPECT_EQ(withOtherID->EventID(), otherID) << "the asset has got the batch's ID";
+    EXPECT_EQ(withOtherID->Status(), AssetStatus::Revise);
+    EXPECT_EQ(withNewID->Status(), AssetStatus::ReadyResubmit)
+        << "the asset can't be resubmitted, although it has the same ID as its batch now";
 }
 
 TEST_F(BatchFormTest, ABriefIDThatTheAssetsAlreadyHaveKeepsTheUndoHistory) {
-    const auto batch = AddBatch(BatchType::Photo, "1111111");
+    // If the assets got a new ID from their batch, the program would delete the undo history.
+    const QString oldID = "1111111", newID = "2222222";
+    const auto batch = AddBatch(BatchType::Photo, oldID);
     const auto asset = SampleUploads::AddAsset(*batch, "Harbour", "photo");
-    asset->SetEventID("2222222");
+    asset->SetEventID(newID);
     asset->SetStockDirty(true);
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(AssetList{asset}, FieldDef::Title, QString("Quay")));
     ASSERT_TRUE(Dbs::UndoHandler().UndoIsPossible());
     Open(batch);
-    Type("briefOrEventID", "2222222");
+    Type("briefOrEventID", newID);
     PressOk();
     EXPECT_TRUE(Dbs::UndoHandler().UndoIsPossible());
 }
 
 TEST_F(BatchFormTest, ASignInWhileTheDialogIsOpenAllowsMoreTypes) {
+    // Without a sign-in, the program doesn't know what the account may upload.
     SetRoles({});
-    Open();
+    OpenForNewBatch();
     Type("name", "Old harbour");
     ChooseType(TypeSegment::QuarrinEditorialVideo);
     ASSERT_FALSE(OkIsEnabled());
-    const auto grabLastTypeSegment = [this] {
-        return Find<NSSegmentedControl>(Window(), "type").findChildren<QAbstractButton*>().back()->grab().toImage();
-    };
-    const QImage before = grabLastTypeSegment();
-    Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
-    SetRoles({"quarrin_editorial_video"});
+    UseQuarrinAccount();
     Macros::AfterLogin().SignedIn();
     EXPECT_EQ(Find<NSLabel>(Window(), "selectedRights").text(), Env::rsc(Phrase::CanUploadType));
     EXPECT_FALSE(IsShown("errors"));
     EXPECT_TRUE(OkIsEnabled());
-    EXPECT_NE(grabLastTypeSegment(), before) << "the last type still has the icon of the other site";
     PressOk();
-    ASSERT_TRUE(GetOnlyBatch());
-    EXPECT_EQ(GetOnlyBatch()->Name(), "Old harbour");
+    ASSERT_TRUE(GetOnlyBatch()) << "there isn't exactly one batch";
+    EXPECT_EQ(GetOnlyBatch()->Name(), "Old harbour") << "the sign-in has changed the name that the user had typed";
     EXPECT_EQ(GetOnlyBatch()->Type(), BatchType::EditorialVideo);
 }
 
-TEST_F(BatchFormTest, ABatchForABriefKeepsTheTitleAndTypeOfTheBrief) {
+TEST_F(BatchFormTest, ASignInAtTheOtherSiteChangesTheIconOfTheLastType) {
+    // The last type is "illustration" for accounts of Lumbre, and "editorial video" for those of Quarrin.
+    OpenForNewBatch();
+    const auto grabIcon = [this] {
+        return Find<NSSegmentedControl>(Window(), "type").findChildren<QAbstractButton*>().back()->grab().toImage();
+    };
+    const QImage lumbreIcon = grabIcon();
+    UseQuarrinAccount();
+    Macros::AfterLogin().SignedIn();
+    EXPECT_NE(grabIcon(), lumbreIcon);
+}
+
+TEST_F(BatchFormTest, TheTypeAndIDOfABatchForABriefCannotBeChanged) {
     const auto brief = std::make_shared<Brief>();
     brief->Change([](BriefFields& f) {
         f.MEID = "7720417";
         f.Title = "Old bridges";
     });
     Dbs::Briefs().AddOrUpdate(brief);
-    Open({}, brief, MediaType::Video);
+    OpenForBrief(brief, MediaType::Video);
     ChooseType(TypeSegment::Photo);
     Type("briefOrEventID", "1");
     PressOk();
     const auto batch = GetOnlyBatch();
-    ASSERT_TRUE(batch);
-    EXPECT_EQ(batch->Name(), "Old bridges");
+    ASSERT_TRUE(batch) << "there isn't exactly one batch";
     EXPECT_EQ(batch->Type(), BatchType::Video);
-    EXPECT_EQ(batch->Brief(), brief);
+    EXPECT_EQ(batch->Brief(), brief) << "the batch has another ID than its brief";
+    EXPECT_EQ(batch->Name(), "Old bridges") << "the batch isn't named after its brief";
 }
 
 } // namespace
