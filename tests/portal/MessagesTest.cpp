@@ -14,233 +14,367 @@ namespace Velmora {
 
 namespace {
 
-using testing::ElementsAre;
-using MessagesTest = PortalTest;
+using testing::ElementsAre, testing::IsEmpty;
 
-/// Returns the asset after reading this JSON of a contribution into it.
-Asset ReadContribution(const QByteArray& json, Asset asset = {}) {
-    Json::Read<KRT_Contribution>(json).ReadAssetFromKRT(asset);
-    return asset;
-}
+/// Converts records of the catalogue into messages to the portal's API, and its answers into records. A contribution is
+/// the portal's record of an uploaded asset.
+class MessagesTest : public PortalTest {
+protected:
+    static constexpr const char* Lumbre = "lumbre.example";
+    static constexpr const char* Quarrin = "quarrin.example";
 
-void AllowEveryField(AssetAPIType type) {
-    Dbs::Admin().Change([&](AdminFields& f) {
-        for (const auto& [field, name] : EnumMembers<FieldDef>)
-            f.FieldRestrictions.ByType[type].Fields[field] = {};
-    });
-}
+    /// Returns the asset after reading this JSON of a contribution into it.
+    static Asset ReadContribution(const QByteArray& json, Asset asset = {}) {
+        Json::Read<KRT_Contribution>(json).ReadAssetFromKRT(asset);
+        return asset;
+    }
 
-TEST_F(MessagesTest, EveryFieldThatIsSentCanBeReadBack) {
-    using enum FieldDef;
-    SetDomain("quarrin.example");
-    AllowEveryField(AssetAPIType::QuarrinVideo);
-    Asset sent(*AddBatch(BatchType::Video));
-    std::vector<FieldDef> fields;
-    const auto setFields = [&](std::initializer_list<FieldDef> group, const auto& makeValue) {
-        for (const FieldDef field : group) {
-            sent.SetField(field, makeValue(field));
-            fields.push_back(field);
-        }
+    struct FilledAsset {
+        Asset asset;
+        /// The fields that can be compared with Asset::GetField.
+        std::vector<FieldDef> fields;
     };
-    setFields({Title, Description, EventID, FrameSize, OriginalFrameSize, CreditLine, Copyright, City, ProvinceState,
-               ContentProviderName, AlternateId, SpecialInstructions, MasteredToCompression},
-              [](FieldDef field) { return QString("港 \"Ø\" %1").arg(int(field)); });
-    setFields({FrameComposition, FrameRate, MediaFormat, OriginalFrameComposition, OriginalFrameRate,
-               OriginalMediaFormat, ContentProviderTitle, ParentSource, PreferredLicenseModel, ReleaseInformation,
-               PulledReason, ClipType, Source, ShotSpeed, VisualColor, IptcCategory, SourceCode, RiskCategory,
-               RawMediaType},
-              [](FieldDef field) { return qint32(1 + int(field) % (ControlledValues::GetValues(field).size() - 1)); });
-    setFields({EditorialUseOnly, ExclusiveToQuarrin, ReadyForSale, ExclusiveCoverage, TPlusNominated},
-              [](FieldDef) { return true; });
-    setFields({Rank}, [](FieldDef) { return 3; });
-    setFields({ShootCountry}, [](FieldDef) { return Refs::UnitedStates(); });
-    setFields({CameraShotDate}, [](FieldDef) { return std::optional(DateTime(2021, 3, 5)); });
-    sent.SetContentWarnings(AssetContentWarning::Blood | AssetContentWarning::DrugUse);
-    sent.SetSiteDestination({3, 1});
-    sent.SetIptcSubjects({2});
-    sent.SetCollectionCode("ZEN");
 
-    sent.SetNeedsFullWrite(true);
+    /// Returns a Quarrin video with a value in every field. The portal's rules allow all fields.
+    static FilledAsset MakeVideoWithAllFields() {
+        using enum FieldDef;
+        SetDomain(Quarrin);
+        Dbs::Admin().Change([&](AdminFields& f) {
+            for (const auto& [field, name] : EnumMembers<FieldDef>)
+                f.FieldRestrictions.ByType[AssetAPIType::QuarrinVideo].Fields[field] = {};
+        });
+        FilledAsset filled{.asset = Asset(*AddBatch(BatchType::Video)), .fields = {}};
+        const auto setFields = [&](std::initializer_list<FieldDef> group, const auto& makeValue) {
+            for (const FieldDef field : group) {
+                filled.asset.SetField(field, makeValue(field));
+                filled.fields.push_back(field);
+            }
+        };
+        setFields({Title, Description, EventID, FrameSize, OriginalFrameSize, CreditLine, Copyright, City,
+                   ProvinceState, ContentProviderName, AlternateId, SpecialInstructions, MasteredToCompression},
+                  [](FieldDef field) { return QString("港 \"Ø\" %1").arg(int(field)); });
+        setFields(
+            {FrameComposition, FrameRate, MediaFormat, OriginalFrameComposition, OriginalFrameRate, OriginalMediaFormat,
+             ContentProviderTitle, ParentSource, PreferredLicenseModel, ReleaseInformation, PulledReason, ClipType,
+             Source, ShotSpeed, VisualColor, IptcCategory, SourceCode, RiskCategory, RawMediaType},
+            [](FieldDef field) { return qint32(1 + int(field) % (ControlledValues::GetValues(field).size() - 1)); });
+        setFields({EditorialUseOnly, ExclusiveToQuarrin, ReadyForSale, ExclusiveCoverage, TPlusNominated},
+                  [](FieldDef) { return true; });
+        setFields({Rank}, [](FieldDef) { return 3; });
+        setFields({ShootCountry}, [](FieldDef) { return Refs::UnitedStates(); });
+        setFields({CameraShotDate}, [](FieldDef) { return std::optional(DateTime(2021, 3, 5)); });
+        filled.asset.SetContentWarnings(AssetContentWarning::Blood | AssetContentWarning::DrugUse);
+        filled.asset.SetSiteDestination({3, 1});
+        filled.asset.SetIptcSubjects({2});
+        filled.asset.SetCollectionCode("ZEN");
+        SendAllFields(filled.asset);
+        return filled;
+    }
+
+    /// Usually, a message contains only the fields that the user has edited. After this call, it contains all.
+    static void SendAllFields(Asset& asset) { asset.SetNeedsFullWrite(true); }
+
+    static void SetFieldRules(AssetAPIType type, const std::map<FieldDef, FieldRestriction>& rules) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType[type].Fields = rules; });
+    }
+
+    static QStringList GetSentFields(const Asset& asset) {
+        QStringList names;
+        for (const auto& [name, value] : KRT_Contribution_PUT(asset, {}))
+            names << name;
+        return names;
+    }
+
+    /// A term of the vocabulary, as the portal returns it with a contribution.
+    struct ReturnedTerm {
+        const char* label;
+        /// The term's name in the catalogue.
+        const char* storedName;
+        /// Keywords that the program has looked up before. Each means this term.
+        QStringList knownKeywords;
+        /// True if these keywords also mean another term.
+        bool hasOtherMeaning;
+        QString returnedName;
+        const char* keywordLanguage = "en";
+    };
+
+    /// Returns the term's name in the catalogue after the program has read the portal's answer.
+    static QString GetNameAfterReading(const ReturnedTerm& returned) {
+        constexpr qint32 TermID = 7, OtherTermID = 8;
+        Dbs::Terms().Clear();
+        Dbs::Tags().Clear();
+        TermRefs meanings;
+        meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(TermID, returned.storedName))->ID());
+        if (returned.hasOtherMeaning)
+            meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(OtherTermID, "another"))->ID());
+        for (const QString& keyword : returned.knownKeywords)
+            Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(keyword, meanings));
+        const auto setLanguage = [](const Language& language) {
+            Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
+        };
+        setLanguage(Refs::Languages().GetForLocale(returned.keywordLanguage));
+        KRT_Contribution contribution;
+        contribution.keywords = {{.term_id = QString::number(TermID), .term = returned.returnedName, .valid = true}};
+        TermRefs().RegisterAndAddTerms(contribution.Terms());
+        const QString name = Dbs::Terms()[TermID]->EnglishText();
+        setLanguage(Refs::Languages().DefaultLanguage());
+        return name;
+    }
+
+    /// Converts a release into the message that creates it on the portal, and reads this message back.
+    static ReleaseFields SendAndReadBack(const Release& release) {
+        Release received;
+        ReadFromKRT(received, Json::Read<KRT_Release>(Json::Write(KRT_ReleaseCreate(Batch(), release))));
+        return received.Data();
+    }
+
+    /// Returns a release with the personal data of a model.
+    static Release MakeReleaseWithPersonalData(ReleaseType type) {
+        Release release;
+        release.Change([&](ReleaseFields& f) {
+            f.Type = type;
+            f.Gender = ReleaseGender::PreferNotToSay;
+            f.Enhanced = ReleaseEnhanced::Yes;
+            f.BirthDate = DateTime(1985, 7, 4);
+            f.Ethnicities = {Ethnicity::All()[3].DbsIdx};
+        });
+        return release;
+    }
+};
+
+TEST_F(MessagesTest, AnAssetThatWasSentAndReadBackHasTheSameValues) {
+    const auto [sent, fields] = MakeVideoWithAllFields();
     KRT_Contribution_PUT message(sent, {});
+    // Turn the message into an answer of the portal, which has another format for this date, and always a status.
+    message["recorded_date"] = nullptr;
+    message["status"] = "open";
+    const Asset received = ReadContribution(Json::Write(message));
+    for (const FieldDef field : fields)
+        EXPECT_EQ(received.GetField(field), sent.GetField(field))
+            << "another value came back for " << Enum<FieldDef>::GetName(field).toString().toStdString();
+    EXPECT_EQ(received.ContentWarnings(), sent.ContentWarnings());
+    EXPECT_EQ(received.SiteDestination(), sent.SiteDestination());
+    EXPECT_EQ(received.IptcSubjects(), sent.IptcSubjects());
+    EXPECT_EQ(received.CollectionCode(), "ZEN");
+    EXPECT_THAT(Events(), IsEmpty()) << "the program reported a value as unknown";
+}
+
+TEST_F(MessagesTest, DatesAndWarningsAreSentInThePortalsFormat) {
+    Asset asset = MakeVideoWithAllFields().asset;
+    asset.SetShootDate(DateTime(2021, 3, 5));
+    asset.SetContentWarnings(AssetContentWarning::Blood | AssetContentWarning::DrugUse);
+    KRT_Contribution_PUT message(asset, {});
     EXPECT_EQ(message.value("camera_shot_date"), "3/5/2021");
     EXPECT_EQ(message.value("recorded_date"), "2021-3-5");
     EXPECT_EQ(message.value("content_warnings").dump(), R"(["blood","drugs"])");
-    EXPECT_TRUE(message.value("keywords").is_null());
-    // The portal's answers have another format for this date, and always a status.
-    message["recorded_date"] = nullptr;
-    message["status"] = "open";
-    const Asset back = ReadContribution(Json::Write(message));
-    for (const FieldDef field : fields)
-        EXPECT_EQ(back.GetField(field), sent.GetField(field))
-            << "another value came back for " << Enum<FieldDef>::GetName(field).toString().toStdString();
-    EXPECT_EQ(back.ContentWarnings(), sent.ContentWarnings());
-    EXPECT_THAT(back.SiteDestination(), ElementsAre(3, 1));
-    EXPECT_THAT(back.IptcSubjects(), ElementsAre(2));
-    EXPECT_EQ(back.CollectionCode(), "ZEN");
-    EXPECT_THAT(Events(), testing::IsEmpty());
+}
+
+TEST_F(MessagesTest, AMessageThatIsCreatedWithoutKeywordsLeavesTheKeywordsOut) {
+    const Asset asset = MakeVideoWithAllFields().asset;
+    const std::nullopt_t withoutKeywords = std::nullopt;
+    EXPECT_TRUE(KRT_Contribution_PUT(asset, withoutKeywords).value("keywords").is_null());
 }
 
 TEST_F(MessagesTest, OnlyFieldsThatTheSiteAndTheRulesAllowAreSent) {
     Asset asset(*AddBatch(BatchType::EditorialVideo));
-    asset.SetNeedsFullWrite(true);
+    SendAllFields(asset);
     asset.SetCity("Oslo");
     asset.SetCreditLine("Mine");
     asset.SetShootDate(DateTime(2021, 3, 5));
-    Dbs::Admin().Change([](AdminFields& f) {
-        f.FieldRestrictions.ByType[AssetAPIType::QuarrinEditorialVideo].Fields = {
-            {FieldDef::City, {}},
-            {FieldDef::CreditLine, {FieldRestriction::ReadOnly}},
-            {FieldDef::CreatedDate, {}},
-            {FieldDef::Copyright, {FieldRestriction::HasDefault, "Theirs"}},
-            {FieldDef::SiteDestination, {FieldRestriction::HasDefault, R"(["Editorial"])"}},
-        };
-    });
-    const QByteArray fieldsOfBothSites = R"({"id":"","headline":"","caption":"","created_date":"3/5/2021")";
-    SetDomain("lumbre.example");
-    EXPECT_EQ(Json::Write(KRT_Contribution_PUT(asset, {})), fieldsOfBothSites + '}');
-    SetDomain("quarrin.example");
-    constexpr qint32 DefaultVideoSubject = 167;
-    EXPECT_EQ(Json::Write(KRT_Contribution_PUT(asset, {})),
-              fieldsOfBothSites
-                  + R"(,"copyright":"Theirs","city":"Oslo","site_destination":["Editorial"],"iptc_subjects":[")"
-                  + ControlledValues::GetValue(FieldDef::IptcSubjects, DefaultVideoSubject).toUtf8() + "\"]}");
+    SetFieldRules(
+        AssetAPIType::QuarrinEditorialVideo,
+        {{FieldDef::City, {}}, {FieldDef::CreditLine, {FieldRestriction::ReadOnly}}, {FieldDef::CreatedDate, {}}});
+    // The credit line is read-only, so it is never sent. Lumbre has no field for the city.
+    SetDomain(Lumbre);
+    EXPECT_THAT(GetSentFields(asset), ElementsAre("id", "headline", "caption", "created_date"));
+    SetDomain(Quarrin);
+    EXPECT_THAT(GetSentFields(asset),
+                ElementsAre("id", "headline", "caption", "created_date", "city", "iptc_subjects"));
+}
+
+TEST_F(MessagesTest, AnEmptyFieldIsSentWithTheDefaultOfItsRule) {
+    SetDomain(Quarrin);
+    Asset asset(*AddBatch(BatchType::EditorialVideo));
+    SendAllFields(asset);
+    SetFieldRules(AssetAPIType::QuarrinEditorialVideo,
+                  {{FieldDef::Copyright, {FieldRestriction::HasDefault, "Theirs"}},
+                   {FieldDef::SiteDestination, {FieldRestriction::HasDefault, R"(["Editorial"])"}}});
+    KRT_Contribution_PUT message(asset, {});
+    EXPECT_EQ(message.value("copyright"), "Theirs");
+    EXPECT_EQ(message.value("site_destination").dump(), R"(["Editorial"])");
+}
+
+TEST_F(MessagesTest, AnEditorialVideoWithoutASubjectIsSentWithADefaultSubject) {
+    // The portal requires a subject for these videos, but has no default.
+    SetDomain(Quarrin);
+    Asset asset(*AddBatch(BatchType::EditorialVideo));
+    SendAllFields(asset);
+    constexpr qint32 DefaultSubject = 167;
+    const std::string subject = ControlledValues::GetValue(FieldDef::IptcSubjects, DefaultSubject).toStdString();
+    EXPECT_EQ(KRT_Contribution_PUT(asset, {}).value("iptc_subjects").dump(), "[\"" + subject + "\"]");
 }
 
 TEST_F(MessagesTest, EachStateOfAContributionGivesItsAssetAStatus) {
     using enum AssetStatus;
     const std::pair<QByteArray, AssetStatus> cases[] = {
-        {R"("open")", New},
-        {R"("open","submittable":true)", ReadySubmit},
-        {R"("open","submittable":true,"submitted_at":"2021-03-05T10:00:00Z")", Submitted},
-        {R"("submitted")", Submitted},
-        {R"("queued")", Submitted},
-        {R"("awaiting_review")", Submitted},
-        {R"("accepted")", Active},
-        {R"("published")", Active},
-        {R"("revisable")", Revise},
-        {R"("rejected")", Rejected},
-        {R"("invalid")", Invalid},
-        {R"("resubmitted")", Resubmitted},
-        {R"("Open")", Unknown},
+        {R"({"status":"open"})", New},
+        {R"({"status":"open","submittable":true})", ReadySubmit},
+        {R"({"status":"open","submittable":true,"submitted_at":"2021-03-05T10:00:00Z"})", Submitted},
+        {R"({"status":"submitted"})", Submitted},
+        {R"({"status":"queued"})", Submitted},
+        {R"({"status":"awaiting_review"})", Submitted},
+        {R"({"status":"accepted"})", Active},
+        {R"({"status":"published"})", Active},
+        {R"({"status":"revisable"})", Revise},
+        {R"({"status":"rejected"})", Rejected},
+        {R"({"status":"invalid"})", Invalid},
+        {R"({"status":"resubmitted"})", Resubmitted},
     };
-    for (const auto& [state, status] : cases)
-        EXPECT_EQ(ReadContribution(R"({"status":)" + state + '}').Status(), status)
-            << "wrong asset status for the state " << state.data();
+    for (const auto& [contribution, status] : cases)
+        EXPECT_EQ(ReadContribution(contribution).Status(), status) << contribution.data();
+    EXPECT_THAT(Events(), IsEmpty());
+}
+
+TEST_F(MessagesTest, AnUnknownStateOfAContributionIsReported) {
+    // The portal writes its states in lower case, so this is none of them.
+    EXPECT_EQ(ReadContribution(R"({"status":"Open"})").Status(), AssetStatus::Unknown);
     EXPECT_THAT(Events(), ElementsAre(AppEvent::UnknownContributionStatus));
 }
 
-TEST_F(MessagesTest, ReadingAContributionKeepsTheLocalFileAndIgnoresFoldersInFileNames) {
-    SetDomain("lumbre.example");
-    Asset local;
-    local.SetFileOrigPath("/photos/a.eps");
-    local.SetImageWidth(600);
-    local.SetTPlusNominated(false);
-    const Asset read =
-        ReadContribution(R"({"status":"published","file_name":"b.eps","raster_file_name":"/etc/..\\ssh/key",
-        "image_height":400,"rank":null,"collection_cfw_name":"Tallisk","nominate_for_tallisk_plus":true,
-        "camera_shot_date":"14/3/2021","created_date":"3/14/2021 1:05:09 PM","created_at":"2021-03-14T10:00:00+02:00"})",
-                         local);
-    EXPECT_EQ(read.FileOrigPath(), "/photos/a.eps");
-    EXPECT_EQ(read.RasterOrigPath(), "key") << "the portal can name a file in any folder of this computer";
-    EXPECT_EQ(QSize(read.ImageWidth(), read.ImageHeight()), QSize(600, 400));
-    EXPECT_EQ(read.LumbreID(), -1);
-    EXPECT_EQ(read.RawLumbreCollection(), AssetLumbreCollection::TalliskPlus);
-    EXPECT_TRUE(read.TPlusAccepted() && !read.TPlusNominated());
-    // The first date is invalid, since it has the day first.
-    EXPECT_EQ(read.ShootDate(), DateTime(2021, 3, 14, 1, 5, 9));
-    EXPECT_EQ(read.RawUploadedAt(), DateTime(2021, 3, 14, 8)) << "the time isn't in UTC";
+TEST_F(MessagesTest, AnAssetKeepsThePathOfItsFileWhenThePortalReturnsTheFilesName) {
+    Asset asset;
+    asset.SetFileOrigPath("/photos/a.eps");
+    const Asset updated = ReadContribution(R"({"status":"published","file_name":"b.eps"})", asset);
+    EXPECT_EQ(updated.FileOrigPath(), "/photos/a.eps");
+}
+
+TEST_F(MessagesTest, AFileNameFromThePortalLosesItsFolders) {
+    const Asset asset = ReadContribution(R"({"status":"published","raster_file_name":"/etc/..\\ssh/key"})");
+    EXPECT_EQ(asset.RasterOrigPath(), "key") << "the portal can name a file in any folder of this computer";
+}
+
+TEST_F(MessagesTest, AnAssetKeepsAWidthThatThePortalDoesNotKnow) {
+    Asset asset;
+    asset.SetImageWidth(600);
+    const Asset updated = ReadContribution(R"({"status":"published","image_height":400})", asset);
+    EXPECT_EQ(updated.ImageWidth(), 600);
+    EXPECT_EQ(updated.ImageHeight(), 400);
+}
+
+TEST_F(MessagesTest, AMissingLumbreIDAndAnEmptyRankCanBeRead) {
+    constexpr qint64 NoLumbreID = -1;
+    EXPECT_EQ(ReadContribution(R"({"status":"published","rank":null})").LumbreID(), NoLumbreID);
+}
+
+TEST_F(MessagesTest, APublishedAssetThatIsStillNominatedBelongsToTheNominatedCollection) {
+    // The user can nominate an asset of the collection Tallisk for Tallisk Plus. If the reviewers agree, the portal
+    // keeps the nomination after the publication.
+    SetDomain(Lumbre);
+    const Asset asset =
+        ReadContribution(R"({"status":"published","collection_cfw_name":"Tallisk","nominate_for_tallisk_plus":true})");
+    EXPECT_EQ(asset.RawLumbreCollection(), AssetLumbreCollection::TalliskPlus);
+    EXPECT_TRUE(asset.TPlusAccepted());
+    EXPECT_FALSE(asset.TPlusNominated()) << "the asset counts as waiting for a decision";
+}
+
+TEST_F(MessagesTest, AnInvalidShootDateIsReportedAndReplacedByTheCreationDate) {
+    // The portal writes the month first, so there is no 14/3.
+    const Asset asset = ReadContribution(
+        R"({"status":"published","camera_shot_date":"14/3/2021","created_date":"3/14/2021 1:05:09 PM"})");
+    EXPECT_EQ(asset.ShootDate(), DateTime(2021, 3, 14, 1, 5, 9));
     EXPECT_THAT(Events(), ElementsAre(AppEvent::PortalDateUnreadable));
 }
 
-TEST_F(MessagesTest, AKeywordWhoseIDIsNoNumberIsSkipped) {
-    const auto terms = Json::Read<KRT_Contribution>(R"({"keywords":[{"term_id":"12a","term":"x","valid":true},
-        {"term_id":"7","term":"sea","valid":true},{"term_id":"8","term":"my dog","valid":false}]})")
-                           .Terms();
-    ASSERT_EQ(terms.size(), 2u);
-    EXPECT_EQ(terms[0]->ID(), 7);
-    EXPECT_TRUE(terms[1]->IsCandidate());
+TEST_F(MessagesTest, TheTimeOfAnUploadIsConvertedToUtc) {
+    const Asset asset = ReadContribution(R"({"status":"published","created_at":"2021-03-14T10:00:00+02:00"})");
+    EXPECT_EQ(asset.RawUploadedAt(), DateTime(2021, 3, 14, 8));
 }
 
-TEST_F(MessagesTest, ATermKeepsItsNameWhenThePortalReturnsAnAmbiguousWord) {
-    const struct {
-        const char* label;
-        const char* storedName;
-        /// Keywords that the portal has already looked up. Each means this term, and maybe another one.
-        QStringList keywords;
-        bool isAmbiguous;
-        QString returnedName;
-        const char* expectedName;
-        const char* language = "en";
-    } cases[] = {
-        {.label = "the returned word has two meanings",
+TEST_F(MessagesTest, AKeywordWhoseIDIsNoNumberIsSkipped) {
+    const auto terms = Json::Read<KRT_Contribution>(R"({"keywords":[{"term_id":"12a","term":"lake","valid":true},
+        {"term_id":"7","term":"sea","valid":true}]})")
+                           .Terms();
+    ASSERT_EQ(terms.size(), 1u);
+    EXPECT_EQ(terms[0]->ID(), 7);
+}
+
+TEST_F(MessagesTest, AKeywordThatIsNotInTheAgencysVocabularyIsReadAsACandidate) {
+    // A candidate is a word that the user suggests for the vocabulary. The portal marks it as not valid.
+    const auto terms =
+        Json::Read<KRT_Contribution>(R"({"keywords":[{"term_id":"8","term":"my dog","valid":false}]})").Terms();
+    ASSERT_EQ(terms.size(), 1u);
+    EXPECT_TRUE(terms[0]->IsCandidate());
+}
+
+TEST_F(MessagesTest, ATermKeepsItsFullNameWhenThePortalReturnsOnlyAnAmbiguousWord) {
+    // The full name, such as "crane - lifting device", distinguishes the term from other meanings of the word.
+    const ReturnedTerm cases[] = {
+        {.label = "the portal returns the word",
          .storedName = "crane - lifting device",
-         .keywords = {"crane", "cranes"},
-         .isAmbiguous = true,
-         .returnedName = "Crane",
-         .expectedName = "crane - lifting device"},
-        {.label = "the returned word is an ambiguous plural",
+         .knownKeywords = {"crane", "cranes"},
+         .hasOtherMeaning = true,
+         .returnedName = "Crane"},
+        {.label = "the portal returns the plural",
          .storedName = "crane - lifting device",
-         .keywords = {"crane", "cranes"},
-         .isAmbiguous = true,
-         .returnedName = "cranes",
-         .expectedName = "crane - lifting device"},
+         .knownKeywords = {"crane", "cranes"},
+         .hasOtherMeaning = true,
+         .returnedName = "cranes"},
         {.label = "the accents are separate characters",
          .storedName = "résumé - CV",
-         .keywords = {"résumé"},
-         .isAmbiguous = true,
-         .returnedName = u"re\u0301sume\u0301"_qs,
-         .expectedName = "résumé - CV"},
+         .knownKeywords = {"résumé"},
+         .hasOtherMeaning = true,
+         .returnedName = u"re\u0301sume\u0301"_qs},
         {.label = "the keyword language isn't English",
          .storedName = "jaguar - big cat",
-         .keywords = {"jaguar"},
-         .isAmbiguous = true,
+         .knownKeywords = {"jaguar"},
+         .hasOtherMeaning = true,
          .returnedName = "jaguar",
-         .expectedName = "jaguar - big cat",
-         .language = "de"},
-        {.label = "the agency has renamed the term",
-         .storedName = "crane - lifting device",
-         .keywords = {"crane"},
-         .isAmbiguous = true,
-         .returnedName = "derrick",
-         .expectedName = "derrick"},
-        {.label = "the returned word has one meaning",
-         .storedName = "sneakers",
-         .keywords = {"sneakers", "trainers"},
-         .isAmbiguous = false,
-         .returnedName = "trainers",
-         .expectedName = "trainers"},
-        {.label = "the stored name is in another language",
-         .storedName = "strand",
-         .keywords = {"beach"},
-         .isAmbiguous = false,
-         .returnedName = "beach",
-         .expectedName = "beach"},
+         .keywordLanguage = "de"},
     };
-
-    constexpr qint32 TermID = 7, OtherMeaningID = 8;
-    for (const auto& c : cases) {
-        Dbs::Terms().Clear();
-        Dbs::Tags().Clear();
-        TermRefs meanings;
-        meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(TermID, c.storedName))->ID());
-        if (c.isAmbiguous)
-            meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(OtherMeaningID, "another"))->ID());
-        for (const QString& keyword : c.keywords)
-            Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(keyword, meanings));
-        Dbs::Options().Change(
-            [&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(c.language); });
-        KRT_Contribution contribution;
-        contribution.keywords = {{.term_id = QString::number(TermID), .term = c.returnedName, .valid = true}};
-        TermRefs().RegisterAndAddTerms(contribution.Terms());
-        EXPECT_EQ(Dbs::Terms()[TermID]->EnglishText(), c.expectedName) << "wrong name if " << c.label;
-        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().DefaultLanguage(); });
-    }
+    for (const ReturnedTerm& test : cases)
+        EXPECT_EQ(GetNameAfterReading(test), test.storedName) << test.label;
 }
 
-TEST_F(MessagesTest, EveryTypeOfBatchThatASiteAcceptsCanBeCreatedAndReadBack) {
+TEST_F(MessagesTest, ATermGetsTheNameThatThePortalReturnsIfThisNameIsNotAmbiguous) {
+    const ReturnedTerm cases[] = {
+        {.label = "the agency has renamed the term",
+         .storedName = "crane - lifting device",
+         .knownKeywords = {"crane"},
+         .hasOtherMeaning = true,
+         .returnedName = "derrick"},
+        {.label = "the returned word has only one meaning",
+         .storedName = "sneakers",
+         .knownKeywords = {"sneakers", "trainers"},
+         .hasOtherMeaning = false,
+         .returnedName = "trainers"},
+        {.label = "the stored name is in another language",
+         .storedName = "strand",
+         .knownKeywords = {"beach"},
+         .hasOtherMeaning = false,
+         .returnedName = "beach"},
+    };
+    for (const ReturnedTerm& test : cases)
+        EXPECT_EQ(GetNameAfterReading(test), test.returnedName) << test.label;
+}
+
+TEST_F(MessagesTest, LumbreAcceptsNoEditorialVideosAndQuarrinNoIllustrations) {
+    SignIn(agency_, AgencySite::Lumbre);
+    for (const auto& [type, name] : EnumMembers<BatchType>)
+        EXPECT_EQ(Account().Roles.UserCanUpload(type), type != BatchType::EditorialVideo)
+            << "Lumbre, " << name.toString().toStdString();
+    SignIn(agency_, AgencySite::Quarrin);
+    for (const auto& [type, name] : EnumMembers<BatchType>)
+        EXPECT_EQ(Account().Roles.UserCanUpload(type), type != BatchType::Illustration)
+            << "Quarrin, " << name.toString().toStdString();
+}
+
+TEST_F(MessagesTest, ABatchOfAnyTypeIsTheSameAfterItWasCreatedOnThePortalAndReadBack) {
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin}) {
         SignIn(agency_, site);
         for (const auto& [type, name] : EnumMembers<BatchType>) {
+            if (!Account().Roles.UserCanUpload(type))
+                continue;
+            SCOPED_TRACE(name.toString().toStdString());
             Batch sent;
             sent.Change([&](BatchFields& f) {
                 f.Type = type;
@@ -248,59 +382,65 @@ TEST_F(MessagesTest, EveryTypeOfBatchThatASiteAcceptsCanBeCreatedAndReadBack) {
                 f.Note = "Ünïcode";
                 f.EventType = BatchEventType::Sports;
             });
-            // Lumbre has no editorial videos, and the agency's own site has no illustrations.
-            const bool isAccepted =
-                type != (site == AgencySite::Lumbre ? BatchType::EditorialVideo : BatchType::Illustration);
-            ASSERT_EQ(Account().Roles.UserCanUpload(type), isAccepted);
-            if (!isAccepted)
-                continue;
-            Batch back;
-            ReadFromKRT(back, WaitFor(KRTCmd::CreateSubmissionBatchAsync(sent, {})));
-            EXPECT_EQ(std::tuple(back.Type(), back.Name(), back.Note(), back.Status()),
-                      std::tuple(type, sent.Name(), sent.Note(), BatchStatus::Active));
-            EXPECT_EQ(back.EventType(), back.AllowEventType() ? BatchEventType::Sports : BatchEventType::None);
+            Batch received;
+            ReadFromKRT(received, WaitFor(KRTCmd::CreateSubmissionBatchAsync(sent, {})));
+            EXPECT_EQ(received.Type(), type);
+            EXPECT_EQ(received.Name(), sent.Name());
+            EXPECT_EQ(received.Note(), sent.Note());
+            EXPECT_EQ(received.Status(), BatchStatus::Active);
+            // Only some types of batches have an event.
+            EXPECT_EQ(received.EventType(), received.AllowEventType() ? BatchEventType::Sports : BatchEventType::None);
         }
     }
 }
 
-TEST_F(MessagesTest, UnsentChangesOfABatchAreKeptUntilThePortalClosesIt) {
+TEST_F(MessagesTest, AnUnsentNameOfABatchIsKeptUntilThePortalClosesTheBatch) {
     Batch batch;
     batch.Change([](BatchFields& f) { f.Name = "Mine"; });
+    // This flag says that the portal doesn't have the user's changes yet.
     batch.SetStockDirtyAndFailCount(true);
     auto answer =
-        Json::Read<KRT_SubmissionBatch>(R"({"status":"open","submission_type":"photo","submission_name":"Theirs",
-        "contributions_count":null,"revisable_contributions_count":2})");
+        Json::Read<KRT_SubmissionBatch>(R"({"status":"open","submission_type":"photo","submission_name":"Theirs"})");
     ReadFromKRT(batch, answer);
-    EXPECT_EQ(std::tuple(batch.Name(), batch.Status()), std::tuple("Mine", BatchStatus::ToRevise));
+    EXPECT_EQ(batch.Name(), "Mine");
+
+    // The portal accepts no more changes of a closed batch. So the program gives up the unsent name.
     answer.status = "closed";
     ReadFromKRT(batch, answer);
-    EXPECT_EQ(std::tuple(batch.Name(), batch.Status(), batch.StockDirty()),
-              std::tuple("Theirs", BatchStatus::Closed, false));
+    EXPECT_EQ(batch.Name(), "Theirs");
+    EXPECT_FALSE(batch.StockDirty());
+    EXPECT_EQ(batch.Status(), BatchStatus::Closed);
 }
 
-TEST_F(MessagesTest, OnlyAModelReleaseContainsPersonalData) {
-    Release sent;
-    sent.Change([](ReleaseFields& f) {
-        f.Gender = ReleaseGender::PreferNotToSay;
-        f.Enhanced = ReleaseEnhanced::Yes;
-        f.BirthDate = DateTime(1985, 7, 4);
-        f.Ethnicities = {Ethnicity::All()[3].DbsIdx};
-    });
-    const auto sendAndReadBack = [&] {
-        Release back;
-        ReadFromKRT(back, Json::Read<KRT_Release>(Json::Write(KRT_ReleaseCreate(Batch(), sent))));
-        const ReleaseFields& f = back.Data();
-        return std::tuple(f.Type, f.Gender, f.Enhanced, f.BirthDate, f.Ethnicities);
-    };
-    EXPECT_EQ(sendAndReadBack(), std::tuple(ReleaseType::Model, sent.Gender(), sent.Enhanced(), sent.BirthDate(),
-                                            sent.Data().Ethnicities));
-    sent.Change([](ReleaseFields& f) { f.Type = ReleaseType::Property; });
-    EXPECT_EQ(sendAndReadBack(),
-              std::tuple(ReleaseType::Property, ReleaseGender::NotGiven, ReleaseEnhanced::NotAnswered,
-                         std::optional<DateTime>(), std::vector<qint32>()));
+TEST_F(MessagesTest, ABatchWithAssetsToReviseHasTheStatusToRevise) {
+    Batch batch;
+    ReadFromKRT(batch, Json::Read<KRT_SubmissionBatch>(R"({"status":"open","submission_type":"photo",
+        "submission_name":"Coast","contributions_count":null,"revisable_contributions_count":2})"));
+    EXPECT_EQ(batch.Status(), BatchStatus::ToRevise);
+}
+
+TEST_F(MessagesTest, AModelReleaseThatWasSentAndReadBackHasTheSamePersonalData) {
+    const Release sent = MakeReleaseWithPersonalData(ReleaseType::Model);
+    const ReleaseFields received = SendAndReadBack(sent);
+    EXPECT_EQ(received.Type, ReleaseType::Model);
+    EXPECT_EQ(received.Gender, sent.Gender());
+    EXPECT_EQ(received.Enhanced, sent.Enhanced());
+    EXPECT_EQ(received.BirthDate, sent.BirthDate());
+    EXPECT_EQ(received.Ethnicities, sent.Data().Ethnicities);
+}
+
+TEST_F(MessagesTest, APropertyReleaseIsSentWithoutPersonalData) {
+    // The user may have changed the type of the release after entering these data.
+    const ReleaseFields received = SendAndReadBack(MakeReleaseWithPersonalData(ReleaseType::Property));
+    EXPECT_EQ(received.Type, ReleaseType::Property);
+    EXPECT_EQ(received.Gender, ReleaseGender::NotGiven);
+    EXPECT_EQ(received.Enhanced, ReleaseEnhanced::NotAnswered);
+    EXPECT_EQ(received.BirthDate, std::nullopt);
+    EXPECT_THAT(received.Ethnicities, IsEmpty());
 }
 
 TEST_F(MessagesTest, AReviewIsLinkedToItsAssetsAndAReasonToItsReview) {
+    // The catalogue has only the second of the two reviewed assets.
     const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.KRTID = "8"; });
     const auto answer = Json::Read<KRT_Review>(R"({"id":"3","status":"to_revise","contribution_ids":["9","8"],
         "review_revision_reasons":[{"id":57,"contribution_review_id":3,"title":"Noise"}]})");
@@ -309,58 +449,81 @@ TEST_F(MessagesTest, AReviewIsLinkedToItsAssetsAndAReasonToItsReview) {
     Dbs::Reviews().AddOrUpdate(review);
     EXPECT_EQ(review->Status(), ReviewStatus::ToRevise);
     EXPECT_THAT(review->AssetIDs(), ElementsAre(asset->ID()));
+
     Reason reason;
     ReadFromKRT(reason, answer.review_revision_reasons->at(0));
-    EXPECT_EQ(std::tuple(reason.ReviewID(), reason.KRTID(), reason.Title()), std::tuple(review->ID(), "57", "Noise"));
+    EXPECT_EQ(reason.ReviewID(), review->ID());
+    EXPECT_EQ(reason.KRTID(), "57");
+    EXPECT_EQ(reason.Title(), "Noise");
 }
 
-TEST_F(MessagesTest, OnlyRolesOfTheAccountsSiteAllowUploads) {
+TEST_F(MessagesTest, OnlyRolesForTheAccountsSiteAllowUploads) {
     Roles roles;
     roles.ReadFromKRT({"lumbre_photo", "lumbre_exclusive_video", "quarrin_video"});
-
-    struct Rights {
-        bool canUpload, isExclusive;
-        bool operator==(const Rights&) const = default;
-    };
-
-    const auto getRights = [&](BatchType type) {
-        return Rights{.canUpload = roles.UserCanUpload(type), .isExclusive = roles.UserIsExclusive(type)};
-    };
-    SetDomain("lumbre.example");
-    EXPECT_EQ(getRights(BatchType::Photo), (Rights{.canUpload = true, .isExclusive = false}));
-    EXPECT_EQ(getRights(BatchType::Video), (Rights{.canUpload = false, .isExclusive = true}));
-    EXPECT_EQ(getRights(BatchType::EditorialVideo), (Rights{.canUpload = false, .isExclusive = true}))
-        << "the site has no editorial videos, so nobody can upload them";
-    EXPECT_TRUE(roles.CanHaveQRNVideos() && !roles.CanHaveQRNImages());
-    SetDomain("quarrin.example");
-    EXPECT_EQ(getRights(BatchType::Photo), (Rights{.canUpload = false, .isExclusive = false}));
-    EXPECT_EQ(getRights(BatchType::Video), (Rights{.canUpload = true, .isExclusive = false}));
-    EXPECT_TRUE(roles.UserIsExclusiveForAssetType(AssetType::Video) && roles.CanHaveQRNImages());
+    SetDomain(Lumbre);
+    EXPECT_TRUE(roles.UserCanUpload(BatchType::Photo));
+    EXPECT_FALSE(roles.UserCanUpload(BatchType::Video)) << "the role for Quarrin allows uploads to Lumbre";
+    EXPECT_FALSE(roles.UserCanUpload(BatchType::EditorialVideo)) << "Lumbre has no editorial videos";
+    SetDomain(Quarrin);
+    EXPECT_FALSE(roles.UserCanUpload(BatchType::Photo)) << "the role for Lumbre allows uploads to Quarrin";
+    EXPECT_TRUE(roles.UserCanUpload(BatchType::Video));
 }
 
-TEST_F(MessagesTest, FieldRulesAreTakenFromThePortalExceptForAFewFields) {
+TEST_F(MessagesTest, AnExclusiveRoleCountsForItsSiteAndTypeOfMedia) {
+    Roles roles;
+    roles.ReadFromKRT({"lumbre_photo", "lumbre_exclusive_video", "quarrin_video"});
+    SetDomain(Lumbre);
+    EXPECT_FALSE(roles.UserIsExclusive(BatchType::Photo));
+    EXPECT_TRUE(roles.UserIsExclusive(BatchType::Video));
+    EXPECT_TRUE(roles.UserIsExclusive(BatchType::EditorialVideo))
+        << "Lumbre has no role for editorial videos, so the user can't lack it";
+    SetDomain(Quarrin);
+    EXPECT_FALSE(roles.UserIsExclusive(BatchType::Photo));
+    EXPECT_FALSE(roles.UserIsExclusive(BatchType::Video));
+    EXPECT_TRUE(roles.UserIsExclusiveForAssetType(AssetType::Video)) << "this function must consider both sites";
+}
+
+TEST_F(MessagesTest, QuarrinAlsoSellsWorkThatIsExclusiveToLumbre) {
+    Roles roles;
+    roles.ReadFromKRT({"lumbre_photo", "lumbre_exclusive_video"});
+    SetDomain(Lumbre);
+    EXPECT_TRUE(roles.CanHaveQRNVideos());
+    EXPECT_FALSE(roles.CanHaveQRNImages()) << "the user's photos are not exclusive to Lumbre";
+    SetDomain(Quarrin);
+    EXPECT_TRUE(roles.CanHaveQRNImages()) << "Quarrin doesn't sell the work of its own contributor";
+}
+
+TEST_F(MessagesTest, ThePortalsFieldRulesCanBeRead) {
+    // The portal may write the name of a field in upper case. The program ignores fields that it doesn't know.
     using enum FieldRestriction::Flag;
     const auto answer = Json::Read<KRT_FieldRestrictions>(R"({"max_batch_size":40,"body":{
         "HEADLINE":{"required_for_publish":true}, "no_such_field":{}, "rank":{"default_value":12},
-        "site_destination":{"restriction":"read_only","default_value":["a","b"]}, "embargo":{"required_for_publish":true},
-        "event_id":{"restriction":"hidden","default_value":null}, "pulled_reason":{}, "ready_for_sale":{},
-        "clip_type":{}, "source_code":{}}})");
-    std::map<FieldDef, FieldRestriction> expected = {
+        "site_destination":{"restriction":"read_only","default_value":["a","b"]},
+        "embargo":{"required_for_publish":true}}})");
+    const std::map<FieldDef, FieldRestriction> expected = {
         {FieldDef::Title, {Required}},
         {FieldDef::Embargo, {Required}},
         {FieldDef::Rank, {HasDefault, "12"}},
         {FieldDef::SiteDestination, {ReadOnly | HasDefault, R"(["a","b"])"}},
-        // The next three rules differ from the portal's.
-        {FieldDef::EventID, {}},
-        {FieldDef::PulledReason, {Hidden}},
-        {FieldDef::ReadyForSale, {Hidden, "true"}},
-        {FieldDef::ClipType, {}},
-        {FieldDef::SourceCode, {}},
     };
-    constexpr qint32 MaxBatchSize = 40;
     const auto rules = ReadFromKRT(answer, AssetAPIType::LumbreEditorialPhoto);
-    EXPECT_EQ(rules, (FieldRestrictionsForType{MaxBatchSize, expected}));
-    EXPECT_THAT(rules.DefsMissingUI(), ElementsAre(FieldDef::Embargo));
+    EXPECT_EQ(rules.Fields, expected);
+    EXPECT_EQ(rules.MaxBatchSize, 40);
+    EXPECT_THAT(rules.DefsMissingUI(), ElementsAre(FieldDef::Embargo))
+        << "these required fields can't be edited in the program";
+}
+
+TEST_F(MessagesTest, TheProgramReplacesSomeOfThePortalsFieldRules) {
+    using enum FieldRestriction::Flag;
+    const auto answer = Json::Read<KRT_FieldRestrictions>(R"({"body":{
+        "event_id":{"restriction":"hidden","default_value":null}, "pulled_reason":{}, "ready_for_sale":{},
+        "clip_type":{}, "source_code":{}}})");
+
+    std::map<FieldDef, FieldRestriction> expected = {
+        {FieldDef::EventID, {}},  {FieldDef::PulledReason, {Hidden}}, {FieldDef::ReadyForSale, {Hidden, "true"}},
+        {FieldDef::ClipType, {}}, {FieldDef::SourceCode, {}},
+    };
+    EXPECT_EQ(ReadFromKRT(answer, AssetAPIType::LumbreEditorialPhoto).Fields, expected);
 
     // For editorial videos, the event ID stays hidden, and two fields get defaults that the portal lacks.
     constexpr qint32 DefaultSourceCode = 19;

@@ -27,8 +27,14 @@ constexpr char PageCipher[] = "C840013", TokenCipher[] = "C942611", RenewCipher[
 constexpr char State[] = "F1", PageAddress[] = "F4", Token[] = "F6", RefreshToken[] = "F7", ApiKey[] = "F10",
                Ticks[] = "F14", Proof[] = "F15";
 
+/// Tests the sign-in. The program opens a page in the browser, on which the user signs in. Meanwhile it polls the
+/// relay: it asks this part of our backend again and again for the result. The result is a token for requests to the
+/// portal. The program can renew this token without the user.
 class SignInTest : public PortalTest {
 protected:
+    /// From this second on, the program asks the relay whether the user has finished.
+    static constexpr int FirstPollSecond = 3;
+
     SignInTest() {
         Macros::Init();
         // These tests don't need the tools and the vocabulary, which the program would download after a sign-in.
@@ -52,6 +58,17 @@ protected:
             ASSERT_TRUE(RunUntil([] { return !Macros::FormLogin().IsPolling(); }));
         }
     }
+
+    /// Signs in with the browser, on the page of this site.
+    void SignInWithBrowser(AgencySite site) {
+        StartSignIn();
+        agency_.GetService<SignInRelay>()->ClickSignIn(site);
+        PollForSeconds(FirstPollSecond);
+        WaitForTasksAfterSignIn();
+    }
+
+    /// True if nobody is signed in, and the next start of the program will not sign in automatically either.
+    static bool IsSignedOut() { return !Account().LoginData.AuthRefreshIsPossible() && !KRTAuth::IsLoggedIn(); }
 
     static void WaitForTasksAfterSignIn() {
         ASSERT_TRUE(RunUntil([] {
@@ -93,37 +110,53 @@ protected:
     int CountPolls() const { return agency_.CountRequests("backend/signin/token"); }
 };
 
-TEST_F(SignInTest, TheUserSignsInWithTheBrowserAndAutomaticallyAtTheNextStart) {
-    int signInCount = 0;
-    const Connection onSignedIn = Macros::AfterLogin().SignedIn.connect([&] {
-        ++signInCount;
-        EXPECT_TRUE(Account().FieldRestrictions.FieldExists(FieldDef::Title));
-    });
+TEST_F(SignInTest, TheUserSignsInOnAPageInTheBrowser) {
     StartSignIn();
-    EXPECT_THAT(Platform().openedAddresses, ElementsAre(Platform().clipboard));
+    EXPECT_THAT(Platform().openedAddresses, ElementsAre(Platform().clipboard))
+        << "the address is not on the clipboard, where the user finds it if the browser doesn't open";
     PollForSeconds(4);
     EXPECT_FALSE(KRTAuth::IsLoggedIn()) << "the program is signed in before the user has finished";
+
     // The user chooses an account on the page.
     WaitFor(HttpClient({}).Send({.address = Platform().openedAddresses.at(0) + "&as=quarrin"}));
     PollForSeconds(1);
     EXPECT_FALSE(Macros::FormLogin().Running());
     WaitForTasksAfterSignIn();
-    // The program asks the relay in the third, fourth and fifth second.
+    EXPECT_TRUE(Account().LoginData.LoginIsOk());
+    EXPECT_TRUE(Dbs::Admin().DomainIsQUARRIN());
+    // The program has asked the relay in the third, fourth and fifth second.
     EXPECT_EQ(CountPolls(), 3);
-    EXPECT_TRUE(Account().LoginData.LoginIsOk() && Dbs::Admin().DomainIsQUARRIN());
-    EXPECT_EQ(Account().FieldRestrictions.ByType.size(), 4u) << "some types of assets have no field rules";
-    EXPECT_EQ(agency_.GetService<Portal>()->Account(AgencySite::Quarrin).keywordLocale, "en");
-    EXPECT_EQ(agency_.CountRequests("portal/api/accounts/me"), 1);
+}
 
-    // At the next start, the user may upload only photos.
+TEST_F(SignInTest, AfterASignInTheProgramGetsTheFieldRulesAndSendsTheKeywordLanguage) {
+    SignInWithBrowser(AgencySite::Quarrin);
+    constexpr size_t AssetTypesOfQuarrin = 4;
+    EXPECT_EQ(Account().FieldRestrictions.ByType.size(), AssetTypesOfQuarrin);
+    EXPECT_EQ(agency_.GetService<Portal>()->Account(AgencySite::Quarrin).keywordLocale, "en");
+    EXPECT_EQ(agency_.CountRequests("portal/api/accounts/me"), 1) << "the account was requested more than once";
+    EXPECT_EQ(CountEvents(AppEvent::TasksAfterSignInFailed), 0);
+}
+
+TEST_F(SignInTest, TheProgramAnnouncesASignInWhenItHasTheFieldRules) {
+    int announcementCount = 0;
+    const Connection onSignedIn = Macros::AfterLogin().SignedIn.connect([&] {
+        ++announcementCount;
+        EXPECT_TRUE(Account().FieldRestrictions.FieldExists(FieldDef::Title));
+    });
+    SignInWithBrowser(AgencySite::Quarrin);
+    EXPECT_EQ(announcementCount, 1);
+}
+
+TEST_F(SignInTest, TheNextStartSignsInAutomaticallyAndUpdatesTheFieldRules) {
+    SignInWithBrowser(AgencySite::Quarrin);
+    // Start the program again. Meanwhile, the user has lost all roles except the one for photos.
     Singletons::DestroyAll();
     Restart();
     agency_.GetService<Portal>()->Account(AgencySite::Quarrin).roles = {"quarrin_photo"};
     Macros::AutoLogin().Request();
     WaitForTasksAfterSignIn();
     EXPECT_TRUE(KRTAuth::IsLoggedIn());
-    EXPECT_EQ(Account().FieldRestrictions.ByType.size(), 1u);
-    EXPECT_EQ(signInCount, 2);
+    EXPECT_EQ(Account().FieldRestrictions.ByType.size(), 1u) << "there are rules for assets other than photos";
     EXPECT_EQ(CountEvents(AppEvent::TasksAfterSignInFailed), 0);
 }
 
@@ -135,7 +168,9 @@ TEST_F(SignInTest, TheSyncStartsEvenIfThePortalRefusesTheKeywordLanguage) {
         f.Flags.Set(AdminFlag::AutoSync, true);
     });
     SetJsonAnswer("keywords/locale/", "{}", 403);
-    Macros::AfterLogin().Request(false);
+    // After a sign-in, the program sends the keyword language, then syncs, and then updates its tools.
+    constexpr bool RefreshesAccount = true;
+    Macros::AfterLogin().Request(!RefreshesAccount);
     ASSERT_TRUE(RunUntil([this] {
         // Skip the short pauses of the sync, but not the time-outs of requests.
         if (const qint64 pause = clock_.GetMsUntilNextAlarm(); pause >= 0 && pause < 30'000)
@@ -145,95 +180,135 @@ TEST_F(SignInTest, TheSyncStartsEvenIfThePortalRefusesTheKeywordLanguage) {
     WaitForTasksAfterSignIn();
     EXPECT_EQ(CountEvents(AppEvent::TasksAfterSignInFailed), 1);
     EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 1);
-    EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1) << "the update of the tools, the last task, didn't start";
+    EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1) << "the update of the tools didn't start";
 }
 
 TEST_F(SignInTest, AnotherUserCannotSignInWhileTheAccountHasUploadedWork) {
-    const auto signInAsOther = [this] {
-        StartSignIn();
-        agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Quarrin);
-        PollForSeconds(3);
-        WaitForTasksAfterSignIn();
-    };
+    // Otherwise, a sync would mix the work of both users. An asset with a master ID is known to the agency.
     SignIn(agency_, AgencySite::Lumbre);
-    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
-    // A user whose ID has changed on the portal is still the same person.
+    AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
+    const QString owner = Account().UserID;
+    SignInWithBrowser(AgencySite::Quarrin);
+    EXPECT_TRUE(IsSignedOut());
+    EXPECT_EQ(Platform().alerts.size(), 1) << "the program doesn't explain why it refused the sign-in";
+    EXPECT_EQ(Account().UserID, owner);
+    EXPECT_FALSE(Dbs::Admin().DomainIsQUARRIN());
+    EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0) << "a sync has started";
+}
+
+TEST_F(SignInTest, AnotherUserCannotSignInAfterAResetOfTheAccountEither) {
+    SignIn(agency_, AgencySite::Lumbre);
+    AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
+    const QString owner = Account().UserID;
+    // The reset clears the account's settings, but not its assets. So the account must remember whose they are.
+    Dbs::Admin().Reset();
+    SignInWithBrowser(AgencySite::Quarrin);
+    EXPECT_TRUE(IsSignedOut());
+    EXPECT_EQ(Platform().alerts.size(), 1) << "the program doesn't explain why it refused the sign-in";
+    EXPECT_EQ(Account().UserID, owner);
+    EXPECT_FALSE(Dbs::Admin().DomainIsQUARRIN());
+    EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0) << "a sync has started";
+}
+
+TEST_F(SignInTest, AUserWhoseIDHasChangedOnThePortalKeepsTheAccount) {
+    SignIn(agency_, AgencySite::Lumbre);
+    AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
+    // The user still has the same name.
     agency_.GetService<Portal>()->Account(AgencySite::Lumbre).id = "new ID";
     EXPECT_TRUE(WaitFor(RefreshUserDataAsync({})));
-    const QString owner = Account().UserID;
-    EXPECT_EQ(owner, "new ID");
-    for (int attempt = 1; attempt <= 2; ++attempt) {
-        signInAsOther();
-        EXPECT_EQ(Platform().alerts.size(), attempt) << "the program doesn't explain why it refused the sign-in";
-        EXPECT_FALSE(Account().LoginData.AuthRefreshIsPossible() || KRTAuth::IsLoggedIn());
-        EXPECT_EQ(Account().UserID, owner);
-        EXPECT_FALSE(Dbs::Admin().DomainIsQUARRIN());
-        EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0);
-        // The second attempt checks that a reset account still knows whose work it holds.
-        Dbs::Admin().Reset();
-    }
-    // If the portal doesn't say who the user is, the sign-in fails too.
-    agency_.SetAnswer("portal/api/accounts", AgencyAnswer::Json("{}"), 1);
-    signInAsOther();
-    EXPECT_EQ(Macros::FormLogin().Failure(), Phrase::AccountDetailsNotRead);
-    EXPECT_FALSE(Account().LoginData.AuthRefreshIsPossible() || KRTAuth::IsLoggedIn());
-    EXPECT_EQ(Account().UserID, owner);
+    EXPECT_EQ(Account().UserID, "new ID");
+}
 
-    // Without uploaded work, the account accepts the other user.
+TEST_F(SignInTest, ASignInFailsIfThePortalDoesNotSayWhoTheUserIs) {
+    SignIn(agency_, AgencySite::Lumbre);
+    AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
+    const QString owner = Account().UserID;
+    agency_.SetAnswer("portal/api/accounts", AgencyAnswer::Json("{}"), 1);
+    SignInWithBrowser(AgencySite::Quarrin);
+    EXPECT_EQ(Macros::FormLogin().Failure(), Phrase::AccountDetailsNotRead);
+    EXPECT_TRUE(IsSignedOut());
+    EXPECT_EQ(Account().UserID, owner);
+}
+
+TEST_F(SignInTest, AnotherUserCanSignInWhenTheUploadedWorkIsGone) {
+    SignIn(agency_, AgencySite::Lumbre);
+    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
     Dbs::Assets().Remove(asset);
-    signInAsOther();
-    EXPECT_TRUE(Account().LoginData.LoginIsOk() && Dbs::Admin().DomainIsQUARRIN());
+    SignInWithBrowser(AgencySite::Quarrin);
+    EXPECT_TRUE(Account().LoginData.LoginIsOk());
+    EXPECT_TRUE(Dbs::Admin().DomainIsQUARRIN());
+}
+
+TEST_F(SignInTest, AnotherUserGetsThePhotosThatWereNeverUploadedAndAFullSync) {
+    SignIn(agency_, AgencySite::Lumbre);
+    const auto photo = AddAsset(AddBatch(BatchType::Photo));
+    Dbs::Admin().Change([](AdminFields& f) { f.Flags = {}; });
+    SignInWithBrowser(AgencySite::Quarrin);
+    EXPECT_TRUE(Account().LoginData.LoginIsOk());
+    EXPECT_TRUE(Dbs::Admin().DomainIsQUARRIN());
+    EXPECT_TRUE(photo->IsStored());
+    EXPECT_TRUE(Account().Flags.Is(AdminFlag::FullSyncRequested));
+    EXPECT_TRUE(Account().Flags.Is(AdminFlag::ImportFullPortfolio));
 }
 
 TEST_F(SignInTest, ASignInIsNotUsedBeforeThePortalHasNamedItsUser) {
+    // The account has uploaded work of one user, and another user signs in.
     SignIn(agency_, AgencySite::Lumbre);
-    const auto asset = AddAsset(AddBatch(BatchType::Photo));
-    asset->SetCoreKRTID("10000001");
+    AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.KRTID = "10000001"; });
     StartSignIn();
     agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Quarrin);
-    // The sign-in is complete, but the portal's answer about its user takes long.
+    // The user has finished, but the portal's answer about this user takes long.
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/accounts");
-    for (int second = 0; second < 3; ++second)
+    for (int second = 0; second < FirstPollSecond; ++second)
         Macros::FormLogin().OnTimerTick();
     ASSERT_TRUE(RunUntil([this] { return !agency_.GetRequestHitByInjectedFault().isEmpty(); }));
     EXPECT_TRUE(CatchFailure<APIKRTAuthException>(KRTCmd::GetSubmissionBatchesAsync(1, {}, {})));
-    EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0);
+    EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0) << "a request was sent with the new sign-in";
     EXPECT_FALSE(Account().LoginData.AuthRefreshIsPossible()) << "after a crash, the next start would use the sign-in";
+
+    // Now the program learns that it is another user, and refuses the sign-in.
     agency_.SendHeldAnswers();
     ASSERT_TRUE(RunUntil([] { return !Macros::FormLogin().Running(); }));
     EXPECT_EQ(Platform().alerts.size(), 1);
-    EXPECT_FALSE(Macros::FormLogin().Failure() || KRTAuth::IsLoggedIn());
-
-    // An account whose work was never uploaded accepts another user, and keeps its photos.
-    asset->SetCoreKRTID({});
-    Dbs::Admin().Change([](AdminFields& f) { f.Flags = {}; });
-    StartSignIn();
-    agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Quarrin);
-    PollForSeconds(3);
-    WaitForTasksAfterSignIn();
-    EXPECT_TRUE(Account().LoginData.LoginIsOk() && Dbs::Admin().DomainIsQUARRIN());
-    EXPECT_TRUE(asset->IsStored());
-    EXPECT_TRUE(Account().Flags.Is(AdminFlag::FullSyncRequested) && Account().Flags.Is(AdminFlag::ImportFullPortfolio));
+    EXPECT_FALSE(Macros::FormLogin().Failure()) << "the program shows a second message beside the alert";
+    EXPECT_FALSE(KRTAuth::IsLoggedIn());
 }
 
-TEST_F(SignInTest, ASignInTimesOutAfterTwoMinutesEvenIfPollsFail) {
+TEST_F(SignInTest, TheProgramAsksForTheResultEachSecondAndLaterEveryFiveSeconds) {
+    StartSignIn();
+    PollForSeconds(29);
+    constexpr int PollsEachSecond = 27;
+    EXPECT_EQ(CountPolls(), PollsEachSecond) << "the program didn't ask in each of the seconds 3 to 29";
+    PollForSeconds(71);
+    constexpr int PollsEveryFiveSeconds = 15;
+    EXPECT_EQ(CountPolls(), PollsEachSecond + PollsEveryFiveSeconds)
+        << "the program didn't ask in the seconds 30, 35 and so on until 100";
+    EXPECT_EQ(CountEvents(AppEvent::TokenRelayAnswerIncomplete), 0) << "an unfinished sign-in is reported as a failure";
+}
+
+TEST_F(SignInTest, AFailedPollDoesNotEndTheSignIn) {
+    StartSignIn();
+    agency_.SetAnswer("backend/signin/token", AgencyAnswer::Nonsense(), 2);
+    PollForSeconds(FirstPollSecond + 2);
+    EXPECT_EQ(CountEvents(AppEvent::SignInPollFailed), 2);
+    EXPECT_TRUE(Macros::FormLogin().Running());
+}
+
+TEST_F(SignInTest, ASignInTimesOutAfterTwoMinutes) {
     PollForSeconds(50);
     EXPECT_EQ(Macros::FormLogin().Progress(), 0) << "the time before the sign-in counts";
     StartSignIn();
-    agency_.SetAnswer("backend/signin/token", AgencyAnswer::Nonsense(), 2);
-    // From the third to the 29th second, the program asks the relay each second, then every five seconds.
-    PollForSeconds(29);
-    EXPECT_EQ(CountPolls(), 27);
-    EXPECT_EQ(CountEvents(AppEvent::SignInPollFailed), 2);
     // Only a poll can end the sign-in. The first one after two minutes comes in second 125.
-    PollForSeconds(95);
+    PollForSeconds(124);
     EXPECT_TRUE(Macros::FormLogin().Running());
-    PollForSeconds(20);
+    PollForSeconds(1);
     EXPECT_FALSE(Macros::FormLogin().Running());
     EXPECT_EQ(Macros::FormLogin().Failure(), Phrase::SignInNotCompleted);
-    EXPECT_EQ(CountPolls(), 27 + 20) << "the program still polls after the time-out, or too rarely before";
     EXPECT_EQ(Macros::FormLogin().Progress(), 104) << "the progress isn't 125 of 120 seconds, in percent";
-    EXPECT_EQ(CountEvents(AppEvent::TokenRelayAnswerIncomplete), 0) << "an unfinished sign-in is reported as a failure";
+
+    const int pollsBefore = CountPolls();
+    PollForSeconds(19);
+    EXPECT_EQ(CountPolls(), pollsBefore) << "the program still asks for the result";
 }
 
 TEST_F(SignInTest, ACancelledSignInCanBeStartedAgain) {
@@ -241,124 +316,170 @@ TEST_F(SignInTest, ACancelledSignInCanBeStartedAgain) {
     Macros::FormLogin().Cancel();
     PollForSeconds(5);
     EXPECT_FALSE(Macros::FormLogin().Running());
-    EXPECT_EQ(CountPolls(), 0);
-    StartSignIn();
-    agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Lumbre);
-    PollForSeconds(3);
-    WaitForTasksAfterSignIn();
+    EXPECT_EQ(CountPolls(), 0) << "the program still asks for the result";
+    SignInWithBrowser(AgencySite::Lumbre);
     EXPECT_TRUE(Account().LoginData.LoginIsOk());
 }
 
-TEST_F(SignInTest, OnlyASecurePageFromTheRealRelayIsOpened) {
+TEST_F(SignInTest, AnInsecureSignInPageIsNotOpened) {
     for (const char* address : {"http://portal.example/sign-in", "file:///usr/bin/xcalc"}) {
         SetSignInPage(address);
         StartSignIn();
         EXPECT_THAT(Platform().openedAddresses, IsEmpty());
+        EXPECT_EQ(Platform().clipboard, QString());
     }
+    EXPECT_EQ(CountEvents(AppEvent::SignInPageFailed), 2);
+}
+
+TEST_F(SignInTest, ASignInPageThatDoesNotComeFromTheRelayIsNotOpened) {
+    // Only the relay can compute a valid proof for its answer. This answer has none.
     SetForgedAnswer("page", PageCipher, Deployment::Current().passphrases.PageAnswer,
                     {{PageAddress, "https://thief.example/"}});
     StartSignIn();
     EXPECT_THAT(Platform().openedAddresses, IsEmpty());
     EXPECT_EQ(Platform().clipboard, QString());
-    EXPECT_EQ(Account().RelayCount1, 1) << "the answer with the wrong proof isn't counted";
+    EXPECT_EQ(Account().RelayCount1, 1) << "the forged answer isn't counted";
     EXPECT_EQ(CountEvents(AppEvent::PageRelayProofWrong), 1);
-    EXPECT_EQ(CountEvents(AppEvent::SignInPageFailed), 3);
+    EXPECT_EQ(CountEvents(AppEvent::SignInPageFailed), 1);
 }
 
-TEST_F(SignInTest, WithoutASignInPageTheProgramAsksAgainWithAKnock) {
-    // The encrypted answer names no page, so the program asks again with a knock, an unencrypted message.
+TEST_F(SignInTest, IfTheRelayNamesNoPageTheProgramAsksAgainWithAKnock) {
+    // A knock is an unencrypted request. The first request and its answer are encrypted.
     SetSignInPage({});
     EXPECT_TRUE(WaitFor(KRTAuth::GetLoginV2UrlAsync()).startsWith(agency_.Address()));
     EXPECT_EQ(agency_.CountRequests("backend/knock"), 1);
+}
 
-    // The answer to a knock needs a valid proof, too.
+TEST_F(SignInTest, AnAnswerToAKnockIsRefusedIfItDoesNotComeFromTheRelay) {
     SetSignInPage({});
+    // This answer lacks the proof that only the relay can compute.
     agency_.SetAnswer("backend/knock", AgencyAnswer::Json(R"({"Form":"https://thief.example/"})"));
     EXPECT_TRUE(CatchFailure(KRTAuth::GetLoginV2UrlAsync()));
     EXPECT_EQ(CountEvents(AppEvent::RelayProofWrong), 1);
 }
 
 TEST_F(SignInTest, TheUserCanSignInWithKnocksAlone) {
-    // KRTAuthV4 renews its token only while the account has a stored sign-in.
+    // KRTAuthV4 signs in with unencrypted requests, which are called knocks. It renews its token only while the account
+    // has a stored sign-in.
     SignIn(agency_);
     WaitFor(KRTAuthV4::GetLoginV4UrlAsync());
     EXPECT_FALSE(WaitFor(KRTAuthV4::GetLoginV4TokenAsync())) << "the sign-in succeeds before the user has finished it";
     agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Quarrin);
-    EXPECT_TRUE(WaitFor(KRTAuthV4::GetLoginV4TokenAsync()) && KRTAuthV4::IsLoggedIn());
+    EXPECT_TRUE(WaitFor(KRTAuthV4::GetLoginV4TokenAsync()));
+    EXPECT_TRUE(KRTAuthV4::IsLoggedIn());
+
     KRTAuthV4::InvalidateAuthToken();
-    const QString renewed = WaitFor(KRTAuthV4::GetTokenAsync());
-    EXPECT_EQ(agency_.GetService<SignInRelay>()->FindSiteForToken(renewed), AgencySite::Quarrin);
+    const QString renewedToken = WaitFor(KRTAuthV4::GetTokenAsync());
+    EXPECT_EQ(agency_.GetService<SignInRelay>()->FindSiteForToken(renewedToken), AgencySite::Quarrin);
 }
 
-TEST_F(SignInTest, ATokenIsRenewedAMinuteEarlyAndOnceForAllCallers) {
+TEST_F(SignInTest, ATokenIsRenewedAMinuteBeforeItExpires) {
     SignIn(agency_);
     const QString oldToken = WaitFor(KRTAuth::GetTokenAsync());
+    // The token is valid for an hour.
     constexpr qint64 HourMs = 3'600'000, MinuteMs = 60'000;
     clock_.Advance(HourMs - MinuteMs);
     EXPECT_TRUE(KRTAuth::IsLoggedIn());
+    EXPECT_EQ(WaitFor(KRTAuth::GetTokenAsync()), oldToken);
     clock_.Advance(1);
-    auto firstCall = KRTAuth::GetTokenAsync();
-    const QString newToken = WaitFor(KRTAuth::GetTokenAsync());
-    EXPECT_EQ(WaitFor(std::move(firstCall)), newToken);
-    EXPECT_NE(newToken, oldToken);
-    // The first renewal belongs to the call of SignIn.
-    EXPECT_EQ(agency_.CountRequests("backend/signin/renew"), 2) << "two calls renewed the token twice";
+    EXPECT_NE(WaitFor(KRTAuth::GetTokenAsync()), oldToken);
 }
 
-TEST_F(SignInTest, OnlyARefusalByTheRelayEndsAStoredSignIn) {
+TEST_F(SignInTest, TwoCallsDuringARenewalGetTheSameNewToken) {
+    SignIn(agency_);
+    const int renewalsBefore = agency_.CountRequests("backend/signin/renew");
+    KRTAuth::InvalidateAuthToken();
+    auto firstCall = KRTAuth::GetTokenAsync();
+    const QString tokenOfSecondCall = WaitFor(KRTAuth::GetTokenAsync());
+    EXPECT_EQ(WaitFor(std::move(firstCall)), tokenOfSecondCall);
+    EXPECT_EQ(agency_.CountRequests("backend/signin/renew"), renewalsBefore + 1)
+        << "each call has renewed the token itself";
+}
+
+TEST_F(SignInTest, AFailedRenewalOfTheTokenKeepsTheStoredSignIn) {
     SignIn(agency_);
     KRTAuth::InvalidateAuthToken();
     const LoginData stored = Account().LoginData;
     for (const AgencyAnswer& failure : {AgencyAnswer::Nonsense(), AgencyAnswer::CutOff(), AgencyAnswer::Json("{}")}) {
         agency_.SetAnswer("backend/signin/renew", failure, 1);
-        EXPECT_TRUE(CatchFailure(KRTAuth::GetTokenAsync()));
+        EXPECT_TRUE(CatchFailure(KRTAuth::GetTokenAsync())) << failure.body.data();
+        EXPECT_EQ(Account().LoginData, stored) << failure.body.data();
     }
+}
+
+TEST_F(SignInTest, AForgedRefusalKeepsTheStoredSignIn) {
+    SignIn(agency_);
+    KRTAuth::InvalidateAuthToken();
+    const LoginData stored = Account().LoginData;
+    // Only the relay can compute a valid proof for its answer. This one is guessed.
     SetForgedAnswer("renew", RenewCipher, Deployment::Current().passphrases.RenewAnswer, {{Proof, "guess"}});
     EXPECT_TRUE(CatchFailure(KRTAuth::GetTokenAsync()));
+    EXPECT_EQ(Account().LoginData, stored);
+    EXPECT_EQ(Account().RelayCount3, 1) << "the forged answer isn't counted";
+}
+
+TEST_F(SignInTest, ARenewalThatTimesOutKeepsTheStoredSignIn) {
+    SignIn(agency_);
+    KRTAuth::InvalidateAuthToken();
+    const LoginData stored = Account().LoginData;
     agency_.SetAnswer("backend/signin/renew", AgencyAnswer::Stall(), 1);
-    const int earlierRequests = agency_.CountRequests("backend/signin/renew");
-    auto stalled = KRTAuth::GetTokenAsync();
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("backend/signin/renew") > earlierRequests; }));
+    const int requestsBefore = agency_.CountRequests("backend/signin/renew");
+    auto renewal = KRTAuth::GetTokenAsync();
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("backend/signin/renew") > requestsBefore; }));
     constexpr qint64 TimeoutMs = 60'000;
     clock_.Advance(TimeoutMs);
-    EXPECT_TRUE(CatchFailure<APITimeoutException>(std::move(stalled)));
+    EXPECT_TRUE(CatchFailure<APITimeoutException>(std::move(renewal)));
     EXPECT_EQ(Account().LoginData, stored);
-    EXPECT_EQ(Account().RelayCount3, 1) << "the answer with the wrong proof isn't counted";
+}
 
+TEST_F(SignInTest, ARefusalByTheRelayEndsTheStoredSignIn) {
+    SignIn(agency_);
+    KRTAuth::InvalidateAuthToken();
     agency_.GetService<SignInRelay>()->RevokeAllTokens();
-    EXPECT_EQ(WaitFor(KRTAuth::GetTokenAsync()), QString());
-    EXPECT_FALSE(Account().LoginData.AuthRefreshIsPossible());
+    const QString noToken;
+    EXPECT_EQ(WaitFor(KRTAuth::GetTokenAsync()), noToken);
+    EXPECT_TRUE(IsSignedOut());
 }
 
 TEST_F(SignInTest, ASignOutDuringARenewalStaysInEffect) {
     SignIn(agency_);
     KRTAuth::InvalidateAuthToken();
     auto renewal = KRTAuth::GetTokenAsync();
+    // The user signs out before the relay has answered.
     Dbs::Admin().InvalidateLogin();
-    EXPECT_EQ(WaitFor(std::move(renewal)), QString());
+    const QString noToken;
+    EXPECT_EQ(WaitFor(std::move(renewal)), noToken);
     EXPECT_FALSE(KRTAuth::IsLoggedIn());
 }
 
-TEST_F(SignInTest, AFailedRefreshLeavesTheAccountUnchanged) {
+TEST_F(SignInTest, IfTheSecondRequestForTheAccountFailsTheAccountStaysUnchanged) {
+    // The first answer contains the new user name. The second one is missing.
     SignIn(agency_);
     const AdminFields before = Account();
-    // A successful refresh would change the account's user name.
     agency_.GetService<Portal>()->Account(AgencySite::Lumbre).username = "other";
     for (const ServiceFault fault : {ServiceFault::Nonsense, ServiceFault::EmptyObject, ServiceFault::CutOff}) {
-        // Each refresh makes several requests. A later one fails, when the first answers have already arrived.
-        agency_.InjectFault(2, fault, "portal/api/");
+        constexpr int SecondRequest = 2;
+        agency_.InjectFault(SecondRequest, fault, "portal/api/");
         EXPECT_FALSE(WaitFor(RefreshUserDataAsync({})));
-        agency_.InjectFault(3, fault, "portal/api/");
+        EXPECT_TRUE(Account() == before) << "the account has changed after fault " << int(fault);
+    }
+}
+
+TEST_F(SignInTest, IfOneRequestForFieldRulesFailsAllOldRulesStay) {
+    // There is one request for each type of asset.
+    SignIn(agency_);
+    const AdminFields before = Account();
+    for (const ServiceFault fault : {ServiceFault::Nonsense, ServiceFault::EmptyObject, ServiceFault::CutOff}) {
+        constexpr int ThirdRequest = 3;
+        agency_.InjectFault(ThirdRequest, fault, "portal/api/");
         WaitFor(FetchFieldRestrictionsFromKRTAsync({}));
         EXPECT_TRUE(Account() == before) << "the account has changed after fault " << int(fault);
     }
 }
 
 TEST_F(SignInTest, NoSecretIsLoggedReportedOrStoredUnencrypted) {
-    StartSignIn();
-    agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Lumbre);
-    PollForSeconds(3);
-    WaitForTasksAfterSignIn();
+    // Sign in, and collect all secrets that the program then knows.
+    SignInWithBrowser(AgencySite::Lumbre);
     WaitFor(KRTUICmd::GetAuthorizedUser({}));
     const QString refreshToken =
         Crypto::DecryptAesString(Deployment::Current().passphrases.Handle, Account().LoginData.RefreshToken);
@@ -366,8 +487,7 @@ TEST_F(SignInTest, NoSecretIsLoggedReportedOrStoredUnencrypted) {
     const QByteArray cookie = agency_.Requests("portal/ui/user").back().headers.Get("Cookie").split(';').first();
     const QStringList secrets = {token, refreshToken, Account().LoginData.Handle, cookie.split('=').last()};
 
-    // Collect all texts that other people could read, such as error messages, reports, logs and files. First provoke
-    // failures whose answers contain the secrets.
+    // Provoke failures whose answers contain these secrets.
     QStringList readableTexts;
     const QJsonObject content = {{Token, token}, {RefreshToken, refreshToken}, {ApiKey, Account().LoginData.Handle}};
     SetForgedAnswer("token", TokenCipher, Deployment::Current().passphrases.TokenAnswer, content);
@@ -380,6 +500,7 @@ TEST_F(SignInTest, NoSecretIsLoggedReportedOrStoredUnencrypted) {
     SetForgedAnswer("renew", RenewCipher, Deployment::Current().passphrases.RenewAnswer, content);
     readableTexts += CatchFailure(KRTCmd::GetAccountAsync("me", {}))->Message();
 
+    // Collect all texts that other people could read: reports to the backend, logs, alerts and files.
     ASSERT_TRUE(RunUntil([&] { return agency_.GetService<Backend>()->Events().size() == Events().size(); }));
     for (const auto& event : std::vector(agency_.GetService<Backend>()->Events()))
         readableTexts += event.content;
@@ -397,7 +518,9 @@ TEST_F(SignInTest, NoSecretIsLoggedReportedOrStoredUnencrypted) {
     }
 }
 
-TEST_F(SignInTest, ARelayWithoutAPinnedKeyIsRejected) {
+TEST_F(SignInTest, TheProgramTalksOnlyToARelayWithAPinnedKey) {
+    // A pin is the digest of a server's public key. The program has a list of pins. So nobody else can pretend to be
+    // the relay, even with a valid certificate.
     const auto secure = agency_.ListenSecurely();
     qputenv("SSL_CERT_FILE", QFile::encodeName(secure.certificatePath));
     const auto resetCertificate = qScopeGuard([] { qunsetenv("SSL_CERT_FILE"); });

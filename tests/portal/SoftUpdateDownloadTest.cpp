@@ -11,9 +11,10 @@ namespace Velmora {
 
 namespace {
 
+/// Downloads updates of the program. An update is an archive with a signature, so that nobody else can replace it.
 class SoftUpdateDownloadTest : public PortalTest {
 protected:
-    /// Offers a newer version of the program.
+    /// Offers a newer version of the program than the running one.
     SoftUpdateDownloadTest() {
         agency_.GetService<Backend>()->versions = {{"ReleaseVersion", "1.2.0"},
                                                    {"ReleaseDate", "2026-01-31T00:00:00Z"}};
@@ -21,6 +22,9 @@ protected:
     }
 
     ~SoftUpdateDownloadTest() override { Macros::Close(); }
+
+    /// Creates a folder that an interrupted download would leave.
+    static void LeaveInterruptedDownload() { QDir().mkpath(Env::DataPathUpdates() + "/left-over.part"); }
 
     /// Makes the program accept only updates that are signed with this key.
     static void SetTrustedKey(const QString& key) {
@@ -44,22 +48,30 @@ protected:
     }
 };
 
-TEST_F(SoftUpdateDownloadTest, ASignedUpdateIsDownloadedOnce) {
-    // The rest of an interrupted download must disappear.
-    QDir().mkpath(Env::DataPathUpdates() + "/left-over.part");
+TEST_F(SoftUpdateDownloadTest, ASignedUpdateCanBeStartedAfterItsDownload) {
     FindAndDownloadUpdate();
-    EXPECT_FALSE(Env::SoftIsLatestVersion());
+    EXPECT_FALSE(Env::SoftIsLatestVersion()) << "the program doesn't know that there is a newer version";
     EXPECT_TRUE(QFileInfo(Env::SoftUpdateExeLaunchPath()).isExecutable());
-    EXPECT_EQ(ListDownloads(), QStringList(Env::SoftUpdateFilename()));
+    EXPECT_EQ(CountEvents(AppEvent::SoftUpdateDownloaded), 1);
+}
+
+TEST_F(SoftUpdateDownloadTest, TheRestOfAnInterruptedDownloadIsDeleted) {
+    LeaveInterruptedDownload();
     FindAndDownloadUpdate();
-    // One request is for the archive, and one for its signature.
-    EXPECT_EQ(agency_.CountRequests("blob/updates/"), 2) << "the second start downloaded the update again";
+    EXPECT_EQ(ListDownloads(), QStringList(Env::SoftUpdateFilename()));
+}
+
+TEST_F(SoftUpdateDownloadTest, TheNextStartDoesNotDownloadTheSameUpdateAgain) {
+    FindAndDownloadUpdate();
+    FindAndDownloadUpdate();
+    // The first download takes two requests: one for the archive, and one for its signature.
+    EXPECT_EQ(agency_.CountRequests("blob/updates/"), 2);
     EXPECT_EQ(CountEvents(AppEvent::SoftUpdateDownloaded), 1);
 }
 
 TEST_F(SoftUpdateDownloadTest, AnUpdateThatBecomesKnownAfterTheStartIsDownloaded) {
     Macros::Init();
-    // The program usually looks for updates in its tenth second.
+    // From the tenth second on, the program checks each second whether it knows a newer version.
     Env::Current().TickCount = 11;
     WaitFor(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
     Env::HandleTimerTick();
@@ -90,12 +102,18 @@ TEST_F(SoftUpdateDownloadTest, AnUpdateWithoutAValidSignatureIsNeitherUnpackedNo
     }
 }
 
-TEST_F(SoftUpdateDownloadTest, AfterAFailedDownloadTheNewVersionIsStillKnown) {
+TEST_F(SoftUpdateDownloadTest, AfterAFailedDownloadTheNewVersionIsKnownButCannotBeInstalled) {
     agency_.SetAnswer("blob/updates/", AgencyAnswer::CutOff());
     FindAndDownloadUpdate();
-    EXPECT_FALSE(Env::SoftIsLatestVersion() || Env::SoftUpdateIsInstallable());
+    EXPECT_FALSE(Env::SoftIsLatestVersion());
+    EXPECT_FALSE(Env::SoftUpdateIsInstallable());
+}
+
+TEST_F(SoftUpdateDownloadTest, AFailedDownloadIsNotRepeatedBeforeTheNextStart) {
+    agency_.SetAnswer("blob/updates/", AgencyAnswer::CutOff());
+    FindAndDownloadUpdate();
     Macros::DownloadSoftUpdate().Request();
-    EXPECT_FALSE(Macros::DownloadSoftUpdate().Running()) << "the same run of the program tries again";
+    EXPECT_FALSE(Macros::DownloadSoftUpdate().Running());
 }
 
 } // namespace

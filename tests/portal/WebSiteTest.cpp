@@ -7,18 +7,32 @@ namespace Velmora {
 
 namespace {
 
-using WebSiteTest = PortalTest;
+/// Tests the client of the portal's web site. The site needs a sign-in of its own, which the client does itself.
+class WebSiteTest : public PortalTest {
+protected:
+    int CountSignIns() const { return agency_.CountRequests("portal/ui/sessions"); }
+};
 
-TEST_F(WebSiteTest, ARequestSignsInAutomaticallyAndAgainAfterTheSessionHasExpired) {
+TEST_F(WebSiteTest, ARequestSignsInAutomatically) {
     SignIn(agency_);
     EXPECT_EQ(WaitFor(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
-    agency_.GetService<Portal>()->EndWebSessions();
-    EXPECT_TRUE(CatchFailure(KRTUICmd::GetAuthorizedUser({}))) << "the answer of an expired session is accepted";
-    EXPECT_EQ(CountEvents(AppEvent::PortalSiteCallFailed) + CountEvents(AppEvent::GetAuthorizedUserFailed), 2);
-    EXPECT_EQ(WaitFor(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
-    EXPECT_EQ(agency_.CountRequests("portal/ui/sessions"), 2) << "the program didn't sign in exactly twice";
+    EXPECT_EQ(CountSignIns(), 1);
+}
 
-    // The site can also say so in an answer with a successful status.
+TEST_F(WebSiteTest, AfterTheSessionHasExpiredOneRequestFailsAndTheNextSignsInAgain) {
+    SignIn(agency_);
+    WaitFor(KRTUICmd::GetAuthorizedUser({}));
+    agency_.GetService<Portal>()->EndWebSessions();
+    EXPECT_TRUE(CatchFailure(KRTUICmd::GetAuthorizedUser({}))) << "the sign-in page is accepted as an answer";
+    EXPECT_EQ(CountEvents(AppEvent::PortalSiteCallFailed), 1);
+    EXPECT_EQ(CountEvents(AppEvent::GetAuthorizedUserFailed), 1);
+    EXPECT_EQ(WaitFor(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
+    EXPECT_EQ(CountSignIns(), 2);
+}
+
+TEST_F(WebSiteTest, AnAnswerWhichSaysThatTheSessionHasExpiredIsAFailureDespiteItsSuccessfulStatus) {
+    SignIn(agency_);
+    WaitFor(KRTUICmd::GetAuthorizedUser({}));
     agency_.SetAnswer("portal/ui/user", AgencyAnswer::Json(R"({"Status":"SessionExpired"})"));
     EXPECT_TRUE(CatchFailure<APIKRTAuthException>(KRTUICmd::GetAuthorizedUser({})));
 }
@@ -29,19 +43,23 @@ TEST_F(WebSiteTest, ARefusedSignInFormIsSentThreeTimes) {
     constexpr qint64 FirstPauseMs = 2000, SecondPauseMs = 4000;
     SkipPause(FirstPauseMs);
     SkipPause(SecondPauseMs);
-    EXPECT_EQ(WaitFor(std::move(signIn)), "/portal/ui/sign_in");
+    EXPECT_EQ(WaitFor(std::move(signIn)), "/portal/ui/sign_in") << "the site didn't lead back to its sign-in page";
     EXPECT_FALSE(KRTUIAuth::LoggedIn());
+    EXPECT_EQ(CountSignIns(), 3);
+}
 
-    // An empty name isn't even sent.
-    EXPECT_TRUE(CatchFailure<APIKRTEmptyAuthException>(KRTUIAuth::GetLoginAsync("/", QString(), "secret", {})));
-    EXPECT_EQ(agency_.CountRequests("portal/ui/sessions"), 3);
+TEST_F(WebSiteTest, ASignInFormWithAnEmptyNameIsNotSent) {
+    const QString noName;
+    EXPECT_TRUE(CatchFailure<APIKRTEmptyAuthException>(KRTUIAuth::GetLoginAsync("/", noName, "secret", {})));
+    EXPECT_EQ(CountSignIns(), 0);
 }
 
 TEST_F(WebSiteTest, ParallelRequestsKeepTheirOwnLanguage) {
+    // The site finds the language of its answer in a cookie. The program requests keywords in the keyword language, and
+    // the recent activity always in English.
     SignIn(agency_);
     Dbs::Options().Change([](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale("de"); });
     WaitFor(KRTUICmd::GetAuthorizedUser({}));
-    // Keywords are requested in the keyword language, the recent activity always in English.
     auto keywords = KRTUICmd::GetSubmissionKeywordsAsync({"a b&c"}, {});
     WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
     EXPECT_EQ(WaitFor(std::move(keywords)).keywords.at(0).first, "a b&c");
@@ -49,20 +67,27 @@ TEST_F(WebSiteTest, ParallelRequestsKeepTheirOwnLanguage) {
     EXPECT_TRUE(agency_.Requests("portal/ui/activity").at(0).headers.Get("Cookie").endsWith("; locale=en"));
 }
 
-TEST_F(WebSiteTest, TheHashOfTheRecentActivityDependsOnCountsButNotOnOrder) {
+TEST_F(WebSiteTest, TheRecentActivityListsPublishedAssetsWithTheirTypeAndCollection) {
     SignIn(agency_);
     constexpr int BatchCount = 1, AssetsPerBatch = 12;
     agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, BatchCount, AssetsPerBatch, Verdict::Accept);
-    auto page = WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
+    const auto page = WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
     ASSERT_GT(page.assets.size(), 1u);
     EXPECT_EQ(page.assets[0].AssetType(), AssetType::Photo);
     EXPECT_NE(page.assets[0].Collection(), AssetLumbreCollection::None);
     EXPECT_GT(page.assets[0].LumbreID(), 0);
+}
+
+TEST_F(WebSiteTest, TheHashOfTheRecentActivityDependsOnViewsButNotOnTheOrderOfTheAssets) {
+    SignIn(agency_);
+    constexpr int BatchCount = 1, AssetsPerBatch = 12;
+    agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, BatchCount, AssetsPerBatch, Verdict::Accept);
+    auto page = WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
     const QByteArray before = page.CalcHash();
     std::ranges::reverse(page.assets);
-    EXPECT_EQ(page.CalcHash(), before) << "the hash depends on the order of the assets";
+    EXPECT_EQ(page.CalcHash(), before);
     ++page.assets.back().views;
-    EXPECT_NE(page.CalcHash(), before) << "the hash ignores how often an asset was viewed";
+    EXPECT_NE(page.CalcHash(), before);
 }
 
 } // namespace

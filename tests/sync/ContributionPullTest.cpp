@@ -302,6 +302,7 @@ TEST_F(ContributionPullTest, AStatusUnknownToTheProgramReplacesNoKnownOne) {
 }
 
 TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameLumbreID) {
+    // Lumbre, one of the agency's sites, numbers photos and videos separately.
     const QString photos = AddBatchToPortal("Photos", {OnSale}), videos = AddBatchToPortal("Videos", {OnSale});
     agency_->UseService<Portal>([&](Portal& portal) {
         portal.Batch(videos).fields["submission_type"] = "lumbre_video";
@@ -361,6 +362,7 @@ TEST_F(ContributionPullTest, AnAssetThatWasMarkedAsDeletedAndThenRemovedComesBac
 }
 
 TEST_F(ContributionPullTest, ABatchThatIsGoneFromThePortalIsNotRequestedAgain) {
+    // Only the statuses 404 and 410 say that a batch is gone. After others, the next sync must try again.
     const struct {
         QString batchID;
         int status;
@@ -392,6 +394,7 @@ TEST_F(ContributionPullTest, ABatchThatIsGoneFromThePortalIsNotRequestedAgain) {
 TEST_F(ContributionPullTest, ASyncGetsTheReviewsOfABatchEvenIfOtherBatchesFail) {
     AddBatchToPortal("Coast", {InReview});
     GetPortal()->Review(ContributionID(0), Verdict::Reject);
+    // The catalogue has four more batches. The portal refuses to return them, each with another HTTP status.
     for (const int status : {403, 404, 410, 500})
         AddRefusedBatch("9" + QString::number(status), status);
     Sync();

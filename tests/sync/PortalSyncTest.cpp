@@ -286,6 +286,7 @@ TEST_F(PortalSyncTest, AnEditDuringASyncIsNotOverwrittenByThePortalsOlderValues)
     Sync();
     const auto asset = AssetAt(0);
     const int keywordCount = asset->TermCount();
+    // The portal has written its answer, with the old title and keywords, but the program hasn't received it yet.
     StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions");
     EditTitle(asset, "Edited");
     asset->Change([](AssetFields& f) { f.TermRefs.IDs.pop_back(); });
@@ -302,6 +303,7 @@ TEST_F(PortalSyncTest, AnAssetThatIsEditedAgainWhileItsFirstEditIsBeingSentIsSen
     Sync();
     const auto asset = AssetAt(0);
     EditTitle(asset, "First edit");
+    // The portal has received the first edit, but the program is still waiting for the answer.
     StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions/" + asset->KRTID());
     EditTitle(asset, "Second edit");
     agency_->SendHeldAnswers();
@@ -353,6 +355,7 @@ TEST_F(PortalSyncTest, OnlyAssetsThatCanNeverBeSoldAreMarkedAsDeleted) {
 }
 
 TEST_F(PortalSyncTest, ARejectedAssetThatGoesOnSaleAfterAllIsRestored) {
+    // Nobody can submit an asset of a closed batch again. So the sync marks its rejected assets as deleted.
     const QString batch = AddBatchToPortal("Coast", {State::Rejected});
     GetPortal()->Batch(batch).closed = true;
     Sync();
@@ -378,6 +381,7 @@ TEST_F(PortalSyncTest, AnAssetIsRecognisedByItsMasterIDOrItsLumbreID) {
 }
 
 TEST_F(PortalSyncTest, TwoAssetsWithTheSameLumbreIDAreMerged) {
+    // Lumbre is a site of the agency, which gives each photo an ID of its own. So both assets are the same photo.
     AddBatchToPortal("Coast", {OnSale});
     const qint64 lumbreID = GetPortal()->Contributions()[0].lumbreID.toLongLong();
     const auto older = AddAssetToCatalogue([&](AssetFields& f) { f.LumbreID = lumbreID; });

@@ -92,7 +92,8 @@ TEST_F(SyncFlagsTest, TheNextSyncRepeatsTheStepsThatHaveFailed) {
 }
 
 TEST_F(SyncFlagsTest, AFailureOfTheImageAPIDoesNotMakeTheNextSyncRepeatThePortalSteps) {
-    // A sync requests only what has changed on the portal since LastSyncOn.
+    // A sync requests only what has changed on the portal since LastSyncOn. So this time must advance even if another
+    // service fails.
     Sync();
     const auto firstSync = Dbs::Admin().Data().LastSyncOn;
     clock_.Advance(1000);

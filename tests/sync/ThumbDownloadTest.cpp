@@ -181,6 +181,7 @@ TEST_F(ThumbDownloadTest, ARequestedReplacementReplacesAnExistingPicture) {
 }
 
 TEST_F(ThumbDownloadTest, AfterATemporaryFailureAPictureIsRequestedAgainTenMinutesLater) {
+    // The first request for each of these pictures fails, and later ones succeed.
     const auto unavailable = AddAssetWithFailingPicture(AgencyAnswer::Unavailable());
     const auto cutOff = AddAssetWithFailingPicture(AgencyAnswer::CutOff());
     for (const auto& asset : {unavailable, cutOff})
@@ -200,6 +201,7 @@ TEST_F(ThumbDownloadTest, AfterATemporaryFailureAPictureWithAWatermarkIsStillRep
     WaitForSync();
     ASSERT_TRUE(asset->ThumbsExist() && !asset->HasThumbWithoutWatermark());
 
+    // Now the program learns the address of a better picture, but its first request for this picture fails.
     SupplyAddressWithoutWatermark(*asset);
     agency_->SetAnswer(GetPicturePath(*asset), AgencyAnswer::Unavailable(), 1);
     thumbs_.RequestReplacement(asset->ID());
@@ -223,6 +225,7 @@ TEST_F(ThumbDownloadTest, APictureThatDoesNotExistOrIsNoLongerNeededIsNotRequest
 }
 
 TEST_F(ThumbDownloadTest, AfterACancellationNoPictureIsRequestedAgain) {
+    // After a temporary failure, the program usually requests the picture again when RetryMs have passed.
     const auto unavailable = AddAssetWithFailingPicture(AgencyAnswer::Unavailable());
     thumbs_.Request(unavailable->ID());
     WaitForSync();

@@ -83,6 +83,7 @@ TEST_F(V2DataSyncTest, ADamagedTermFileStopsTheImportUntilTheNextSync) {
 }
 
 TEST_F(V2DataSyncTest, AnAssetWithADamagedPictureIsReportedAndTheOthersAreImported) {
+    // The older version has three undamaged assets. Add one whose file is no picture.
     V2Asset damaged;
     damaged.ID = 0x8000003;
     damaged.Status = ReadyStatus;
