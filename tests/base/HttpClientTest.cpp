@@ -14,10 +14,25 @@ namespace Velmora {
 
 namespace {
 
-/// A client of the agency's server. The client must not send secrets to the other server.
+/// A client that sends its requests to `server_`. It must not send secrets to `otherServer_`.
 class HttpClientTest : public testing::Test {
 protected:
-    HttpClient::Settings Settings() const { return {.baseAddress = agency_.Address("portal/")}; }
+    HttpClient::Settings Settings() const { return {.baseAddress = server_.Address(Folder)}; }
+
+    /// Browsers follow some redirects that other programs don't follow. A client with cookies does the same.
+    HttpClient::Settings SettingsWithCookies() const {
+        auto settings = Settings();
+        settings.cookies = std::make_shared<CookieJar>();
+        return settings;
+    }
+
+    /// Sets the answer to all requests for the client's base address and for addresses below it.
+    void SetAnswer(AgencyAnswer answer) { server_.SetAnswer(Folder, std::move(answer)); }
+
+    /// The client's base address redirects to the address "end" of this server.
+    void RedirectTo(const AgencyServer& target, int status) {
+        SetAnswer(AgencyAnswer::Redirect(&target == &server_ ? "/end" : target.Address("end"), status));
+    }
 
     HttpResponse Send(HttpRequest request) { return Send(Settings(), std::move(request)); }
 
@@ -25,58 +40,87 @@ protected:
         return WaitFor(HttpClient(settings).Send(std::move(request)));
     }
 
-    QString GetFailureMessage(const HttpClient::Settings& settings, HttpRequest request) {
+    /// Starts a request, and waits until the server has received it.
+    Task<HttpResponse> StartRequest(std::stop_token stop = {}) {
+        auto request = HttpClient(Settings()).Send({}, std::move(stop));
+        EXPECT_TRUE(RunUntil([&] { return CountRequests() == 1; }));
+        return request;
+    }
+
+    int CountRequests() const { return server_.CountRequests(Folder); }
+
+    /// Sends a request that gets no complete answer. Returns the message of the exception, or an empty text if there is
+    /// an answer after all.
+    QString SendAndGetError(const HttpClient::Settings& settings, HttpRequest request) {
         try {
             Send(settings, std::move(request));
         } catch (const HttpException& e) {
-            EXPECT_FALSE(e.Status());
+            EXPECT_FALSE(e.Status()) << "there is an answer, but with an error status";
             return e.Message();
         }
         return {};
     }
 
-    AgencyServer agency_;
+    AgencyServer server_;
     AgencyServer otherServer_;
+
+private:
+    static constexpr auto Folder = "portal/";
 };
 
 } // namespace
 
-TEST_F(HttpClientTest, ARequestArrivesWithItsHeadersAndBody) {
-    agency_.SetAnswer("portal/", AgencyAnswer::Json(R"({"id":5})", 201));
-    auto settings = Settings();
-    settings.headers = {{"X-Api-Key", "k1"}, {"Accept", "application/json"}};
-    const auto answer = Send(settings, {.method = "PUT",
-                                        .address = "batches/7?page=2",
-                                        .body = HttpBody::Json(R"({"name":"Käse"})"),
-                                        .headers = {{"accept", "*/*"}, {"X-Bad", "a\r\nX-Smuggled: 1"}}});
-    EXPECT_EQ(answer.status, 201);
-    EXPECT_EQ(answer.body, R"({"id":5})");
-    EXPECT_EQ(answer.headers.Get("content-type"), "application/json");
-
-    const auto sent = agency_.Requests().front();
-    EXPECT_EQ(sent.method, "PUT");
-    EXPECT_EQ(sent.path, "portal/batches/7");
-    EXPECT_EQ(sent.query.queryItemValue("page"), "2");
-    EXPECT_EQ(sent.body, R"({"name":"Käse"})");
-    EXPECT_EQ(sent.headers.Get("Content-Type"), "application/json; charset=utf-8");
-    EXPECT_EQ(sent.headers.Get("Accept"), "*/*");
-    EXPECT_EQ(sent.headers.Get("X-Api-Key"), "k1");
-    EXPECT_TRUE(sent.headers.Get("X-Smuggled").isNull());
-
-    Send({.method = "POST", .address = "sign-in", .body = HttpBody::Form({{"user", "a b&c"}, {"password", "ü+%"}})});
-    EXPECT_EQ(agency_.Requests().back().body, "user=a+b%26c&password=%C3%BC%2B%25");
+TEST_F(HttpClientTest, TheServerGetsTheMethodAddressAndBodyOfARequest) {
+    SetAnswer({});
+    Send({.method = "PUT", .address = "batches/7?page=2", .body = HttpBody::Json(R"({"name":"Käse"})")});
+    const auto received = server_.Requests().front();
+    EXPECT_EQ(received.method, "PUT");
+    EXPECT_EQ(received.path, "portal/batches/7") << "the base address ends with \"portal/\"";
+    EXPECT_EQ(received.query.queryItemValue("page"), "2");
+    EXPECT_EQ(received.body, R"({"name":"Käse"})");
+    EXPECT_EQ(received.headers.Get("Content-Type"), "application/json; charset=utf-8");
 }
 
-TEST_F(HttpClientTest, ASendOnceRequestIsNotRepeatedWhenTheServerClosesTheConnection) {
+TEST_F(HttpClientTest, TheClientGetsTheStatusHeadersAndBodyOfAnAnswer) {
+    SetAnswer(AgencyAnswer::Json(R"({"id":5})", 201));
+    const auto answer = Send({});
+    EXPECT_EQ(answer.status, 201);
+    EXPECT_EQ(answer.headers.Get("content-type"), "application/json") << "case doesn't matter in names of headers";
+    EXPECT_EQ(answer.body, R"({"id":5})");
+}
+
+TEST_F(HttpClientTest, AHeaderOfARequestReplacesTheClientsHeaderWithTheSameName) {
+    SetAnswer({});
+    auto settings = Settings();
+    settings.headers = {{"X-Api-Key", "k1"}, {"Accept", "application/json"}};
+    Send(settings, {.headers = {{"accept", "*/*"}}});
+    const auto received = server_.Requests().front().headers;
+    EXPECT_EQ(received.Get("Accept"), "*/*");
+    EXPECT_EQ(received.Get("X-Api-Key"), "k1");
+}
+
+TEST_F(HttpClientTest, ALineBreakInAHeaderCannotAddAnotherHeader) {
+    SetAnswer({});
+    Send({.headers = {{"X-Bad", "a\r\nX-Smuggled: 1"}}});
+    EXPECT_TRUE(server_.Requests().front().headers.Get("X-Smuggled").isNull());
+}
+
+TEST_F(HttpClientTest, SpecialCharactersInAFormAreEscaped) {
+    SetAnswer({});
+    Send({.method = "POST", .body = HttpBody::Form({{"user", "a b&c"}, {"password", "ü+%"}})});
+    EXPECT_EQ(server_.Requests().front().body, "user=a+b%26c&password=%C3%BC%2B%25");
+}
+
+TEST_F(HttpClientTest, IfTheServerClosesAReusedConnectionOnlyRequestsThatMayArriveTwiceAreRepeated) {
     // This server answers the first request of each connection. At the second one, it closes the connection.
     QTcpServer server;
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
-    int requestCount = 0;
+    int receivedRequests = 0;
     QObject::connect(&server, &QTcpServer::newConnection, [&] {
         auto* socket = server.nextPendingConnection();
-        QObject::connect(socket, &QTcpSocket::readyRead, [&requestCount, socket, hasAnswered = false]() mutable {
+        QObject::connect(socket, &QTcpSocket::readyRead, [&receivedRequests, socket, hasAnswered = false]() mutable {
             socket->readAll();
-            ++requestCount;
+            ++receivedRequests;
             if (std::exchange(hasAnswered, true))
                 socket->abort();
             else
@@ -85,104 +129,125 @@ TEST_F(HttpClientTest, ASendOnceRequestIsNotRepeatedWhenTheServerClosesTheConnec
     });
     const HttpClient client({.baseAddress = QStringLiteral("http://127.0.0.1:%1").arg(server.serverPort())});
 
-    struct Case {
+    const struct {
+        const char* description;
         HttpRequest request;
         int expectedRequests;
+    } cases[] = {
+        {.description = "a PUT is sent again", .request = {.method = "PUT"}, .expectedRequests = 2},
+        {.description = "a PUT that must arrive only once",
+         .request = {.method = "PUT", .sendOnce = true},
+         .expectedRequests = 1},
+        {.description = "a POST must always arrive only once", .request = {.method = "POST"}, .expectedRequests = 1},
     };
 
-    const Case cases[] = {{.request = {.method = "PUT"}, .expectedRequests = 2},
-                          {.request = {.method = "PUT", .sendOnce = true}, .expectedRequests = 1},
-                          {.request = {.method = "POST"}, .expectedRequests = 1}};
-    for (const auto& [request, expectedRequests] : cases) {
-        EXPECT_EQ(WaitFor(client.Send({})).status, 200) << "There is no connection that could be reused";
-        requestCount = 0;
-        EXPECT_EQ(WaitFor(client.Send(request)).status, 200);
-        EXPECT_EQ(requestCount, expectedRequests) << request.method.toStdString() << ", once: " << request.sendOnce;
+    for (const auto& [description, request, expectedRequests] : cases) {
+        // Open a connection that the next request could reuse.
+        EXPECT_EQ(WaitFor(client.Send({})).status, 200);
+        receivedRequests = 0;
+        EXPECT_EQ(WaitFor(client.Send(request)).status, 200) << description;
+        EXPECT_EQ(receivedRequests, expectedRequests) << description;
     }
 }
 
-TEST_F(HttpClientTest, ARedirectToAnotherOriginDropsTheBodyAndAllSecrets) {
-    auto settings = Settings();
-    settings.headers = {{"X-Api-Key", "k1"}, {"User-Agent", "Velmora"}};
-    settings.cookies = std::make_shared<CookieJar>();
-    const HttpRequest post{.method = "POST",
-                           .address = "start",
-                           .body = HttpBody::Json("{}"),
-                           .headers = {{"Authorization", "Bearer t1"}}};
-
-    struct Case {
+TEST_F(HttpClientTest, ARedirectOnTheSameServerKeepsAllHeadersAndDependingOnItsStatusTheBody) {
+    const struct {
         int status;
-        bool toOtherServer;
-        /// What the target of the redirect gets.
-        const char* method;
-        const char* body;
-        bool secrets;
+        const char* expectedMethod;
+        const char* expectedBody;
+    } cases[] = {
+        {.status = 302, .expectedMethod = "GET", .expectedBody = ""},
+        {.status = 303, .expectedMethod = "GET", .expectedBody = ""},
+        {.status = 307, .expectedMethod = "POST", .expectedBody = "{}"},
+        {.status = 308, .expectedMethod = "POST", .expectedBody = "{}"},
     };
 
-    for (const auto& [status, toOtherServer, method, body, secrets] :
-         {Case{.status = 302, .toOtherServer = false, .method = "GET", .body = "", .secrets = true},
-          Case{.status = 303, .toOtherServer = false, .method = "GET", .body = "", .secrets = true},
-          Case{.status = 307, .toOtherServer = false, .method = "POST", .body = "{}", .secrets = true},
-          Case{.status = 308, .toOtherServer = false, .method = "POST", .body = "{}", .secrets = true},
-          Case{.status = 302, .toOtherServer = true, .method = "GET", .body = "", .secrets = false},
-          Case{.status = 307, .toOtherServer = true, .method = "GET", .body = "", .secrets = false}}) {
-        auto& target = toOtherServer ? otherServer_ : agency_;
-        agency_.SetAnswer("portal/start",
-                          AgencyAnswer::Redirect(toOtherServer ? otherServer_.Address("end") : "/end", status));
-        const auto answer = Send(settings, post);
-        EXPECT_EQ(answer.address.toString(), target.Address("end"));
-        const auto sent = target.Requests("end").back();
-        EXPECT_EQ(sent.method, method) << status;
-        EXPECT_EQ(sent.body, body) << status;
-        EXPECT_EQ(sent.headers.Get("Authorization"), secrets ? "Bearer t1" : "") << status;
-        EXPECT_EQ(sent.headers.Get("X-Api-Key"), secrets ? "k1" : "") << status;
-        EXPECT_EQ(sent.headers.Get("User-Agent"), "Velmora");
+    auto settings = SettingsWithCookies();
+    settings.headers = {{"X-Api-Key", "k1"}};
+    for (const auto& [status, expectedMethod, expectedBody] : cases) {
+        SCOPED_TRACE(status);
+        RedirectTo(server_, status);
+        const auto answer = Send(
+            settings, {.method = "POST", .body = HttpBody::Json("{}"), .headers = {{"Authorization", "Bearer t1"}}});
+        EXPECT_EQ(answer.address.toString(), server_.Address("end"));
+        const auto received = server_.Requests("end").back();
+        EXPECT_EQ(received.method, expectedMethod);
+        EXPECT_EQ(received.body, expectedBody);
+        EXPECT_EQ(received.headers.Get("X-Api-Key"), "k1");
+        EXPECT_EQ(received.headers.Get("Authorization"), "Bearer t1");
+    }
+}
+
+TEST_F(HttpClientTest, ARedirectToAnotherServerDropsTheBodyAndAllSecretHeaders) {
+    auto settings = SettingsWithCookies();
+    settings.headers = {{"X-Api-Key", "k1"}, {"User-Agent", "Velmora"}};
+    // With status 307, the client would send the body again if it were the same server.
+    for (const int status : {302, 307}) {
+        SCOPED_TRACE(status);
+        RedirectTo(otherServer_, status);
+        const auto answer = Send(
+            settings, {.method = "POST", .body = HttpBody::Json("{}"), .headers = {{"Authorization", "Bearer t1"}}});
+        EXPECT_EQ(answer.address.toString(), otherServer_.Address("end"));
+        const auto received = otherServer_.Requests("end").back();
+        EXPECT_EQ(received.method, "GET");
+        EXPECT_EQ(received.body, "");
+        EXPECT_EQ(received.headers.Get("X-Api-Key"), "");
+        EXPECT_EQ(received.headers.Get("Authorization"), "");
+        EXPECT_EQ(received.headers.Get("User-Agent"), "Velmora") << "this header isn't secret";
     }
 }
 
 TEST_F(HttpClientTest, ARedirectThatTurnsAWriteIntoAGetIsNotFollowed) {
-    struct Case {
+    // Otherwise, the success of the GET would look like that of the write. At another server, every write becomes a
+    // GET.
+    const struct {
         const char* method;
         int status;
         bool toOtherServer;
         bool isFollowed;
+    } cases[] = {
+        {.method = "PUT", .status = 307, .toOtherServer = true, .isFollowed = false},
+        {.method = "PUT", .status = 302, .toOtherServer = true, .isFollowed = false},
+        {.method = "DELETE", .status = 302, .toOtherServer = true, .isFollowed = false},
+        // On the same server, status 303 turns every write into a GET, and 302 only a POST.
+        {.method = "POST", .status = 302, .toOtherServer = false, .isFollowed = false},
+        {.method = "PUT", .status = 303, .toOtherServer = false, .isFollowed = false},
+        {.method = "PUT", .status = 307, .toOtherServer = false, .isFollowed = true},
+        {.method = "PUT", .status = 302, .toOtherServer = false, .isFollowed = true},
+        {.method = "GET", .status = 302, .toOtherServer = true, .isFollowed = true},
     };
 
-    for (const auto& [method, status, toOtherServer, isFollowed] :
-         {Case{.method = "PUT", .status = 307, .toOtherServer = true, .isFollowed = false},
-          Case{.method = "PUT", .status = 302, .toOtherServer = true, .isFollowed = false},
-          Case{.method = "DELETE", .status = 302, .toOtherServer = true, .isFollowed = false},
-          Case{.method = "POST", .status = 302, .toOtherServer = false, .isFollowed = false},
-          Case{.method = "PUT", .status = 303, .toOtherServer = false, .isFollowed = false},
-          Case{.method = "PUT", .status = 307, .toOtherServer = false, .isFollowed = true},
-          Case{.method = "PUT", .status = 302, .toOtherServer = false, .isFollowed = true},
-          Case{.method = "GET", .status = 302, .toOtherServer = true, .isFollowed = true}}) {
-        agency_.SetAnswer("portal/start",
-                          AgencyAnswer::Redirect(toOtherServer ? otherServer_.Address("end") : "/end", status));
-        for (auto* server : {&agency_, &otherServer_})
-            server->SetAnswer("end", AgencyAnswer::Html("Welcome"));
-        EXPECT_EQ(Send({.method = method, .address = "start"}).status, isFollowed ? 200 : status)
+    for (auto* server : {&server_, &otherServer_})
+        server->SetAnswer("end", AgencyAnswer::Html("Welcome"));
+    for (const auto& [method, status, toOtherServer, isFollowed] : cases) {
+        RedirectTo(toOtherServer ? otherServer_ : server_, status);
+        EXPECT_EQ(Send({.method = method}).status, isFollowed ? 200 : status)
             << method << ", status " << status << ", to the other server: " << toOtherServer;
     }
 }
 
-TEST_F(HttpClientTest, TheNumberOfRedirectsIsLimitedAndNoneLeadsToAFile) {
-    agency_.SetAnswer("portal/", AgencyAnswer::Redirect("/portal/again"));
+TEST_F(HttpClientTest, AfterTheMaximumNumberOfRedirectsTheNextOneIsReturned) {
+    SetAnswer(AgencyAnswer::Redirect("/portal/again"));
     auto settings = Settings();
     settings.maxRedirects = 3;
     EXPECT_EQ(Send(settings, {}).status, 302);
-    EXPECT_EQ(agency_.CountRequests("portal/"), 1 + settings.maxRedirects);
+    EXPECT_EQ(CountRequests(), 1 + settings.maxRedirects);
+}
 
-    agency_.SetAnswer("portal/", AgencyAnswer::Redirect("file:///etc/passwd"));
+TEST_F(HttpClientTest, ARedirectToAFileIsNotFollowed) {
+    SetAnswer(AgencyAnswer::Redirect("file:///etc/passwd"));
     const auto answer = Send({});
     EXPECT_EQ(answer.status, 302);
-    EXPECT_EQ(answer.body, "");
-    EXPECT_EQ(GetFailureMessage(Settings(), {.address = "file:///etc/passwd"}),
+    EXPECT_EQ(answer.body, "") << "a server could read the user's files";
+}
+
+TEST_F(HttpClientTest, ARequestForAFileInsteadOfAWebAddressFails) {
+    EXPECT_EQ(SendAndGetError(Settings(), {.address = "file:///etc/passwd"}),
               "Only web addresses can be asked, not \"file:\"");
 }
 
-TEST_F(HttpClientTest, AnErrorStatusIsReturnedAndALostConnectionThrows) {
-    agency_.SetAnswer("portal/", AgencyAnswer::Unavailable());
+TEST_F(HttpClientTest, AnAnswerWithAnErrorStatusOnlyThrowsIfTheCallerRequiresSuccess) {
+    SetAnswer(AgencyAnswer::Unavailable());
     const auto answer = Send({});
     EXPECT_EQ(answer.status, 503);
     try {
@@ -191,117 +256,150 @@ TEST_F(HttpClientTest, AnErrorStatusIsReturnedAndALostConnectionThrows) {
     } catch (const HttpException& e) {
         EXPECT_EQ(e.Status(), 503);
     }
-
-    agency_.SetAnswer("portal/", AgencyAnswer::CutOff());
-    EXPECT_NE(GetFailureMessage(Settings(), {}), "") << "Half an answer was accepted";
-    auto withoutServer = Settings();
-    withoutServer.baseAddress = "http://127.0.0.1:1/";
-    EXPECT_NE(GetFailureMessage(withoutServer, {}), "") << "There is an answer although no server is running";
 }
 
-TEST_F(HttpClientTest, AnAnswerThatIsTooLongAfterUnpackingFails) {
-    agency_.SetAnswer("portal/", {.body = GZip(QByteArray(300'000, 'a')), .headers = {{"Content-Encoding", "gzip"}}});
-    EXPECT_EQ(GetFailureMessage(Settings(), {}), "The answer is longer than 256000 bytes");
+TEST_F(HttpClientTest, ARequestFailsIfTheConnectionIsLostInTheMiddleOfTheAnswer) {
+    SetAnswer(AgencyAnswer::CutOff());
+    EXPECT_NE(SendAndGetError(Settings(), {}), "");
+}
+
+TEST_F(HttpClientTest, ARequestFailsIfNoServerIsRunningAtTheAddress) {
+    EXPECT_NE(SendAndGetError({.baseAddress = "http://127.0.0.1:1/"}, {}), "");
+}
+
+TEST_F(HttpClientTest, TheMaximumLengthOfAnAnswerCountsAfterUnpacking) {
+    // The packed answer is much shorter than the limit.
+    const QByteArray unpacked(300'000, 'a');
+    SetAnswer({.body = GZip(unpacked), .headers = {{"Content-Encoding", "gzip"}}});
+    EXPECT_EQ(SendAndGetError(Settings(), {}), "The answer is longer than 256000 bytes");
     auto settings = Settings();
-    settings.maxAnswerBytes = 300'000;
-    EXPECT_EQ(Send(settings, {}).body, QByteArray(300'000, 'a'));
+    settings.maxAnswerBytes = unpacked.size();
+    EXPECT_EQ(Send(settings, {}).body, unpacked);
 }
 
-TEST_F(HttpClientTest, ARequestEndsAtItsTimeoutOrWhenItIsStopped) {
-    agency_.SetAnswer("portal/", AgencyAnswer::Stall());
-    {
-        ManualClock clock;
-        auto withoutAnswer = HttpClient(Settings()).Send({});
-        ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("portal/") == 1; }));
-        const qint64 timeout = *Settings().timeout;
-        clock.Advance(timeout - 1);
-        ProcessDueEvents();
-        EXPECT_FALSE(withoutAnswer.isReady()) << "The request has ended too early";
-        clock.Advance(1);
-        EXPECT_THROW(WaitFor(std::move(withoutAnswer)), HttpTimeout);
-    }
+TEST_F(HttpClientTest, ARequestWithoutAnAnswerEndsAtItsTimeoutAndNotBefore) {
+    SetAnswer(AgencyAnswer::Stall());
+    ManualClock clock;
+    auto request = StartRequest();
+    const qint64 timeout = *Settings().timeout;
+    clock.Advance(timeout - 1);
+    ProcessDueEvents();
+    EXPECT_FALSE(request.isReady()) << "The request has ended too early";
+    clock.Advance(1);
+    EXPECT_THROW(WaitFor(std::move(request)), HttpTimeout);
+}
+
+TEST_F(HttpClientTest, ARequestCanBeStoppedWhileItWaitsForItsAnswer) {
+    SetAnswer(AgencyAnswer::Stall());
     std::stop_source stop;
-    auto stopped = HttpClient(Settings()).Send({}, stop.get_token());
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("portal/") == 2; }));
+    auto request = StartRequest(stop.get_token());
     stop.request_stop();
-    EXPECT_THROW(WaitFor(std::move(stopped)), TaskCancelled);
-    EXPECT_THROW(WaitFor(HttpClient(Settings()).Send({}, stop.get_token())), TaskCancelled)
-        << "A request was sent after the stop";
+    EXPECT_THROW(WaitFor(std::move(request)), TaskCancelled);
+}
+
+TEST_F(HttpClientTest, AfterAStopNoFurtherRequestIsSent) {
+    std::stop_source stop;
+    stop.request_stop();
+    EXPECT_THROW(WaitFor(HttpClient(Settings()).Send({}, stop.get_token())), TaskCancelled);
+    EXPECT_EQ(CountRequests(), 0);
 }
 
 TEST_F(HttpClientTest, AnUploadFailsIfTheServerConfirmsNoData) {
-    // This server accepts no connections, so the system soon stops accepting data for it.
+    // This server accepts no connections, so the operating system soon stops accepting data for it.
     QTcpServer server;
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
     server.pauseAccepting();
-    HttpClient::SetTransport({.tcpUserTimeoutMs = 300});
-    const auto restore = qScopeGuard([] { HttpClient::SetTransport({}); });
     auto settings = Settings();
     settings.baseAddress = QStringLiteral("http://127.0.0.1:%1/").arg(server.serverPort());
     settings.timeout = std::nullopt;
-    EXPECT_NE(GetFailureMessage(settings, {.method = "PUT", .body = HttpBody{QByteArray(30'000'000, 'x')}}), "")
+    HttpClient::SetTransport({.tcpUserTimeoutMs = 300});
+    const auto restore = qScopeGuard([] { HttpClient::SetTransport({}); });
+    const QByteArray moreThanTheSystemBuffers(30'000'000, 'x');
+    EXPECT_NE(SendAndGetError(settings, {.method = "PUT", .body = HttpBody{moreThanTheSystemBuffers}}), "")
         << "The upload counts as complete";
 }
 
 TEST_F(HttpClientTest, FiftyRequestsRunInParallel) {
-    agency_.SetAnswer("portal/", AgencyAnswer::Stall());
+    // The server answers none of the requests until all have arrived.
+    SetAnswer(AgencyAnswer::Stall());
     constexpr int RequestCount = 50;
-    std::vector<Task<HttpResponse>> tasks;
+    std::vector<Task<HttpResponse>> requests;
     for (int i = 0; i < RequestCount; ++i)
-        tasks.push_back(HttpClient(Settings()).Send({}));
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("portal/") == RequestCount; }));
-    agency_.SendHeldAnswers();
-    for (auto& task : tasks)
-        EXPECT_EQ(WaitFor(std::move(task)).status, 200);
+        requests.push_back(HttpClient(Settings()).Send({}));
+    ASSERT_TRUE(RunUntil([&] { return CountRequests() == RequestCount; }));
+    server_.SendHeldAnswers();
+    for (auto& request : requests)
+        EXPECT_EQ(WaitFor(std::move(request)).status, 200);
 }
 
-TEST_F(HttpClientTest, CookiesAreOnlySentToTheirHostAndPath) {
-    agency_.SetAnswer("portal/sign-in", {.headers = {{"Set-Cookie", "session=s1; Path=/portal; HttpOnly"}}});
-    auto settings = Settings();
-    settings.cookies = std::make_shared<CookieJar>();
-    const auto sendAndGetCookies = [&](const HttpClient::Settings& client, const QString& address) {
+TEST_F(HttpClientTest, ACookieIsOnlySentBelowThePathForWhichTheServerHasSetIt) {
+    SetAnswer({.headers = {{"Set-Cookie", "session=s1; Path=/portal; HttpOnly"}}});
+    const auto settings = SettingsWithCookies();
+    const auto sendAndGetSentCookies = [&](const HttpClient::Settings& client, const QString& address) {
         Send(client, {.address = address});
-        return agency_.Requests().back().headers.Get("Cookie");
+        return server_.Requests().back().headers.Get("Cookie");
     };
-    EXPECT_EQ(sendAndGetCookies(settings, "sign-in"), "");
-    EXPECT_EQ(sendAndGetCookies(settings, "batches"), "session=s1");
-    EXPECT_EQ(sendAndGetCookies(settings, "/images/"), "") << "The cookie was sent outside its path";
-    EXPECT_EQ(sendAndGetCookies(Settings(), "batches"), "") << "Another client has sent the cookie";
-
-    settings.cookies->Add({"region", "eu", "127.0.0.1"});
-    EXPECT_EQ(sendAndGetCookies(settings, "/images/"), "region=eu");
-    settings.cookies->Add({"other", "o1", "elsewhere.example"});
+    EXPECT_EQ(sendAndGetSentCookies(settings, "/portal/sign-in"), "") << "the server hasn't set the cookie yet";
+    EXPECT_EQ(sendAndGetSentCookies(settings, "/portal/batches"), "session=s1");
+    EXPECT_EQ(sendAndGetSentCookies(settings, "/images/"), "");
+    EXPECT_EQ(sendAndGetSentCookies(Settings(), "/portal/batches"), "") << "Another client has sent the cookie";
     settings.cookies->Clear("127.0.0.1");
-    EXPECT_EQ(sendAndGetCookies(settings, "batches"), "");
+    EXPECT_EQ(sendAndGetSentCookies(settings, "/portal/batches"), "") << "The cookie wasn't deleted";
 }
 
-TEST_F(HttpClientTest, OnlyACompleteDownloadLeavesAFile) {
+TEST_F(HttpClientTest, TheProgramCanSetAndDeleteTheCookiesOfAServer) {
+    SetAnswer({});
+    const auto settings = SettingsWithCookies();
+    const auto sendAndGetSentCookies = [&] {
+        Send(settings, {});
+        return server_.Requests().back().headers.Get("Cookie");
+    };
+    settings.cookies->Add({"region", "eu", "127.0.0.1"});
+    settings.cookies->Add({"other", "o1", "elsewhere.example"});
+    EXPECT_EQ(sendAndGetSentCookies(), "region=eu") << "only the first cookie belongs to this server";
+    settings.cookies->Clear("127.0.0.1");
+    EXPECT_EQ(sendAndGetSentCookies(), "");
+}
+
+TEST_F(HttpClientTest, ADownloadIsSavedToAFileAndNotKeptInMemory) {
     const QTemporaryDir folder;
     const auto path = folder.filePath("tool.zip");
-    const QByteArray body(1'000'000, 'z');
-    agency_.SetAnswer("portal/", {.body = body});
-    EXPECT_EQ(Send({.saveTo = path}).body, "") << "The download is in the file and in memory";
+    const QByteArray content(1'000'000, 'z');
+    SetAnswer({.body = content});
+    EXPECT_EQ(Send({.saveTo = path}).body, "");
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    EXPECT_EQ(file.readAll(), body);
-    file.remove();
+    EXPECT_EQ(file.readAll(), content);
+}
 
-    agency_.SetAnswer("portal/", {.body = body, .delivery = AgencyAnswer::Delivery::CutOff});
-    EXPECT_NE(GetFailureMessage(Settings(), {.saveTo = path}), "");
-    EXPECT_FALSE(QFile::exists(path)) << "An incomplete file is left";
-    agency_.SetAnswer("portal/", AgencyAnswer::Unavailable());
+TEST_F(HttpClientTest, AnIncompleteDownloadLeavesNoFile) {
+    const QTemporaryDir folder;
+    const auto path = folder.filePath("tool.zip");
+    SetAnswer({.body = QByteArray(1'000'000, 'z'), .delivery = AgencyAnswer::Delivery::CutOff});
+    EXPECT_NE(SendAndGetError(Settings(), {.saveTo = path}), "");
+    EXPECT_FALSE(QFile::exists(path));
+}
+
+TEST_F(HttpClientTest, IfADownloadIsRefusedTheErrorMessageIsNotSavedAsTheFile) {
+    const QTemporaryDir folder;
+    const auto path = folder.filePath("tool.zip");
+    SetAnswer(AgencyAnswer::Unavailable());
     EXPECT_EQ(Send({.saveTo = path}).body, "Try again later");
-    EXPECT_FALSE(QFile::exists(path)) << "An error message was saved as the file";
-    agency_.SetAnswer("portal/", {.body = body});
-    EXPECT_NE(GetFailureMessage(Settings(), {.saveTo = folder.filePath("no/such/folder")}), "")
-        << "The file couldn't be written, but the download counts as complete";
+    EXPECT_FALSE(QFile::exists(path));
+}
+
+TEST_F(HttpClientTest, ADownloadFailsIfItsFileCannotBeWritten) {
+    const QTemporaryDir folder;
+    SetAnswer({.body = "content"});
+    EXPECT_NE(SendAndGetError(Settings(), {.saveTo = folder.filePath("no/such/folder")}), "");
 }
 
 TEST_F(HttpClientTest, TheNumberOfSentBytesIsReportedDuringAnUpload) {
     constexpr qint64 Size = 5 * 1024 * 1024;
-    std::vector<qint64> reported;
-    agency_.SetAnswer(
+    // The server answers with the number of bytes that it has received.
+    server_.SetAnswer(
         {}, [](const AgencyRequest& request) { return AgencyAnswer{.body = QByteArray::number(request.body.size())}; });
+    std::vector<qint64> reported;
     const auto answer =
         Send({.method = "PUT", .body = HttpBody{QByteArray(Size, 'x')}, .onBytesSent = [&](qint64 sent) {
                   reported.push_back(sent);

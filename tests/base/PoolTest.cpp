@@ -8,34 +8,73 @@ namespace Velmora {
 
 namespace {
 
-TEST(Pool, TheProgressCounterChangesWhileWorkOrAWatchedProcessMakesProgress) {
-    // This work hangs like on a drive that doesn't respond.
-    std::promise<void> hasStarted;
-    std::promise<void> driveResponds;
-    Pool::Start([&, response = driveResponds.get_future().share()] {
-        hasStarted.set_value();
-        response.wait();
-    });
-    hasStarted.get_future().wait();
-    quint64 counter = 0;
-    const auto staysTheSame = [&] {
-        return std::exchange(counter, Pool::GetProgressCounter()) == Pool::GetProgressCounter();
-    };
-    EXPECT_TRUE(RunUntil(staysTheSame)) << "The counter changes although all work hangs";
-    const auto changes = [&] { return RunUntil([&] { return Pool::GetProgressCounter() != counter; }); };
-
-    QProcess process;
-    process.start("sh", {"-c", "while :; do :; done"});
-    {
-        const Pool::WatchedProcess watched(process.processId());
-        EXPECT_TRUE(changes()) << "The watched process doesn't count";
+/// Work on the pool that hangs, as if it waited for a drive that doesn't respond. It ends when this object is
+/// destroyed, or when Finish is called.
+class HangingWork {
+public:
+    HangingWork() {
+        Pool::Start([this, response = driveResponds_.get_future().share()] {
+            hasStarted_.set_value();
+            response.wait();
+        });
+        hasStarted_.get_future().wait();
     }
-    process.kill();
-    process.waitForFinished();
-    counter = Pool::GetProgressCounter();
-    driveResponds.set_value();
-    EXPECT_TRUE(changes()) << "Work that has finished doesn't count";
-    EXPECT_TRUE(Pool::WaitForDone());
+
+    ~HangingWork() {
+        if (!isFinished_)
+            Finish();
+        EXPECT_TRUE(Pool::WaitForDone());
+    }
+
+    void Finish() {
+        isFinished_ = true;
+        driveResponds_.set_value();
+    }
+
+private:
+    std::promise<void> hasStarted_;
+    std::promise<void> driveResponds_;
+    bool isFinished_ = false;
+};
+
+/// Waits until the progress counter has the same value twice in a row, and returns it.
+std::optional<quint64> WaitForConstantProgressCounter() {
+    quint64 counter = 0;
+    const bool isConstant =
+        RunUntil([&] { return std::exchange(counter, Pool::GetProgressCounter()) == Pool::GetProgressCounter(); });
+    return isConstant ? std::optional(counter) : std::nullopt;
+}
+
+bool WaitForOtherProgressCounterThan(quint64 counter) {
+    return RunUntil([&] { return Pool::GetProgressCounter() != counter; });
+}
+
+TEST(Pool, TheProgressCounterStaysTheSameWhileAllWorkHangs) {
+    // This is how the program finds out that a drive doesn't respond.
+    const HangingWork work;
+    EXPECT_TRUE(WaitForConstantProgressCounter());
+}
+
+TEST(Pool, TheProgressCounterChangesWhileAWatchedProcessIsWorking) {
+    const HangingWork work;
+    const auto counter = WaitForConstantProgressCounter();
+    ASSERT_TRUE(counter);
+    QProcess endlessLoop;
+    endlessLoop.start("sh", {"-c", "while :; do :; done"});
+    {
+        const Pool::WatchedProcess watched(endlessLoop.processId());
+        EXPECT_TRUE(WaitForOtherProgressCounterThan(*counter));
+    }
+    endlessLoop.kill();
+    endlessLoop.waitForFinished();
+}
+
+TEST(Pool, TheProgressCounterChangesWhenWorkIsFinished) {
+    HangingWork work;
+    const auto counter = WaitForConstantProgressCounter();
+    ASSERT_TRUE(counter);
+    work.Finish();
+    EXPECT_TRUE(WaitForOtherProgressCounterThan(*counter));
 }
 
 } // namespace
