@@ -34,40 +34,62 @@ protected:
     Macro_GetTextualSuggestions& textual_ = Macros::GetTextualSuggestions();
 };
 
-TEST_F(SuggestionsTest, ATitleIsShortenedUntilThereAreSuggestionsAndTheAnswerIsCached) {
+TEST_F(SuggestionsTest, IfThereAreNoSuggestionsForATitleItsLongestWordsAreTried) {
+    SignIn(agency_);
+    agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json(R"([{"term_id":"1","term":"Beach"}])"));
+    agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json("[]"), 2);
+    EXPECT_THAT(RequestSuggestions(textual_, "blue sky, over the old harbour!"), ElementsAre("beach"));
+    EXPECT_THAT(GetRequestedPhrases(),
+                ElementsAre("blue sky over the old harbour", "harbour blue over", "harbour blue"));
+}
+
+TEST_F(SuggestionsTest, OnlySuggestionsThatThePortalAcceptsAsKeywordsAreUsed) {
+    // The portal also suggests words that aren't in its vocabulary, and terms under wrong IDs.
     SignIn(agency_);
     agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json(R"([{"term_id":"1","term":"Beach"},
         {"term_id":"2","term":"qwzx"}])"));
-    agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json("[]"), 2);
-    EXPECT_THAT(RequestSuggestions(textual_, "blue sky, over the old harbour!"), ElementsAre("beach"));
-    EXPECT_THAT(textual_.Suggestions()->IDs, ElementsAre(GetTermID("beach")))
-        << "the portal doesn't accept the keyword with this ID";
-    EXPECT_THAT(RequestSuggestions(textual_, " blue sky over the old harbour"), ElementsAre("beach"));
-    EXPECT_TRUE(RequestSuggestions(textual_, "").isEmpty());
-    EXPECT_THAT(GetRequestedPhrases(),
-                ElementsAre("blue sky over the old harbour", "harbour blue over", "harbour blue"));
-    EXPECT_EQ(CountEvents(AppEvent::SuggestionsUsed), 1);
+    EXPECT_THAT(RequestSuggestions(textual_, "sea"), ElementsAre("beach"));
+    EXPECT_THAT(textual_.Suggestions()->IDs, ElementsAre(GetTermID("beach")));
 }
 
-TEST_F(SuggestionsTest, OnlyTheLatestRequestIsAnswered) {
+TEST_F(SuggestionsTest, ATitleWithTheSameWordsGetsTheSameSuggestionsWithoutANewRequest) {
     SignIn(agency_);
-    const QStringList known = RequestSuggestions(textual_, "mountain");
+    agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json(R"([{"term_id":"1","term":"Beach"}])"));
+    EXPECT_THAT(RequestSuggestions(textual_, "sea, and sand!"), ElementsAre("beach"));
+    EXPECT_THAT(RequestSuggestions(textual_, " sea and sand"), ElementsAre("beach"));
+    EXPECT_EQ(agency_.CountRequests(SuggestionsPath), 1);
+    EXPECT_EQ(CountEvents(AppEvent::SuggestionsUsed), 1) << "the suggestions weren't reported exactly once";
+}
+
+TEST_F(SuggestionsTest, AnEmptyTitleHasNoSuggestionsAndNeedsNoRequest) {
+    SignIn(agency_);
+    EXPECT_EQ(RequestSuggestions(textual_, ""), QStringList());
+    EXPECT_EQ(agency_.CountRequests(SuggestionsPath), 0);
+}
+
+TEST_F(SuggestionsTest, IfTheTitleChangesDuringARequestOnlyTheLatestTitleIsRequestedNext) {
+    SignIn(agency_);
     textual_.RequestIfNeeded("beach");
     textual_.RequestIfNeeded("lake");
     EXPECT_THAT(RequestSuggestions(textual_, "forest"), Contains("forest"));
     EXPECT_FALSE(GetRequestedPhrases().contains("lake"));
-
-    textual_.RequestIfNeeded("river");
-    textual_.RequestIfNeeded("island");
-    EXPECT_EQ(RequestSuggestions(textual_, "mountain"), known)
-        << "a cached answer didn't replace the request that was waiting";
-    textual_.RequestRetry();
-    EXPECT_FALSE(textual_.Running());
-    EXPECT_EQ(CountEvents(AppEvent::SuggestionsFailed), 0);
+    EXPECT_EQ(CountEvents(AppEvent::SuggestionsFailed), 0) << "the cancelled request was reported as a failure";
 }
 
-TEST_F(SuggestionsTest, AFailedRequestIsRepeatedAfterASignIn) {
-    EXPECT_TRUE(RequestSuggestions(textual_, "beach").isEmpty());
+TEST_F(SuggestionsTest, KnownSuggestionsReplaceARequestThatIsStillWaiting) {
+    SignIn(agency_);
+    const QStringList mountainSuggestions = RequestSuggestions(textual_, "mountain");
+    // The second request waits for the end of the first one.
+    textual_.RequestIfNeeded("river");
+    textual_.RequestIfNeeded("island");
+    EXPECT_EQ(RequestSuggestions(textual_, "mountain"), mountainSuggestions);
+    textual_.RequestRetry();
+    EXPECT_FALSE(textual_.Running()) << "a cancelled request was repeated like a failed one";
+    EXPECT_EQ(CountEvents(AppEvent::SuggestionsFailed), 0) << "a cancelled request was reported as a failure";
+}
+
+TEST_F(SuggestionsTest, ARequestThatFailedWithoutASignInIsRepeatedAfterTheSignIn) {
+    EXPECT_EQ(RequestSuggestions(textual_, "beach"), QStringList());
     EXPECT_EQ(textual_.LastError(), RequestError::SignIn);
     EXPECT_EQ(CountEvents(AppEvent::SuggestionsFailed), 1);
     SignIn(agency_);
@@ -75,41 +97,67 @@ TEST_F(SuggestionsTest, AFailedRequestIsRepeatedAfterASignIn) {
     EXPECT_THAT(GetTexts(textual_.Suggestions().value()), Contains("beach"));
 }
 
-TEST_F(SuggestionsTest, TheMostFrequentKeywordsOfSimilarPicturesAreSuggested) {
+TEST_F(SuggestionsTest, TheMostFrequentKeywordsOfSimilarPicturesAreSuggestedFirst) {
     SignIn(agency_);
-    QByteArray rare;
-    for (int id = 900'100; id < 900'130; ++id)
-        rare += R"(,{"keyword_id":")" + QByteArray::number(id) + R"(","text":"Rare"})";
+    // Two of these pictures have the keyword with the ID 900002, although its text differs. "Photography" is never
+    // suggested, because it fits every picture.
     agency_.SetAnswer("images/search/by-image", AgencyAnswer::Json(R"({"images":[
-        {"keywords":[{"keyword_id":"60487","text":"Photography"},{"keyword_id":"900001","text":"Once"})"
-                                                                   + rare + R"(]},
-        {"keywords":[{"keyword_id":"900002","text":"Twice"},{"keyword_id":"60487","text":"Photography"}]},
-        {"keywords":[{"keyword_id":"900002","text":"Again"}]}]})"));
-    auto& visual = Macros::GetVisualSuggestions();
-    const auto asset = AddPhoto({});
-    const QStringList found = RequestSuggestions(visual, GetIDText(asset));
-    EXPECT_EQ(found.size(), 25);
-    EXPECT_THAT(found.mid(0, 3), ElementsAre("twice", "once", "rare"));
-    EXPECT_EQ(RequestSuggestions(visual, GetIDText(asset)), found);
-    EXPECT_EQ(agency_.CountRequests("images/search/by-image"), 1) << "the asset hasn't stored its suggestions";
-
-    agency_.SetAnswer("images/", AgencyAnswer::Json("{}", 400));
-    const auto other = AddPhoto({});
-    EXPECT_TRUE(RequestSuggestions(visual, GetIDText(other)).isEmpty());
-    EXPECT_EQ(visual.LastError(), RequestError::Server);
-    EXPECT_EQ(CountEvents(AppEvent::VisualSuggestionsFailed), 1);
-    EXPECT_FALSE(other->VisualSuggestions()) << "the failed search was stored like an answer, so it is never repeated";
+        {"keywords":[{"keyword_id":"60487","text":"Photography"},{"keyword_id":"900001","text":"Tree"}]},
+        {"keywords":[{"keyword_id":"900002","text":"River"},{"keyword_id":"60487","text":"Photography"}]},
+        {"keywords":[{"keyword_id":"900002","text":"Stream"}]}]})"));
+    EXPECT_THAT(RequestSuggestions(Macros::GetVisualSuggestions(), GetIDText(AddPhoto({}))),
+                ElementsAre("river", "tree"));
 }
 
-TEST_F(SuggestionsTest, TheMainColorsOfAPictureAreSuggested) {
+TEST_F(SuggestionsTest, UpTo25KeywordsOfSimilarPicturesAreSuggested) {
+    SignIn(agency_);
+    QByteArrayList keywords;
+    for (int id = 900'100; id < 900'130; ++id)
+        keywords << R"({"keyword_id":")" + QByteArray::number(id) + R"(","text":"Tree"})";
+    agency_.SetAnswer("images/search/by-image",
+                      AgencyAnswer::Json(R"({"images":[{"keywords":[)" + keywords.join(',') + "]}]}"));
+    EXPECT_EQ(RequestSuggestions(Macros::GetVisualSuggestions(), GetIDText(AddPhoto({}))).size(), 25);
+}
+
+TEST_F(SuggestionsTest, TheSearchForSimilarPicturesIsNotRepeatedForTheSameAsset) {
+    SignIn(agency_);
+    PublishPicture(Qt::red, {"forest"});
+    const QString asset = GetIDText(AddPhoto({.color = Qt::red}));
+    const QStringList suggestions = RequestSuggestions(Macros::GetVisualSuggestions(), asset);
+    EXPECT_THAT(suggestions, Contains("forest"));
+    EXPECT_EQ(RequestSuggestions(Macros::GetVisualSuggestions(), asset), suggestions);
+    EXPECT_EQ(agency_.CountRequests("images/search/by-image"), 1);
+}
+
+TEST_F(SuggestionsTest, AFailedSearchForSimilarPicturesIsReportedAndNotStoredLikeAnAnswer) {
+    SignIn(agency_);
+    agency_.SetAnswer("images/", AgencyAnswer::Json("{}", 400));
+    auto& visual = Macros::GetVisualSuggestions();
+    const auto asset = AddPhoto({});
+    EXPECT_EQ(RequestSuggestions(visual, GetIDText(asset)), QStringList());
+    EXPECT_EQ(visual.LastError(), RequestError::Server);
+    EXPECT_EQ(CountEvents(AppEvent::VisualSuggestionsFailed), 1);
+    EXPECT_FALSE(asset->VisualSuggestions()) << "the program would never repeat the search";
+}
+
+TEST_F(SuggestionsTest, TheMainColorOfAPictureIsSuggestedFirst) {
     auto& colors = Macros::GetColorSuggestions();
-    for (const auto& [color, name] : {std::pair(QColor(230, 15, 20), "red"), {QColor(10, 20, 240), "blue"}})
-        EXPECT_EQ(RequestSuggestions(colors, GetIDText(AddPhoto({.color = color}))).value(0), name);
-    EXPECT_TRUE(RequestSuggestions(colors, QUuid::createUuid().toString(QUuid::WithoutBraces)).isEmpty())
-        << "colors were suggested without a picture";
+    const auto redPhoto = AddPhoto({.color = QColor(230, 15, 20)}),
+               bluePhoto = AddPhoto({.color = QColor(10, 20, 240)});
+    EXPECT_EQ(RequestSuggestions(colors, GetIDText(redPhoto)).value(0), "red");
+    EXPECT_EQ(RequestSuggestions(colors, GetIDText(bluePhoto)).value(0), "blue");
+}
+
+TEST_F(SuggestionsTest, NoColorIsSuggestedForAnAssetWithoutAPicture) {
+    const QString unknownAsset = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    EXPECT_EQ(RequestSuggestions(Macros::GetColorSuggestions(), unknownAsset), QStringList());
+}
+
+TEST_F(SuggestionsTest, APlainPictureGetsOneColorAndAColorfulOneGetsFive) {
     constexpr qint32 WhiteTermID = 62185;
     EXPECT_THAT(CVColor::FindNearestTerms({qRgb(255, 255, 255)}), ElementsAre(WhiteTermID));
-    EXPECT_EQ(CVColor::FindNearestTerms({qRgb(255, 0, 0), qRgb(0, 255, 0), qRgb(0, 0, 255)}).size(), 5);
+    const QRgb red = qRgb(255, 0, 0), green = qRgb(0, 255, 0), blue = qRgb(0, 0, 255);
+    EXPECT_EQ(CVColor::FindNearestTerms({red, green, blue}).size(), 5);
 }
 
 } // namespace

@@ -62,6 +62,37 @@ protected:
         ASSERT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }));
     }
 
+    /// Lets the program forget which files it has downloaded, and find them on the disk again.
+    static void SimulateProgramStart() {
+        Singletons::DestroyAll();
+        Singleton<RuntimeItems>::Instance().ScanFolder();
+    }
+
+    /// True if the program would send the term Beach to the portal as a keyword. `answeredID` is the ID that the portal
+    /// has returned for the text "beach".
+    static bool IsBeachSent(qint32 answeredID) {
+        TermRefs terms;
+        terms.Add(Dbs::Terms()[Beach]->ID());
+        const KRT_SubmissionTerms answer = {{"beach", {{QString::number(answeredID), "Beach", {}}}}};
+        const KeywordCheck check(terms, answer, 50);
+        EXPECT_NE(check.IsComplete, check.Keywords.empty());
+        return !check.Keywords.empty();
+    }
+
+    /// Runs the tick of the program's timer that reports missing terms to the backend. Returns these reports.
+    static QStringList RunReportTick() {
+        constexpr int ReportTick = 40;
+        QStringList reports;
+        const Connection onReport = VL::Reported.connect([&](AppEvent event, auto&&, const QString& content) {
+            if (event == AppEvent::MissingTerms)
+                reports << content;
+        });
+        Env::Current().TickCount = ReportTick - 1;
+        Env::HandleTimerTick();
+        WaitForPoolWork();
+        return reports;
+    }
+
     /// Lets the server send the answers that it holds back, until the wait and the update have finished.
     void FinishWait(ManualClock& clock, const Task<>& wait) {
         EXPECT_TRUE(RunUntil([&] {
@@ -84,40 +115,55 @@ protected:
     AgencyServer agency_;
 };
 
-TEST_F(TermDataTest, TermsHaveTheirNamesInTheKeywordLanguage) {
+TEST_F(TermDataTest, AnUpdateGivesTermsTheirNamesInTheVocabulary) {
     PublishVocabulary();
     const auto beach = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(Beach, "the beach"));
-    const auto ownTerm = Dbs::Terms().FindOrAddTerm("my dog");
-    int resets = 0;
-    const Connection onReset = Dbs::Terms().CollectionChangedUnthrottled.connect([&](auto&&) { ++resets; });
-
+    int changeCount = 0;
+    const Connection onChange = Dbs::Terms().CollectionChangedUnthrottled.connect([&](auto&&) { ++changeCount; });
     Update();
     EXPECT_EQ(beach->Text(), "beach");
     EXPECT_EQ(GetTermText(Mountain), "mountain");
     EXPECT_EQ(Dbs::Terms().GetDefaultTermData(Mountain)->Category, TermCategory::Place);
     EXPECT_EQ(Dbs::Terms().GetDefaultTermData(Beach)->Popularity, 250);
-    EXPECT_EQ(resets, 1);
+    EXPECT_EQ(changeCount, 1) << "the lists of terms don't reload exactly once";
+    EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), 0);
+}
 
+TEST_F(TermDataTest, AfterAChangeOfTheKeywordLanguageTermsHaveTheirNamesInThatLanguage) {
+    PublishVocabulary();
+    const auto beach = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(Beach, "beach"));
+    const auto usersOwnTerm = Dbs::Terms().FindOrAddTerm("my dog");
+    Update();
+    int changeCount = 0;
+    const Connection onChange = Dbs::Terms().CollectionChangedUnthrottled.connect([&](auto&&) { ++changeCount; });
     SetKeywordLanguage(german_);
     Update();
     EXPECT_EQ(beach->Text(), "strand");
     EXPECT_EQ(GetTermText(Mountain), "berg");
     EXPECT_EQ(GetTermText(Forest), "wald");
-    EXPECT_EQ(ownTerm->Text(), "my dog");
-    EXPECT_EQ(resets, 2);
+    EXPECT_EQ(usersOwnTerm->Text(), "my dog");
+    EXPECT_EQ(changeCount, 1) << "the lists of terms don't reload exactly once";
+}
+
+TEST_F(TermDataTest, ATermIsOnlyFoundByItsNameInTheCurrentKeywordLanguage) {
+    PublishVocabulary();
+    const auto beach = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(Beach, "the beach"));
+    Update();
+    SetKeywordLanguage(german_);
+    Update();
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Strand"), beach);
-    EXPECT_LT(Dbs::Terms().FindOrAddTerm("the beach")->ID(), 0)
-        << "a name that the term had before was found in the vocabulary";
+    const auto otherTerm = Dbs::Terms().FindOrAddTerm("the beach");
+    EXPECT_LT(otherTerm->ID(), 0) << "this should be a new term of the user, which has a negative ID";
 
     SetKeywordLanguage(english_);
     Update();
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Beach"), beach);
-    EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), 0);
 }
 
-TEST_F(TermDataTest, TheStoredVocabularyIsLoadedEvenIfTheServerDoesNotAnswer) {
+TEST_F(TermDataTest, AfterAStartTheStoredVocabularyIsLoadedEvenIfTheServerDoesNotAnswer) {
     PublishVocabulary();
     Update();
+    // Simulate a start of the program: the vocabulary is on the disk, but not in memory.
     Dbs::Terms().SetDefaultTermData({});
     agency_.SetAnswer("blob", AgencyAnswer::Stall());
     Env::HandleTimerTick();
@@ -128,74 +174,85 @@ TEST_F(TermDataTest, ANewerVocabularyIsUsedImmediately) {
     PublishVocabulary();
     SetKeywordLanguage(german_);
     Update();
-    agency_.UseService<BlobStore>([this](BlobStore& blob) {
-        for (const Language* language : {&english_, &german_}) {
+    constexpr qint32 NewTermID = 77;
+    constexpr int NewVersion = 9;
+    agency_.UseService<BlobStore>([&](BlobStore& blob) {
+        for (const auto& [language, key] : {std::pair(&english_, "td3"), {&german_, "td6"}}) {
             auto vocabulary = SampleVocabulary::GetForLanguage(*language);
-            vocabulary[77].Text = "kite";
-            blob.PutDownloadableFile("td" + QString::number(3 + language->Index), 9,
-                                     SampleVocabulary::MakeTermDataFile(vocabulary, *language));
+            vocabulary[NewTermID].Text = "kite";
+            blob.PutDownloadableFile(key, NewVersion, SampleVocabulary::MakeTermDataFile(vocabulary, *language));
         }
     });
-    // Simulate a start of the program, which has loaded the older vocabulary from the disk.
-    Singletons::DestroyAll();
-    Singleton<RuntimeItems>::Instance().ScanFolder();
+    // The program only asks for new versions after a start. By then, it has loaded the older vocabulary from the disk.
+    SimulateProgramStart();
     Update();
-    EXPECT_TRUE(Dbs::Terms().GetTermData(77));
-    EXPECT_TRUE(Dbs::Terms().GetDefaultTermData(77));
+    EXPECT_TRUE(Dbs::Terms().GetTermData(NewTermID)) << "the old German vocabulary is still in use";
+    EXPECT_TRUE(Dbs::Terms().GetDefaultTermData(NewTermID)) << "the old English vocabulary is still in use";
 }
 
 TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitAgainForAWhile) {
+    // Each submission waits until the vocabulary is downloaded. If the server doesn't answer, that would delay all
+    // submissions. So after a failed wait, others return immediately, until five times its duration has passed.
     ManualClock clock;
     PublishVocabulary();
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
     Update();
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer::Stall(), 1);
-    const auto requests = [&] { return agency_.CountRequests(EnglishVocabulary); };
     const qint64 start = clock.MonotonicMs();
-    const auto first = Macros::LoadTermData().WaitForVocabularyAsync({});
-    ASSERT_TRUE(RunUntil([&] { return requests() == 2; }));
+    const auto failedWait = Macros::LoadTermData().WaitForVocabularyAsync({});
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(EnglishVocabulary) == 2; }));
     clock.Advance(Minute);
-    FinishWait(clock, first);
-    // Until five times the duration of the first wait has passed, every other wait ends immediately.
-    for (const qint64 rest : {qint64(0), 5 * (clock.MonotonicMs() - start) - 1}) {
-        clock.Advance(rest);
-        EXPECT_TRUE(Macros::LoadTermData().WaitForVocabularyAsync({}).isReady());
-        EXPECT_EQ(requests(), 2);
-    }
+    FinishWait(clock, failedWait);
+    const qint64 timeWithoutWaits = 5 * (clock.MonotonicMs() - start);
+
+    const auto expectNoWait = [&] {
+        EXPECT_TRUE(Macros::LoadTermData().WaitForVocabularyAsync({}).isReady()) << "the program waits again";
+        EXPECT_EQ(agency_.CountRequests(EnglishVocabulary), 2) << "the program requests the vocabulary again";
+    };
+    expectNoWait();
+    clock.Advance(timeWithoutWaits - 1);
+    expectNoWait();
     EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
+
     clock.Advance(1);
     FinishWait(clock, Macros::LoadTermData().WaitForVocabularyAsync({}));
-    EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded());
+    EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded()) << "the program doesn't request the vocabulary any more";
 }
 
-TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyARunningUpdateIsNotAwaited) {
+TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitForItsNextDownloadEither) {
+    // Each submission waits until the vocabulary is downloaded. A server that doesn't answer must not delay them all.
     ManualClock clock;
     PublishVocabulary();
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
     Update();
-    agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404, .delivery = AgencyAnswer::Stall().delivery}, 2);
-    const auto first = Macros::LoadTermData().WaitForVocabularyAsync({});
+    const AgencyAnswer lateFailure = {.status = 404, .delivery = AgencyAnswer::Stall().delivery};
+    agency_.SetAnswer(EnglishVocabulary, lateFailure, 2);
+    const auto failedWait = Macros::LoadTermData().WaitForVocabularyAsync({});
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(EnglishVocabulary) == 2; }));
     clock.Advance(Minute);
-    FinishWait(clock, first);
+    FinishWait(clock, failedWait);
+
+    // This starts another download.
     Macros::UpdateRuntime().Request();
     EXPECT_TRUE(Macros::LoadTermData().WaitForVocabularyAsync({}).isReady());
-    FinishWait(clock, first);
+    FinishWait(clock, failedWait);
 }
 
-TEST_F(TermDataTest, AToolWhoseSignatureNeverArrivesDoesNotBlockTheUpdateForever) {
+TEST_F(TermDataTest, AVideoToolWhoseSignatureNeverArrivesDoesNotBlockTheUpdateForever) {
+    constexpr auto Signature = "blob/runtime/ffml-1.sig";
     ManualClock clock;
     PublishVocabulary();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
-    agency_.SetAnswer("blob/runtime/ffml-1.sig", AgencyAnswer::Stall(), 1);
+    agency_.SetAnswer(Signature, AgencyAnswer::Stall(), 1);
     Macros::UpdateRuntime().Request();
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/ffml-1.sig") == 1; }));
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(Signature) == 1; }));
     clock.Advance(Minute);
     EXPECT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }, 60));
     agency_.SendHeldAnswers();
 }
 
-TEST_F(TermDataTest, IfOnlyTheDefaultVocabularyIsMissingItIsDownloadedAgain) {
+TEST_F(TermDataTest, IfOnlyTheEnglishVocabularyIsMissingItIsDownloadedAgainForAGermanUser) {
+    // The vocabulary of another language can only be used together with the English one.
     PublishVocabulary();
     SetKeywordLanguage(german_);
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
@@ -205,31 +262,37 @@ TEST_F(TermDataTest, IfOnlyTheDefaultVocabularyIsMissingItIsDownloadedAgain) {
     EXPECT_EQ(GetTermText(Beach), "strand");
 }
 
-TEST_F(TermDataTest, WaitingForTheVocabularyDoesNotIncludeTheVideoTools) {
+TEST_F(TermDataTest, AWaitForTheVocabularyEndsBeforeTheVideoToolsAreDownloaded) {
     PublishVocabulary();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
     agency_.SetAnswer(VideoTools, AgencyAnswer::Stall());
     Macros::UpdateRuntime().Request();
     WaitFor(Macros::LoadTermData().WaitForVocabularyAsync({}));
     EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded());
-    EXPECT_TRUE(Macros::UpdateRuntime().Running());
-    EXPECT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), !Macros::UpdateRuntime().Running(); }));
+    EXPECT_TRUE(Macros::UpdateRuntime().Running()) << "the program has waited for the tools, too";
+
+    // Let the server answer, so that the update can finish.
+    EXPECT_TRUE(RunUntil([&] {
+        agency_.SendHeldAnswers();
+        return !Macros::UpdateRuntime().Running();
+    }));
 }
 
-TEST_F(TermDataTest, AListOfDownloadsThatCannotBeReadIsRequestedAgainAfterTenMinutes) {
+TEST_F(TermDataTest, AListOfDownloadsThatCannotBeReadIsRequestedAgainOnceAfterTenMinutes) {
+    constexpr auto ListOfDownloads = "blob/runtime.json";
     ManualClock clock;
     PublishVocabulary();
-    agency_.SetAnswer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
+    agency_.SetAnswer(ListOfDownloads, AgencyAnswer::Nonsense(), 1);
     Update();
     EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
     clock.Advance(10 * Minute);
     EXPECT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }));
-    EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded());
+    EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded()) << "the vocabulary in this list wasn't downloaded";
     clock.Advance(10 * Minute);
-    EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 2);
+    EXPECT_EQ(agency_.CountRequests(ListOfDownloads), 2) << "the list was requested again although it could be read";
 }
 
-TEST_F(TermDataTest, ALanguageThatIsChosenDuringAnUpdateIsLoadedToo) {
+TEST_F(TermDataTest, IfTheKeywordLanguageChangesDuringAnUpdateItsVocabularyIsDownloadedToo) {
     PublishVocabulary();
     Macros::UpdateRuntime().Request();
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/") > 0; }));
@@ -238,44 +301,50 @@ TEST_F(TermDataTest, ALanguageThatIsChosenDuringAnUpdateIsLoadedToo) {
     EXPECT_EQ(GetTermText(Beach), "strand");
 }
 
-TEST_F(TermDataTest, WithoutItsVocabularyAKeywordIsNotSentByItsNameInAnotherLanguage) {
+TEST_F(TermDataTest, WithoutTheGermanVocabularyATermIsOnlySentIfThePortalConfirmsItsID) {
+    // Without this vocabulary, the program only knows the English name "beach". The portal looks it up in German. If it
+    // finds a term with another ID, this may be a German word that means something else.
+    constexpr qint32 OtherID = 8;
     PublishVocabulary();
     Update();
-    TermRefs refs;
-    refs.Add(Dbs::Terms()[Beach]->ID());
-    const auto countSentKeywords = [&](const char* id) {
-        const KeywordCheck check(refs, {{"beach", {{id, "Beach", {}}}}}, 50);
-        EXPECT_NE(check.IsComplete, check.Keywords.empty());
-        return check.Keywords.size();
-    };
+    ASSERT_EQ(GetTermText(Beach), "beach");
     agency_.SetAnswer(GermanVocabulary, AgencyAnswer{.status = 503});
     SetKeywordLanguage(german_);
     Update();
-    EXPECT_EQ(countSentKeywords("8"), 0u)
-        << "the portal answers with an English name, which may mean something else in German";
-    EXPECT_EQ(countSentKeywords("700001"), 1u);
+    EXPECT_TRUE(IsBeachSent(Beach));
+    EXPECT_FALSE(IsBeachSent(OtherID));
+
+    // With the vocabulary, the program knows the German name. So the portal has only changed the ID.
     agency_.ClearAnswersAndFaults();
     Update();
-    EXPECT_EQ(countSentKeywords("8"), 1u);
-    // There is no Dutch vocabulary, so the keyword is looked up in English.
+    EXPECT_TRUE(IsBeachSent(OtherID));
+}
+
+TEST_F(TermDataTest, IfALanguageHasNoVocabularyThePortalLooksUpTermsInEnglish) {
+    constexpr qint32 OtherID = 8;
+    PublishVocabulary();
+    Update();
+    ASSERT_EQ(GetTermText(Beach), "beach");
     SetKeywordLanguage(Refs::Languages().GetForLocale("nl"));
     Update();
-    EXPECT_EQ(countSentKeywords("8"), 0u);
-    EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(refs), (QMap<QString, QStringList>{{"en", {"beach"}}}));
+    EXPECT_FALSE(IsBeachSent(OtherID)) << "the answer to a lookup in Dutch was used";
+    TermRefs terms;
+    terms.Add(Beach);
+    EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(terms), (QMap<QString, QStringList>{{"en", {"beach"}}}));
 }
 
 TEST_F(TermDataTest, AllValuesInAVocabularyFileAreRead) {
-    // After the number of entries, each entry has the distance from the ID before, the category, the popularity and the
-    // text. The first category is unknown. ID 8 comes twice, and its last entry counts.
-    const auto records = QByteArray::fromHex("03000000"
-                                             "05ee070141"
-                                             "0301080142"
-                                             "0003ff02c384");
+    // An entry has the difference from the previous ID, the category, the popularity, and the length of the text.
+    const auto records = QByteArray::fromHex("03000000"         // three entries
+                                             "05 ee 07 01 41"   // ID 5, an unknown category, popularity 7, "A"
+                                             "03 01 08 01 42"   // ID 8, another category, popularity 8, "B"
+                                             "00 03 ff 02 c384" // ID 8 again, a place, popularity 255, "Ä"
+    );
     agency_.UseService<BlobStore>(
         [&](BlobStore& blob) { blob.PutDownloadableFile("td3", 1, DeflateFile(Crypto::EncryptTermData(records))); });
     Update();
     const auto& vocabulary = Dbs::Terms().DefaultTermData();
-    ASSERT_EQ(vocabulary.size(), 2);
+    ASSERT_EQ(vocabulary.size(), 2) << "the second entry with the same ID doesn't replace the first one";
     EXPECT_EQ(vocabulary[5].Text, "A");
     EXPECT_EQ(vocabulary[5].Category, TermCategory::None);
     EXPECT_EQ(vocabulary[5].Popularity, 7);
@@ -284,26 +353,25 @@ TEST_F(TermDataTest, AllValuesInAVocabularyFileAreRead) {
     EXPECT_EQ(vocabulary[8].Popularity, 255);
 }
 
-TEST_F(TermDataTest, ADamagedVocabularyIsDownloadedAgainAfterTheNextStart) {
-    const QByteArray whole = SampleVocabulary::MakeTermDataFile(SampleVocabulary::GetForLanguage(english_), english_);
-    const QByteArray records = Crypto::DecryptTermData(InflateFile(whole));
-    const std::pair<const char*, QByteArray> damaged[] = {
+TEST_F(TermDataTest, ADamagedVocabularyIsReportedAndDownloadedAgainAfterTheNextStart) {
+    const QByteArray file = SampleVocabulary::MakeTermDataFile(SampleVocabulary::GetForLanguage(english_), english_);
+    const QByteArray records = Crypto::DecryptTermData(InflateFile(file));
+    const std::pair<const char*, QByteArray> damagedFiles[] = {
         {"empty", {}},
-        {"cut off", whole.first(whole.size() / 2)},
+        {"cut off", file.first(file.size() / 2)},
         {"encrypted with another key", DeflateFile(QByteArray(160, 'x'))},
         {"records cut off", DeflateFile(Crypto::EncryptTermData(records.first(records.size() / 2)))},
         {"an impossible number of records", DeflateFile(Crypto::EncryptTermData("\xff\xff\xff\x7f"))},
     };
-    int failures = 0;
-    for (const auto& [what, file] : damaged) {
-        SCOPED_TRACE(what);
-        agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutDownloadableFile("td3", 1, file); });
+    int failureCount = 0;
+    for (const auto& [label, damagedFile] : damagedFiles) {
+        SCOPED_TRACE(label);
+        agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutDownloadableFile("td3", 1, damagedFile); });
         Update();
-        EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), ++failures);
+        EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), ++failureCount);
         EXPECT_FALSE(Dbs::Terms().IsVocabularyLoaded());
-        EXPECT_EQ(GetTermText(Beach), "?");
-        Singletons::DestroyAll();
-        Singleton<RuntimeItems>::Instance().ScanFolder();
+        EXPECT_EQ(GetTermText(Beach), "?") << "a term without a vocabulary should have a placeholder as its name";
+        SimulateProgramStart();
     }
     PublishVocabulary();
     Update();
@@ -311,29 +379,23 @@ TEST_F(TermDataTest, ADamagedVocabularyIsDownloadedAgainAfterTheNextStart) {
 }
 
 TEST_F(TermDataTest, TermsThatTheVocabularyLacksAreReported) {
-    std::vector<QString> reports;
-    const Connection onReport = VL::Reported.connect([&](AppEvent event, auto&&, const QString& content) {
-        if (event == AppEvent::MissingTerms)
-            reports.push_back(content);
-    });
-    const auto runTick40 = [] {
-        Env::Current().TickCount = 39;
-        Env::HandleTimerTick();
-        WaitForPoolWork();
-    };
+    // Only "Kite" is missing: the vocabulary has the term Beach, no term has the ID 0, and the user's own terms have
+    // negative IDs.
     for (const auto& [id, text] : {std::pair(Beach, "Beach"), {77, "Kite"}, {0, "Nothing"}, {-1, "my dog"}})
         Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text));
-    runTick40();
-    EXPECT_TRUE(reports.empty()) << "without a vocabulary, all terms were reported";
+    EXPECT_EQ(RunReportTick(), QStringList()) << "without a vocabulary, all terms were reported";
 
     Dbs::Terms().SetDefaultTermData(SampleVocabulary::GetForLanguage(english_));
-    runTick40();
-    EXPECT_EQ(reports,
-              std::vector<QString>{R"({"TagLanguage":"en","TotalTermCount":4,"IDs":[{"id":77,"text":"kite"}]})"});
+    EXPECT_EQ(RunReportTick(),
+              QStringList(R"({"TagLanguage":"en","TotalTermCount":4,"IDs":[{"id":77,"text":"kite"}]})"));
+}
 
+TEST_F(TermDataTest, AnOptionPreventsReportsAboutMissingTerms) {
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(77, "Kite"));
+    Dbs::Terms().SetDefaultTermData(SampleVocabulary::GetForLanguage(english_));
+    ASSERT_EQ(RunReportTick().size(), 1);
     Dbs::Options().Set(Switch::SkipSendMissingTermData, true);
-    runTick40();
-    EXPECT_EQ(reports.size(), 1u);
+    EXPECT_EQ(RunReportTick(), QStringList());
 }
 
 } // namespace
