@@ -10,40 +10,63 @@ namespace {
 
 using HtmlTest = TestWorld;
 
-TEST_F(HtmlTest, TextsAreEscapedOnceAndTheirBracesAreNoPlaceholders) {
-    const QString hostile = R"("><script>{}</script>&amp;)";
-    const Html inner = Html::Format("<b>{}</b>", hostile);
-    EXPECT_EQ(Html::Format(R"(<p title="{}">{}{}</p>)", hostile, inner, 7).ToString(),
+TEST_F(HtmlTest, FormatEscapesTextsButNotTheMarkupThatItHasAlreadyFormatted) {
+    // Without escaping, this text would end the attribute and run a script. Its braces look like a placeholder.
+    const QString harmfulText = R"("><script>{}</script>&amp;)";
+    const Html innerElement = Html::Format("<b>{}</b>", harmfulText);
+    EXPECT_EQ(Html::Format(R"(<p title="{}">{}{}</p>)", harmfulText, innerElement, 7).ToString(),
               R"(<p title="&quot;&gt;&lt;script&gt;{}&lt;/script&gt;&amp;amp;">)"
               R"(<b>&quot;&gt;&lt;script&gt;{}&lt;/script&gt;&amp;amp;</b>7</p>)");
 }
 
 TEST_F(HtmlTest, MarkupFromOutsideKeepsOnlyHarmlessTagsAndWebAddresses) {
-    const std::pair<const char*, const char*> cases[] = {
-        {"<P class=x onclick='go()'>A &amp; <B>b</B></P>", "<p>A &amp; <b>b</b></p>"},
-        {"<ul><li>open<br/>", "<ul><li>open<br></li></ul>"},
-        {"</p></div></main>x", " &lt;/main&gt;x"},
-        {"<script>go()</script>", "&lt;script&gt;go()&lt;/script&gt;"},
-        {"<!-- a --> 1 < 2 <b", "&lt;!-- a --&gt; 1 &lt; 2 &lt;b"},
-        {"<a href='https://a.example/?x=1&amp;y=2' target=_top>a</a>",
-         R"(<a href="https://a.example/?x=1&amp;y=2">a</a>)"},
-        {R"x(<a href="javascript:go()">a</a><a href="#vl:Delete:">b</a><a href="file:///bin/sh">c</a>)x", "abc"},
-        {R"(<img src='https://a.example/"onerror="go()' onerror=go()>)",
-         R"x(<img src="https://a.example/%22onerror=%22go()" alt="">)x"},
-        {R"(<img src="/pictures/Small/1"><img src="velmora://app/x"><img data-src="https://a.example/">)", ""},
+    const struct {
+        const char* label;
+        const char* markup;
+        const char* expected;
+    } cases[] = {
+        {.label = "attributes are removed",
+         .markup = "<P class=x onclick='go()'>A &amp; <B>b</B></P>",
+         .expected = "<p>A &amp; <b>b</b></p>"},
+        {.label = "open tags are closed", .markup = "<ul><li>open<br/>", .expected = "<ul><li>open<br></li></ul>"},
+        {.label = "tags that close an element of the program's page are removed",
+         .markup = "</p></div></main>x",
+         .expected = " &lt;/main&gt;x"},
+        {.label = "scripts become visible text",
+         .markup = "<script>go()</script>",
+         .expected = "&lt;script&gt;go()&lt;/script&gt;"},
+        {.label = "comments and incomplete tags become visible text",
+         .markup = "<!-- a --> 1 < 2 <b",
+         .expected = "&lt;!-- a --&gt; 1 &lt; 2 &lt;b"},
+        {.label = "links to web sites stay",
+         .markup = "<a href='https://a.example/?x=1&amp;y=2' target=_top>a</a>",
+         .expected = R"(<a href="https://a.example/?x=1&amp;y=2">a</a>)"},
+        {.label = "links to scripts, commands and files become text",
+         .markup = R"x(<a href="javascript:go()">a</a><a href="#vl:Delete:">b</a><a href="file:///bin/sh">c</a>)x",
+         .expected = "abc"},
+        {.label = "a quote in an address can't begin an attribute",
+         .markup = R"(<img src='https://a.example/"onerror="go()' onerror=go()>)",
+         .expected = R"x(<img src="https://a.example/%22onerror=%22go()" alt="">)x"},
+        {.label = "pictures of the program itself are removed",
+         .markup = R"(<img src="/pictures/Small/1"><img src="velmora://app/x"><img data-src="https://a.example/">)",
+         .expected = ""},
     };
-    for (const auto& [markup, expected] : cases)
-        EXPECT_EQ(Html::Sanitized(markup).ToString().toStdString(), expected) << markup;
+
+    for (const auto& [label, markup, expected] : cases)
+        EXPECT_EQ(Html::Sanitized(markup).ToString().toStdString(), expected) << label;
 }
 
-TEST_F(HtmlTest, PagesCanLoadOnlyCachedPicturesAndPageResources) {
+TEST_F(HtmlTest, PagesCanLoadTheCachedPicturesOfRecordsAndTheResourcesOfPages) {
     const QUuid id = QUuid::createUuid();
     const QString picture = QUrl(PageLinks::Picture(ImgSize::Large, id, DateTime::Now())).path();
     EXPECT_EQ(PageLinks::FindServedFile(picture), Img::GetFilePathForImage(ImgSize::Large, id, ImgType::jpg));
     EXPECT_EQ(PageLinks::FindServedFile("/charts/lib/a.js"), Env::GetResourcePath("charts/lib/a.js"));
+}
+
+TEST_F(HtmlTest, PagesCannotLoadOtherFiles) {
     for (const char* path : {"/deployment.json", "/pages/../deployment.json", "/charts/lib/../../../x", "/etc/passwd",
                              "/pictures/Small/..", "/pictures/Small", ""})
-        EXPECT_EQ(PageLinks::FindServedFile(path), "") << path;
+        EXPECT_EQ(PageLinks::FindServedFile(path), "") << "a page can load " << path;
 }
 
 } // namespace

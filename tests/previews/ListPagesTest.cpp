@@ -47,8 +47,10 @@ protected:
         return WaitFor(CreateListHTML(MakeSharedList(std::move(records)), section, mode));
     }
 
+    /// Returns the text of a page, with a bar between its elements: "|Width|6000|Height|4000|".
     template <typename T>
-    static std::string BuildText(std::vector<std::shared_ptr<T>> records, PreviewMode mode = PreviewMode::Info) {
+    static std::string BuildTextWithBars(std::vector<std::shared_ptr<T>> records,
+                                         PreviewMode mode = PreviewMode::Info) {
         return GetPageText(BuildPage(std::move(records), mode));
     }
 
@@ -74,7 +76,6 @@ protected:
             f.ItemCount = amounts.items;
             f.Totals_Gross = amounts.gross;
             f.Actual_GrossRoyalty = amounts.items;
-            f.ContributorsPercentage = 10 * month;
         });
     }
 
@@ -89,6 +90,43 @@ protected:
         });
     }
 
+    /// Adds a review that has rejected the asset. Its reason is "Focus: Too soft", and its note is "Sorry".
+    std::shared_ptr<Review> AddRejection(const Asset& asset) {
+        const auto review = AddRecord<Review>(Dbs::Reviews(), [&](ReviewFields& f) {
+            f.BatchID = batch_->ID();
+            f.AssetIDs = {asset.ID()};
+            f.Status = ReviewStatus::Rejected;
+            f.Note = "Sorry";
+        });
+        AddRecord<Reason>(Dbs::Reasons(), [&](ReasonFields& f) {
+            f.ReviewID = review->ID();
+            f.Type = ReasonType::Rejection;
+            f.Title = "Focus";
+            f.Description = "Too soft";
+        });
+        return review;
+    }
+
+    /// Adds up the sales of all assets and boards, as the program does after an import of statements.
+    static void AddUpSales() {
+        WaitFor(Dbs::Sales().AggregateAssetSales());
+        WaitFor(Dbs::Sales().AggregateBoardSales());
+    }
+
+    static std::shared_ptr<Board> AddBoard(const QStringList& masterIDs) {
+        return AddRecord<Board>(Dbs::Boards(), [&](BoardFields& f) { f.AssetMasterIDs = masterIDs; });
+    }
+
+    /// Lets the portal show all fields of assets of this type, except for `hiddenField`.
+    static void ShowAllFieldsExcept(FieldDef hiddenField, AssetAPIType type) {
+        Dbs::Admin().Change([&](AdminFields& f) {
+            auto& rules = f.FieldRestrictions.ByType[type].Fields;
+            for (const auto& [field, name] : EnumMembers<FieldDef>)
+                rules[field] = {};
+            rules[hiddenField].Flags = FieldRestriction::Hidden;
+        });
+    }
+
     static int CountThumbs(const Html& page) {
         return int(page.ToString().count(R"(class="thumb)") - page.ToString().count(R"(class="thumbs)"));
     }
@@ -97,256 +135,357 @@ protected:
     const std::shared_ptr<Batch> batch_ = AddBatch(BatchType::Photo);
 };
 
-TEST_F(ListPagesTest, TheStatusOfAnAssetDecidesWhatItsPageShows) {
+TEST_F(ListPagesTest, ThePageOfARejectedAssetShowsTheReasonAndTheNoteOfTheReview) {
     const auto asset = AddAsset(batch_, [](AssetFields& f) {
         f.Title = "Dune";
         f.MasterID = "77";
         f.Status = AssetStatus::Rejected;
         f.Keywords.Edit().Texts = {"sand", "beach"};
     });
-    const auto review = AddRecord<Review>(Dbs::Reviews(), [&](ReviewFields& f) {
-        f.BatchID = batch_->ID();
-        f.AssetIDs = {asset->ID()};
-        f.Status = ReviewStatus::Rejected;
-        f.Note = "Sorry";
-    });
-    AddRecord<Reason>(Dbs::Reasons(), [&](ReasonFields& f) {
-        f.ReviewID = review->ID();
-        f.Type = ReasonType::Rejection;
-        f.Title = "Focus";
-        f.Description = "Too soft";
-    });
-    EXPECT_EQ(BuildText<Asset>({asset}), "|Dune|Edit|Move|Replace File|Queue for Upload|Web|Delete|77|Rejected"
-                                         "|Review|Focus|Too soft|Sorry|Keywords|beach|sand|");
-    EXPECT_EQ(BuildText<Review>({review}), "|Photo|Rejected|Rejection|Focus|Too soft|Sorry|");
+    const auto review = AddRejection(*asset);
+    EXPECT_EQ(BuildTextWithBars<Asset>({asset}), "|Dune|Edit|Move|Replace File|Queue for Upload|Web|Delete|77|Rejected"
+                                                 "|Review|Focus|Too soft|Sorry|Keywords|beach|sand|");
+    // The review has a page of its own in the list of reviews.
+    EXPECT_EQ(BuildTextWithBars<Review>({review}), "|Photo|Rejected|Rejection|Focus|Too soft|Sorry|");
+}
 
+TEST_F(ListPagesTest, ThePageOfADeletedAssetOffersToRestoreIt) {
+    const auto asset = AddAsset(batch_, [](AssetFields& f) {
+        f.MasterID = "77";
+        f.Status = AssetStatus::Rejected;
+    });
     asset->SetCoreIsDeleted(true);
-    EXPECT_THAT(BuildText<Asset>({asset}), HasSubstr("|Restore|77|Deleted|Rejected|"));
+    EXPECT_THAT(BuildTextWithBars<Asset>({asset}), HasSubstr("|Restore|77|Deleted|Rejected|"));
     EXPECT_THAT(GetLinkTargets(BuildPage<Asset>({asset})), testing::Contains("#vl:Undelete:"));
+}
 
-    asset->SetCoreIsDeleted(false);
-    asset->SetCoreStatus(AssetStatus::Active);
-    EXPECT_THAT(BuildText<Asset>({asset}), testing::AllOf(Not(HasSubstr("Focus")), HasSubstr("|More Information|")));
-    EXPECT_THAT(BuildText<Asset>({AddAsset(batch_)}), HasSubstr("|Errors|"));
+TEST_F(ListPagesTest, ThePageOfAnAssetOnSaleShowsMoreInformationInsteadOfAnOlderReview) {
+    const auto asset = AddPublishedAsset("77");
+    AddRejection(*asset);
+    EXPECT_THAT(BuildTextWithBars<Asset>({asset}),
+                testing::AllOf(Not(HasSubstr("Focus")), HasSubstr("|More Information|")));
+}
+
+TEST_F(ListPagesTest, ThePageOfAnAssetWithoutTitleShowsItsErrors) {
+    EXPECT_THAT(BuildTextWithBars<Asset>({AddAsset(batch_)}), HasSubstr("|Errors|"));
 }
 
 TEST_F(ListPagesTest, ATermThatTheUserHasChosenReplacesItsKeywordOnThePageOfTheAsset) {
-    TermRefs meanings;
-    for (const char* meaning : {"drum - instrument", "drum - container"})
-        meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(meanings.Count() + 1, meaning))->ID());
-    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("drum", meanings));
+    // The agency's vocabulary has two terms for the keyword "drum".
+    TermRefs terms;
+    for (const char* text : {"drum - instrument", "drum - container"})
+        terms.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(terms.Count() + 1, text))->ID());
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("drum", terms));
     const auto asset = AddAsset(batch_, [](AssetFields& f) { f.Keywords.Edit().Texts = {"drum", "not looked up"}; });
-    EXPECT_THAT(BuildText<Asset>({asset}), HasSubstr("|Keywords|drum|not looked up|"));
-    asset->Change([&](AssetFields& f) { f.TermRefs.IDs = {meanings.IDs[0]}; });
-    EXPECT_THAT(BuildText<Asset>({asset}), HasSubstr("|Keywords|drum - instrument|not looked up|"));
+    EXPECT_THAT(BuildTextWithBars<Asset>({asset}), HasSubstr("|Keywords|drum|not looked up|"));
+    const qint32 chosenTerm = terms.IDs[0];
+    asset->Change([&](AssetFields& f) { f.TermRefs.IDs = {chosenTerm}; });
+    EXPECT_THAT(BuildTextWithBars<Asset>({asset}), HasSubstr("|Keywords|drum - instrument|not looked up|"));
 }
 
-TEST_F(ListPagesTest, ThePageOfAnAssetHasARowForEachFieldThatThePortalShows) {
+TEST_F(ListPagesTest, AnAssetsPageShowsOnlyThoseFieldsThatThePortalHasAndDoesNotHide) {
+    SetDomain("lumbre.example");
     const auto video = AddAsset(AddBatch(BatchType::Video));
     video->SetCity("Oslo");
     video->SetProvinceState("Viken");
-    video->SetCopyright("Ada");
     video->SetEventID("123456");
-    const auto allowAllFields = [&] {
-        Dbs::Admin().Change([&](AdminFields& f) {
-            auto& rules = f.FieldRestrictions.ByType[video->APIType()].Fields;
-            for (const auto& [field, name] : EnumMembers<FieldDef>)
-                rules[field] = {};
-            rules[FieldDef::ProvinceState].Flags = FieldRestriction::Hidden;
-        });
-    };
-    SetDomain("lumbre.example");
-    EXPECT_THAT(BuildText<Asset>({video}),
+    // Before the first sign-in, the program doesn't know the portal's fields. Then it shows only data of the file.
+    EXPECT_THAT(BuildTextWithBars<Asset>({video}),
                 testing::AllOf(HasSubstr("|Video codec|Pixel format|"), Not(HasSubstr("Oslo"))));
-    allowAllFields();
-    EXPECT_THAT(BuildText<Asset>({video}), testing::AllOf(HasSubstr("|City|Oslo|"), HasSubstr("|Brief ID|123456|"),
-                                                          Not(HasSubstr("Viken")), Not(HasSubstr("Ada"))));
-    SetDomain("quarrin.example");
-    allowAllFields();
-    AddRecord<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.MEID = "123456"; });
-    EXPECT_THAT(BuildText<Asset>({video}), HasSubstr("|Copyright|Ada|"));
-    EXPECT_THAT(GetLinkTargets(BuildPage<Asset>({video})), testing::Contains("#vl:ViewBrief:123456"));
+    ShowAllFieldsExcept(FieldDef::ProvinceState, video->APIType());
+    EXPECT_THAT(BuildTextWithBars<Asset>({video}),
+                testing::AllOf(HasSubstr("|City|Oslo|"), HasSubstr("|Brief ID|123456|"), Not(HasSubstr("Viken"))));
     EXPECT_EQ(CountEvents(AppEvent::PreviewFailed), 0) << "a field without a text made the page fail";
 }
 
-TEST_F(ListPagesTest, APageShowsAtMostAHundredThumbnailsAndSaysSo) {
-    for (const int count : {100, 101}) {
-        while (Dbs::Assets().Count() < count)
-            AddPublishedAsset({});
-        for (const Html& page : {BuildPage(Dbs::Assets().AsList()), BuildPage<Batch>({batch_})}) {
-            EXPECT_EQ(CountThumbs(page), 100);
-            EXPECT_EQ(page.ToString().contains("only the first 100"), count > 100);
-        }
-    }
-    AddAsset(batch_);
-    EXPECT_THAT(BuildText<Batch>({batch_}), HasSubstr("|New|1|Ready|0|In review|0|Active|101|Other|0|Status:|Ready|"));
-    const Html both = BuildPage<Batch>({batch_, AddBatch(BatchType::Video)});
-    EXPECT_EQ(CountThumbs(both), 1) << "the empty batch has a thumbnail, too";
-    // Disabled buttons have the address "#".
-    const auto toAsset = testing::StartsWith("#vl:GoToBatch:");
-    EXPECT_THAT(GetLinkTargets(both), ElementsAre("#", "#", "#", "#vl:Delete:", toAsset, toAsset))
-        << "the cover or its button doesn't lead to the asset";
+TEST_F(ListPagesTest, TheCopyrightOfAnAssetAppearsOnlyInAccountsOfQuarrin) {
+    const auto video = AddAsset(AddBatch(BatchType::Video));
+    video->SetCopyright("Ada");
+    SetDomain("lumbre.example");
+    ShowAllFieldsExcept(FieldDef::ProvinceState, video->APIType());
+    EXPECT_THAT(BuildTextWithBars<Asset>({video}), Not(HasSubstr("Ada")));
+    SetDomain("quarrin.example");
+    ShowAllFieldsExcept(FieldDef::ProvinceState, video->APIType());
+    EXPECT_THAT(BuildTextWithBars<Asset>({video}), HasSubstr("|Copyright|Ada|"));
+    EXPECT_EQ(CountEvents(AppEvent::PreviewFailed), 0) << "a field without a text made the page fail";
 }
 
-TEST_F(ListPagesTest, StatisticsShowTheSumsOfTheSelectionAndItsNewestSalesFirst) {
-    const auto first = AddPublishedAsset("1"), second = AddPublishedAsset("2"), unsold = AddPublishedAsset("3"),
-               local = AddAsset(batch_);
-    EXPECT_THAT(BuildText<Asset>({first}, PreviewMode::Stats), HasSubstr("There are no sales yet."));
+TEST_F(ListPagesTest, TheBriefIDOfAnAssetIsALinkToTheBrief) {
+    const auto video = AddAsset(AddBatch(BatchType::Video));
+    video->SetEventID("123456");
+    SetDomain("quarrin.example");
+    ShowAllFieldsExcept(FieldDef::ProvinceState, video->APIType());
+    AddRecord<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.MEID = "123456"; });
+    EXPECT_THAT(GetLinkTargets(BuildPage<Asset>({video})), testing::Contains("#vl:ViewBrief:123456"));
+}
 
+TEST_F(ListPagesTest, APageShowsAtMostAHundredThumbnailsAndSaysSo) {
+    for (const int assetCount : {100, 101}) {
+        while (Dbs::Assets().Count() < assetCount)
+            AddPublishedAsset({});
+        const Html pageOfAssets = BuildPage(Dbs::Assets().AsList()), pageOfBatch = BuildPage<Batch>({batch_});
+        for (const Html& page : {pageOfAssets, pageOfBatch}) {
+            EXPECT_EQ(CountThumbs(page), 100);
+            EXPECT_EQ(page.ToString().contains("only the first 100"), assetCount > 100) << assetCount << " assets";
+        }
+    }
+}
+
+TEST_F(ListPagesTest, ThePageOfABatchCountsItsAssetsByStatus) {
+    AddPublishedAsset({});
+    AddPublishedAsset({});
+    const auto newAsset = AddAsset(batch_);
+    EXPECT_THAT(BuildTextWithBars<Batch>({batch_}),
+                HasSubstr("|New|1|Ready|0|In review|0|Active|2|Other|0|Status:|Ready|"));
+}
+
+TEST_F(ListPagesTest, ThePageOfSeveralBatchesShowsTheFirstAssetOfEachBatchWithALinkToIt) {
+    AddPublishedAsset({});
+    const auto emptyBatch = AddBatch(BatchType::Video);
+    const Html page = BuildPage<Batch>({batch_, emptyBatch});
+    EXPECT_EQ(CountThumbs(page), 1) << "not only the batch with an asset has a picture";
+    // The page begins with four buttons. Disabled ones have the address "#".
+    const auto toAsset = testing::StartsWith("#vl:GoToBatch:");
+    EXPECT_THAT(GetLinkTargets(page), ElementsAre("#", "#", "#", "#vl:Delete:", toAsset, toAsset))
+        << "the picture or the button below it doesn't lead to the asset";
+}
+
+TEST_F(ListPagesTest, TheStatisticsOfAnAssetSayThatTheCatalogueHasNoSales) {
+    EXPECT_THAT(BuildTextWithBars<Asset>({AddPublishedAsset("1")}, PreviewMode::Stats),
+                HasSubstr("There are no sales yet."));
+}
+
+TEST_F(ListPagesTest, TheStatisticsOfAssetsAndBatchesShowSumsAndTheNewestSalesFirst) {
+    const auto first = AddPublishedAsset("1"), second = AddPublishedAsset("2"), unsold = AddPublishedAsset("3"),
+               notPublished = AddAsset(batch_);
     const auto regular = AddStatement(1, StatementType::Regular), connect = AddStatement(2, StatementType::Connect);
     AddSale(*regular, {.masterID = "1", .day = 5, .cents = 100});
     AddSale(*regular, {.masterID = "2", .day = 9, .cents = 400});
     AddSale(*connect, {.masterID = "1", .day = 7, .cents = 0});
-    // These two sales belong to no asset of the catalogue.
-    AddSale(*regular, {.masterID = "9", .day = 1, .cents = 900});
-    AddSale(*regular, {.masterID = {}, .day = 2, .cents = 800});
-    const auto board = AddRecord<Board>(Dbs::Boards(), [](BoardFields& f) { f.AssetMasterIDs = {"1", "9"}; });
-    WaitFor(Dbs::Sales().AggregateAssetSales());
-    WaitFor(Dbs::Sales().AggregateBoardSales());
+    const QString ofNoAssetHere = "9";
+    AddSale(*regular, {.masterID = ofNoAssetHere, .day = 1, .cents = 900});
+    AddUpSales();
 
+    // Connect sales don't count as downloads. RPD, RPA and STR are the royalty per download, the royalty per published
+    // asset, and the share of published assets that have been sold.
     const std::string header = "|Sold|Month|Collection|Gross royalty";
-    const std::string all = "|Summary|Downloads|2|Royalty|$5.00|RPD|$2.50|RPA|$1.67|STR|67%|Sales: Regular" + header
-                            + "|1/9/2021|2021-01|Unknown|$4.00000|1/5/2021|2021-01|Unknown|$1.00000|Sales: Connect"
-                            + header + "|1/7/2021|2021-02|Unknown|$0.00000|";
-    EXPECT_EQ(BuildText<Asset>({first, second, unsold, local}, PreviewMode::Stats), "|4 selected" + all);
-    EXPECT_EQ(BuildText<Batch>({batch_}, PreviewMode::Stats), "|Photo" + all);
-    EXPECT_EQ(BuildText<Asset>({local}, PreviewMode::Stats), "|Summary|Downloads|0|Royalty|$0.00|RPD|$0.00|")
-        << "the sale without a master ID was attributed to the asset without one";
-
-    EXPECT_THAT(BuildText<Board>({board}), HasSubstr("|Assets: 1|Not in your catalog: 1|"));
-    EXPECT_THAT(BuildText<Board>({board}, PreviewMode::Stats),
-                testing::AllOf(HasSubstr("|STR|100%|"), Not(HasSubstr("$9."))));
-    EXPECT_THAT(BuildText<Board>({board, board}, PreviewMode::Stats),
-                HasSubstr("|Downloads|2|Royalty|$2.00|RPD|$1.00|Sales: Regular" + header
-                          + "|1/5/2021|2021-01|Unknown|$1.00000|1/1/2021|2021-01|Unknown|$9.00000|"));
+    const std::string statistics = "|Summary|Downloads|2|Royalty|$5.00|RPD|$2.50|RPA|$1.67|STR|67%|Sales: Regular"
+                                   + header + "|1/9/2021|2021-01|Unknown|$4.00000|1/5/2021|2021-01|Unknown|$1.00000"
+                                   + "|Sales: Connect" + header + "|1/7/2021|2021-02|Unknown|$0.00000|";
+    EXPECT_EQ(BuildTextWithBars<Asset>({first, second, unsold, notPublished}, PreviewMode::Stats),
+              "|4 selected" + statistics);
+    EXPECT_EQ(BuildTextWithBars<Batch>({batch_}, PreviewMode::Stats), "|Photo" + statistics);
 }
 
-TEST_F(ListPagesTest, ALongTableOfSalesShowsOnlyTheNewest) {
+TEST_F(ListPagesTest, ASaleWithoutMasterIDDoesNotBelongToAnAssetWithoutMasterID) {
+    const auto asset = AddAsset(batch_);
+    const auto statement = AddStatement(1, StatementType::Regular);
+    AddSale(*statement, {.masterID = {}, .day = 2, .cents = 800});
+    AddUpSales();
+    EXPECT_EQ(BuildTextWithBars<Asset>({asset}, PreviewMode::Stats), "|Summary|Downloads|0|Royalty|$0.00|RPD|$0.00|");
+}
+
+TEST_F(ListPagesTest, ATableShowsOnlyTheNewestThousandSales) {
     constexpr int MaxRows = 1000;
     const auto statement = AddStatement(1, StatementType::Regular);
     for (int day = 1; day <= MaxRows + 1; ++day)
         AddSale(*statement, {.masterID = "1", .day = day, .cents = 1});
-    EXPECT_THAT(
-        BuildText<Asset>({AddPublishedAsset("1")}, PreviewMode::Stats),
-        testing::AllOf(HasSubstr("only the first 1000"), HasSubstr("|1/2/2021|"), Not(HasSubstr("|1/1/2021|"))));
+    const std::string text = BuildTextWithBars<Asset>({AddPublishedAsset("1")}, PreviewMode::Stats);
+    EXPECT_THAT(text, HasSubstr("only the first 1000"));
+    EXPECT_THAT(text, HasSubstr("|1/2/2021|"));
+    EXPECT_THAT(text, Not(HasSubstr("|1/1/2021|"))) << "the table contains the oldest sale, too";
 }
 
-TEST_F(ListPagesTest, ThePageOfATermShowsItsAssetsOnceItsSalesAreAddedUp) {
+TEST_F(ListPagesTest, ThePageOfATermShowsTheAssetsThatHaveItWithTheBestSellerFirst) {
     const auto term = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(5, "sea"));
     const auto lowSeller = AddPublishedAsset("1"), bestSeller = AddPublishedAsset("2");
-    AddPublishedAsset("3");
-    const auto statement = AddStatement(1, StatementType::Regular);
-    for (const int id : {1, 2, 3})
-        AddSale(*statement, {.masterID = QString::number(id), .day = id, .cents = id * 100});
     for (const auto& asset : {lowSeller, bestSeller})
-        asset->Change([](AssetFields& f) { f.TermRefs.IDs = {5}; });
-    EXPECT_EQ(BuildText<Term>({term}), "");
+        asset->Change([&](AssetFields& f) { f.TermRefs.IDs = {term->ID()}; });
+    const auto assetWithoutTerm = AddPublishedAsset("3");
+    const auto statement = AddStatement(1, StatementType::Regular);
+    AddSale(*statement, {.masterID = "1", .day = 1, .cents = 100});
+    AddSale(*statement, {.masterID = "2", .day = 2, .cents = 200});
+    AddSale(*statement, {.masterID = "3", .day = 3, .cents = 300});
+    EXPECT_EQ(BuildTextWithBars<Term>({term}), "") << "the page isn't empty while the program is still adding up sales";
+
     WaitFor(Dbs::Sales().AggregateAssetSales());
     WaitFor(Dbs::Sales().AggregateTermSales());
     const auto link = [](const auto& asset) {
         return "#vl:GoToBatch:" + asset->ID().toString(QUuid::WithoutBraces).toStdString();
     };
+    // Each asset has two links: its picture and a button.
     EXPECT_THAT(GetLinkTargets(BuildPage<Term>({term})),
-                ElementsAre(link(bestSeller), link(bestSeller), link(lowSeller), link(lowSeller)))
-        << "the pictures and their buttons don't lead to the assets, the best seller first";
-    EXPECT_THAT(BuildText<Term>({term}, PreviewMode::Stats),
-                testing::AllOf(HasSubstr("|Royalty|$3.00|"), HasSubstr("$2.00000"), Not(HasSubstr("$3.00000"))));
+                ElementsAre(link(bestSeller), link(bestSeller), link(lowSeller), link(lowSeller)));
+    const std::string statistics = BuildTextWithBars<Term>({term}, PreviewMode::Stats);
+    EXPECT_THAT(statistics, HasSubstr("|Royalty|$3.00|")) << "not the sum of both assets";
+    EXPECT_THAT(statistics, HasSubstr("$2.00000"));
+    EXPECT_THAT(statistics, Not(HasSubstr("$3.00000"))) << "the table contains the sale of the asset without the term";
 }
 
-TEST_F(ListPagesTest, ABoardShowsItsAssetsAtOnceAndItsStatisticsOnceItsSalesAreAddedUp) {
+TEST_F(ListPagesTest, ThePageOfABoardShowsItsAssetsEvenIfTheCatalogueLacksThem) {
     AddPublishedAsset("1");
-    const auto statement = AddStatement(1, StatementType::Regular);
-    AddSale(*statement, {.masterID = "1", .day = 1, .cents = 100});
-    AddSale(*statement, {.masterID = "9", .day = 2, .cents = 700});
-    const auto board = AddRecord<Board>(Dbs::Boards(), [](BoardFields& f) { f.AssetMasterIDs = {"1", "9"}; });
-    const Html info = BuildPage<Board>({board});
-    EXPECT_EQ(CountThumbs(info), 2);
-    EXPECT_THAT(info.ToString().toStdString(), HasSubstr(R"(href="#vl:Delete:" title="Delete…")"));
-    EXPECT_EQ(BuildText<Board>({board}, PreviewMode::Stats), "");
+    const QString notInCatalogue = "9";
+    const auto board = AddBoard({"1", notInCatalogue});
+    const Html page = BuildPage<Board>({board});
+    EXPECT_EQ(CountThumbs(page), 2);
+    EXPECT_THAT(GetPageText(page), HasSubstr("|Assets: 1|Not in your catalog: 1|"));
+    EXPECT_THAT(page.ToString().toStdString(), HasSubstr(R"(href="#vl:Delete:" title="Delete…")"));
+}
 
-    WaitFor(Dbs::Sales().AggregateAssetSales());
-    WaitFor(Dbs::Sales().AggregateBoardSales());
-    EXPECT_THAT(BuildText<Board>({board}, PreviewMode::Stats),
-                testing::AllOf(HasSubstr("|Royalty|$1.00|"), Not(HasSubstr("$7.00000"))));
-    EXPECT_THAT(BuildText<Board>({board, board}, PreviewMode::Stats), HasSubstr("$7.00000"));
+TEST_F(ListPagesTest, TheStatisticsOfABoardAreEmptyUntilItsSalesAreAddedUp) {
+    // The page would say that the board has earned nothing.
+    AddPublishedAsset("1");
+    const auto board = AddBoard({"1"});
+    AddSale(*AddStatement(1, StatementType::Regular), {.masterID = "1", .day = 1, .cents = 100});
+    EXPECT_EQ(BuildTextWithBars<Board>({board}, PreviewMode::Stats), "");
+    AddUpSales();
+    EXPECT_THAT(BuildTextWithBars<Board>({board}, PreviewMode::Stats), HasSubstr("|Royalty|$1.00|"));
+}
+
+TEST_F(ListPagesTest, OnlyTheStatisticsOfSeveralBoardsListTheSalesOfAssetsThatTheCatalogueLacks) {
+    AddPublishedAsset("1");
+    const QString notInCatalogue = "9";
+    const auto board = AddBoard({"1", notInCatalogue});
+    const auto statement = AddStatement(1, StatementType::Regular);
+    AddSale(*statement, {.masterID = "1", .day = 5, .cents = 100});
+    AddSale(*statement, {.masterID = notInCatalogue, .day = 1, .cents = 900});
+    AddUpSales();
+
+    const std::string one = BuildTextWithBars<Board>({board}, PreviewMode::Stats);
+    EXPECT_THAT(one, HasSubstr("|Royalty|$1.00|"));
+    EXPECT_THAT(one, HasSubstr("|STR|100%|")) << "not all assets of the board that are in the catalogue count as sold";
+    EXPECT_THAT(one, Not(HasSubstr("$9.")));
+
+    // The sums never include these sales. The same board twice has twice the sums.
+    EXPECT_THAT(BuildTextWithBars<Board>({board, board}, PreviewMode::Stats),
+                HasSubstr("|Downloads|2|Royalty|$2.00|RPD|$1.00|Sales: Regular|Sold|Month|Collection|Gross royalty"
+                          "|1/5/2021|2021-01|Unknown|$1.00000|1/1/2021|2021-01|Unknown|$9.00000|"));
 }
 
 TEST_F(ListPagesTest, ThePayoutOfAMonthCountsOnceEvenIfTwoStatementsContainIt) {
+    // The agency sends two statements a month: one for regular sales, and one for Connect sales. Both contain the same
+    // payout, of $50 in January.
     const auto regular = AddStatement(1, StatementType::Regular, {.items = 100, .gross = 50});
     const auto connect = AddStatement(1, StatementType::Connect, {.items = 20, .gross = 50});
-    const auto later = AddStatement(2, StatementType::Regular, {.items = 3, .gross = 7});
-    EXPECT_THAT(BuildText<Statement>({connect}),
+    const auto february = AddStatement(2, StatementType::Regular, {.items = 3, .gross = 7});
+    // The summary is about the selected statements. The totals are about the payouts of their months.
+    EXPECT_THAT(BuildTextWithBars<Statement>({connect}),
                 HasSubstr("|2021-01|Summary|Sales|20|Gross royalty|$20.00000|License fee|$0.00000|Totals|(Regular)"
                           "|Period|2021-01|Sales|120|Total gross|$50.00000|"));
-    EXPECT_THAT(BuildText<Statement>({regular, connect}),
+    EXPECT_THAT(BuildTextWithBars<Statement>({regular, connect}),
                 HasSubstr("|Sales: Regular|100|Sales: Connect|20|Gross royalty|$120.00000|License fee|$0.00000|Totals"
                           "|(Regular)|Sales|120|Total gross|$50.00000|"));
-    EXPECT_THAT(BuildText<Statement>({regular, later}), testing::AllOf(HasSubstr("|Sales|123|Total gross|$57.00000|"),
-                                                                       HasSubstr("|Contributor percentage|15.00|")));
-    Dbs::Statements().Clear();
-    EXPECT_THAT(BuildText<Statement>({regular, later}), HasSubstr("|Contributor percentage|–|"));
+    EXPECT_THAT(BuildTextWithBars<Statement>({regular, february}), HasSubstr("|Sales|123|Total gross|$57.00000|"))
+        << "not the payouts of January and February";
 }
 
-TEST_F(ListPagesTest, OneSaleShowsItsDetailsAndSeveralShowTheirSums) {
+TEST_F(ListPagesTest, ThePageOfSeveralStatementsShowsTheAverageOfTheirPercentages) {
+    const auto january = AddStatement(1, StatementType::Regular), february = AddStatement(2, StatementType::Regular);
+    january->Change([](StatementFields& f) { f.ContributorsPercentage = 10; });
+    february->Change([](StatementFields& f) { f.ContributorsPercentage = 20; });
+    EXPECT_THAT(BuildTextWithBars<Statement>({january, february}), HasSubstr("|Contributor percentage|15.00|"));
+    // The page may be built just after the selected statements have been deleted.
+    Dbs::Statements().Clear();
+    EXPECT_THAT(BuildTextWithBars<Statement>({january, february}), HasSubstr("|Contributor percentage|–|"));
+}
+
+TEST_F(ListPagesTest, ThePageOfASaleShowsItsDetails) {
+    const auto sale =
+        AddSale(*AddStatement(1, StatementType::Regular), {.masterID = "77", .day = 5, .cents = 125, .rate = 2000});
+    EXPECT_THAT(BuildTextWithBars<Sale>({sale}),
+                testing::StartsWith("|1/5/2021 · 1.25000|77|Summary|Agency ID of the asset|77|"));
+}
+
+TEST_F(ListPagesTest, ThePageOfSeveralSalesShowsTheirSumAndTheirAverageRate) {
     const auto statement = AddStatement(1, StatementType::Regular);
-    const auto low = AddSale(*statement, {.masterID = "1", .day = 5, .cents = 125, .rate = 2000}),
-               high = AddSale(*statement, {.masterID = "2", .day = 6, .cents = -25, .rate = 4500});
-    EXPECT_THAT(BuildText<Sale>({low}), testing::StartsWith("|1/5/2021 · 1.25000|1|Summary|Agency ID of the asset|1|"));
-    EXPECT_EQ(BuildText<Sale>({low, high}),
+    // The rates are 20 % and 45 %. Their average, 32.5 %, is rounded to an even number.
+    const auto sale = AddSale(*statement, {.masterID = "1", .day = 5, .cents = 125, .rate = 2000}),
+               refund = AddSale(*statement, {.masterID = "2", .day = 6, .cents = -25, .rate = 4500});
+    EXPECT_EQ(BuildTextWithBars<Sale>({sale, refund}),
               "|2 selected|Summary|Gross royalty|$1.00000|License fee|$0.00000|Royalty rate|32%|");
-    low->Change([](SaleFields& f) {
+}
+
+TEST_F(ListPagesTest, ThePageOfACollectiveLicensingPaymentExplainsWhatThatIs) {
+    const auto payment = AddSale(*AddStatement(1, StatementType::Regular), {.masterID = "1", .day = 5, .cents = 125});
+    // The society DACS makes such payments. They don't belong to a single asset.
+    payment->Change([](SaleFields& f) {
         f.ProductType = SaleProductType::DACSPayment;
         f.Site = SaleSite::PartnerPortal;
     });
-    EXPECT_THAT(BuildText<Sale>({low}), HasSubstr("|DACS|Collective licensing payment|"));
+    EXPECT_THAT(BuildTextWithBars<Sale>({payment}), HasSubstr("|DACS|Collective licensing payment|"));
 }
 
-TEST_F(ListPagesTest, ThePageOfABriefHasOnlyAllowedCommandsAndAtMostTwelveStars) {
+TEST_F(ListPagesTest, ThePageOfABriefOffersNoBatchToAnAccountThatMayNotUpload) {
+    const auto brief = AddRecord<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.Title = "Herons"; });
+    // The first three buttons create a batch for photos, videos or illustrations. Disabled ones have the address "#".
+    EXPECT_THAT(GetLinkTargets(BuildPage<Brief>({brief})),
+                ElementsAre("#", "#", "#", "#vl:ViewOnKRTSite:", "#vl:Interested:"));
+}
+
+TEST_F(ListPagesTest, ThePageOfABriefHasAStarForEachRewardPointButAtMostTwelve) {
+    const auto brief = AddRecord<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.RewardPoints = 40; });
+    EXPECT_EQ(BuildPage<Brief>({brief}).ToString().count("StarBlackFilled"), 12);
+}
+
+TEST_F(ListPagesTest, ThePageOfABriefThatHasEndedMarksTheDateOfItsEnd) {
     const auto brief = AddRecord<Brief>(Dbs::Briefs(), [](BriefFields& f) {
-        f.RewardPoints = 40;
         f.ExpiresAt = DateTime(2001, 1, 1);
         f.Body = "<p>Wanted</p>";
     });
-    Html page = BuildPage<Brief>({brief});
-    EXPECT_THAT(GetLinkTargets(page), ElementsAre("#", "#", "#", "#vl:ViewOnKRTSite:", "#vl:Interested:"))
-        << "the page offers to create batches, although the account may not upload";
-    EXPECT_EQ(page.ToString().count("StarBlackFilled"), 12);
-    EXPECT_EQ(page.ToString().count("snippet marked"), 1);
+    const Html page = BuildPage<Brief>({brief});
     EXPECT_THAT(GetPageText(page), HasSubstr("|Starts: –|Ends: 1/1/2001|Wanted|"));
+    EXPECT_EQ(page.ToString().count("snippet marked"), 1) << "not only the date is marked";
+}
+
+TEST_F(ListPagesTest, TheUserCanTakeBackTheInterestInABriefOnItsPage) {
+    const auto brief = AddRecord<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.Title = "Herons"; });
+    EXPECT_EQ(GetLinkTargets(BuildPage<Brief>({brief})).back(), "#vl:Interested:");
     brief->SetCoreInterested(true);
     EXPECT_EQ(GetLinkTargets(BuildPage<Brief>({brief})).back(), "#vl:NotInterested:");
 }
 
 TEST_F(ListPagesTest, ThePageOfAReleaseLinksToItsFileOnlyIfTheFileExists) {
-    const auto release = AddRecord<Release>(Dbs::Releases(), [&](ReleaseFields& f) {
-        f.Name = "Ada";
-        f.FilePath = GetTempPath("a #1.PDF");
-    });
-    EXPECT_THAT(BuildText<Release>({release}),
-                testing::AllOf(HasSubstr("|Model release|Date of birth|File|a #1.PDF|Errors|"), HasSubstr("is a PDF")));
+    const auto release =
+        AddRecord<Release>(Dbs::Releases(), [&](ReleaseFields& f) { f.FilePath = GetTempPath("a #1.PDF"); });
     EXPECT_EQ(GetLinkTargets(BuildPage<Release>({release})).size(), 2)
         << "the page has other links than the buttons Edit and Delete";
     ASSERT_TRUE(QFile(release->FilePath()).open(QFile::WriteOnly));
-    release->Change([](ReleaseFields& f) { f.Type = ReleaseType::Property; });
-    EXPECT_THAT(BuildText<Release>({release}), HasSubstr("|Property release|File|a #1.PDF|This release"));
     EXPECT_THAT(GetLinkTargets(BuildPage<Release>({release})).at(2), testing::EndsWith("/a%20%231.PDF"));
 }
 
-TEST_F(ListPagesTest, NewUsersAreWelcomedAndAFailureKeepsTheFinishedPartOfAPage) {
-    const auto empty = [] { return GetPageText(BuildPage<Batch>({}, PreviewMode::Info, ViewSectionID::Batches)); };
+TEST_F(ListPagesTest, OnlyThePageOfAModelReleaseHasADateOfBirth) {
+    const auto release = AddRecord<Release>(Dbs::Releases(), [&](ReleaseFields& f) {
+        f.Name = "Ada";
+        f.FilePath = GetTempPath("ada.pdf");
+    });
+    const std::string pageOfModel = BuildTextWithBars<Release>({release});
+    EXPECT_THAT(pageOfModel, HasSubstr("|Model release|Date of birth|File|ada.pdf|Errors|"));
+    EXPECT_THAT(pageOfModel, HasSubstr("is a PDF")) << "the page doesn't say why it has no picture of the release";
+    release->Change([](ReleaseFields& f) { f.Type = ReleaseType::Property; });
+    EXPECT_THAT(BuildTextWithBars<Release>({release}), HasSubstr("|Property release|File|ada.pdf|This release"));
+}
+
+TEST_F(ListPagesTest, TheListOfBatchesWelcomesUsersUntilTheirFirstUpload) {
+    const auto buildPageWithoutSelection = [] {
+        return GetPageText(BuildPage<Batch>({}, PreviewMode::Info, ViewSectionID::Batches));
+    };
     SetDomain("quarrin.example");
-    EXPECT_THAT(empty(), HasSubstr("Welcome"));
+    EXPECT_THAT(buildPageWithoutSelection(), HasSubstr("Welcome"));
     Dbs::Admin().Change([](AdminFields& f) { f.LastUploadOn = DateTime::UtcNow(); });
-    EXPECT_EQ(empty(), "|Nothing is selected|");
+    EXPECT_EQ(buildPageWithoutSelection(), "|Nothing is selected|");
+}
 
-    const auto job = std::make_shared<HistoryItem>(HistoryItemType::Upload);
-    EXPECT_EQ(BuildText<const HistoryItem>({job, job}), "|2 selected|");
+TEST_F(ListPagesTest, ThePageOfSeveralHistoryEntriesShowsOnlyTheirNumber) {
+    const auto upload = std::make_shared<HistoryItem>(HistoryItemType::Upload);
+    EXPECT_EQ(BuildTextWithBars<const HistoryItem>({upload, upload}), "|2 selected|");
+}
 
-    // The sum of two such amounts is too large for Decimal, so building the page fails.
-    const auto huge = AddStatement(1, StatementType::Regular);
-    huge->Change(
+TEST_F(ListPagesTest, IfBuildingAPageFailsItsFinishedPartIsShownAndTheFailureReported) {
+    // The sum of two such amounts is too large for Decimal. The page has only its heading by then.
+    const auto statement = AddStatement(1, StatementType::Regular);
+    statement->Change(
         [](StatementFields& f) { f.Actual_GrossRoyalty = Decimal(7'000'000'000'000'000'000) * 10'000'000'000; });
-    EXPECT_EQ(BuildText<Statement>({huge, huge}), "|2 selected|");
+    EXPECT_EQ(BuildTextWithBars<Statement>({statement, statement}), "|2 selected|");
     EXPECT_EQ(CountEvents(AppEvent::AssetsPreviewFailed), 1);
 }
 

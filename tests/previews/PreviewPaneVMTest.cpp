@@ -98,7 +98,10 @@ protected:
         pane_->OnActivate();
     }
 
-    ~PreviewPaneVMTest() override { Macros::Close(); }
+    ~PreviewPaneVMTest() override {
+        WaitForPoolWork();
+        Macros::Close();
+    }
 
     std::shared_ptr<Asset> AddTitledAsset(const QString& title) {
         return AddAsset(batch_, [&](AssetFields& f) { f.Title = f.MasterID = title; });
@@ -113,6 +116,22 @@ protected:
         Dbs::Sales().AddOrUpdate(sale);
     }
 
+    /// Selects these assets in the list. The pane then shows a page about them.
+    void Select(std::vector<std::shared_ptr<Asset>> assets) {
+        pane_->SelectionChanged(MakeSharedList<Asset>(std::move(assets)));
+    }
+
+    /// Opens the page of charts, as a click on its button does.
+    void OpenCharts() {
+        modes_.index = int(PreviewMode::Charts);
+        modes_.SelectionChanged();
+    }
+
+    static StatsOption GetStoredChartOptions() {
+        return Dbs::Options().View(ViewSectionID::Assets).StatsOptions.Active();
+    }
+
+    /// Makes the pane update its page, if a change since the last call needs that.
     void WaitForUpdates() {
         clock_.Advance(500);
         ProcessDueEvents();
@@ -128,33 +147,42 @@ protected:
         std::make_unique<AssetPreviewVM>(PreviewPaneVM::Controls{modes_, slider_, page_, charts_, tabs_});
 };
 
-TEST_F(PreviewPaneVMTest, AnActivePaneLoadsItsPageAgainOnlyWhenItsRecordChanges) {
+TEST_F(PreviewPaneVMTest, SeveralQuickEditsOfTheSelectedAssetUpdateThePageOnce) {
     const auto asset = AddTitledAsset("Dune");
-    pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
-    // The first page said that nothing is selected.
-    ASSERT_EQ(page_.pages.size(), 2);
-    AddTitledAsset("Another");
-    WaitForUpdates();
-    EXPECT_EQ(page_.pages.size(), 2);
-
+    Select({asset});
+    page_.pages.clear();
     for (const char* title : {"Sa", "San", "Sand"}) {
         asset->SetTitle(title);
         asset->NotifyCoreItemChanged();
     }
     WaitForUpdates();
-    ASSERT_EQ(page_.pages.size(), 3);
+    ASSERT_EQ(page_.pages.size(), 1);
     EXPECT_TRUE(page_.pages.last().contains("<h1>Sand<"));
+}
 
+TEST_F(PreviewPaneVMTest, ThePageIsNotLoadedAgainWhenOnlyAnotherAssetChanges) {
+    Select({AddTitledAsset("Dune")});
+    page_.pages.clear();
+    AddTitledAsset("Another");
+    WaitForUpdates();
+    EXPECT_EQ(page_.pages, QStringList());
+}
+
+TEST_F(PreviewPaneVMTest, AnInactivePaneDoesNotUpdateItsPage) {
+    const auto asset = AddTitledAsset("Dune");
+    Select({asset});
+    page_.pages.clear();
     pane_->OnDeactivate();
     asset->SetTitle("Unseen");
     asset->NotifyCoreItemChanged();
     WaitForUpdates();
-    EXPECT_EQ(page_.pages.size(), 3);
+    EXPECT_EQ(page_.pages, QStringList());
 }
 
-TEST_F(PreviewPaneVMTest, ThePageOfAnAssetIsUpdatedWhenItsReviewOrAReasonChanges) {
+TEST_F(PreviewPaneVMTest, ThePageOfAnAssetIsUpdatedWhenItsReviewOrAReasonOfTheReviewChanges) {
     const auto asset = AddTitledAsset("Dune");
-    pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
+    Select({asset});
+
     const auto review = std::make_shared<Review>();
     review->Change([&](ReviewFields& f) {
         f.BatchID = batch_->ID();
@@ -164,7 +192,7 @@ TEST_F(PreviewPaneVMTest, ThePageOfAnAssetIsUpdatedWhenItsReviewOrAReasonChanges
     });
     Dbs::Reviews().AddOrUpdate(review);
     WaitForUpdates();
-    EXPECT_TRUE(page_.pages.last().contains("Nearly there"));
+    EXPECT_TRUE(page_.pages.last().contains("Nearly there")) << "the new review doesn't appear";
 
     const auto reason = std::make_shared<Reason>();
     reason->Change([&](ReasonFields& f) {
@@ -173,116 +201,179 @@ TEST_F(PreviewPaneVMTest, ThePageOfAnAssetIsUpdatedWhenItsReviewOrAReasonChanges
     });
     Dbs::Reasons().AddOrUpdate(reason);
     WaitForUpdates();
-    EXPECT_TRUE(page_.pages.last().contains("Too dark"));
+    EXPECT_TRUE(page_.pages.last().contains("Too dark")) << "the new reason doesn't appear";
+
     Dbs::Reasons().Remove(reason);
     WaitForUpdates();
-    EXPECT_FALSE(page_.pages.last().contains("Too dark"));
+    EXPECT_FALSE(page_.pages.last().contains("Too dark")) << "the removed reason is still there";
 }
 
-TEST_F(PreviewPaneVMTest, APageIsNotShownIfTheSelectionChangesOrThePaneClosesBeforeItIsFinished) {
+TEST_F(PreviewPaneVMTest, IfTheSelectionChangesQuicklyOnlyItsLastPageIsShown) {
     const auto first = AddTitledAsset("First"), second = AddTitledAsset("Second"), third = AddTitledAsset("Third");
     AddSale("First");
+    // The thread pool builds the pages of this mode, so they are finished later.
     pane_->SetPreviewMode(PreviewMode::Stats);
     page_.pages.clear();
     for (const auto& asset : {first, second, third})
-        pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
-    page_.Navigating("Delete:");
-    EXPECT_TRUE(Platform().questions.isEmpty()) << "a link of the previous page ran its command";
+        Select({asset});
     ASSERT_TRUE(RunUntil([&] { return !page_.pages.isEmpty(); }));
     EXPECT_TRUE(page_.pages.first().contains("<h1>Third<"));
+}
 
-    pane_->SelectionChanged(MakeSharedList<Asset>({first}));
+TEST_F(PreviewPaneVMTest, LinksDoNothingWhileTheNextPageIsBeingBuilt) {
+    const auto first = AddTitledAsset("First"), second = AddTitledAsset("Second");
+    AddSale("First");
+    // The thread pool builds the pages of this mode, so they are finished later.
+    pane_->SetPreviewMode(PreviewMode::Stats);
+    Select({first});
+    Select({second});
+    // The user still sees the previous page and clicks "Delete" there.
+    page_.Navigating("Delete:");
+    EXPECT_TRUE(Platform().questions.isEmpty()) << "the program wants to delete the newly selected asset";
+    WaitForPoolWork();
+}
+
+TEST_F(PreviewPaneVMTest, APaneThatIsClosedMeanwhileShowsNoPage) {
+    const auto asset = AddTitledAsset("First");
+    AddSale("First");
+    // The thread pool builds the pages of this mode, so they are finished later.
+    pane_->SetPreviewMode(PreviewMode::Stats);
+    WaitForPoolWork();
+    page_.pages.clear();
+    Select({asset});
     pane_.reset();
     WaitForPoolWork();
-    EXPECT_EQ(page_.pages.size(), 1);
+    EXPECT_EQ(page_.pages, QStringList());
+}
+
+TEST_F(PreviewPaneVMTest, TheSizeSliderIsHiddenWhileNothingIsSelected) {
+    EXPECT_FALSE(slider_.isVisible);
+    Select({AddTitledAsset("Dune")});
+    EXPECT_TRUE(slider_.isVisible);
+}
+
+TEST_F(PreviewPaneVMTest, ThePageUsesTheNearestMultipleOfTenAsItsSize) {
+    Select({AddTitledAsset("Dune")});
+    const auto hasLargestSize = [&] { return page_.pages.last().contains("--font:17px;--picture:550px"); };
+    slider_.Drag(100);
+    ASSERT_TRUE(hasLargestSize());
+    slider_.Drag(50);
+    ASSERT_FALSE(hasLargestSize());
+    slider_.Drag(96.5);
+    EXPECT_TRUE(hasLargestSize());
 }
 
 TEST_F(PreviewPaneVMTest, EachModeStoresOneSizeForASingleRecordAndOneForSeveral) {
     const auto asset = AddTitledAsset("Dune");
-    EXPECT_FALSE(slider_.isVisible);
-    pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
-    EXPECT_TRUE(slider_.isVisible);
-    // The page and the slider use the nearest multiple of ten, which is 100.
-    slider_.Drag(96.5);
-    EXPECT_TRUE(page_.pages.last().contains("--font:17px;--picture:550px"));
-    pane_->SelectionChanged(MakeSharedList<Asset>({asset, asset}));
-    EXPECT_EQ(slider_.value, 20);
-    slider_.Drag(0);
+    auto expectedSizes = Dbs::Options().View(ViewSectionID::Assets).PreviewSizes;
+    const auto dragTo = [&](int size, PreviewSizeID changedSize) {
+        slider_.Drag(size);
+        expectedSizes[size_t(changedSize)] = size;
+    };
+    Select({asset});
+    dragTo(96, PreviewSizeID::InfoSingle);
+    Select({asset, asset});
+    EXPECT_EQ(slider_.value, 20) << "not the default size for several records";
+    dragTo(0, PreviewSizeID::InfoMulti);
     pane_->SetPreviewMode(PreviewMode::Stats);
-    slider_.Drag(71);
+    dragTo(71, PreviewSizeID::StatsMulti);
+
+    // Return to the first size. The slider moves to the nearest multiple of ten.
     pane_->SetPreviewMode(PreviewMode::Info);
-    pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
+    Select({asset});
     EXPECT_EQ(slider_.value, 100);
 
     pane_.reset();
     Restart();
-    // In the order of PreviewSizeID. The user has changed the first, second and fourth.
-    EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets).PreviewSizes, (std::array{96, 0, 40, 71, 20, 50}));
+    EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets).PreviewSizes, expectedSizes);
 }
 
-TEST_F(PreviewPaneVMTest, ALinkRunsACommandOnlyIfItsNameIsExactAndTheCommandIsAllowed) {
-    const auto asset = AddTitledAsset("Dune"), other = AddTitledAsset("Other");
-    pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
-    for (const char* target : {"", "2", "delete", "Delete ", "ViewOnKRTSite:", "Undelete:", "NoSuch:1"})
-        page_.Navigating(target);
-    EXPECT_TRUE(Platform().questions.isEmpty() && Platform().openedAddresses.isEmpty());
-    EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::UndeleteAssets)], 0);
+TEST_F(PreviewPaneVMTest, ALinkRunsNoCommandIfItsNameIsWrongOrTheCommandIsNotAllowed) {
+    Select({AddTitledAsset("Dune")});
+    for (const char* wrongName : {"", "2", "delete", "Delete ", "NoSuch:1"})
+        page_.Navigating(wrongName);
+    // The asset isn't on the portal, and it isn't deleted.
+    for (const char* notAllowed : {"ViewOnKRTSite:", "Undelete:"})
+        page_.Navigating(notAllowed);
+    EXPECT_TRUE(Platform().questions.isEmpty());
+    EXPECT_TRUE(Platform().openedAddresses.isEmpty());
+    EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::UndeleteAssets)], 0)
+        << "the program has counted a use of the command \"Undelete\"";
+}
 
+TEST_F(PreviewPaneVMTest, LinksRunTheCommandsOfTheList) {
+    const auto other = AddTitledAsset("Other");
+    Select({AddTitledAsset("Dune")});
     page_.Navigating("Edit");
     EXPECT_EQ(Platform().openedDialogs, QStringList{"Assets"});
     page_.Navigating("Delete:");
-    EXPECT_EQ(Platform().questions.size(), 1);
+    EXPECT_EQ(Platform().questions.size(), 1) << "the program doesn't ask whether to delete the asset";
     // A link has only one argument, so the text after the next colon is ignored.
-    page_.Navigating("GoToBatch:" + other->ID().toString(QUuid::WithoutBraces) + ":dropped");
+    page_.Navigating("GoToBatch:" + other->ID().toString(QUuid::WithoutBraces) + ":ignored");
     EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, other->ID())}));
 }
 
 TEST_F(PreviewPaneVMTest, AClickIsIgnoredWhileTheCommandOfAnotherLinkRuns) {
-    pane_->SelectionChanged(MakeSharedList<Asset>({AddTitledAsset("Dune")}));
-    Platform().answers = {true};
-    const Connection meanwhile =
+    Select({AddTitledAsset("Dune")});
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
+    // The catalogue reports the deletion while the command "Delete" is still running. Then click another link.
+    const Connection clickMeanwhile =
         Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) { page_.Navigating("Edit:"); });
     page_.Navigating("Delete:");
     EXPECT_EQ(Platform().questions.size(), 1);
-    EXPECT_TRUE(Platform().openedDialogs.isEmpty());
+    EXPECT_TRUE(Platform().openedDialogs.isEmpty()) << "the second command ran during the first one";
+
     page_.Navigating("Edit:");
-    EXPECT_EQ(Platform().openedDialogs, QStringList{"Assets"});
+    EXPECT_EQ(Platform().openedDialogs, QStringList{"Assets"}) << "links still do nothing after the command";
 }
 
-TEST_F(PreviewPaneVMTest, ThePageOfChartsGetsItsSizeAndDataAfterLoadingAndItsOptionsAreStored) {
+TEST_F(PreviewPaneVMTest, ThePageOfChartsGetsItsLatestSizeAndItsDataWhenItHasLoaded) {
     AddSale("Dune");
     AddSale("Elsewhere");
-    pane_->SelectionChanged(MakeSharedList<Asset>({AddTitledAsset("Dune")}));
-    modes_.index = int(PreviewMode::Charts);
-    modes_.SelectionChanged();
-    EXPECT_EQ(tabs_.index, 1) << "the pane doesn't show the tab with the charts";
+    Select({AddTitledAsset("Dune")});
+    OpenCharts();
+    const int tabWithCharts = 1;
+    EXPECT_EQ(tabs_.index, tabWithCharts);
     slider_.Drag(30);
     slider_.Drag(60);
-    EXPECT_TRUE(charts_.calls.empty());
+    EXPECT_TRUE(charts_.calls.empty()) << "the pane calls functions of a page that hasn't loaded yet";
+
     charts_.OnLoadCompleted();
     ASSERT_TRUE(RunUntil([&] { return charts_.calls.size() == 2; }));
     EXPECT_EQ(charts_.calls[0], std::pair(QString("setSize"), QByteArray("60")));
-    EXPECT_EQ(charts_.calls[1].first, "setData");
-    EXPECT_TRUE(charts_.calls[1].second.contains("Dune") && !charts_.calls[1].second.contains("Elsewhere"));
-    EXPECT_EQ(charts_.pages.size(), 1);
+    const auto& [function, data] = charts_.calls[1];
+    EXPECT_EQ(function, "setData");
+    EXPECT_TRUE(data.contains("Dune"));
+    EXPECT_FALSE(data.contains("Elsewhere")) << "the data contain the sale of an asset that isn't selected";
+    EXPECT_EQ(charts_.pages.size(), 1) << "the page was loaded more than once";
+}
 
-    const auto stored = [] { return Dbs::Options().View(ViewSectionID::Assets).StatsOptions.Active(); };
-    const StatsOption before = stored();
-    // None of these messages from the page contains valid options.
-    for (const char* message : {"options", "other:{}", "options:{\"type\":", "report:a:b"})
-        charts_.OnBrowserScriptEvent(message);
-    ProcessDueEvents();
-    EXPECT_EQ(stored(), before);
-    EXPECT_EQ(CountEvents(AppEvent::ChartOptionsRefused), 1);
-    EXPECT_EQ(CountEvents(AppEvent::ChartPageReport), 1);
-
-    StatsOptionJson changedOptions = StatsOptionJson::FromOption(before);
+TEST_F(PreviewPaneVMTest, OptionsThatTheUserChangesOnThePageOfChartsAreStored) {
+    Select({AddTitledAsset("Dune")});
+    OpenCharts();
+    StatsOptionJson changedOptions = StatsOptionJson::FromOption(GetStoredChartOptions());
     changedOptions.charts.begin()->second.maxItems = 7;
     charts_.OnBrowserScriptEvent("options:" + QString::fromUtf8(Json::Write(changedOptions)));
-    EXPECT_EQ(stored(), changedOptions.ToOption());
+    EXPECT_EQ(GetStoredChartOptions(), changedOptions.ToOption());
+}
+
+TEST_F(PreviewPaneVMTest, InvalidMessagesFromThePageOfChartsDoNotChangeItsOptions) {
+    Select({AddTitledAsset("Dune")});
+    OpenCharts();
+    const StatsOption before = GetStoredChartOptions();
+    const QString withoutOptions = "options", ofUnknownKind = "other:{}",
+                  incomplete = "options:{\"type\":", failureReport = "report:a:b";
+    for (const QString& message : {withoutOptions, ofUnknownKind, incomplete, failureReport})
+        charts_.OnBrowserScriptEvent(message);
+    ProcessDueEvents();
+    EXPECT_EQ(GetStoredChartOptions(), before);
+    EXPECT_EQ(CountEvents(AppEvent::ChartOptionsRefused), 1) << "the incomplete options were not reported once";
+    EXPECT_EQ(CountEvents(AppEvent::ChartPageReport), 1) << "the page's own failure report wasn't passed on";
 }
 
 TEST_F(PreviewPaneVMTest, AChangedAssetUpdatesTheChartsOfAllSalesOnlyIfItHasSales) {
+    // An upload changes many assets one after the other. These have no sales yet, so the charts needn't be drawn again.
     pane_.reset();
     const auto sold = AddTitledAsset("Sold"), uploading = AddTitledAsset("Uploading");
     AddSale("Sold");

@@ -66,32 +66,40 @@ protected:
 };
 
 TEST_F(StatsPagesTest, APageWithoutDataSaysWhatIsMissing) {
+    // This account has made a sync, but without the parts that some pages need.
     EXPECT_TRUE(BuildText(StatsActivity).contains("needs data from: Sales and activity"));
     EXPECT_TRUE(BuildText(SyncPortfolio).contains("needs data from: Portfolio import"));
     EXPECT_TRUE(BuildText(SyncReviewQueue).contains(Env::rsc(Phrase::NoAssetsWaitForReview)));
     EXPECT_TRUE(BuildText(SyncLatestViews).contains(Env::rsc(Phrase::NoRecentViews)));
+}
+
+TEST_F(StatsPagesTest, PagesThatAreOnlyForLumbreSaySoToUsersOfQuarrin) {
     SetDomain(Literals::QuarrinDomain.toString());
     for (const auto mode : {StatsActivity, SyncLatestViews, SyncLatestInteractions, SyncPortfolio})
-        EXPECT_TRUE(BuildText(mode).contains(Env::rsc(Phrase::PageNotForQuarrin))) << int(mode);
+        EXPECT_TRUE(BuildText(mode).contains(Env::rsc(Phrase::PageNotForQuarrin))) << "page " << int(mode);
+}
+
+TEST_F(StatsPagesTest, BeforeTheFirstSyncPagesAskForOneUnlessItIsRunning) {
     Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn.reset(); });
     for (const auto mode : {StatsUploads, SyncReviewQueue, SyncReviews}) {
-        EXPECT_TRUE(BuildText(mode).contains(Env::rsc(Phrase::PageNeedsSync))) << int(mode);
+        EXPECT_TRUE(BuildText(mode).contains(Env::rsc(Phrase::PageNeedsSync))) << "page " << int(mode);
         Macros::Sync().SetRunning(true);
-        EXPECT_TRUE(BuildText(mode).endsWith(Env::rsc(Phrase::Syncing) + "…"))
-            << "the page asks for a sync, although one is running";
+        EXPECT_TRUE(BuildText(mode).endsWith(Env::rsc(Phrase::Syncing) + "…")) << "page " << int(mode);
         Macros::Sync().SetRunning(false);
     }
 }
 
-TEST_F(StatsPagesTest, TabStopsOnceAtEachCardAndScreenReadersReadItsTitle) {
+TEST_F(StatsPagesTest, TheTabKeyStopsOnceAtEachAssetAndScreenReadersReadItsTitle) {
     for (const char* title : {"Heron", "Otter"})
         AddAssetWithStatus(AssetStatus::Submitted, title);
-    QStringList stops;
+    // Each asset has several links on the page. The Tab key skips those with the attribute tabindex="-1", and screen
+    // readers read the attribute aria-label of the others.
+    QStringList spokenTexts;
     const QString page = BuildPage(SyncReviewQueue);
     for (const auto& link : QRegularExpression("<a ([^>]*)>").globalMatch(page))
-        if (!link.captured(1).contains("tabindex=\"-1\""))
-            stops << link.captured(1).section("aria-label=", 1);
-    EXPECT_EQ(stops, QStringList({"\"Heron\"", "\"Otter\""}));
+        if (const QString attributes = link.captured(1); !attributes.contains("tabindex=\"-1\""))
+            spokenTexts << attributes.section("aria-label=", 1);
+    EXPECT_EQ(spokenTexts, QStringList({"\"Heron\"", "\"Otter\""}));
 }
 
 TEST_F(StatsPagesTest, UploadsAreCountedByMonthStatusSiteAndArtist) {
@@ -103,70 +111,114 @@ TEST_F(StatsPagesTest, UploadsAreCountedByMonthStatusSiteAndArtist) {
             asset.SetPublishedLUMBRE(true);
         };
     };
-    AddAssetWithStatus(AssetStatus::Active, "a", uploaded(DateTime(1999, 5, 1), "<script>"));
-    AddAssetWithStatus(AssetStatus::Active, "b", uploaded(DateTime(2000, 3, 1), ""));
-    AddAssetWithStatus(AssetStatus::Withdrawn, "c", uploaded(DateTime(2000, 3, 9), "gone"));
+    AddAssetWithStatus(AssetStatus::Active, "a", uploaded(DateTime(1999, 5, 1), "Ada"));
+    AddAssetWithStatus(AssetStatus::Active, "b", uploaded(DateTime(2000, 3, 1), /*artist*/ ""));
+    AddAssetWithStatus(AssetStatus::Withdrawn, "c", uploaded(DateTime(2000, 3, 9), "Withdrawn Artist"));
+
+    const struct {
+        const char* table;
+        const char* rows;
+    } cases[] = {
+        // A row has the uploads of four types of assets, their total, and often another number. All assets are photos.
+        {.table = "months, with the number of assets on sale. The row of January 2000 includes all earlier uploads.",
+         .rows = "03/2000 2 0 0 0 2 1 02/2000 0 0 0 0 0 0 ≤ 01/2000 1 0 0 0 1 1 TOTAL 3 0 0 0 3 2"},
+        {.table = "status, with the share in percent. Withdrawn assets count as unknown.",
+         .rows = "Unknown 1 0 0 0 1 33.3 TOTAL 3"},
+        {.table = "sites", .rows = "Published on Lumbre 2 0 0 0 2"},
+        {.table = "artists, with the share in percent", .rows = "% None 1 0 0 0 1 50.0 Ada 1 0 0 0 1 50.0 TOTAL 2"},
+    };
 
     const QString text = BuildText(StatsUploads);
-    // A row has the uploads of four types, their total, and the number of active assets or the share in percent.
-    for (const char* row : {"03/2000 2 0 0 0 2 1 02/2000 0 0 0 0 0 0 ≤ 01/2000 1 0 0 0 1 1 TOTAL 3 0 0 0 3 2",
-                            "Unknown 1 0 0 0 1 33.3 TOTAL 3", "Published on Lumbre 2 0 0 0 2",
-                            "% None 1 0 0 0 1 50.0 &lt;script&gt; 1 0 0 0 1 50.0 TOTAL 2"})
-        EXPECT_TRUE(text.contains(row)) << row << '\n' << qPrintable(text);
-    EXPECT_FALSE(text.contains("gone"));
+    for (const auto& [table, rows] : cases)
+        EXPECT_TRUE(text.contains(rows)) << "table of " << table << '\n' << qPrintable(text);
+    EXPECT_FALSE(text.contains("Withdrawn Artist")) << "the table of artists includes assets that are not on sale";
+}
+
+TEST_F(StatsPagesTest, MarkupInTheNameOfAnArtistAppearsAsText) {
+    AddAssetWithStatus(AssetStatus::Active, "a", [](Asset& asset) {
+        asset.SetRawUploadedAt(DateTime(2000, 3, 1));
+        asset.SetArtistName("<script>");
+        asset.SetPublishedValid(true);
+        asset.SetPublishedLUMBRE(true);
+    });
+    EXPECT_TRUE(BuildText(StatsUploads).contains("&lt;script&gt; 1 0 0 0 1"));
 }
 
 TEST_F(StatsPagesTest, TheProjectionContinuesFromTheLastEntryToTheEndOfTheYear) {
     const Roles roles = {ExclusiveToLumbre};
     // The user has ten downloads a day. The last sync was long after the last entry.
-    const std::vector entries = {MakeEntry(DateTime(2021, 1, 11), 100), MakeEntry(DateTime(2021, 1, 21), 200)};
-    const YearChart chart(entries, DateTime(2021, 12, 1), MediaType::Photo, roles);
-    ASSERT_EQ(chart.projection.size(), 2u);
+    const std::vector entries = {MakeEntry(DateTime(2021, 1, 11), /*downloads*/ 100),
+                                 MakeEntry(DateTime(2021, 1, 21), /*downloads*/ 200)};
+    const DateTime lastSync(2021, 12, 1);
+    const YearChart chart(entries, lastSync, MediaType::Photo, roles);
+    ASSERT_EQ(chart.projection.size(), 2u) << "the projection isn't a line between two points";
     // December 31 is 364 days after January 1.
-    EXPECT_NEAR(chart.projection[1].count, 10 * 364, 1);
-    EXPECT_EQ(chart.maxY, chart.projection[1].count);
+    const int downloadsAtEndOfYear = chart.projection[1].count;
+    EXPECT_NEAR(downloadsAtEndOfYear, 10 * 364, 1);
+    EXPECT_EQ(chart.maxY, downloadsAtEndOfYear) << "the axis doesn't end with the projection";
+}
 
-    const YearChart early({entries[0]}, DateTime(2021, 1, 11), MediaType::Photo, roles);
-    EXPECT_TRUE(early.projection.empty());
-    EXPECT_EQ(early.maxY, 1000) << "the axis doesn't end at the next target";
+TEST_F(StatsPagesTest, ThereIsNoProjectionFromEntriesOfASingleDay) {
+    // Such entries can't show how fast the downloads grow.
+    const Roles roles = {ExclusiveToLumbre};
+    const auto january11 = MakeEntry(DateTime(2021, 1, 11), /*downloads*/ 100);
+    const YearChart chart({january11}, january11.Date, MediaType::Photo, roles);
+    EXPECT_TRUE(chart.projection.empty());
+    EXPECT_EQ(chart.maxY, 1000) << "the axis doesn't end at the next target";
 
-    // Entries of a single day can't show how fast the downloads grow.
-    const auto sameDay = MakeEntry(DateTime(2021, 1, 1), 5);
-    EXPECT_EQ(YearChart({sameDay, sameDay}, sameDay.Date, MediaType::Photo, roles).projection.size(), 1u);
+    const auto january1 = MakeEntry(DateTime(2021, 1, 1), /*downloads*/ 5);
+    const YearChart chartOfTwoEntries({january1, january1}, january1.Date, MediaType::Photo, roles);
+    EXPECT_EQ(chartOfTwoEntries.projection.size(), 1u) << "the projection has an end, and not only its first point";
+}
 
-    const auto targets = YearChart::GetTargets(MediaType::Photo, roles);
+TEST_F(StatsPagesTest, AChartShowsTheNextTargetAndAllOthersThatTheProjectionReaches) {
+    // The targets are 0, 1,000, 10,700, 43,500 and 648,650 downloads.
+    const auto targets = YearChart::GetTargets(MediaType::Photo, {ExclusiveToLumbre});
     EXPECT_EQ(YearChart::GetApplicableTargets(targets, /*current*/ 12'000, /*projected*/ 50'000).back().Threshold,
               43'500);
     EXPECT_EQ(YearChart::GetApplicableTargets(targets, /*current*/ 12'000, /*projected*/ 700'000).back().Threshold,
               648'650);
 }
 
-TEST_F(StatsPagesTest, DownloadsAreComparedWithinAYearAndKeywordsShowTheirShareOfAllViews) {
-    for (const auto& entry : {MakeEntry(DateTime(2020, 12, 30), 900), MakeEntry(DateTime(2021, 1, 5), 7),
-                              MakeEntry(DateTime(2021, 2, 5), 30)})
+TEST_F(StatsPagesTest, EachEntryOfTheActivityShowsTheNewDownloadsSinceThePreviousEntryOfTheSameYear) {
+    for (const auto& entry :
+         {MakeEntry(DateTime(2020, 12, 30), /*downloads*/ 900), MakeEntry(DateTime(2021, 1, 5), /*downloads*/ 7),
+          MakeEntry(DateTime(2021, 2, 5), /*downloads*/ 30)})
         Dbs::Activities().AddOrUpdate(std::make_shared<Activity>(std::make_shared<const ActivityFields>(entry)));
-    // Each of 60 keywords has one view, except one that has 41. Together, they have 100 views, so one view is 1.0
-    // percent. The table shows only the 50 best keywords.
+    const QString text = BuildText(StatsActivity);
+    EXPECT_TRUE(text.contains(" 30 +23 ")) << qPrintable(text);
+    // The agency counts downloads from January 1, so the first entry of a year is compared with 0.
+    EXPECT_TRUE(text.contains(" 7 +7 ")) << qPrintable(text);
+    EXPECT_TRUE(text.contains(" 900 0 "))
+        << "the very first entry has nothing to be compared with. " << qPrintable(text);
+    EXPECT_EQ(CountEvents(AppEvent::StatsPreviewFailed), 0);
+}
+
+TEST_F(StatsPagesTest, ThePageOfActivityListsTheFiftyKeywordsWithTheMostViewsAndTheirShareInPercent) {
+    // Without any entry, the page would only ask for a sync.
+    Dbs::Activities().AddOrUpdate(std::make_shared<Activity>(
+        std::make_shared<const ActivityFields>(MakeEntry(DateTime(2021, 1, 5), /*downloads*/ 7))));
+    // One keyword has 41 views, and 59 others have one view each. Together, that's 100 views.
     for (int i = 0; i < 60; ++i)
         AddAssetWithStatus(AssetStatus::Active, QString::number(i), [&](Asset& asset) {
             asset.SetRecentViews(i == 30 ? 41 : 1);
             asset.Change([&](AssetFields& f) { f.TermRefs.Add(i + 1); });
         });
     const QString text = BuildText(StatsActivity);
-    EXPECT_TRUE(text.contains(" 30 +23 ") && text.contains(" 7 +7 ") && text.contains(" 900 0 ")) << qPrintable(text);
-    EXPECT_EQ(text.count(" 1.0"), 49);
-    EXPECT_LT(text.indexOf(" 41.0"), text.indexOf(" 1.0"));
+    EXPECT_EQ(text.count(" 41.0"), 1) << qPrintable(text);
+    EXPECT_EQ(text.count(" 1.0"), 49) << qPrintable(text);
+    EXPECT_LT(text.indexOf(" 41.0"), text.indexOf(" 1.0")) << "the list doesn't begin with the keyword with most views";
     EXPECT_EQ(CountEvents(AppEvent::StatsPreviewFailed), 0);
 }
 
 TEST_F(StatsPagesTest, TheReviewQueueBeginsWithTheAssetThatHasWaitedLongest) {
-    AddAssetWithStatus(AssetStatus::Submitted, "second",
-                       [](Asset& asset) { asset.SetRawUploadedAt(DateTime(2021, 7, 9)); });
-    AddAssetWithStatus(AssetStatus::Resubmitted, "first",
-                       [](Asset& asset) { asset.SetRawUploadedAt(DateTime(2021, 7, 6).AddHours(19).AddSeconds(1)); });
+    const auto uploadedAt = [](DateTime time) { return [=](Asset& asset) { asset.SetRawUploadedAt(time); }; };
+    AddAssetWithStatus(AssetStatus::Submitted, "second", uploadedAt(DateTime(2021, 7, 9)));
+    AddAssetWithStatus(AssetStatus::Resubmitted, "first", uploadedAt(DateTime(2021, 7, 6).AddHours(19).AddSeconds(1)));
+    // The portal doesn't have this asset.
     AddAssetWithStatus(AssetStatus::Submitted, "unsent",
                        [](Asset& asset) { asset.Change([](AssetFields& f) { f.KRTID.clear(); }); });
-    // The waiting time ends with the last sync, which was on July 10.
+    // The waiting time ends with the last sync, which was at the beginning of July 10.
     const QString text = BuildText(SyncReviewQueue);
     EXPECT_TRUE(text.contains(QRegularExpression("Assets: 2 Waiting for 3 d 4 h 59 min first.*second")))
         << qPrintable(text);
@@ -174,20 +226,22 @@ TEST_F(StatsPagesTest, TheReviewQueueBeginsWithTheAssetThatHasWaitedLongest) {
 }
 
 TEST_F(StatsPagesTest, AnAssetIsListedOnlyWithItsLatestReview) {
-    const QUuid twice = AddAssetWithStatus(AssetStatus::Active, "twice")->ID();
-    const QUuid again = AddAssetWithStatus(AssetStatus::Resubmitted, "again")->ID();
+    const QUuid accepted = AddAssetWithStatus(AssetStatus::Active, "Heron")->ID();
+    // The user has submitted this asset again since both reviews, so neither is its latest state.
+    const QUuid waiting = AddAssetWithStatus(AssetStatus::Resubmitted, "waiting")->ID();
+    const QUuid notInCatalogue = QUuid::createUuid();
     for (const auto& [status, day] : {std::pair(ReviewStatus::ToRevise, 1), {ReviewStatus::Accepted, 2}}) {
         const auto review = std::make_shared<Review>();
         review->Change([&](ReviewFields& f) {
             f.Status = status;
             f.UpdatedAt = DateTime(2021, 7, day);
-            f.AssetIDs = {QUuid::createUuid(), again, twice};
+            f.AssetIDs = {notInCatalogue, waiting, accepted};
         });
         Dbs::Reviews().AddOrUpdate(review);
     }
     const QString text = BuildText(SyncReviews);
-    EXPECT_TRUE(text.contains("Latest reviews: 1 Accepted twice")) << qPrintable(text);
-    EXPECT_FALSE(text.contains("again"));
+    EXPECT_TRUE(text.contains("Latest reviews: 1 Accepted Heron")) << qPrintable(text);
+    EXPECT_FALSE(text.contains("waiting"));
 }
 
 } // namespace
