@@ -18,168 +18,291 @@
 namespace Velmora {
 
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
-/// Tests the clients of the agency's services against the stand-in.
+/// For parameters that say which kind of assets a request is about.
+constexpr bool Photos = false, Videos = true;
+
+/// Tests the clients of the agency's services against the stand-in, which simulates these services. "Published" assets
+/// are those that the agency sells.
 class SitesTest : public ScriptedServiceTest {
 protected:
     SitesTest() { agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Quarrin); }
 
+    /// Publishes an asset and returns its ID.
+    QString Publish(const PublishedWork& work) { return agency_.GetService<Library>()->Publish(work); }
+
+    /// Makes the services treat the client as signed out, as after the end of a session.
     static void DeleteSessionCookies() { KRTUI::Cookies()->Clear("127.0.0.1"); }
 
+    /// Returns how often the program signed in at the portal's web site. Other services accept its session.
     int CountWebSignIns() const { return agency_.CountRequests("portal/ui/sessions"); }
+
+    /// Returns the IDs of the assets in an answer of the image API.
+    static QStringList GetIDs(const QRN_Assets& answer, bool videos) {
+        QStringList ids;
+        const auto assets = answer.assets(videos).value();
+        for (const QRN_Asset* asset : assets)
+            ids << asset->id;
+        return ids;
+    }
+
+    static QRN_Assets ReadAnswer(Task<QByteArray> answer) {
+        return WaitFor(QRNCmd::ReadAssetsAsync(WaitFor(std::move(answer))));
+    }
+
+    /// Returns an ID that no published asset has.
+    static QString GetUnknownID() { return "1"; }
+
+    static const Language& English() { return Refs::Languages().DefaultLanguage(); }
+
+    static void SetAccountingPassword(const QString& password) {
+        Dbs::Admin().SetCredentials(&AdminFields::TRU, "", password);
+    }
+
+    static void SetWexUser(const QString& name, const QString& password) {
+        Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, name, password);
+    }
+
+    /// The image API returns different data for the API key of each of the agency's brands. The tests use both.
+    static constexpr QRNKey AllKeys[] = {QRNKey::Agency, QRNKey::SecondBrand};
 };
 
 } // namespace
 
-TEST_F(SitesTest, TheAgencysWebSitesShowPublishedAssets) {
-    const QString photo = agency_.GetService<Library>()->Publish({.lumbreID = "3000000000", .artist = "Ä & B"});
-    const QString video = agency_.GetService<Library>()->Publish({.isVideo = true});
+TEST_F(SitesTest, ThePortfolioPageOfQuarrinCountsTheAssetsOfAnArtist) {
+    Publish({.artist = "Ä & B"});
+    constexpr int FirstPage = 1;
+    const QByteArray page = WaitFor(QRNWCmd::GetPortfolioAsync("Ä & B", FirstPage, Photos, {}));
+    EXPECT_TRUE(page.contains(R"(data-result-count="1")")) << page.data();
+}
+
+TEST_F(SitesTest, ABoardOnQuarrinListsItsAssets) {
+    const QString video = Publish({.isVideo = true});
     const QString board = agency_.GetService<Library>()->Add({.brand = AgencySite::Quarrin, .masterIDs = {video}}).id;
-
-    EXPECT_TRUE(WaitFor(QRNWCmd::GetPortfolioAsync("Ä & B", 1, false, {})).contains(R"(data-result-count="1")"));
     EXPECT_EQ(WaitFor(QRNWCmd::GetBoardAsync(board, {})).assets.at(0).BoardID(), video);
-    auto details = WaitFor(QRNWCmd::GetBoardAssetsAsync({photo, video}, {}));
+}
+
+TEST_F(SitesTest, TheDetailsOfAssetsOnABoardContainTheirPreviewsAndSizes) {
+    auto details = WaitFor(QRNWCmd::GetBoardAssetsAsync({Publish({}), Publish({.isVideo = true})}, {}));
     ASSERT_EQ(details.size(), 2);
-    EXPECT_EQ(details[0].CompUrl(), details[0].delivery_urls.comp_watermarked);
-    EXPECT_TRUE(details[0].VideoThumbUrl().isEmpty() && !details[1].VideoThumbUrl().isEmpty());
-    // Without this member, the largest of the other sizes counts.
-    details[0].largest_size.reset();
-    EXPECT_EQ(details[0].LargestHeight(), 4000);
-    const Language& language = Refs::Languages().DefaultLanguage();
+    auto& photo = details[0];
+    const auto& video = details[1];
+    EXPECT_EQ(photo.CompUrl(), photo.delivery_urls.comp_watermarked);
+    EXPECT_TRUE(photo.VideoThumbUrl().isEmpty());
+    EXPECT_FALSE(video.VideoThumbUrl().isEmpty());
+    // If the answer doesn't say which size is the largest, the program compares all sizes.
+    photo.largest_size.reset();
+    EXPECT_EQ(photo.LargestHeight(), 4000);
+}
+
+TEST_F(SitesTest, ThePageOfAnAssetOnLumbreContainsItsMasterID) {
+    const QString photo = Publish({.lumbreID = "3000000000"});
     EXPECT_TRUE(
-        WaitFor(LBRCmd::GetADPAsync(LBRCmd::Kind::Photo, 3'000'000'000, language, {})).contains(photo.toUtf8()));
-    EXPECT_THAT(Events(), ElementsAre());
+        WaitFor(LBRCmd::GetADPAsync(LBRCmd::Kind::Photo, 3'000'000'000, English(), {})).contains(photo.toUtf8()));
+    EXPECT_THAT(Events(), IsEmpty());
+}
 
+TEST_F(SitesTest, ARequestToAnUnavailableSiteIsSentThreeTimesAndReported) {
     agency_.SetAnswer("quarrin/", AgencyAnswer::Unavailable());
-    const int before = agency_.CountRequests("quarrin/");
-    EXPECT_THROW(WaitFor(QRNWCmd::GetPortfolioAsync("A", 1, true, {})), APIHttpException);
-    EXPECT_EQ(agency_.CountRequests("quarrin/") - before, 3);
-    EXPECT_THROW(WaitFor(LBRCmd::GetADPAsync(LBRCmd::Kind::Video, 1, language, {})), APIHttpException);
-    EXPECT_THAT(Events(), ElementsAre(AppEvent::SiteCallFailed, AppEvent::GetSitePortfolioFailed,
-                                      AppEvent::SecondBrandCallFailed, AppEvent::GetSecondBrandAssetFailed));
+    EXPECT_THROW(WaitFor(QRNWCmd::GetPortfolioAsync("Ann", 1, Videos, {})), APIHttpException);
+    EXPECT_EQ(agency_.CountRequests("quarrin/"), 3);
+    EXPECT_THAT(Events(), ElementsAre(AppEvent::SiteCallFailed, AppEvent::GetSitePortfolioFailed));
 }
 
-TEST_F(SitesTest, EachRequestToTheImageApiFindsItsAssets) {
-    const std::vector<PublishedWork::Keyword> sea = {{"5", "sea & sky"}};
-    const QString photo =
-        agency_.GetService<Library>()->Publish({.artist = "Ä & B", .title = "Red boat", .keywords = sea});
-    const QString news =
-        agency_.GetService<Library>()->Publish({.isVideo = true, .isEditorial = true, .keywords = sea});
-    const QString clip = agency_.GetService<Library>()->Publish({.artist = "Ä & B", .isVideo = true});
-    const Language& english = Refs::Languages().DefaultLanguage();
-    const auto read = [](Task<QByteArray> text) { return WaitFor(QRNCmd::ReadAssetsAsync(WaitFor(std::move(text)))); };
-    const auto ids = [](const QRN_Assets& answer) {
-        const auto hits = answer.assets(answer.videos.has_value());
-        QStringList found;
-        for (const QRN_Asset* hit : hits.value())
-            found << hit->id;
-        return found.join(',');
-    };
+TEST_F(SitesTest, ARequestForAnAssetThatLumbreDoesNotHaveIsReported) {
+    constexpr qint64 UnknownID = 1;
+    EXPECT_THROW(WaitFor(LBRCmd::GetADPAsync(LBRCmd::Kind::Video, UnknownID, English(), {})), APIHttpException);
+    EXPECT_THAT(Events(), ElementsAre(AppEvent::SecondBrandCallFailed, AppEvent::GetSecondBrandAssetFailed));
+}
 
-    for (const QRNKey key : {QRNKey::Agency, QRNKey::SecondBrand}) {
-        const QByteArray text = WaitFor(QRNCmd::GetSearchPhraseAsync(key, "red sea &", english, "title", {}));
-        EXPECT_EQ(Json::Read<QRN_Images>(text).images.at(0).title, "Red boat");
-        EXPECT_EQ(ids(read(QRNCmd::GetSearchIDsAsync(key, "images", {photo, "1"}, {}))), photo);
-        EXPECT_EQ(ids(read(QRNCmd::GetSearchIDsAsync(key, "videos/editorial", {news, clip}, {}))), news);
-        EXPECT_EQ(ids(read(QRNCmd::GetSearchIDsAsync(key, "videos/creative", {news, clip}, {}))), clip);
-
-        const QRN_Assets photos =
-            WaitFor(QRNCmd::GetDetailedSearchAsync(key, "images", "boat", "", "newest", 1, 30, {}));
-        EXPECT_EQ(photos.images.value().at(0).max_dimensions.value().width, 6000);
-        const QRN_Assets clips =
-            WaitFor(QRNCmd::GetDetailedSearchAsync(key, "videos", "", "Ä & B", "newest", 1, 30, {}));
-        EXPECT_EQ(ids(clips), clip);
-        EXPECT_EQ(clips.videos.value().at(0).LargestDownloadWidth(), 3840);
-
-        for (const auto& [isVideo, id] : {std::pair(false, photo), {true, news}}) {
-            const QRN_Assets words = read(QRNCmd::GetKeywordsAsync(key, isVideo, {id}, english, {}));
-            EXPECT_EQ(words.assets(isVideo).value().at(0)->keywords.at(0).text, "sea & sky");
-            const QRN_Assets shown =
-                WaitFor(QRNCmd::GetAssetsByIDAsync(key, isVideo, {id, "1"}, QRNCmd::FieldsThumbs, english, {}));
-            EXPECT_EQ(shown.assetsNotFound(isVideo), QStringList{"1"});
-            EXPECT_EQ(shown.assets(isVideo).value().at(0)->IsVideo(), isVideo);
-            EXPECT_TRUE(
-                WaitFor(HttpClient({}).Send({.address = shown.assets(isVideo)->at(0)->Thumb612Url()})).IsSuccess());
-        }
-
-        // Pages after the 100th need a sign-in. Since the user has entered no credentials, the program uses its own.
-        const QByteArray late = WaitFor(QRNCmd::GetArtistsAsync(key, "Ä & B", true, "id", 101, english, {}));
-        EXPECT_EQ(Json::Read<QRN_Videos>(late).result_count, 1);
+TEST_F(SitesTest, TheImageApiFindsAPhotoByAPhrase) {
+    Publish({.title = "Red boat", .keywords = {{"5", "sea & sky"}}});
+    for (const QRNKey key : AllKeys) {
+        const QByteArray answer = WaitFor(QRNCmd::GetSearchPhraseAsync(key, "red sea &", English(), "title", {}));
+        EXPECT_EQ(Json::Read<QRN_Images>(answer).images.at(0).title, "Red boat");
     }
-    EXPECT_THAT(Events(), ElementsAre());
+    EXPECT_THAT(Events(), IsEmpty());
 }
 
-TEST_F(SitesTest, BothFeedsSupplyTheSameBrief) {
-    const QString example = agency_.GetService<Library>()->Publish({});
+TEST_F(SitesTest, TheImageApiFindsIDsOnlyAmongAssetsOfTheRequestedKind) {
+    const QString photo = Publish({});
+    const QString editorialVideo = Publish({.isVideo = true, .isEditorial = true});
+    const QString creativeVideo = Publish({.isVideo = true});
+    const QStringList videos = {editorialVideo, creativeVideo};
+    for (const QRNKey key : AllKeys) {
+        EXPECT_EQ(GetIDs(ReadAnswer(QRNCmd::GetSearchIDsAsync(key, "images", {photo, GetUnknownID()}, {})), Photos),
+                  QStringList{photo});
+        EXPECT_EQ(GetIDs(ReadAnswer(QRNCmd::GetSearchIDsAsync(key, "videos/editorial", videos, {})), Videos),
+                  QStringList{editorialVideo});
+        EXPECT_EQ(GetIDs(ReadAnswer(QRNCmd::GetSearchIDsAsync(key, "videos/creative", videos, {})), Videos),
+                  QStringList{creativeVideo});
+    }
+    EXPECT_THAT(Events(), IsEmpty());
+}
+
+TEST_F(SitesTest, ADetailedSearchReturnsTheSizesOfPhotosAndVideos) {
+    Publish({.title = "Red boat"});
+    const QString video = Publish({.artist = "Ä & B", .isVideo = true});
+    constexpr int Page = 1, PageSize = 30;
+    for (const QRNKey key : AllKeys) {
+        const QRN_Assets photos =
+            WaitFor(QRNCmd::GetDetailedSearchAsync(key, "images", "boat", "", "newest", Page, PageSize, {}));
+        EXPECT_EQ(photos.images.value().at(0).max_dimensions.value().width, 6000);
+        const QRN_Assets videos =
+            WaitFor(QRNCmd::GetDetailedSearchAsync(key, "videos", "", "Ä & B", "newest", Page, PageSize, {}));
+        EXPECT_EQ(GetIDs(videos, Videos), QStringList{video});
+        EXPECT_EQ(videos.videos.value().at(0).LargestDownloadWidth(), 3840);
+    }
+    EXPECT_THAT(Events(), IsEmpty());
+}
+
+TEST_F(SitesTest, TheImageApiReturnsTheKeywordsOfAPhotoAndOfAVideo) {
+    const QString photo = Publish({.keywords = {{"5", "sea & sky"}}});
+    const QString video = Publish({.isVideo = true, .keywords = {{"5", "sea & sky"}}});
+    for (const QRNKey key : AllKeys) {
+        const QRN_Assets photos = ReadAnswer(QRNCmd::GetKeywordsAsync(key, Photos, {photo}, English(), {}));
+        EXPECT_EQ(photos.assets(Photos).value().at(0)->keywords.at(0).text, "sea & sky");
+        const QRN_Assets videos = ReadAnswer(QRNCmd::GetKeywordsAsync(key, Videos, {video}, English(), {}));
+        EXPECT_EQ(videos.assets(Videos).value().at(0)->keywords.at(0).text, "sea & sky");
+    }
+    EXPECT_THAT(Events(), IsEmpty());
+}
+
+TEST_F(SitesTest, TheImageApiReturnsAssetsWithPreviewsAndListsUnknownIDs) {
+    const QString photo = Publish({}), video = Publish({.isVideo = true});
+    for (const QRNKey key : AllKeys)
+        for (const auto& [isVideo, id] : {std::pair(Photos, photo), {Videos, video}}) {
+            const QRN_Assets answer = WaitFor(
+                QRNCmd::GetAssetsByIDAsync(key, isVideo, {id, GetUnknownID()}, QRNCmd::FieldsThumbs, English(), {}));
+            EXPECT_EQ(answer.assetsNotFound(isVideo), QStringList{GetUnknownID()});
+            const QRN_Asset* asset = answer.assets(isVideo).value().at(0);
+            EXPECT_EQ(asset->IsVideo(), isVideo);
+            EXPECT_TRUE(WaitFor(HttpClient({}).Send({.address = asset->Thumb612Url()})).IsSuccess())
+                << "the preview can't be downloaded";
+        }
+    EXPECT_THAT(Events(), IsEmpty());
+}
+
+TEST_F(SitesTest, TheImageApiAcceptsTheProgramsOwnCredentialsForPagesAfterThe100th) {
+    // These pages need a sign-in, and the user has entered no credentials.
+    Publish({.artist = "Ä & B", .isVideo = true});
+    constexpr int Page = 101;
+    for (const QRNKey key : AllKeys) {
+        const QByteArray answer = WaitFor(QRNCmd::GetArtistsAsync(key, "Ä & B", Videos, "id", Page, English(), {}));
+        EXPECT_EQ(Json::Read<QRN_Videos>(answer).result_count, 1);
+    }
+    EXPECT_THAT(Events(), IsEmpty());
+}
+
+TEST_F(SitesTest, BothFeedsOfBriefsSupplyTheSameBrief) {
+    // A brief is the agency's request for certain pictures. Two services list them, in different formats.
+    const QString example = Publish({});
     agency_.GetService<BriefFeeds>()->Add({.title = "Coasts", .regions = {"Peru", "Asia"}, .examples = {example}});
-    for (const FIR_Brief& feedBrief :
+    for (const FIR_Brief& message :
          {WaitFor(FIRCmd::GetBriefs({})).at(0), WaitFor(DOCmd::GetBriefsAsync({})).asList().at(0)}) {
         BriefFields brief;
-        ReadFromKRT(brief, feedBrief);
-        EXPECT_EQ(brief.Title + ": " + brief.Regions, "Coasts: Peru, Asia");
-        EXPECT_TRUE(brief.ExampleImages.contains(example) && brief.ThumbUrl.contains(example) && brief.StartsAt);
+        ReadFromKRT(brief, message);
+        EXPECT_EQ(brief.Title, "Coasts");
+        EXPECT_EQ(brief.Regions, "Peru, Asia");
+        EXPECT_TRUE(brief.ExampleImages.contains(example));
+        EXPECT_TRUE(brief.ThumbUrl.contains(example));
+        EXPECT_TRUE(brief.StartsAt);
     }
 }
 
-TEST_F(SitesTest, TheAccountingServiceAcceptsThePortalsSession) {
-    agency_.GetService<Accounting>()->GetContributorData(AgencySite::Quarrin).statements = {{{2020, 11, 1}, "a\nb\n"},
-                                                                                            {{2020, 3, 1}, "c\n"}};
-    const TRU_StatementPeriod periods = WaitFor(TRUCmd::GetAvailableStatementPeriod({}));
-    const DateTime last = periods.GetLastPeriodDate().value();
-    EXPECT_EQ(last, DateTime(2020, 11, 1));
-    const QString contract = WaitFor(TRUCmd::GetAvailableContracts(last, {})).contracts.at(0).id;
-    EXPECT_TRUE(WaitFor(TRUCmd::GetReportsSummary(last, contract, {})).contains("Licences: 1"));
-    EXPECT_EQ(WaitFor(TRUCmd::CreateReportsExport(last, contract, false, {})), "a\nb\n");
-    EXPECT_EQ(CountWebSignIns(), 1);
-    EXPECT_EQ(agency_.CountRequests("accounting/signin"), 0) << "the portal's session wasn't used";
+TEST_F(SitesTest, TheAccountingServiceSuppliesTheLastStatementOfAContract) {
+    agency_.GetService<Accounting>()->GetContributorData(AgencySite::Quarrin).statements = {
+        {{2020, 11, 1}, "November\n"}, {{2020, 3, 1}, "March\n"}};
+    const DateTime lastMonth = WaitFor(TRUCmd::GetAvailableStatementPeriod({})).GetLastPeriodDate().value();
+    EXPECT_EQ(lastMonth, DateTime(2020, 11, 1));
+    const QString contract = WaitFor(TRUCmd::GetAvailableContracts(lastMonth, {})).contracts.at(0).id;
+    EXPECT_EQ(WaitFor(TRUCmd::CreateReportsExport(lastMonth, contract, false, {})), "November\n");
+}
 
-    // When the session has expired, the service answers with its sign-in page or with a status.
+TEST_F(SitesTest, TheSummaryOfAStatementCountsItsSales) {
+    // The first line of a statement has the names of the columns. The second one is a sale.
+    agency_.GetService<Accounting>()->GetContributorData(AgencySite::Quarrin).statements = {
+        {{2020, 11, 1}, "columns\nsale\n"}};
+    const DateTime month(2020, 11, 1);
+    const QString contract = WaitFor(TRUCmd::GetAvailableContracts(month, {})).contracts.at(0).id;
+    EXPECT_TRUE(WaitFor(TRUCmd::GetReportsSummary(month, contract, {})).contains("Licences: 1"));
+}
+
+TEST_F(SitesTest, TheAccountingServiceAcceptsTheSessionOfThePortalsWebSite) {
+    WaitFor(TRUCmd::GetProfileAsync({}));
+    WaitFor(TRUCmd::GetProfileAsync({}));
+    EXPECT_EQ(CountWebSignIns(), 1);
+    EXPECT_EQ(agency_.CountRequests("accounting/signin"), 0) << "the client also sent the password of the service";
+}
+
+TEST_F(SitesTest, TheSignInPageOfTheAccountingServiceIsNotMistakenForAnAnswer) {
+    // The service shows this page in place of the profile when the session has expired.
+    WaitFor(TRUCmd::GetProfileAsync({}));
     DeleteSessionCookies();
-    EXPECT_THROW(WaitFor(TRUCmd::GetProfileAsync({})), TRUAuthException)
-        << "the sign-in page was returned as the profile";
+    EXPECT_THROW(WaitFor(TRUCmd::GetProfileAsync({})), TRUAuthException);
+}
+
+TEST_F(SitesTest, AnAnswerOfTheAccountingServiceCanSayThatTheSessionHasExpired) {
     SetJsonAnswer("accounting/reports/periods", R"({"Status":"SessionExpired"})");
-    Dbs::Admin().SetCredentials(&AdminFields::TRU, "", Accounting::Password);
     EXPECT_THROW(WaitFor(TRUCmd::GetAvailableStatementPeriod({})), TRUAuthException);
 }
 
 TEST_F(SitesTest, WithoutThePortalsSessionTheAccountingServiceNeedsItsPassword) {
     agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable());
     EXPECT_FALSE(WaitFor(TRUAuth::GetLoginAsync("wrong", {})));
-    Dbs::Admin().SetCredentials(&AdminFields::TRU, "", Accounting::Password);
-    EXPECT_TRUE(WaitFor(TRUCmd::GetProfileAsync({})).contains("ytd-downloads"));
+    SetAccountingPassword(Accounting::Password);
+    EXPECT_TRUE(WaitFor(TRUCmd::GetProfileAsync({})).contains("ytd-downloads")) << "the answer isn't the profile";
+}
 
-    TRUAuth::ClearCookies();
+TEST_F(SitesTest, ASignInAtTheAccountingServiceSucceedsEvenIfAVeryLongPageFollows) {
+    agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable());
+    SetAccountingPassword(Accounting::Password);
     agency_.SetAnswer("accounting/home", AgencyAnswer::Html(QByteArray(300'000, 'x')));
-    EXPECT_TRUE(WaitFor(TRUAuth::GetLoginAsync({}, {}))) << "a long page after the sign-in form made the sign-in fail";
+    EXPECT_TRUE(WaitFor(TRUAuth::GetLoginAsync({}, {})));
+}
 
-    TRUAuth::ClearCookies();
+TEST_F(SitesTest, ASignInAtTheAccountingServiceFailsIfItsFormIsUnavailable) {
+    agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable());
+    SetAccountingPassword(Accounting::Password);
     agency_.SetAnswer("accounting/signin", AgencyAnswer::Unavailable());
     EXPECT_FALSE(WaitFor(TRUAuth::GetLoginAsync({}, {})));
 }
 
-TEST_F(SitesTest, TheContributorAppsClientSignsInAutomatically) {
-    const QString example = agency_.GetService<Library>()->Publish({.keywords = {{"1\"2", "sea"}}});
+TEST_F(SitesTest, TheServerOfTheContributorAppSuppliesBriefsByTypeTagAndID) {
+    const QString example = Publish({.keywords = {{"1\"2", "sea"}}});
     const int id =
         agency_.GetService<BriefFeeds>()->Add({.title = "A & B", .type = "custom", .examples = {example}}).id.toInt();
     WaitFor(CONTCmd::Init({}));
     EXPECT_EQ(WaitFor(CONTCmd::GetBriefs(BriefType::Custom, {})).briefs.size(), 1);
     EXPECT_EQ(WaitFor(CONTCmd::GetBriefs(BriefType::Creative, {})).briefs.size(), 0);
+    // The tags of a brief are the keywords of its examples.
     EXPECT_EQ(WaitFor(CONTCmd::GetBriefsByTagId("1\"2", {})).results.briefs.size(), 1);
     EXPECT_EQ(WaitFor(CONTCmd::GetBrief(id, {})).brief->CleanTitle(), "A & B");
+}
+
+TEST_F(SitesTest, TheClientOfTheContributorAppSignsInOnceForAllRequests) {
+    WaitFor(CONTCmd::Init({}));
     EXPECT_TRUE(WaitFor(CONTCmd::GetLastRewardsUpdate({}))->Date());
     WaitFor(CONTCmd::DownloadFile("start", GetTempPath("page")));
     EXPECT_GT(QFile(GetTempPath("page")).size(), 0);
     EXPECT_EQ(CountWebSignIns(), 1);
+}
 
-    // When the session has expired, a call fails but signs in again. So the next call succeeds.
+TEST_F(SitesTest, AfterTheSessionHasExpiredOneRequestToTheContributorAppFailsAndTheNextSucceeds) {
+    WaitFor(CONTCmd::Init({}));
     DeleteSessionCookies();
+    // This request fails, but signs in again.
     EXPECT_FALSE(WaitFor(CONTCmd::GetMember({})));
     EXPECT_THAT(Events(), ElementsAre(AppEvent::ContributorCallFailed, AppEvent::GetMemberFailed));
     EXPECT_EQ(WaitFor(CONTCmd::GetMember({})).value().reward_level, 2);
+}
 
-    // After a redirect, the client sends the same POST to the new address.
+TEST_F(SitesTest, AfterARedirectTheContributorAppGetsTheSamePostRequestAgain) {
+    // Many clients would send a GET request without a body to the new address.
+    WaitFor(CONTCmd::Init({}));
     agency_.SetAnswer("contributor/api/brief", AgencyAnswer::Redirect("api/moved"));
     SetJsonAnswer("contributor/api/moved", R"({"brief":{"brief_id":9}})");
     EXPECT_EQ(WaitFor(CONTCmd::GetBrief(9, {})).brief->brief_id, 9);
@@ -188,39 +311,63 @@ TEST_F(SitesTest, TheContributorAppsClientSignsInAutomatically) {
 }
 
 TEST_F(SitesTest, AFailedDownloadKeepsTheOldFile) {
-    const auto saved = [&] {
-        QFile file(GetTempPath("file"));
-        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
-    };
+    const QString path = GetTempPath("file");
     SetJsonAnswer("contributor/file", "content", 200, 1);
-    WaitFor(CONTCmd::DownloadFile("file", GetTempPath("file")));
+    WaitFor(CONTCmd::DownloadFile("file", path));
     // Now the server answers with its sign-in page, since this function never signs in.
-    EXPECT_THROW(WaitFor(CONTCmd::DownloadFile("file", GetTempPath("file"))), APIKRTAuthException);
+    EXPECT_THROW(WaitFor(CONTCmd::DownloadFile("file", path)), APIKRTAuthException);
     SetJsonAnswer("contributor/file", "Not found", 404);
-    EXPECT_THROW(WaitFor(CONTCmd::DownloadFile("file", GetTempPath("file"))), HttpException);
-    EXPECT_EQ(saved(), "content");
+    EXPECT_THROW(WaitFor(CONTCmd::DownloadFile("file", path)), HttpException);
+    QFile file(path);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_EQ(file.readAll(), "content");
+}
+
+TEST_F(SitesTest, WithoutCredentialsTheWexClientSendsNothing) {
+    // WEX is an API of the agency. It returns a token for a name and a password.
+    EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTEmptyAuthException);
+    EXPECT_EQ(agency_.CountRequests("auth/"), 0);
+}
+
+TEST_F(SitesTest, TheWexClientFailsWithAWrongPassword) {
+    // WEX is an API of the agency. It returns a token for a name and a password.
+    SetWexUser(TokenService::User, "wrong");
+    EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTAuthException);
+}
+
+TEST_F(SitesTest, TheWexClientUsesItsTokenForTheNextRequestToo) {
+    // WEX is an API of the agency. It returns a token for a name and a password.
+    SetWexUser(TokenService::User, TokenService::Password);
+    WaitFor(WEXCmd::TestAPIAsync());
+    WaitFor(WEXCmd::TestAPIAsync());
+    EXPECT_EQ(agency_.CountRequests("auth/"), 1);
 }
 
 TEST_F(SitesTest, TheWexClientSignsInAgainWhenItsTokenIsRefused) {
-    EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTEmptyAuthException);
-    EXPECT_EQ(agency_.CountRequests("auth/"), 0);
-    Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, TokenService::User, "wrong");
-    EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTAuthException);
-
-    Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, TokenService::User, TokenService::Password);
+    // WEX is an API of the agency. It returns a token for a name and a password.
+    SetWexUser(TokenService::User, TokenService::Password);
     WaitFor(WEXCmd::TestAPIAsync());
-    WaitFor(WEXCmd::TestAPIAsync());
-    EXPECT_EQ(agency_.CountRequests("auth/"), 2) << "the second call didn't use the token of the first one";
     agency_.GetService<TokenService>()->ExpireTokens();
+    const qint64 start = clock_.MonotonicMs();
     WaitForSkippingPauses(WEXCmd::TestAPIAsync());
-    EXPECT_EQ(agency_.CountRequests("auth/"), 3);
-    EXPECT_EQ(clock_.MonotonicMs(), 5'000) << "there wasn't exactly one pause before the second attempt";
+    EXPECT_EQ(agency_.CountRequests("auth/"), 2);
+    EXPECT_EQ(clock_.MonotonicMs() - start, 5'000) << "there wasn't exactly one pause before the second attempt";
+}
 
+TEST_F(SitesTest, AFailureOfWexHasTheReasonThatTheServiceGives) {
+    // WEX is an API of the agency. It returns a token for a name and a password.
+    SetWexUser(TokenService::User, TokenService::Password);
     SetJsonAnswer("exchange/", R"({"error_description":"Closed today"})", 403);
     EXPECT_EQ(CatchFailure<APIHttpException>(WEXCmd::TestAPIAsync()).value().Text(), "Closed today");
+}
 
-    Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "somebody", "else");
-    EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTAuthException) << "the token of the previous user was used";
+TEST_F(SitesTest, TheWexClientDoesNotUseTheTokenOfThePreviousUser) {
+    // WEX is an API of the agency. It returns a token for a name and a password.
+    SetWexUser(TokenService::User, TokenService::Password);
+    WaitFor(WEXCmd::TestAPIAsync());
+    // The service doesn't know the new user, so only the old token would be accepted.
+    SetWexUser("somebody", "else");
+    EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTAuthException);
 }
 
 } // namespace Velmora
