@@ -8,19 +8,33 @@ namespace Velmora {
 
 namespace {
 
-TEST(Crypto, ATextCanOnlyBeDecryptedWithItsPassphrase) {
-    for (const QString text : {"", "0123456789abcdef", "Grüße, 写真", "a"}) {
-        const QString cipher = Crypto::EncryptAesToString("passphrase", text);
-        // The text is encrypted in blocks of 16 bytes and always padded. One block is 24 characters in Base64, and two
-        // blocks are 44.
-        EXPECT_EQ(cipher.size(), text.toUtf8().size() < 16 ? 24 : 44);
-        EXPECT_EQ(Crypto::DecryptAesString("passphrase", cipher), text);
-    }
-    EXPECT_EQ(Crypto::DecryptAesString("passphrase", ""), "");
-    const QString cipher = Crypto::EncryptAesToString("passphrase", "text");
-    EXPECT_THROW(Crypto::DecryptAesString("another", cipher), Exception);
-    EXPECT_THROW(Crypto::DecryptAesString("passphrase", cipher.mid(4)), Exception) << "An incomplete text was accepted";
+TEST(Crypto, AnEncryptedTextCanBeDecryptedWithItsPassphrase) {
+    for (const QString text : {"", "a", "0123456789abcdef", "Grüße, 写真"})
+        EXPECT_EQ(Crypto::DecryptAesString("passphrase", Crypto::EncryptAesToString("passphrase", text)), text);
+}
+
+TEST(Crypto, AnEncryptedTextHidesTheExactLengthOfTheText) {
+    // The text is filled up to blocks of 16 bytes, with at least one more byte. In Base64, one block has 24 characters,
+    // and two blocks have 44.
+    constexpr int OneBlock = 24, TwoBlocks = 44;
+    const auto getEncryptedSize = [](const QString& text) {
+        return Crypto::EncryptAesToString("passphrase", text).size();
+    };
+    EXPECT_EQ(getEncryptedSize(""), OneBlock);
+    EXPECT_EQ(getEncryptedSize("0123456789abcde"), OneBlock);
+    EXPECT_EQ(getEncryptedSize("0123456789abcdef"), TwoBlocks);
+}
+
+TEST(Crypto, AnEncryptedTextCannotBeDecryptedWithAnotherPassphraseOrWithoutItsBeginning) {
+    const QString encrypted = Crypto::EncryptAesToString("passphrase", "text");
+    EXPECT_THROW(Crypto::DecryptAesString("another", encrypted), Exception);
+    EXPECT_THROW(Crypto::DecryptAesString("passphrase", encrypted.mid(4)), Exception);
     EXPECT_THROW(Crypto::DecryptAesString("passphrase", "no Base64!"), Exception);
+}
+
+TEST(Crypto, AnEmptyTextNeedsNoDecryption) {
+    // The settings have an empty text if no password is stored.
+    EXPECT_EQ(Crypto::DecryptAesString("passphrase", ""), "");
 }
 
 TEST(Crypto, TheResultIsTheSameAsThatOfOpenSSL) {

@@ -17,32 +17,57 @@ class PhrasesTest : public TestWorld {
 protected:
     PhrasesTest() { Env::Current().ResourcePath = GetTempPath(); }
 
-    void WritePhraseFile(const QString& language, const QByteArray& texts) {
-        QFile file(GetTempPath("text" + language + ".txt"));
+    static void WriteFile(const QString& path, const QByteArray& content) {
+        QFile file(path);
         ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(texts);
+        file.write(content);
+    }
+
+    /// Writes the file with the program's texts in this language. Its first line is the phrase with the number 0.
+    void WritePhraseFile(const QString& language, const QByteArray& texts) {
+        WriteFile(GetTempPath("text" + language + ".txt"), texts);
+    }
+
+    /// Installs a newer file with the English texts, as if the program had downloaded it.
+    static void InstallDownloadedEnglishTexts(const QByteArray& texts) {
+        QDir().mkpath(Env::DataPathRuntime());
+        WriteFile(Env::DataPathRuntime() + "/texten-2.txt", texts);
+        Singleton<RuntimeItems>::Instance().ScanFolder();
     }
 };
 
-TEST_F(PhrasesTest, FallsBackToEnglishAndReportsAMissingTextOnce) {
+TEST_F(PhrasesTest, ATextThatALanguageLacksIsShownInEnglish) {
     WritePhraseFile("en", "zero\none\n\nthree\n");
-    // This file begins with a byte order mark, and has the line ends of Windows and of old Macs.
-    WritePhraseFile("de", "\xEF\xBB\xBFnull\r\n\r\n{0}\r");
+    // The second line is empty, and there is no fourth one.
+    WritePhraseFile("de", "null\n\nzwei\n");
     Phrases phrases;
     phrases.Load("de");
     EXPECT_EQ(phrases[Phrase(0)], "null");
     EXPECT_EQ(phrases[Phrase(1)], "one");
-    EXPECT_EQ(phrases[Phrase(2)], "{0}");
+    EXPECT_EQ(phrases[Phrase(2)], "zwei");
     EXPECT_EQ(phrases[Phrase(3)], "three");
-    EXPECT_TRUE(Events().empty());
-
-    // No language has a text with these numbers.
-    for (const int missing : {-1, 4, 4, 4})
-        EXPECT_EQ(phrases[Phrase(missing)], "?");
-    EXPECT_EQ(CountEvents(AppEvent::PhraseMissing), 2) << "A missing text was reported repeatedly or not at all";
+    EXPECT_TRUE(Events().empty()) << "a missing translation isn't an error";
 }
 
-TEST_F(PhrasesTest, ALanguageWithoutAFileUsesTheEnglishTexts) {
+TEST_F(PhrasesTest, ATextThatNoLanguageHasIsAQuestionMarkAndReportedOnce) {
+    WritePhraseFile("en", "zero\n");
+    const Phrases phrases;
+    constexpr auto BeforeTheFirst = Phrase(-1), AfterTheLast = Phrase(1);
+    for (const auto missing : {BeforeTheFirst, AfterTheLast, AfterTheLast, AfterTheLast})
+        EXPECT_EQ(phrases[missing], "?");
+    EXPECT_EQ(CountEvents(AppEvent::PhraseMissing), 2) << "there must be one report for each of the two phrases";
+}
+
+TEST_F(PhrasesTest, FilesMayHaveAByteOrderMarkAndTheLineEndsOfWindowsAndOldMacs) {
+    constexpr auto ByteOrderMark = "\xEF\xBB\xBF";
+    WritePhraseFile("en", ByteOrderMark + QByteArray("zero\r\none\rtwo\n"));
+    const Phrases phrases;
+    EXPECT_EQ(phrases[Phrase(0)], "zero");
+    EXPECT_EQ(phrases[Phrase(1)], "one");
+    EXPECT_EQ(phrases[Phrase(2)], "two");
+}
+
+TEST_F(PhrasesTest, ALanguageWithoutAFileUsesTheEnglishTextsAndIsReported) {
     WritePhraseFile("en", "zero\n");
     Phrases phrases;
     int languageChanges = 0;
@@ -50,7 +75,7 @@ TEST_F(PhrasesTest, ALanguageWithoutAFileUsesTheEnglishTexts) {
     phrases.Reset("nl");
     EXPECT_EQ(phrases[Phrase(0)], "zero");
     EXPECT_EQ(Events(), std::vector{AppEvent::PhrasesNotLoaded});
-    EXPECT_EQ(languageChanges, 1);
+    EXPECT_EQ(languageChanges, 1) << "the windows must show their texts again";
 }
 
 TEST_F(PhrasesTest, FrenchLabelsHaveASpaceBeforeTheColon) {
@@ -58,6 +83,7 @@ TEST_F(PhrasesTest, FrenchLabelsHaveASpaceBeforeTheColon) {
     WritePhraseFile("fr", "Nom\n");
     Phrases phrases;
     phrases.Load("fr");
+    // No line break is allowed at this space.
     EXPECT_EQ(Literals::LabelSeparator, QStringView(u"\u00a0: "));
     EXPECT_EQ(Literals::LabelColon, QStringView(u"\u00a0:"));
     phrases.Load("en");
@@ -67,26 +93,22 @@ TEST_F(PhrasesTest, FrenchLabelsHaveASpaceBeforeTheColon) {
 
 TEST_F(PhrasesTest, DownloadedTextsReplaceThoseOfTheProgramUnlessTheyAreMissing) {
     WritePhraseFile("en", "old\nempty in the download\nnot in the download\n");
-    QDir().mkpath(Env::DataPathRuntime());
-    QFile file(Env::DataPathRuntime() + "/texten-2.txt");
-    ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write("new\n\n");
-    file.close();
-    Singleton<RuntimeItems>::Instance().ScanFolder();
+    InstallDownloadedEnglishTexts("new\n\n");
     const Phrases phrases;
     EXPECT_EQ(phrases[Phrase(0)], "new");
     EXPECT_EQ(phrases[Phrase(1)], "empty in the download");
     EXPECT_EQ(phrases[Phrase(2)], "not in the download");
+}
 
-    // Some editors save texts as UTF-16.
-    ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write("\xFF\xFEN\0e\0w\0\n\0", 10);
-    file.close();
+TEST_F(PhrasesTest, DownloadedTextsMayBeInUtf16BecauseSomeEditorsSaveThemSo) {
+    WritePhraseFile("en", "old\n");
+    // The byte order mark of UTF-16, and then two bytes for each character.
+    InstallDownloadedEnglishTexts(QByteArray("\xFF\xFEN\0e\0w\0\n\0", 10));
     EXPECT_EQ(Phrases()[Phrase(0)], "New");
 }
 
-TEST_F(PhrasesTest, ArgumentsReplaceThePlaceholdersOfAPhrase) {
-    EXPECT_EQ(Env::rsc(Phrase::PrivacyPolicy), "Privacy Policy");
+TEST_F(PhrasesTest, ValuesReplaceThePlaceholdersOfAPhrase) {
+    EXPECT_EQ(Env::rsc(Phrase::PrivacyPolicy), "Privacy Policy") << "this phrase has no placeholders";
     EXPECT_EQ(Env::rsc(Phrase::TitleLengthError, 5, "250"), "Enter a title of 5 to 250 characters.");
     EXPECT_TRUE(Events().empty());
 }
