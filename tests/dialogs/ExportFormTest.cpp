@@ -16,10 +16,33 @@ protected:
     /// Check boxes for groups of fields.
     static constexpr char AssetLinksGroup[] = "group2", BatchStatisticsGroup[] = "group15", SalesGroup[] = "group25";
 
+    /// The check boxes for all kinds of records but assets, which are checked from the beginning.
+    static constexpr std::initializer_list<const char*> KindsBesideAssets = {
+        "Releases", "Batches", "Terms", "Boards", "Statements", "Sales", "Activities"};
+
     ExportFormTest() {
         SampleCatalogue({.sales = 40}).Fill();
         folder_.mkpath(".");
         Platform().exportPath = folder_.filePath("VL-All.tsv");
+    }
+
+    /// Opens the dialog as the menu bar does. No record is selected, so all are exported.
+    void OpenForAllRecords() { Open<ExportFormController>(ExportItems()); }
+
+    /// Opens the dialog as the menu of a list does, in which one batch is selected.
+    void OpenForOneBatch() {
+        Open<ExportFormController>(ExportItems(MakeSharedList<Batch>({Dbs::Batches().AsList().front()})));
+    }
+
+    /// Chooses to export all records instead of the selected ones.
+    void ChooseAllRecords() {
+        constexpr int AllRecords = 1;
+        Find<NSSegmentedControl>(Window(), "what").findChildren<QAbstractButton*>()[AllRecords]->click();
+    }
+
+    void WriteOldSalesFile() const {
+        QFile file(folder_.filePath("VL-Sales.tsv"));
+        ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("old") == 3);
     }
 
     QStringList ListFiles() const { return QDir(folder_.path()).entryList(QDir::Files | QDir::Hidden, QDir::Name); }
@@ -54,87 +77,127 @@ protected:
     const QDir folder_{GetTempPath("my-All-*")};
 };
 
-TEST_F(ExportFormTest, EachKindOfRecordIsExportedToItsOwnFileWithTheSameColumnsInEachLine) {
+TEST_F(ExportFormTest, AFullExportWritesAFileForEachKindOfRecord) {
+    OpenForAllRecords();
+    EXPECT_FALSE(Find<QWidget>(Window(), "what").isVisible())
+        << "the dialog offers to export only the selected records, although none are selected";
+    EXPECT_FALSE(Button(SalesGroup).isVisible());
+    Click(KindsBesideAssets);
+    EXPECT_TRUE(Button(SalesGroup).isVisible()) << "the user can't choose the groups of fields for sales";
+    EXPECT_EQ(Text("filesWritten"), "Files to write: 8");
+    ASSERT_TRUE(Confirm());
+    EXPECT_TRUE(Platform().openedDialogs.last().contains(QRegularExpression(R"(VL-\d{8}-All\.tsv$)")))
+        << "the file dialog doesn't propose a name with today's date";
+    // The user has chosen the name "VL-All.tsv".
+    EXPECT_EQ(ListFiles(), QStringList({"VL-Activities.tsv", "VL-Assets.tsv", "VL-Batches.tsv", "VL-Boards.tsv",
+                                        "VL-Releases.tsv", "VL-Sales.tsv", "VL-Statements.tsv", "VL-Terms.tsv"}));
+}
+
+TEST_F(ExportFormTest, AllLinesOfAnExportedFileHaveTheSameNumberOfCells) {
+    // These texts would add cells or lines if they weren't in quotes: a title with tab and line break, and German
+    // numbers, which have a comma.
+    Dbs::Assets().AsList().front()->SetTitle("\"Boats\",\tships\nand more");
     const QLocale before;
     const auto restore = qScopeGuard([&] { QLocale::setDefault(before); });
     QLocale::setDefault(QLocale(QLocale::German));
-    Dbs::Assets().AsList().front()->SetTitle("\"Boats\",\tships\nand more");
-    Open<ExportFormController>(ExportItems());
-    EXPECT_FALSE(Find<QWidget>(Window(), "what").isVisible());
-    EXPECT_FALSE(Button(SalesGroup).isVisible());
-    Click({"Releases", "Batches", "Terms", "Boards", "Statements", "Sales", "Activities"});
-    EXPECT_TRUE(Button(SalesGroup).isVisible());
-    EXPECT_EQ(Text("filesWritten"), "Files to write: 8");
-    ASSERT_TRUE(Confirm());
-    EXPECT_TRUE(Platform().openedDialogs.last().contains(QRegularExpression(R"(VL-\d{8}-All\.tsv$)")));
 
+    OpenForAllRecords();
+    Click(KindsBesideAssets);
+    ASSERT_TRUE(Confirm());
     Platform().exportPath = folder_.filePath("Mine.csv");
-    Open<ExportFormController>(ExportItems());
-    Find<NSPopUpButton>(Window(), "format").setCurrentIndex(0);
+    OpenForAllRecords();
+    constexpr int Csv = 0;
+    Find<NSPopUpButton>(Window(), "format").setCurrentIndex(Csv);
     ASSERT_TRUE(Confirm());
 
     EXPECT_EQ(ListFiles().size(), 16) << "the dialog has forgotten the kinds of the first export";
     for (const QString kind : {"Assets", "Releases", "Batches", "Terms", "Boards", "Statements", "Sales", "Activities"})
-        for (const auto& lines :
+        for (const auto& cellsPerLine :
              {CountCellsPerLine("VL-" + kind + ".tsv", '\t'), CountCellsPerLine("Mine-" + kind + ".csv", ',')}) {
-            ASSERT_GE(lines.size(), kind == "Activities" ? 1 : 2) << kind.toStdString();
-            EXPECT_GT(lines.front(), 1) << kind.toStdString();
-            EXPECT_EQ(std::ranges::count(lines, lines.front()), lines.size())
-                << kind.toStdString() << ": some lines have more cells than others";
+            SCOPED_TRACE(kind.toStdString());
+            // No activities are stored, so that file has only the line with the titles of its columns.
+            ASSERT_GE(cellsPerLine.size(), kind == "Activities" ? 1 : 2) << "the file has no records";
+            const int titleCount = cellsPerLine.front();
+            EXPECT_GT(titleCount, 1);
+            EXPECT_EQ(std::ranges::count(cellsPerLine, titleCount), cellsPerLine.size())
+                << "some lines have more cells than others";
         }
 }
 
-TEST_F(ExportFormTest, ExportingFromAListKeepsTheKindsThatWereChosenForAFullExport) {
-    const qint64 groupsBefore = Dbs::Admin().Data().Export.WantedGroups;
-    const ExportItems selection(MakeSharedList<Batch>({Dbs::Batches().AsList().front()}));
+TEST_F(ExportFormTest, AnExportFromAListWritesOnlyItsSelectedRecords) {
     Platform().exportPath = folder_.filePath("one.tsv");
-    Open<ExportFormController>(selection);
-    EXPECT_FALSE(Button("Assets").isChecked() || Button("Assets").isEnabled());
-    Click({BatchStatisticsGroup, "Activities"});
+    OpenForOneBatch();
+    EXPECT_FALSE(Button("Assets").isChecked() || Button("Assets").isEnabled())
+        << "assets can be exported, although a batch is selected";
+    Click({"Activities"});
     ASSERT_TRUE(Confirm());
     EXPECT_TRUE(Platform().openedDialogs.last().endsWith("-Batches.tsv"));
-    EXPECT_EQ(ListFiles(), QStringList("one.tsv"));
+    EXPECT_EQ(ListFiles(), QStringList("one.tsv")) << "activities are exported, although a batch is selected";
     EXPECT_EQ(Platform().notes, QStringList("Exported to “" + folder_.filePath("one.tsv") + "”"));
     EXPECT_EQ(CountCellsPerLine("one.tsv", '\t').size(), 2) << "the file doesn't consist of a title line and one batch";
+}
 
-    Open<ExportFormController>(selection);
-    constexpr int AllRecords = 1;
-    Find<NSSegmentedControl>(Window(), "what").findChildren<QAbstractButton*>()[AllRecords]->click();
+TEST_F(ExportFormTest, InAListTheUserCanAlsoExportAllRecords) {
+    Platform().exportPath = folder_.filePath("all.tsv");
+    OpenForOneBatch();
+    ChooseAllRecords();
     Click({"Batches"});
-    EXPECT_FALSE(Button("ok").isEnabled());
+    EXPECT_FALSE(Button("ok").isEnabled()) << "OK is enabled, although no kind of record is chosen";
     Click({"Batches", "Activities"});
     ASSERT_TRUE(Confirm());
     EXPECT_EQ(Platform().notes.last(), "Exported to “" + folder_.path() + "”");
-    EXPECT_EQ(CountCellsPerLine("one-Batches.tsv", '\t').size(), Dbs::Batches().Count() + 1);
-    EXPECT_TRUE(ReadFile("one-Activities.tsv").contains('\t'));
-    EXPECT_EQ(Dbs::Admin().Data().Export.WantedGroups, groupsBefore & ~(1 << 15))
-        << "another choice than the group of batch statistics has changed";
+    EXPECT_EQ(CountCellsPerLine("all-Batches.tsv", '\t').size(), Dbs::Batches().Count() + 1)
+        << "the file doesn't consist of a title line and all batches";
+    EXPECT_TRUE(ReadFile("all-Activities.tsv").contains('\t'));
 }
 
-TEST_F(ExportFormTest, AnExistingFileIsReplacedOnlyIfTheUserAgreesAndTheExportSucceeds) {
-    QFile existing(folder_.filePath("VL-Sales.tsv"));
-    ASSERT_TRUE(existing.open(QFile::WriteOnly) && existing.write("old") == 3);
-    existing.close();
-    Open<ExportFormController>(ExportItems());
+TEST_F(ExportFormTest, AnExportFromAListRemembersTheGroupsOfFieldsButNotTheKindsOfRecords) {
+    // The kinds that the user has chosen for a full export are usually others.
+    const qint64 choicesBefore = Dbs::Admin().Data().Export.WantedGroups;
+    constexpr qint64 BatchStatisticsBit = 1 << 15;
+    OpenForOneBatch();
+    Click({BatchStatisticsGroup});
+    ChooseAllRecords();
+    Click({"Activities"});
+    ASSERT_TRUE(Confirm());
+    EXPECT_EQ(Dbs::Admin().Data().Export.WantedGroups, choicesBefore & ~BatchStatisticsBit);
+}
+
+TEST_F(ExportFormTest, TheDialogStaysOpenIfTheUserDoesNotWantToReplaceAFile) {
+    WriteOldSalesFile();
+    OpenForAllRecords();
     Click({"Sales", "ok"});
     ASSERT_TRUE(RunUntil([this] { return Platform().questions.size() == 1; }));
-    EXPECT_TRUE(Platform().questions[0].endsWith("\n\nVL-Sales.tsv"));
+    EXPECT_TRUE(Platform().questions[0].endsWith("\n\nVL-Sales.tsv")) << "the question doesn't name the existing file";
+    // By default, the test answers questions with no.
     EXPECT_TRUE(Window().isVisible() && Button("ok").isEnabled());
+    EXPECT_EQ(ReadFile("VL-Sales.tsv"), "old");
+}
 
-    Platform().answers = {true, true};
+TEST_F(ExportFormTest, AnExistingFileIsKeptIfTheExportFails) {
+    WriteOldSalesFile();
+    OpenForAllRecords();
+    Click({"Sales"});
+    const bool mayReplaceFile = true;
+    Platform().answers = {mayReplaceFile};
     {
         const FullDisk disk(100);
         ASSERT_TRUE(Confirm());
     }
-    // Neither the assets nor the sales could be written.
-    ASSERT_EQ(Platform().alerts.size(), 2);
+    ASSERT_EQ(Platform().alerts.size(), 2) << "there isn't an alert for the assets and one for the sales";
     EXPECT_FALSE(Platform().alerts[0].contains("Unknown"))
         << "the alert gives no reason: " << Platform().alerts[0].toStdString();
-    EXPECT_EQ(ListFiles(), QStringList("VL-Sales.tsv"));
+    EXPECT_EQ(ListFiles(), QStringList("VL-Sales.tsv")) << "incomplete files are left";
     EXPECT_EQ(ReadFile("VL-Sales.tsv"), "old");
-    EXPECT_TRUE(Platform().notes.isEmpty());
+    EXPECT_TRUE(Platform().notes.isEmpty()) << "a note says that the export has succeeded";
+}
 
-    Open<ExportFormController>(ExportItems());
+TEST_F(ExportFormTest, AnExportContinuesAfterItsDialogIsClosed) {
+    WriteOldSalesFile();
+    OpenForAllRecords();
+    Click({"Sales"});
+    const bool mayReplaceFile = true;
+    Platform().answers = {mayReplaceFile};
     ClickOkAndWaitForWriting();
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_FALSE(Window().isVisible()) << "the dialog can't be closed while a drive doesn't respond";
@@ -143,27 +206,29 @@ TEST_F(ExportFormTest, AnExistingFileIsReplacedOnlyIfTheUserAgreesAndTheExportSu
         << "the export has stopped with its dialog";
 }
 
-TEST_F(ExportFormTest, TheLatestExportReplacesAnEarlierOneAndTheProgramWaitsForItBeforeQuitting) {
+TEST_F(ExportFormTest, OfTwoExportsToTheSameFileTheSecondOneStaysAndTheProgramWaitsForItBeforeQuitting) {
     const auto batch = Dbs::Batches().AsList().front();
     Platform().exportPath = folder_.filePath("batches.tsv");
-    // The second export begins while the first one is still writing.
-    for (const int count : {2'000, 1}) {
-        Open<ExportFormController>(ExportItems(MakeSharedList(std::vector(count, batch))));
+    // The first export writes so many lines that it isn't finished when the second one begins.
+    for (const int lineCount : {2'000, 1}) {
+        Open<ExportFormController>(ExportItems(MakeSharedList(std::vector(lineCount, batch))));
         ClickOkAndWaitForWriting();
     }
     dialog_.reset();
-    EXPECT_TRUE(ListFiles().isEmpty());
+    EXPECT_TRUE(ListFiles().isEmpty()) << "an export is finished already, so there is nothing to wait for";
     WaitFor(Env::HandleApplicationClosing());
-    EXPECT_EQ(CountCellsPerLine("batches.tsv", '\t').size(), 2) << "the file isn't that of the second export";
+    EXPECT_EQ(CountCellsPerLine("batches.tsv", '\t').size(), 2)
+        << "the file doesn't consist of a title line and the line of the second export";
 }
 
-TEST_F(ExportFormTest, TheChosenGroupsAreSavedEvenIfTheUserChoosesNoFile) {
+TEST_F(ExportFormTest, TheChosenGroupsOfFieldsAreRememberedEvenIfTheUserCancelsTheFileDialog) {
     Platform().exportPath.clear();
-    Open<ExportFormController>(ExportItems());
+    OpenForAllRecords();
     Click({AssetLinksGroup});
     ASSERT_TRUE(Confirm());
     EXPECT_TRUE(ListFiles().isEmpty());
-    EXPECT_FALSE(Dbs::Admin().Data().Export.IsGroupWanted(1 << 2));
+    constexpr qint64 AssetLinksBit = 1 << 2;
+    EXPECT_FALSE(Dbs::Admin().Data().Export.IsGroupWanted(AssetLinksBit)) << "the click on this group is forgotten";
 }
 
 } // namespace

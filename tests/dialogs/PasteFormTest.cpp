@@ -33,59 +33,82 @@ protected:
 };
 
 TEST_F(PasteFormTest, OneUndoRevertsAPasteIntoMoreThanAThousandAssets) {
+    // An edit of so many assets runs in time slices.
     const auto source = Add("Harbour", "At dawn.", 1);
     ReleaseRefs releases;
     releases.Add(Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID());
     source->SetReleaseRefs(releases);
-    constexpr size_t TargetCount = 1200;
-    AssetList targets = {source};
-    while (targets.size() < TargetCount)
+    AssetList targets;
+    while (targets.size() < 1200)
         targets.push_back(Add("Boat", "A boat.", 2));
-    targets[1]->SetStatus(AssetStatus::Submitted);
-    const Asset before(*targets.back());
+    const Asset& last = *targets.back();
+    const Asset before(last);
 
     Open<PasteFormController>(source, targets);
-    EXPECT_EQ(Button("pasteDescription").text(), "Description (8 characters)");
     EXPECT_EQ(Find<NSLabel>(Find<QWidget>(Window(), "target"), "id").text(),
-              Env::rsc(Phrase::AssetsWithCount, TargetCount));
+              Env::rsc(Phrase::AssetsWithCount, targets.size()));
     ASSERT_TRUE(Confirm());
     EXPECT_EQ(undo_.UndoCount(), 1);
-    const size_t changedCount = TargetCount - 2;
-    EXPECT_EQ(undo_.TopUndoDescription(), Env::rsc(Phrase::PastedMetadata, changedCount));
-    EXPECT_EQ(source->Description(), "At dawn.") << "the source was pasted into itself";
-    EXPECT_EQ(targets[1]->Title(), "Boat") << "a submitted asset has changed";
+    EXPECT_EQ(undo_.TopUndoDescription(), Env::rsc(Phrase::PastedMetadata, targets.size()));
 
-    for (const char* step : {"after pasting", "after a redo"}) {
-        SCOPED_TRACE(step);
-        const Asset& last = *targets.back();
+    for (const char* when : {"after pasting", "after a redo"}) {
+        SCOPED_TRACE(when);
         EXPECT_EQ(last.Title(), "Harbour");
         EXPECT_EQ(last.Description(), "A boat. At dawn.");
         EXPECT_EQ(last.TermRefs().IDs, (std::vector{2, 1}));
         EXPECT_EQ(last.ReleaseCount(), 1);
-        EXPECT_TRUE(last.StockDirty());
+        EXPECT_TRUE(last.StockDirty()) << "the pasted values won't be sent to the portal";
         undo_.Undo();
         undo_.FinishRunningEdit();
-        EXPECT_TRUE(last.Data() == before.Data());
+        EXPECT_TRUE(last.Data() == before.Data()) << "a part of the asset is different after the undo";
         undo_.Redo();
         undo_.FinishRunningEdit();
     }
 }
 
-TEST_F(PasteFormTest, OnlyChosenFieldsArePastedAndOnlyOkRemembersTheChoice) {
+TEST_F(PasteFormTest, PastingChangesNeitherTheSourceNorASubmittedAsset) {
+    const auto source = Add("Harbour", "At dawn.", 1);
+    const auto submitted = Add("Boat", "A boat.", 2), editable = Add("Boat", "A boat.", 2);
+    submitted->SetStatus(AssetStatus::Submitted);
+    Open<PasteFormController>(source, AssetList{source, submitted, editable});
+    ASSERT_TRUE(Confirm());
+    EXPECT_EQ(source->Description(), "At dawn.") << "the source was pasted into itself";
+    EXPECT_EQ(submitted->Title(), "Boat") << "a submitted asset has changed";
+    EXPECT_EQ(editable->Title(), "Harbour");
+    constexpr size_t ChangedCount = 1;
+    EXPECT_EQ(undo_.TopUndoDescription(), Env::rsc(Phrase::PastedMetadata, ChangedCount));
+}
+
+TEST_F(PasteFormTest, TheDialogSaysHowLongTheDescriptionOfTheSourceIs) {
+    Open<PasteFormController>(Add("Harbour", "At dawn.", 1), AssetList{Add("Boat", "A boat.", 2)});
+    EXPECT_EQ(Button("pasteDescription").text(), "Description (8 characters)");
+}
+
+TEST_F(PasteFormTest, CancelPastesNothingAndForgetsTheChosenFields) {
     const auto source = Add("Harbour", "At dawn.", 1);
     const auto target = Add("Boat", "A boat.", 2);
     Open<PasteFormController>(source, AssetList{target});
     Click({"pasteDescription"});
-    EXPECT_FALSE(Button("clearDescription").isEnabled());
+    EXPECT_FALSE(Button("clearDescription").isEnabled())
+        << "the user can choose to replace the description, although it isn't pasted";
     Click({"cancel"});
     EXPECT_EQ(undo_.UndoCount(), 0);
 
     Open<PasteFormController>(source, AssetList{target});
+    EXPECT_TRUE(Button("pasteDescription").isChecked());
+}
+
+TEST_F(PasteFormTest, OkPastesOnlyTheChosenFieldsAndRemembersThem) {
+    const auto source = Add("Harbour", "At dawn.", 1);
+    const auto target = Add("Boat", "A boat.", 2);
+    Open<PasteFormController>(source, AssetList{target});
+    // At first, title, description, keywords and releases are chosen, and "Replace" is off. So the source's description
+    // and keywords would be added to those of the target.
     Click({"pasteTitle", "clearDescription", "clearKeywords"});
     ASSERT_TRUE(Confirm());
-    EXPECT_EQ(target->Title(), "Boat");
-    EXPECT_EQ(target->Description(), "At dawn.");
-    EXPECT_EQ(target->TermRefs().IDs, std::vector{1});
+    EXPECT_EQ(target->Title(), "Boat") << "the title was pasted, although the user has unchecked it";
+    EXPECT_EQ(target->Description(), "At dawn.") << "the old description wasn't replaced";
+    EXPECT_EQ(target->TermRefs().IDs, std::vector{1}) << "the old keyword wasn't replaced";
 
     Open<PasteFormController>(source, AssetList{target});
     EXPECT_FALSE(Button("pasteTitle").isChecked());
@@ -93,7 +116,9 @@ TEST_F(PasteFormTest, OnlyChosenFieldsArePastedAndOnlyOkRemembersTheChoice) {
 }
 
 TEST_F(PasteFormTest, OnlyFieldsThatThePortalAllowsForTheSourceAreOffered) {
-    Dbs::Options().SetFlag(FlagBank::Paste, true, ~0);
+    // In this test, the portal allows a color for photos, but no shot speed.
+    const auto chooseAllFields = [] { Dbs::Options().SetFlag(FlagBank::Paste, true, ~0); };
+    chooseAllFields();
     Open<PasteFormController>(Add("Harbour", {}, 1), AssetList{Add("Boat", {}, 2)});
     EXPECT_TRUE(Button("pasteColor").isEnabled() && Button("pasteColor").isChecked());
     EXPECT_FALSE(Button("pasteShotSpeed").isEnabled() || Button("pasteShotSpeed").isChecked());
@@ -103,10 +128,10 @@ TEST_F(PasteFormTest, OnlyFieldsThatThePortalAllowsForTheSourceAreOffered) {
 }
 
 TEST_F(PasteFormTest, PastingAnEmptyDescriptionChangesNothing) {
-    const AssetList targets = {Add({}, "A boat.", 1)};
-    undo_.PushAndDo(std::make_unique<UndoAsset>(targets, *Add({}, {}, 1), PasteFlag::Description));
-    EXPECT_EQ(targets[0]->Description(), "A boat.");
-    EXPECT_EQ(undo_.UndoCount(), 0);
+    const auto source = Add("Harbour", "", 1), target = Add("Boat", "A boat.", 1);
+    undo_.PushAndDo(std::make_unique<UndoAsset>(AssetList{target}, *source, PasteFlag::Description));
+    EXPECT_EQ(target->Description(), "A boat.");
+    EXPECT_EQ(undo_.UndoCount(), 0) << "the user can undo a paste that has changed nothing";
 }
 
 } // namespace

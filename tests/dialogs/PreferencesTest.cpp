@@ -78,13 +78,36 @@ protected:
         list.setCurrentIndex(list.findText(text));
     }
 
-    /// Creates the folder of another account, which belongs to this user.
+    /// Starts a sign-in, and waits until its page has opened in the browser.
+    void StartSignIn() {
+        Press("verifyCredentialsKRT");
+        RunUntil([&] { return !Platform().openedAddresses.isEmpty(); });
+    }
+
+    /// Creates the folder of another account, which belongs to this user. Account3 is the open account.
     static void CreateAccount(const QString& dirName, const QString& user) {
-        Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = user; });
+        const auto setUser = [](const QString& name) {
+            Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = name; });
+        };
+        const QString openUser = Account().LoginData.UserName;
+        setUser(user);
         WaitFor(Dbs::Admin().PersistToFile());
         const QString folder = Env::DataPath() + '/' + dirName + "/Dbs";
         QDir().mkpath(folder);
         QFile::copy(Dbs::Admin().CurPath(), folder + "/Admin.db");
+        setUser(openUser);
+    }
+
+    static void CreateDamagedAccount(const QString& dirName) {
+        CreateAccount(dirName, "broken");
+        constexpr int TruncatedSize = 9;
+        QFile::resize(Env::DataPath() + '/' + dirName + "/Dbs/Admin.db", TruncatedSize);
+    }
+
+    /// Lets the backend announce a beta version. The latest release is installed already.
+    static void AnnounceBetaVersion() {
+        Env::Current().LatestVersions = {{1, 0, 0}, DateTime(2026, 1, 1), {1, 1, 0}, DateTime(2026, 2, 1)};
+        VL::NotifyLatestSoftVersionChanged();
     }
 
     static const AdminFields& Account() { return Dbs::Admin().Data(); }
@@ -110,80 +133,116 @@ private:
     }
 };
 
-TEST_F(PreferencesTest, AMessageSaysThatASignInCouldNotBegin) {
+TEST_F(PreferencesTest, AMessageSaysThatASignInCouldNotBeginUntilTheUserTriesAgain) {
     RunInPreferences(PreferencesTab::General, [&] {
+        // The program gets the address of the sign-in page from its backend.
         agency_.SetAnswer("backend", AgencyAnswer::Unavailable());
         Press("verifyCredentialsKRT");
         RunUntil([&] { return clock_.Advance(100), !Macros::FormLogin().Running(); });
         EXPECT_EQ(Text("loginStatusTextKRT"), Env::rsc(Phrase::SignInServiceFailed));
 
         agency_.ClearAnswersAndFaults();
-        Press("verifyCredentialsKRT");
-        RunUntil([&] { return !Platform().openedAddresses.isEmpty(); });
+        StartSignIn();
         Press("cancelButtonKRT");
         Macros::FormLogin().OnTimerTick();
-        EXPECT_EQ(Text("loginStatusTextKRT"), "");
+        EXPECT_EQ(Text("loginStatusTextKRT"), "") << "the message of the first attempt is still visible";
     });
 }
 
-TEST_F(PreferencesTest, TheUserCanCancelASignInSignInAndSignOut) {
+TEST_F(PreferencesTest, ASignInCanBeCancelled) {
     RunInPreferences(PreferencesTab::General, [&] {
         ASSERT_TRUE(QTest::qWaitForWindowActive(window_));
-        FindWidget("verifyCredentialsKRT").setFocus();
-        Press("verifyCredentialsKRT");
-        EXPECT_TRUE(FindWidget<QWidget>("loginProgressKRT").isVisible()
-                    && !FindWidget("verifyCredentialsKRT").isVisible());
-        RunUntil([&] { return !Platform().openedAddresses.isEmpty(); });
-        // The user double-clicks Sign In. The first click replaces this button by Cancel, so Cancel gets the second
-        // click and must ignore it.
+        auto& signIn = FindWidget("verifyCredentialsKRT");
+        signIn.setFocus();
+        StartSignIn();
+        EXPECT_TRUE(FindWidget<QWidget>("loginProgressKRT").isVisible() && !signIn.isVisible());
+        Press("cancelButtonKRT");
+        Macros::FormLogin().OnTimerTick();
+        EXPECT_EQ(Text("loginStatusTextKRT"), "") << "a message says that the sign-in has failed";
+        EXPECT_TRUE(signIn.hasFocus()) << "Return doesn't start the next attempt";
+    });
+}
+
+TEST_F(PreferencesTest, ADoubleClickOnSignInDoesNotCancelIt) {
+    // The first click replaces the button by "Cancel", so this button gets the second click and must ignore it.
+    RunInPreferences(PreferencesTab::General, [&] {
+        StartSignIn();
         QTest::mouseDClick(&FindWidget("cancelButtonKRT"), Qt::LeftButton);
         QTest::mouseRelease(&FindWidget("cancelButtonKRT"), Qt::LeftButton);
         Macros::FormLogin().OnTimerTick();
-        EXPECT_TRUE(FindWidget<QWidget>("loginProgressKRT").isVisible());
-        Press("cancelButtonKRT");
-        Macros::FormLogin().OnTimerTick();
-        EXPECT_EQ(Text("loginStatusTextKRT"), "");
-        EXPECT_TRUE(FindWidget("verifyCredentialsKRT").hasFocus());
+        EXPECT_TRUE(FindWidget<QWidget>("loginProgressKRT").isVisible()) << "the sign-in has ended";
+    });
+}
 
-        Press("verifyCredentialsKRT");
-        RunUntil([&] { return Platform().openedAddresses.size() == 2; });
+TEST_F(PreferencesTest, AfterTheSignInTheDialogNamesTheUserAndFocusesOk) {
+    RunInPreferences(PreferencesTab::General, [&] {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(window_));
+        FindWidget("verifyCredentialsKRT").setFocus();
+        StartSignIn();
+        // The user signs in on the page in the browser. The program asks for the result at each tick of its timer.
         agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Lumbre);
         for (int second = 0; second < 3; ++second)
             Macros::FormLogin().OnTimerTick();
         RunUntil([&] { return agency_.CountRequests("blob/") > 0; });
         const QString name = agency_.GetService<Portal>()->Account(AgencySite::Lumbre).username;
         EXPECT_EQ(Text("loginResultKRT"), Env::rsc(Phrase::SignedInAs, name));
+        EXPECT_EQ(FindWidget("account0").text(), name + " (Lumbre)") << "the list of accounts doesn't show the user";
         EXPECT_TRUE(FindWidget("ok").hasFocus()) << "the next Space would sign out or open the help";
-        EXPECT_EQ(FindWidget("account0").text(), name + " (Lumbre)");
-
-        Press("verifyCredentialsKRT");
-        EXPECT_FALSE(KRTAuth::IsLoggedIn() || Account().LoginData.AuthRefreshIsPossible());
-        EXPECT_EQ(FindWidget("verifyCredentialsKRT").text(), Env::rsc(Phrase::SignInButton));
-        QTest::keyClick(&FindWidget("helpKRT"), Qt::Key_Return);
-        EXPECT_EQ(Platform().openedAddresses.last(), Deployment::Current().pages.Help);
-        EXPECT_TRUE(window_->isVisible()) << "Return has pressed OK instead of the focused Help button";
     });
 }
 
-TEST_F(PreferencesTest, BeforeTheSignInReturnStartsItOnTheGeneralTabAndClosesTheDialogOnOtherTabs) {
+TEST_F(PreferencesTest, TheUserCanSignOut) {
+    SignIn(agency_);
+    RunInPreferences(PreferencesTab::General, [&] {
+        auto& signInOrOut = FindWidget("verifyCredentialsKRT");
+        ASSERT_EQ(signInOrOut.text(), Env::rsc(Phrase::SignOut));
+        Press(signInOrOut);
+        EXPECT_FALSE(KRTAuth::IsLoggedIn() || Account().LoginData.AuthRefreshIsPossible())
+            << "the program can still send requests in the user's name";
+        EXPECT_EQ(signInOrOut.text(), Env::rsc(Phrase::SignInButton));
+    });
+}
+
+TEST_F(PreferencesTest, ReturnPressesTheFocusedHelpButton) {
+    RunInPreferences(PreferencesTab::General, [&] {
+        ASSERT_TRUE(QTest::qWaitForWindowActive(window_));
+        FindWidget("helpKRT").setFocus();
+        QTest::keyClick(&FindWidget("helpKRT"), Qt::Key_Return);
+        ASSERT_FALSE(Platform().openedAddresses.isEmpty());
+        EXPECT_EQ(Platform().openedAddresses.last(), Deployment::Current().pages.Help);
+        EXPECT_TRUE(window_->isVisible()) << "Return has pressed OK, too";
+    });
+}
+
+TEST_F(PreferencesTest, OnTheGeneralTabReturnStartsTheSignInIfNobodyIsSignedIn) {
     // The user's name may be known without a sign-in, for example if another computer's data was copied.
     for (const char* userName : {"", "ann"}) {
         Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = userName; });
-        EXPECT_TRUE(RunInPreferences(PreferencesTab::General, [&] {
+        RunInPreferences(PreferencesTab::General, [&] {
             QTest::keyClick(window_, Qt::Key_Return);
-            ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); })) << userName;
+            ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }))
+                << "no sign-in page has opened in the browser for the user name \"" << userName << '"';
             Press("cancelButtonKRT");
             Macros::FormLogin().OnTimerTick();
             Platform().openedAddresses.clear();
-            FindWidget<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Keywords));
-            QTest::keyClick(window_, Qt::Key_Return);
-        }));
+        });
     }
 }
 
-TEST_F(PreferencesTest, ClosingTheDialogSavesAllSettingsAndReopeningShowsThem) {
+TEST_F(PreferencesTest, OnOtherTabsReturnClosesTheDialogEvenIfNobodyIsSignedIn) {
+    // The user's name may be known without a sign-in, for example if another computer's data was copied.
+    for (const char* userName : {"", "ann"}) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = userName; });
+        const bool hasClosed = RunInPreferences(PreferencesTab::General, [&] {
+            FindWidget<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Keywords));
+            QTest::keyClick(window_, Qt::Key_Return);
+        });
+        EXPECT_TRUE(hasClosed) << "user name: \"" << userName << '"';
+    }
+}
+
+TEST_F(PreferencesTest, ClosingTheDialogSavesAllSettingsAndClosingItAgainKeepsThem) {
     SignIn(agency_);
-    Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, "old", "secret");
     int languageChanges = 0;
     const Connection onLanguage = Refs::Phrases().LanguageChanged.connect([&] { ++languageChanges; });
     RunInPreferences(PreferencesTab::General, [&] {
@@ -191,156 +250,213 @@ TEST_F(PreferencesTest, ClosingTheDialogSavesAllSettingsAndReopeningShowsThem) {
         Choose("uiLanguage", "Türkçe");
         QTest::keyClicks(&FindWidget<NSPopUpButton>("defaultCountry"), "USA");
         Choose("uploadRegion", Options::UploadRegionStr(UploadRegion::Frankfurt));
+        // These boxes are checked at first, except the one for videos.
         for (const char* box : {"copyImages", "copyVideo", "submit"})
             Press(box);
+        FindWidget<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Advanced));
+        Press("darkTheme");
+    });
+
+    // Closing the dialog saves what its fields show. So the second time, they must show the saved settings.
+    for (const char* when : {"after the changes", "after opening and closing the dialog again"}) {
+        SCOPED_TRACE(when);
+        EXPECT_EQ(Dbs::Options().KeywordLanguage().Locale, "de");
+        EXPECT_EQ(Settings().UILanguage, "tr");
+        EXPECT_EQ(languageChanges, 1);
+        EXPECT_EQ(Settings().UploadRegion, UploadRegion::Frankfurt);
+        EXPECT_TRUE(Dbs::Options().Is(MiscFlag::DarkTheme));
+        EXPECT_FALSE(Dbs::Options().Is(MiscFlag::SubmitAfterUpload));
+        EXPECT_EQ(Account().ShootCountryMode, ShootCountryMode::Fixed);
+        EXPECT_EQ(Account().ShootCountry, Refs::UnitedStates());
+        for (const auto type : {BatchType::Photo, BatchType::EditorialPhoto})
+            EXPECT_FALSE(Dbs::Admin().CopyFileOnImport(type)) << int(type);
+        for (const auto type : {BatchType::Illustration, BatchType::Video, BatchType::EditorialVideo})
+            EXPECT_TRUE(Dbs::Admin().CopyFileOnImport(type)) << int(type);
+        EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] { QTest::keyClick(window_, Qt::Key_Return); }));
+    }
+}
+
+TEST_F(PreferencesTest, TwoSettingsApplyBeforeTheDialogCloses) {
+    RunInPreferences(PreferencesTab::General, [&] {
+        ASSERT_TRUE(Dbs::Options().Is(MiscFlag::SubmitAfterUpload));
+        Press("submit");
         EXPECT_FALSE(Dbs::Options().Is(MiscFlag::SubmitAfterUpload))
             << "a running upload could still submit assets until the dialog closes";
         FindWidget<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Advanced));
         Press("darkTheme");
-        EXPECT_TRUE(Theme::IsDark());
+        EXPECT_TRUE(Theme::IsDark()) << "the user can't see the dark theme before the dialog closes";
     });
-    const auto checkSavedSettings = [&] {
-        EXPECT_EQ(Dbs::Options().KeywordLanguage().Locale, "de");
-        EXPECT_EQ(Settings().UILanguage, "tr");
-        EXPECT_EQ(Settings().UploadRegion, UploadRegion::Frankfurt);
-        EXPECT_TRUE(Dbs::Options().Is(MiscFlag::DarkTheme) && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload));
-        EXPECT_EQ(Account().ShootCountryMode, ShootCountryMode::Fixed);
-        EXPECT_EQ(Account().ShootCountry, Refs::UnitedStates());
-        EXPECT_THAT(Account().ImportFlags, ElementsAre(0, 0, 1, 1, 1));
-        EXPECT_TRUE(Account().LUMBRE.ArePresent());
-        EXPECT_EQ(languageChanges, 1);
-    };
-    checkSavedSettings();
+}
+
+TEST_F(PreferencesTest, ANewKeywordLanguageIsSentToThePortalAndItsVocabularyIsDownloadedOnce) {
+    SignIn(agency_);
+    RunInPreferences(PreferencesTab::General, [&] { Choose("keywordLanguage", "Deutsch"); });
     EXPECT_TRUE(RunUntil([&] {
         return agency_.GetService<Portal>()->Account(AgencySite::Lumbre).keywordLocale == "de"
                && !Macros::UpdateRuntime().Running();
     }));
     EXPECT_GT(agency_.CountRequests("blob/"), 0) << "the vocabulary of the new language was not downloaded";
 
-    EXPECT_TRUE(RunInPreferences(PreferencesTab::General, [&] { QTest::keyClick(window_, Qt::Key_Return); }));
-    checkSavedSettings();
+    RunInPreferences(PreferencesTab::General, [] {});
     EXPECT_FALSE(Macros::UpdateRuntime().Running()) << "the vocabulary is downloaded again without a change";
+}
+
+TEST_F(PreferencesTest, ClosingTheDialogKeepsAPasswordThatItDoesNotShow) {
+    Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, "ann", "secret");
+    RunInPreferences(PreferencesTab::General, [] {});
+    EXPECT_TRUE(Account().LUMBRE.ArePresent());
 }
 
 TEST_F(PreferencesTest, EachCheckBoxOfTheKeywordsTabChangesOneSetting) {
     int changes = 0;
     const Connection onChange = Dbs::Admin().KeywordingChanged.connect([&] { ++changes; });
     RunInPreferences(PreferencesTab::Keywords, [] {});
-    EXPECT_EQ(changes, 0);
+    EXPECT_EQ(changes, 0) << "the settings have changed, although the user hasn't clicked anything";
 
-    // Each check box changes one bit, either of the kinds of suggestions or of the options.
+    // The settings are stored as bits. Each check box changes one bit, either of the kinds of suggestions that the user
+    // wants or of other options.
     const struct {
         Phrase title;
-        qint32 typeBit;
-        qint32 optionBit;
+        qint32 kindBit = 0;
+        qint32 optionBit = 0;
     } cases[] = {
-        {Phrase::Suggestions, 0x1, 0},
-        {Phrase::VisualSuggestions, 0x2, 0},
-        {Phrase::ColorSuggestionsLabel, 0x100, 0},
-        {Phrase::Age, 0x4, 0},
-        {Phrase::WomenAndGirls, 0x8, 0},
-        {Phrase::MenAndBoys, 0x10, 0},
-        {Phrase::NumberOfPeople, 0x20, 0},
-        {Phrase::Composition, 0x40, 0},
-        {Phrase::Viewpoint, 0x80, 0},
-        {Phrase::ImageTechnique, 0x20000, 0},
-        {Phrase::VideoTechnique, 0x10000, 0},
-        {Phrase::PositiveEmotions, 0x40000, 0},
-        {Phrase::NegativeEmotions, 0x80000, 0},
-        {Phrase::Pandemic, 0x200, 0},
-        {Phrase::ShowPopularity, 0, 0x1},
-        {Phrase::UseMoreButtons, 0, 0x2},
+        {.title = Phrase::Suggestions, .kindBit = 0x1},
+        {.title = Phrase::VisualSuggestions, .kindBit = 0x2},
+        {.title = Phrase::ColorSuggestionsLabel, .kindBit = 0x100},
+        {.title = Phrase::Age, .kindBit = 0x4},
+        {.title = Phrase::WomenAndGirls, .kindBit = 0x8},
+        {.title = Phrase::MenAndBoys, .kindBit = 0x10},
+        {.title = Phrase::NumberOfPeople, .kindBit = 0x20},
+        {.title = Phrase::Composition, .kindBit = 0x40},
+        {.title = Phrase::Viewpoint, .kindBit = 0x80},
+        {.title = Phrase::ImageTechnique, .kindBit = 0x20000},
+        {.title = Phrase::VideoTechnique, .kindBit = 0x10000},
+        {.title = Phrase::PositiveEmotions, .kindBit = 0x40000},
+        {.title = Phrase::NegativeEmotions, .kindBit = 0x80000},
+        {.title = Phrase::Pandemic, .kindBit = 0x200},
+        {.title = Phrase::ShowPopularity, .optionBit = 0x1},
+        {.title = Phrase::UseMoreButtons, .optionBit = 0x2},
     };
 
-    for (const auto& [title, typeBit, optionBit] : cases) {
+    for (const auto& [title, kindBit, optionBit] : cases) {
         const KeywordSuggestions before = Account().KeywordSuggestions;
         RunInPreferences(PreferencesTab::Keywords, [&] {
             for (auto* box : window_->findChildren<QCheckBox*>())
                 if (box->text() == Env::rsc(title))
                     Press(*box);
         });
-        EXPECT_EQ(Account().KeywordSuggestions,
-                  (KeywordSuggestions{before.TypeBank ^ typeBit, before.OptionBank ^ optionBit}))
-            << Env::rsc(title).toStdString();
+        const KeywordSuggestions expected{before.TypeBank ^ kindBit, before.OptionBank ^ optionBit};
+        EXPECT_EQ(Account().KeywordSuggestions, expected) << Env::rsc(title).toStdString();
     }
-    EXPECT_EQ(changes, int(std::size(cases)));
+    EXPECT_EQ(changes, int(std::size(cases))) << "not every click has been reported as one change";
 }
 
-TEST_F(PreferencesTest, ClosingTheDialogKeepsTheSettingsOfAReset) {
+TEST_F(PreferencesTest, AResetNeedsAConfirmationThatNamesTheAccount) {
+    Dbs::Options().Change([](OptionsFields& f) { f.UploadRegion = UploadRegion::Frankfurt; });
+    // By default, the test answers questions with no.
+    const bool hasClosed = RunInPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); });
+    EXPECT_FALSE(hasClosed);
+    ASSERT_EQ(Platform().questions.size(), 1);
+    EXPECT_TRUE(Platform().questions[0].contains("Not set up yet (Account3)"))
+        << "the question doesn't say which account it is about";
+    EXPECT_EQ(Settings().UploadRegion, UploadRegion::Frankfurt) << "the settings were reset without a confirmation";
+}
+
+TEST_F(PreferencesTest, AResetRestoresTheDefaultSettingsAndTheClosingDialogKeepsThem) {
+    // When the dialog closes, it saves what its fields show. So they must not show the old settings any more.
     Dbs::Options().Change([](OptionsFields& f) { f.UploadRegion = UploadRegion::Frankfurt; });
     Dbs::Options().Set(MiscFlag::DarkTheme, true);
     Dbs::Admin().SetCopyFileOnImport(BatchType::Video, true);
     Dbs::Admin().Change([](AdminFields& f) { f.KeywordSuggestions = {0, 0}; });
-    EXPECT_FALSE(RunInPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
-    EXPECT_EQ(Settings().UploadRegion, UploadRegion::Frankfurt);
-    EXPECT_TRUE(Platform().questions[0].contains("Not set up yet (Account3)"))
-        << "the question doesn't say which account it is about";
-
-    Platform().answers = {true};
-    EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
+    const bool confirmsReset = true;
+    Platform().answers = {confirmsReset};
+    const bool hasClosed = RunInPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); });
+    EXPECT_TRUE(hasClosed);
     EXPECT_EQ(Settings().UploadRegion, OptionsFields().UploadRegion);
     EXPECT_FALSE(Dbs::Options().Is(MiscFlag::DarkTheme));
     EXPECT_EQ(Account().ImportFlags, AdminFields().ImportFlags);
     EXPECT_EQ(Account().KeywordSuggestions, KeywordSuggestions());
 }
 
-TEST_F(PreferencesTest, TheLocalDataOfTheOpenAccountCanBeShownAndDeleted) {
+TEST_F(PreferencesTest, AButtonShowsTheDataFolder) {
+    RunInPreferences(PreferencesTab::Advanced, [&] { Press("openLocalDbsDir"); });
+    EXPECT_THAT(Platform().openedPaths, ElementsAre(Env::DataPath()));
+}
+
+TEST_F(PreferencesTest, TheQuestionBeforeDeletingDataNamesTheOpenAccount) {
+    // The user can select another account for the next start. That one isn't open, so its data isn't deleted.
+    SignIn(agency_);
+    Env::CreateAccountDir("Account4");
+    RunInPreferences(PreferencesTab::Advanced, [&] {
+        const bool isOpenAccountFirst = Env::ListAccountDirNames().indexOf("Account3") == 0;
+        const auto& openAccount = FindWidget(isOpenAccountFirst ? "account0" : "account1");
+        auto& otherAccount = FindWidget(isOpenAccountFirst ? "account1" : "account0");
+        Press(otherAccount);
+        Press("clearLocalDbs");
+        EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskDeleteDataOfAccount, openAccount.text())));
+    });
+}
+
+TEST_F(PreferencesTest, DeletingTheLocalDataAlsoDeletesTheSignIn) {
     SignIn(agency_);
     Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     Dbs::Admin().SetCopyFileOnImport(BatchType::Video, true);
-    Env::CreateAccountDir("Account4");
-    Platform().answers = {false, true};
-    EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] {
-        Press("openLocalDbsDir");
-        const bool isOpenAccountFirst = Env::ListAccountDirNames().indexOf("Account3") == 0;
-        Press(isOpenAccountFirst ? "account1" : "account0");
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
+    const bool hasClosed = RunInPreferences(PreferencesTab::Advanced, [&] {
         Press("clearLocalDbs");
-        const QString openAccount = FindWidget(isOpenAccountFirst ? "account0" : "account1").text();
-        EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskDeleteDataOfAccount, openAccount)))
-            << "the question isn't about the open account, but about the one that is selected for the next start";
-        Press("clearLocalDbs");
-        EXPECT_FALSE(FindWidget("clearLocalDbs").isEnabled());
-        // A request renews the token just before the data is deleted. The token must be deleted, too.
+        EXPECT_FALSE(FindWidget("clearLocalDbs").isEnabled()) << "the user could start a second deletion";
+        // A request gets a new token for the portal just before the data is deleted. The token must be deleted, too.
         EXPECT_NE(WaitFor(KRTAuth::GetTokenAsync()), QString());
         clock_.Advance(2000);
         EXPECT_TRUE(RunUntil([this] { return !window_ || !window_->isVisible(); }));
-    }));
-    EXPECT_THAT(Platform().openedPaths, ElementsAre(Env::DataPath()));
-    EXPECT_TRUE(Dbs::Batches().Count() == 0 && Dbs::Admin().MemberConfigNeeded());
-    EXPECT_EQ(Account().ImportFlags, AdminFields().ImportFlags);
+    });
+    EXPECT_TRUE(hasClosed);
+    EXPECT_EQ(Dbs::Batches().Count(), 0);
+    EXPECT_EQ(Account().ImportFlags, AdminFields().ImportFlags) << "the account still has its old settings";
+    EXPECT_TRUE(Dbs::Admin().MemberConfigNeeded()) << "the program doesn't ask the user to sign in again";
     EXPECT_TRUE(RunUntil([] { return !KRTAuth::IsLoggedIn(); }));
-    EXPECT_EQ(WaitFor(KRTAuth::GetTokenAsync()), QString());
+    EXPECT_EQ(WaitFor(KRTAuth::GetTokenAsync()), QString()) << "the program can still get a token for the portal";
 }
 
 TEST_F(PreferencesTest, ImportingThePortfolioStartsASyncUnlessOneIsRunning) {
     SignIn(agency_);
+    // The portal doesn't answer, so the first sync is still running when the user presses the button again.
     agency_.SetAnswer("portal/api/", AgencyAnswer::Stall());
-    Platform().answers = {true};
+    const bool confirmsImport = true;
+    Platform().answers = {confirmsImport};
     EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] { Press("importPortfolio"); }));
-    EXPECT_TRUE(Macros::Sync().Running() && Account().Flags.Is(AdminFlag::ImportFullPortfolio));
+    EXPECT_TRUE(Macros::Sync().Running());
+    EXPECT_TRUE(Account().Flags.Is(AdminFlag::ImportFullPortfolio)) << "the sync won't import the portfolio";
+
     EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] { Press("importPortfolio"); }));
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::SyncIsRunning)));
-    EXPECT_EQ(Platform().questions.size(), 1);
+    EXPECT_EQ(Platform().questions.size(), 1) << "the program asks again, although it can't start another sync";
 }
 
 TEST_F(PreferencesTest, ABetaVersionIsOfferedAsSoonAsTheUserChoosesBetas) {
     RunInPreferences(PreferencesTab::Updates, [&] {
         EXPECT_FALSE(FindWidget("updateOpenDownloadPage").isEnabled());
-        // The latest release, which is installed, and a newer beta version.
-        Env::Current().LatestVersions = {{1, 0, 0}, DateTime(2026, 1, 1), {1, 1, 0}, DateTime(2026, 2, 1)};
-        VL::NotifyLatestSoftVersionChanged();
+        AnnounceBetaVersion();
         EXPECT_EQ(Text("updateStatus"), Env::rsc(Phrase::YouHaveLatestVersion));
         Press("updateCheckBeta");
         EXPECT_TRUE(Settings().UpdateCheckBeta);
         EXPECT_EQ(Text("updateStatus"), Env::rsc(Phrase::NewVersionAvailable));
         EXPECT_TRUE(Text("updateDetails").contains("1.1.0"));
+    });
+}
+
+TEST_F(PreferencesTest, TheUpdateButtonOpensTheDownloadPageAndEndsTheProgram) {
+    RunInPreferences(PreferencesTab::Updates, [&] {
+        AnnounceBetaVersion();
+        Press("updateCheckBeta");
         Press("updateOpenDownloadPage");
     });
     EXPECT_THAT(Platform().openedAddresses, ElementsAre(Deployment::Current().pages.Download));
     EXPECT_EQ(Platform().exits, 1);
 }
 
-TEST_F(PreferencesTest, CredentialsAreValidOnlyIfTheServiceReturnsAToken) {
+TEST_F(PreferencesTest, AMessageSaysWhetherTheServiceAcceptsAUserNameAndPassword) {
     QLineEdit name, password;
     NSButton verify;
     QProgressBar progress;
@@ -358,14 +474,14 @@ TEST_F(PreferencesTest, CredentialsAreValidOnlyIfTheServiceReturnsAToken) {
         RunUntil([&] { return verify.isEnabled(); });
         return result.text();
     };
-    EXPECT_EQ(checkPassword("  "), Env::rsc(Phrase::EnterUserNameAndPassword));
+    EXPECT_EQ(checkPassword("  "), Env::rsc(Phrase::EnterUserNameAndPassword)) << "spaces count as a password";
     EXPECT_EQ(checkPassword(TokenService::Password), Env::rsc(Phrase::SignedInAs, QString(TokenService::User)));
     agency_.SetAnswer("auth/", AgencyAnswer::Json(R"({"error":"access_denied"})"));
     EXPECT_EQ(checkPassword("guess"), Env::rsc(Phrase::SignInWasRefused));
 }
 
 TEST_F(PreferencesTest, TheDialogFitsOnASmallScreenWithEightAccounts) {
-    // With the open account, these are more accounts than the dialog can show.
+    // The dialog shows at most eight accounts. Create more.
     for (int number = 4; number < 13; ++number)
         Env::CreateAccountDir("Account" + QString::number(number));
     RunInPreferences(PreferencesTab::Advanced, [&] {
@@ -377,6 +493,7 @@ TEST_F(PreferencesTest, TheDialogFitsOnASmallScreenWithEightAccounts) {
 }
 
 TEST_F(PreferencesTest, AnAccountCanBeAddedOnlyIfAllOthersAreSetUp) {
+    // An account is set up when the user has signed in once.
     RunInPreferences(PreferencesTab::Advanced, [&] {
         for (const char* control : {"addAccount", "restart", "showAtStartup"})
             EXPECT_FALSE(FindWidget(control).isEnabled()) << control;
@@ -385,56 +502,94 @@ TEST_F(PreferencesTest, AnAccountCanBeAddedOnlyIfAllOthersAreSetUp) {
     RunInPreferences(PreferencesTab::Advanced, [&] {
         Press("addAccount");
         EXPECT_EQ(FindWidget("account1").text(), Env::rsc(Phrase::NotSetUpYet));
-        EXPECT_FALSE(FindWidget("addAccount").isEnabled());
+        EXPECT_FALSE(FindWidget("addAccount").isEnabled())
+            << "a third account can be added before the second is set up";
+    });
+}
+
+TEST_F(PreferencesTest, TabVisitsTheAccountsAndTheirOptionsBeforeOk) {
+    SignIn(agency_);
+    RunInPreferences(PreferencesTab::Advanced, [&] {
+        Press("addAccount");
         FindWidget("account0").setFocus();
-        for (const char* next : {"account1", "showAtStartup", "restart", "ok"}) {
+        for (const char* expected : {"account1", "showAtStartup", "restart", "ok"}) {
             QTest::keyClick(window_->focusWidget(), Qt::Key_Tab);
-            EXPECT_EQ(window_->focusWidget()->objectName(), next);
+            EXPECT_EQ(window_->focusWidget()->objectName(), expected);
         }
+    });
+}
+
+TEST_F(PreferencesTest, TheProgramRestartsWithAnAddedAccount) {
+    SignIn(agency_);
+    RunInPreferences(PreferencesTab::Advanced, [&] {
+        Press("addAccount");
         Press("showAtStartup");
         Press("restart");
         EXPECT_EQ(Platform().restarts, 1);
         EXPECT_THAT(Env::ListAccountDirNames(), ElementsAre("Account3", "Account4"));
     });
-    EXPECT_EQ(Settings().ActiveAccountDirName, "Account4");
+    EXPECT_EQ(Settings().ActiveAccountDirName, "Account4") << "the next start will open another account";
     EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup));
-
-    // The second account's folder is on a disk that isn't connected now.
-    ASSERT_TRUE(QDir().rename(Env::DataPath() + "/Account4", GetTempPath("disk")));
-    RunInPreferences(PreferencesTab::Advanced, [&] { Press("ok"); });
-    EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup))
-        << "the choice is lost, although the other account may come back";
 }
 
-TEST_F(PreferencesTest, TheAccountDialogListsAllAccountsAndStoresOnlyAConfirmedChoice) {
-    // The file of the second account is damaged.
-    CreateAccount("Account4", "broken");
-    constexpr int TruncatedSize = 9;
-    QFile::resize(Env::DataPath() + "/Account4/Dbs/Admin.db", TruncatedSize);
+TEST_F(PreferencesTest, TheChoiceToAskForTheAccountStaysWhileTheOtherAccountIsMissing) {
+    // The folder of the other account may be on a disk that isn't connected now. With only one account, there is
+    // nothing to choose, so this check box is disabled and unchecked.
+    SignIn(agency_);
+    Dbs::Options().Set(MiscFlag::ShowAccountSelectAtStartup, true);
+    RunInPreferences(PreferencesTab::Advanced, [&] {
+        EXPECT_FALSE(FindWidget("showAtStartup").isEnabled());
+        Press("ok");
+    });
+    EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup));
+}
+
+TEST_F(PreferencesTest, TheAccountDialogListsAllAccountsEvenADamagedOne) {
+    CreateDamagedAccount("Account4");
     CreateAccount("Account5", "R&D");
-    Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "me"; });
-    // Adds an account, but then selects the last one that exists already.
-    const auto selectLast = [&] {
+    RunInAccountDialog([&] {
+        // Buttons show "&&" as "&".
         EXPECT_TRUE(RunUntil([&] { return FindWidget("account2").text() == "R&&D"; }));
         EXPECT_EQ(FindWidget("account1").text(), Env::rsc(Phrase::AccountUnreadable));
-        EXPECT_FALSE(FindWidget("account3").isVisible());
-        Press("addAccount");
+        EXPECT_FALSE(FindWidget("account3").isVisible()) << "the dialog shows more than three accounts";
+    });
+}
+
+TEST_F(PreferencesTest, TheAccountDialogStoresAChoiceOnlyIfTheUserConfirmsIt) {
+    CreateAccount("Account4", "ann");
+    CreateAccount("Account5", "bob");
+    const auto selectLastAccount = [&] {
+        EXPECT_TRUE(RunUntil([&] { return FindWidget("account2").text() == "bob"; }));
         Press("account2");
-        EXPECT_TRUE(FindWidget("account2").property("active").toBool());
+        EXPECT_TRUE(FindWidget("account2").property("active").toBool()) << "the account isn't shown as selected";
     };
-    RunInAccountDialog(selectLast);
-    EXPECT_EQ(Settings().ActiveAccountDirName, "Account3")
-        << "a choice was stored, although Escape has closed the dialog";
     const auto pressReturn = [&] { QTest::keyClick(window_->focusWidget(), Qt::Key_Return); };
+
+    // RunInAccountDialog closes the dialog with Escape if the user hasn't confirmed a choice.
+    RunInAccountDialog(selectLastAccount);
+    EXPECT_EQ(Settings().ActiveAccountDirName, "Account3") << "a choice was stored, although Escape has cancelled it";
     EXPECT_TRUE(RunInAccountDialog(pressReturn));
-    EXPECT_EQ(Settings().ActiveAccountDirName, "Account3");
+    EXPECT_EQ(Settings().ActiveAccountDirName, "Account3") << "Return has chosen another account than the last one";
     EXPECT_TRUE(RunInAccountDialog([&] {
-        selectLast();
+        selectLastAccount();
         pressReturn();
     }));
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account5");
-    EXPECT_EQ(Env::ListAccountDirNames().size(), 3) << "an account was created that the user has added, but not chosen";
-    EXPECT_EQ(Platform().restarts, 0);
+    EXPECT_EQ(Platform().restarts, 0) << "the program restarts, although it has just been started";
+}
+
+TEST_F(PreferencesTest, AnAddedAccountIsCreatedOnlyIfItIsChosen) {
+    CreateDamagedAccount("Account4");
+    CreateAccount("Account5", "ann");
+    // An account can be added only if the open one is set up.
+    Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "me"; });
+    EXPECT_TRUE(RunInAccountDialog([&] {
+        EXPECT_TRUE(RunUntil([&] { return FindWidget("account2").text() == "ann"; }));
+        Press("addAccount");
+        Press("account2");
+        QTest::keyClick(window_->focusWidget(), Qt::Key_Return);
+    }));
+    EXPECT_THAT(Env::ListAccountDirNames(), ElementsAre("Account3", "Account4", "Account5"));
 }
 
 } // namespace

@@ -42,6 +42,8 @@ protected:
         QTest::keyClicks(&edit, text);
     }
 
+    void TypeIncompleteBirthDate() { Type("birthDate", "14.3.19"); }
+
     /// True if the icon beside a field has this message in its tooltip.
     bool ShowsMessage(const char* status, const QString& error) {
         return !error.isEmpty() && Find<QWidget>(Window(), status).toolTip().contains(error.toHtmlEscaped());
@@ -64,25 +66,30 @@ protected:
 };
 
 TEST_F(ReleaseFormTest, ErrorsDisappearWhileTheUserFillsInAModelRelease) {
-    const ReleaseErrors errorsBefore = release_->Errors();
+    const ReleaseErrors errors = release_->Errors();
     Open();
-    EXPECT_TRUE(ShowsMessage("birthDateStatus", errorsBefore.BirthDateErrorString()));
-    EXPECT_TRUE(ShowsMessage("enhancedStatus", errorsBefore.DigitalEnhancementErrorString()));
+    EXPECT_TRUE(ShowsMessage("birthDateStatus", errors.BirthDateErrorString()));
+    EXPECT_TRUE(ShowsMessage("enhancedStatus", errors.DigitalEnhancementErrorString()));
     const auto& birthDate = Find<QWidget>(Window(), "birthDate");
-    EXPECT_EQ(birthDate.accessibleDescription(), errorsBefore.BirthDateErrorString())
+    EXPECT_EQ(birthDate.accessibleDescription(), errors.BirthDateErrorString())
         << "screen readers don't read the error together with the field";
+
+    Type("birthDate", DateBaseVM::GetValueAsDateStr(DateTime(1990, 3, 14)));
+    ChooseSegment("enhanced", NotEnhancedSegment);
+    EXPECT_TRUE(ShowsMessage("birthDateStatus", Env::rsc(Phrase::NoErrors)));
+    EXPECT_TRUE(ShowsMessage("enhancedStatus", Env::rsc(Phrase::NoErrors)));
+    EXPECT_EQ(birthDate.accessibleDescription(), "") << "screen readers still read the error";
+    EXPECT_EQ(release_->ErrorCount(), 2) << "the release has changed before the user has pressed OK";
+}
+
+TEST_F(ReleaseFormTest, OkSavesTheEnteredDetailsOfAModel) {
+    Open();
     Type("name", "  Anna Berg ");
     Type("birthDate", DateBaseVM::GetValueAsDateStr(DateTime(1990, 3, 14)));
     ChooseSegment("enhanced", NotEnhancedSegment);
     Find<NSPopUpButton>(Window(), "gender").setCurrentIndex(int(ReleaseGender::NonBinary));
     constexpr int EthnicityIndex = 60;
     Find<NSPopUpButton>(Window(), "ethnicities").setCurrentIndex(EthnicityIndex);
-    EXPECT_TRUE(ShowsMessage("birthDateStatus", Env::rsc(Phrase::NoErrors)));
-    EXPECT_EQ(birthDate.accessibleDescription(), "");
-    EXPECT_TRUE(ShowsMessage("enhancedStatus", Env::rsc(Phrase::NoErrors)));
-    EXPECT_EQ(release_->ErrorCount(), 2) << "the release has changed before OK";
-
-    release_->Change([](ReleaseFields& f) { f.FileHash = "calculated while the dialog was open"; });
     PressOk();
     EXPECT_FALSE(Window().isVisible());
     EXPECT_EQ(release_->Name(), "Anna Berg");
@@ -90,25 +97,41 @@ TEST_F(ReleaseFormTest, ErrorsDisappearWhileTheUserFillsInAModelRelease) {
     EXPECT_EQ(release_->Enhanced(), ReleaseEnhanced::No);
     EXPECT_EQ(release_->Gender(), ReleaseGender::NonBinary);
     EXPECT_THAT(release_->Data().Ethnicities, ElementsAre(Ethnicity::All()[EthnicityIndex].DbsIdx));
+}
+
+TEST_F(ReleaseFormTest, OkKeepsWhatTheProgramHasStoredInTheReleaseMeanwhile) {
+    FillInModel();
+    Open();
+    Type("name", "Anna Berg");
+    release_->Change([](ReleaseFields& f) { f.FileHash = "calculated while the dialog was open"; });
+    PressOk();
+    EXPECT_EQ(release_->Name(), "Anna Berg");
     EXPECT_EQ(release_->Data().FileHash, "calculated while the dialog was open");
 }
 
-TEST_F(ReleaseFormTest, TheModelsDetailsAreDeletedOnlyIfTheReleaseIsSavedAsAPropertyRelease) {
+TEST_F(ReleaseFormTest, CancelKeepsTheDetailsOfAModelWhenTheTypeWasChanged) {
     FillInModel();
     const ReleaseFields before = release_->Data();
     Open();
     ChooseSegment("type", PropertySegment);
-    EXPECT_FALSE(Find<QWidget>(Window(), "birthDate").isVisible());
+    EXPECT_FALSE(Find<QWidget>(Window(), "birthDate").isVisible()) << "a release for a property has a birth date";
     QTest::mouseClick(&Find<QWidget>(Window(), "cancel"), Qt::LeftButton);
     EXPECT_FALSE(Window().isVisible());
     EXPECT_EQ(release_->Data(), before);
+}
 
+TEST_F(ReleaseFormTest, ChangingTheTypeAndBackKeepsTheDetailsOfAModel) {
+    FillInModel();
+    const ReleaseFields before = release_->Data();
     Open();
     ChooseSegment("type", PropertySegment);
     ChooseSegment("type", ModelSegment);
     PressOk();
-    EXPECT_EQ(release_->Data(), before) << "changing the type back has lost details of the model";
+    EXPECT_EQ(release_->Data(), before);
+}
 
+TEST_F(ReleaseFormTest, SavingAModelReleaseAsAPropertyReleaseDeletesTheDetailsOfTheModel) {
+    FillInModel();
     Open();
     ChooseSegment("type", PropertySegment);
     PressOk();
@@ -119,33 +142,49 @@ TEST_F(ReleaseFormTest, TheModelsDetailsAreDeletedOnlyIfTheReleaseIsSavedAsAProp
     EXPECT_TRUE(release_->Data().Ethnicities.empty());
 }
 
-TEST_F(ReleaseFormTest, OkIsDisabledWhileTheBirthDateIsIncomplete) {
+TEST_F(ReleaseFormTest, AnIncompleteBirthDateCannotBeSaved) {
     FillInModel();
     const ReleaseFields before = release_->Data();
     Open();
-    const QString incompleteDate = "14.3.19";
-    Type("birthDate", incompleteDate);
+    TypeIncompleteBirthDate();
     PressOk();
     QTest::mouseClick(&Find<QWidget>(Window(), "ok"), Qt::LeftButton);
-    EXPECT_TRUE(Window().isVisible());
+    EXPECT_TRUE(Window().isVisible()) << "Return or a click on OK has closed the dialog";
     EXPECT_EQ(release_->Data(), before);
+}
+
+TEST_F(ReleaseFormTest, AnIncompleteBirthDateDisablesOkOnlyForAModelRelease) {
+    FillInModel();
+    Open();
+    TypeIncompleteBirthDate();
+    const auto& ok = Find<QWidget>(Window(), "ok");
     ChooseSegment("type", PropertySegment);
-    EXPECT_TRUE(Find<QWidget>(Window(), "ok").isEnabled()) << "the birth date matters, although a property has none";
+    EXPECT_TRUE(ok.isEnabled()) << "the birth date matters, although a property has none";
     ChooseSegment("type", ModelSegment);
-    EXPECT_FALSE(Find<QWidget>(Window(), "ok").isEnabled());
-    Find<QLineEdit>(Window(), "birthDate").selectAll();
-    QTest::keyClick(&Find<QLineEdit>(Window(), "birthDate"), Qt::Key_Delete);
+    EXPECT_FALSE(ok.isEnabled());
+}
+
+TEST_F(ReleaseFormTest, ABirthDateCanBeDeleted) {
+    FillInModel();
+    Open();
+    TypeIncompleteBirthDate();
+    auto& birthDate = Find<QLineEdit>(Window(), "birthDate");
+    birthDate.selectAll();
+    QTest::keyClick(&birthDate, Qt::Key_Delete);
     PressOk();
-    EXPECT_FALSE(Window().isVisible());
+    EXPECT_FALSE(Window().isVisible()) << "OK is still disabled, although the date is no longer incomplete";
     EXPECT_FALSE(release_->BirthDate());
 }
 
 TEST_F(ReleaseFormTest, OnlyOneReleaseCanBeEditedAtATime) {
-    ReleaseGrid::CommandExec(ReleaseGridCommand::Edit, {release_, release_});
+    const auto editReleases = [](const std::vector<std::shared_ptr<Release>>& selected) {
+        ReleaseGrid::CommandExec(ReleaseGridCommand::Edit, selected);
+    };
+    editReleases({release_, release_});
     EXPECT_THAT(Platform().alerts, ElementsAre("Select exactly one item (Release) and try again."));
     ASSERT_TRUE(ReleaseGrid::CommandAllow(ReleaseGridCommand::Edit, {release_}).IsAllowed);
-    ReleaseGrid::CommandExec(ReleaseGridCommand::Edit, {release_});
-    EXPECT_THAT(Platform().openedDialogs, ElementsAre("Release"));
+    editReleases({release_});
+    EXPECT_THAT(Platform().openedDialogs, ElementsAre("Release")) << "no dialog has opened for a single release";
 }
 
 } // namespace
