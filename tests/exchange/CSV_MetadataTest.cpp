@@ -20,6 +20,18 @@ protected:
         return file.fileName();
     }
 
+    CSV_MetadataGroup ReadSheet(const QByteArray& text) {
+        CSV_MetadataGroup sheets;
+        WaitFor(sheets.ParseFromPaths({WriteSheet("sheet.csv", text)}));
+        return sheets;
+    }
+
+    /// Returns the title in the row for this media file.
+    static QString GetTitle(const CSV_MetadataGroup& sheets, const QString& file) {
+        const CSV_Metadata* row = sheets.GetForFilePath(file);
+        return row ? row->Title() : "no row";
+    }
+
     /// Returns a row of a sheet with these columns.
     static CSV_Metadata MakeRow(const QString& header, const QString& line) {
         return {std::make_shared<CSV_MetadataHeader>(header), line};
@@ -27,26 +39,33 @@ protected:
 };
 
 TEST_F(MetadataCSV, AMediaFileGetsTheRowWithItsNameOrTheRowForAllFiles) {
-    const QStringList paths = {
-        GetTempPath("beach.jpg"),
-        WriteSheet("a.csv", "FileName,Title\r\n*,Any\r\nC:\\photos\\Beach.tif,Sea\r\n\r\nbeach.jpg,Again\r\nnothing "
-                            "here\r\nCaf\xC3\xA9,Terrace"),
-        WriteSheet("B.CSV", "\xEF\xBB\xBF\"Title\";\"FileName\"\rD\xC3\xBCne, hoch;dune\rShadowed;beach"),
-    };
-    CSV_MetadataGroup group;
-    EXPECT_EQ(WaitFor(group.ParseFromPaths(paths)), "Metadata files read: 2, rows: 6");
-    const auto title = [&](const QString& path) { return group.GetForFilePath(path)->Title(); };
-    EXPECT_EQ(title("/else/BEACH.jpg"), "Again") << "a row with another extension was used";
-    EXPECT_EQ(title("dune.mov"), "Düne, hoch");
-    EXPECT_EQ(title(u"Cafe\u0301.jpg"_qs), "Terrace")
-        << "a name whose accent is a separate character, as on a Mac, wasn't found";
-    EXPECT_EQ(title("other.jpg"), "Any");
+    // "*" stands for all files.
+    const auto sheet = ReadSheet("FileName,Title\n*,Any\nC:\\photos\\Beach.tif,Sea\n\nbeach.jpg,The beach");
+    EXPECT_EQ(GetTitle(sheet, "/photos/BEACH.jpg"), "The beach") << "a row with another extension was used";
+    EXPECT_EQ(GetTitle(sheet, "dune.jpg"), "Any");
+}
 
-    EXPECT_EQ(WaitFor(group.ParseFromPaths({GetTempPath("beach.jpg")})), "");
-    EXPECT_EQ(group.GetForFilePath("beach.jpg"), nullptr);
+TEST_F(MetadataCSV, SheetsMayDifferInSeparatorsLineBreaksAndEncoding) {
+    const QStringList paths = {
+        WriteSheet("windows.csv", "FileName,Title\r\nCaf\xC3\xA9,Terrace\r\nno row"),
+        // The first three bytes mark the encoding UTF-8.
+        WriteSheet("MAC.CSV", "\xEF\xBB\xBF\"Title\";\"FileName\"\rD\xC3\xBCne, hoch;dune"),
+    };
+    CSV_MetadataGroup sheets;
+    EXPECT_EQ(WaitFor(sheets.ParseFromPaths(paths)), "Metadata files read: 2, rows: 2");
+    EXPECT_EQ(GetTitle(sheets, "dune.mov"), "Düne, hoch");
+    // On a Mac, an accent in a file name is a separate character.
+    EXPECT_EQ(GetTitle(sheets, u"Cafe\u0301.jpg"_qs), "Terrace");
+}
+
+TEST_F(MetadataCSV, WithoutASheetAMediaFileHasNoRow) {
+    auto sheets = ReadSheet("FileName,Title\nbeach.jpg,The beach");
+    EXPECT_EQ(WaitFor(sheets.ParseFromPaths({GetTempPath("beach.jpg")})), "");
+    EXPECT_EQ(GetTitle(sheets, "beach.jpg"), "no row") << "the sheet of an earlier import is still used";
 }
 
 TEST_F(MetadataCSV, AMediaFileGetsTheRowWithTheMostSimilarName) {
+    // A row is identified by its position in the sheet, beginning with 0.
     constexpr int NoRow = -1;
 
     const struct {
@@ -90,194 +109,257 @@ TEST_F(MetadataCSV, AMediaFileGetsTheRowWithTheMostSimilarName) {
 
     for (const auto& [rows, file, expectedRow, vectorFile] : cases) {
         SCOPED_TRACE((rows.join('|') + " for " + file).toStdString());
+        // The title of each row is its position.
         QByteArray text = "FileName,Title";
         for (qsizetype i = 0; i < rows.size(); ++i)
             text += '\n' + rows[i].toUtf8() + ',' + QByteArray::number(i);
-        CSV_MetadataGroup group;
-        WaitFor(group.ParseFromPaths({WriteSheet("a.csv", text)}));
-        const CSV_Metadata* found = group.GetForFilePath("/photos/" + file, vectorFile);
+        const auto sheet = ReadSheet(text);
+        const CSV_Metadata* found = sheet.GetForFilePath("/photos/" + file, vectorFile);
         EXPECT_EQ(found ? found->Title().toInt() : NoRow, expectedRow);
-        EXPECT_EQ(group.FindUnrelatedSheets({file}).isEmpty(), expectedRow != NoRow);
+        EXPECT_EQ(sheet.FindUnrelatedSheets({file}).isEmpty(), expectedRow != NoRow)
+            << "a sheet is unrelated if it has no row for the file";
     }
 }
 
-TEST_F(MetadataCSV, ASheetInTheMediaFilesFolderIsUsedBeforeOtherSheets) {
-    ASSERT_TRUE(QDir(GetTempPath()).mkpath("anna") && QDir(GetTempPath()).mkpath("berta")
-                && QDir(GetTempPath()).mkpath("dora"));
-    CSV_MetadataGroup group;
-    WaitFor(group.ParseFromPaths({WriteSheet("anna/img.csv", "FileName,Title\n1.jpg,Anna\n2.jpg,Anna 2\n*,Anna too"),
-                                  WriteSheet("berta/img.csv", "FileName,Title\n*,Berta too\n1,Berta"),
-                                  WriteSheet("all.csv", "FileName,Title\n3.jpg,Third"),
-                                  WriteSheet("dora/img.csv", "FileName,Title\n1.jpg,Dora")}));
-    const auto title = [&](const char* path) { return group.GetForFilePath(GetTempPath(path))->Title(); };
-    EXPECT_EQ(title("anna/1.jpg"), "Anna");
-    EXPECT_EQ(title("berta/1.jpg"), "Berta");
-    EXPECT_EQ(title("berta/3.jpg"), "Berta too") << "the sheet of another folder was used";
-    EXPECT_EQ(title("carla/3.jpg"), "Third");
-    EXPECT_EQ(title("berta/4.jpg"), "Berta too");
-    EXPECT_EQ(title("carla/1.jpg"), "Anna");
-    EXPECT_FALSE(group.GetForFilePath(GetTempPath("dora/3.jpg"))) << "the sheet of another folder was used";
+TEST_F(MetadataCSV, IfAFolderHasASheetOnlyThisSheetDescribesItsFiles) {
+    // Cameras use the same file names in each folder, so the sheet of another folder is probably about other files. The
+    // titles say to which row they belong.
+    for (const char* folder : {"anna", "berta", "carla"})
+        ASSERT_TRUE(QDir(GetTempPath()).mkpath(folder));
+    CSV_MetadataGroup sheets;
+    WaitFor(sheets.ParseFromPaths(
+        {WriteSheet("anna/img.csv", "FileName,Title\n1.jpg,Anna's row for 1.jpg\n*,Anna's row for all files"),
+         WriteSheet("berta/img.csv", "FileName,Title\n*,Berta's row for all files\n1,Berta's row for 1"),
+         WriteSheet("carla/img.csv", "FileName,Title\n1.jpg,Carla's row for 1.jpg"),
+         WriteSheet("common.csv", "FileName,Title\n3.jpg,common row for 3.jpg")}));
+
+    const struct {
+        const char* file;
+        const char* title;
+    } cases[] = {
+        {.file = "anna/1.jpg", .title = "Anna's row for 1.jpg"},
+        {.file = "berta/1.jpg", .title = "Berta's row for 1"},
+        {.file = "berta/3.jpg", .title = "Berta's row for all files"},
+        {.file = "carla/3.jpg", .title = "no row"},
+        // This folder has no sheet. So the first sheet counts that has the name of the file.
+        {.file = "dora/3.jpg", .title = "common row for 3.jpg"},
+        {.file = "dora/1.jpg", .title = "Anna's row for 1.jpg"},
+    };
+
+    for (const auto& [file, title] : cases)
+        EXPECT_EQ(GetTitle(sheets, GetTempPath(file)), title) << file;
 }
 
 TEST_F(MetadataCSV, UnreadableSheetsAreReportedAndTheOthersAreStillRead) {
-    const QString result = [&] {
-        CSV_MetadataGroup group;
-        const QString messages =
-            WaitFor(group.ParseFromPaths({WriteSheet("empty.csv", ""), WriteSheet("names.csv", "Name,Title\na,b"),
-                                          GetTempPath("gone.csv"), WriteSheet("good.csv", "FileName,City\na,Rome")}));
-        EXPECT_EQ(group.GetForFilePath("a.jpg")->City(), "Rome");
-        return messages;
-    }();
-    // The first line is about the sheets that were read. Each of the others is about a sheet that wasn't.
-    EXPECT_EQ(result.split('\n').size(), 4) << result.toStdString();
-    EXPECT_TRUE(result.startsWith("Metadata files read: 1, rows: 1\nempty.csv: ")) << result.toStdString();
-    EXPECT_EQ(CountEvents(AppEvent::MetadataHeaderUnreadable), 2);
-    EXPECT_EQ(CountEvents(AppEvent::MetadataColumnMissing), 1);
+    const QStringList paths = {WriteSheet("empty.csv", ""), GetTempPath("missing.csv"),
+                               WriteSheet("without file names.csv", "Name,Title\na,b"),
+                               WriteSheet("good.csv", "FileName,City\na,Rome")};
+    CSV_MetadataGroup sheets;
+    const QString messages = WaitFor(sheets.ParseFromPaths(paths));
+    ASSERT_TRUE(sheets.GetForFilePath("a.jpg"));
+    EXPECT_EQ(sheets.GetForFilePath("a.jpg")->City(), "Rome");
+
+    // The first line is about the good sheet. Each of the others is about a sheet that can't be read.
+    EXPECT_TRUE(messages.startsWith("Metadata files read: 1, rows: 1\nempty.csv: ")) << messages.toStdString();
+    EXPECT_EQ(messages.split('\n').size(), 4) << messages.toStdString();
+    EXPECT_EQ(CountEvents(AppEvent::MetadataHeaderUnreadable), 2) << "the empty and the missing sheet weren't reported";
+    EXPECT_EQ(CountEvents(AppEvent::MetadataColumnMissing), 1) << "the sheet without file names wasn't reported";
 }
 
 TEST_F(MetadataCSV, ARowWithTooManyCellsIsReportedAndIgnored) {
-    CSV_MetadataGroup group;
-    const QString messages = WaitFor(group.ParseFromPaths({WriteSheet("a.csv", "Title,City,FileName\n"
-                                                                               "\"Sun\nset\",Rome,sun.jpg,,\n"
+    // The title "Sea, wide" needs quotes. Without them, it counts as two cells, and "Oslo" is in the column of the file
+    // name.
+    CSV_MetadataGroup sheet;
+    const QString messages = WaitFor(sheet.ParseFromPaths({WriteSheet("a.csv", "Title,City,FileName\n"
+                                                                               "Sea, wide,Oslo,sea.jpg\n"
+                                                                               "Ship,Bergen,Oslo.jpg\n")}));
+    EXPECT_EQ(messages, "Metadata files read: 1, rows: 1\na.csv: Line 2 of the file could not be read.");
+    EXPECT_EQ(GetTitle(sheet, "Oslo.jpg"), "Ship") << "the malformed row was used";
+}
+
+TEST_F(MetadataCSV, AMediaFileWithAMalformedRowDoesNotGetTheRowForAllFilesInstead) {
+    // The first row has four cells instead of three.
+    const auto sheet = ReadSheet("Title,City,FileName\nDune,Oslo,dune.jpg,dune.jpg\nAny,,*");
+    EXPECT_EQ(GetTitle(sheet, "dune.jpg"), "no row");
+    EXPECT_EQ(sheet.FindUnrelatedSheets({"dune.jpg"}), QStringList())
+        << "the user would be told that the sheet doesn't name this file";
+}
+
+TEST_F(MetadataCSV, ARowMayHaveEmptyCellsAfterTheLastColumn) {
+    EXPECT_EQ(GetTitle(ReadSheet("Title,FileName\nSunset,sun.jpg,,"), "sun.jpg"), "Sunset");
+}
+
+TEST_F(MetadataCSV, AMessageHasTheLineNumbersOfASpreadsheet) {
+    // The first row has a title with a line break. In a spreadsheet, it still counts as one line.
+    CSV_MetadataGroup sheet;
+    const QString messages = WaitFor(sheet.ParseFromPaths({WriteSheet("a.csv", "Title,City,FileName\n"
+                                                                               "\"Sun\nset\",Rome,sun.jpg\n"
                                                                                "\n"
                                                                                "Sea, wide,Oslo,sea.jpg\n"
-                                                                               "Dune,Oslo,dune.jpg,dune.jpg\n"
-                                                                               "Ship,Oslo,Oslo.jpg\n"
-                                                                               "Any,,*\n")}));
-    EXPECT_EQ(messages, "Metadata files read: 1, rows: 3\na.csv: Line 4, 5 of the file could not be read.");
-    EXPECT_EQ(group.GetForFilePath("sun.jpg")->City(), "Rome");
-    EXPECT_EQ(group.GetForFilePath("Oslo.jpg")->Title(), "Ship") << "the malformed row was used";
-    EXPECT_FALSE(group.GetForFilePath("dune.jpg")) << "the row for all files was used instead of the malformed one";
-    EXPECT_EQ(group.FindUnrelatedSheets({"dune.jpg"}), QStringList());
+                                                                               "Dune,Oslo,dune.jpg,dune.jpg\n")}));
+    EXPECT_TRUE(messages.endsWith("\na.csv: Line 4, 5 of the file could not be read.")) << messages.toStdString();
+}
 
+TEST_F(MetadataCSV, AMessageNamesOnlyTheFirstEightMalformedRows) {
     const QByteArray malformedRows = "FileName;Title\n" + QByteArray("a;b;c\n").repeated(500);
-    EXPECT_TRUE(WaitFor(group.ParseFromPaths({WriteSheet("a.csv", malformedRows)}))
-                    .endsWith("Line 2, 3, 4, 5, 6, 7, 8, 9, … of the file could not be read."));
+    CSV_MetadataGroup sheet;
+    const QString messages = WaitFor(sheet.ParseFromPaths({WriteSheet("a.csv", malformedRows)}));
+    EXPECT_TRUE(messages.endsWith("Line 2, 3, 4, 5, 6, 7, 8, 9, … of the file could not be read."))
+        << messages.toStdString();
 }
 
 TEST_F(MetadataCSV, AQuotedCellMayContainLineBreaks) {
+    // In each sheet, the row for a.jpg has the city Bergen behind the title.
     const struct {
         const char* label;
         QByteArray sheet;
         QString title;
     } cases[] = {
-        {"no blanks", "FileName,Title,City\na.jpg,\"Two\nlines\",Bergen", "Two\nlines"},
+        {"a title of two lines", "FileName,Title,City\na.jpg,\"Two\nlines\",Bergen", "Two\nlines"},
         {"blanks around the quotes", "FileName,Title,City\r\na.jpg, \"Two\r\nlines\" , Bergen", "Two\nlines"},
-        {"semicolons", "FileName;Title;City\na.jpg; \"Two, or\nthree\"; Bergen", "Two, or\nthree"},
-        {"a column's name, too", "FileName,\"Notes;\nold\", Title,City\na.jpg,, Two,Bergen", "Two"},
-        {"quotes behind another separator", "FileName,Title,City\na.jpg,5;\"6,Bergen\nb.jpg,7\",Oslo", "5;\"6"},
-        {"an empty last cell", "Title,City,FileName,Rank\nTwo,Bergen,a.jpg,\n\"b\",Oslo,b.jpg,", "Two"},
+        {"semicolons as separators", "FileName;Title;City\na.jpg; \"Two, or\nthree\"; Bergen", "Two, or\nthree"},
+        {"a line break in the name of a column", "FileName,\"Notes;\nold\", Title,City\na.jpg,, Two,Bergen", "Two"},
+        {"a quote in the middle of a cell begins no quoted text",
+         "FileName,Title,City\na.jpg,5;\"6,Bergen\nb.jpg,7\",Oslo", "5;\"6"},
+        {"an empty cell at the end, before a row that begins with a quote",
+         "Title,City,FileName,Rank\nTwo,Bergen,a.jpg,\n\"b\",Oslo,b.jpg,", "Two"},
     };
 
     for (const auto& c : cases) {
         SCOPED_TRACE(c.label);
-        CSV_MetadataGroup group;
-        WaitFor(group.ParseFromPaths({WriteSheet("a.csv", c.sheet)}));
-        const CSV_Metadata* row = group.GetForFilePath("a.jpg");
+        const auto sheet = ReadSheet(c.sheet);
+        const CSV_Metadata* row = sheet.GetForFilePath("a.jpg");
         ASSERT_TRUE(row);
         EXPECT_EQ(row->Title(), c.title);
         EXPECT_EQ(row->City(), "Bergen");
     }
 }
 
-TEST_F(MetadataCSV, ReportsToTheBackendMaskTheTextsOfASheet) {
+TEST_F(MetadataCSV, ReportsToOurBackendContainNoTextsFromASheet) {
+    // A sheet may contain personal data. So reports have an "x" for each letter, and a zero for each digit.
     QStringList reports;
     const Connection onReport =
         VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { reports << content; });
-    CSV_MetadataGroup group;
-    WaitFor(group.ParseFromPaths({WriteSheet("a.csv", "FileName,Title,City\na.jpg,\"Zoë, 31\",Reykjavík\n"),
-                                  WriteSheet("without header.csv", "Anna Berg;1990-05-31\n")}));
+    CSV_MetadataGroup sheets;
+    WaitFor(sheets.ParseFromPaths({WriteSheet("a.csv", "FileName,Title,City\na.jpg,\"Zoë, 31\",Reykjavík\n"),
+                                   WriteSheet("without header.csv", "Anna Berg;1990-05-31\n")}));
     EXPECT_EQ(reports, (QStringList{R"([1,"FileName,Title,City","x.xxx,\"xxx, 00\",xxxxxxxxx"])",
                                     "FileName is missing in xxxx xxxx;0000-00-00"}));
 }
 
 TEST_F(MetadataCSV, ACellMayContainMillionsOfCharacters) {
-    CSV_MetadataGroup group;
-    const QByteArray text = "FileName,Description,City\na,,Rome\nb,\"" + QByteArray(2'000'000, 'x') + "\",Oslo";
-    EXPECT_EQ(WaitFor(group.ParseFromPaths({WriteSheet("long.csv", text)})), "Metadata files read: 1, rows: 2");
-    EXPECT_EQ(group.GetForFilePath("b.jpg")->City(), "Oslo");
+    const QByteArray longText(2'000'000, 'x');
+    const auto sheet = ReadSheet("FileName,Description,Title\na.jpg,\"" + longText + "\",Sea\nb.jpg,,Lake");
+    EXPECT_EQ(GetTitle(sheet, "a.jpg"), "Sea");
+    EXPECT_EQ(GetTitle(sheet, "b.jpg"), "Lake");
 }
 
 TEST_F(MetadataCSV, ARowIsSplitIntoCells) {
     const struct {
+        const char* label;
         QString line;
         QStringList cells;
-    } lines[] = {
-        {R"(a, b ," c, d ")", {"a", "b", "c, d"}},
-        {R"(,,"")", {"", "", ""}},
-        {R"(12" lens,one)", {R"(12" lens)", "one", ""}},
-        {R"("say ""hi"", then go",x,y,z)", {R"(say "hi", then go)", "x", "y"}},
-        {R"("Ship ""Ada""","""",)", {R"(Ship "Ada")", R"(")", ""}},
-        {R"("open, end)", {"open", "end", ""}},
+    } cases[] = {
+        {"blanks, and quotes around a comma", R"(a, b ," c, d ")", {"a", "b", "c, d"}},
+        {"empty cells", R"(,,"")", {"", "", ""}},
+        {"a quote inside a cell is an ordinary character", R"(12" lens,one)", {R"(12" lens)", "one", ""}},
+        {"two quotes in a quoted cell mean one", R"("say ""hi"", then go",x,y,z)", {R"(say "hi", then go)", "x", "y"}},
+        {"a quoted cell that ends with a quote", R"("Ship ""Ada""","""",)", {R"(Ship "Ada")", R"(")", ""}},
+        {"a quote that is never closed", R"("open, end)", {"open", "end", ""}},
     };
 
-    const auto cells = [](const CSV_Metadata& row) {
-        return QStringList({row.FileName(), row.City(), row.Keywords()});
+    const auto getCells = [](const CSV_Metadata& row) {
+        return QStringList{row.FileName(), row.City(), row.Keywords()};
     };
-    for (const auto& [line, expected] : lines) {
-        EXPECT_EQ(cells(MakeRow("FileName,City,Keywords", line)), expected) << line.toStdString();
-        const QString other = QString(line).replace(',', ';');
-        EXPECT_EQ(cells(MakeRow("FileName;City;Keywords", other)), QStringList(expected).replaceInStrings(",", ";"))
-            << other.toStdString();
+    for (const auto& [label, line, cells] : cases) {
+        SCOPED_TRACE(label);
+        EXPECT_EQ(getCells(MakeRow("FileName,City,Keywords", line)), cells);
+        // A sheet may have semicolons instead of commas.
+        const QString otherLine = QString(line).replace(',', ';');
+        const QStringList otherCells = QStringList(cells).replaceInStrings(",", ";");
+        EXPECT_EQ(getCells(MakeRow("FileName;City;Keywords", otherLine)), otherCells) << "wrong cells with semicolons";
     }
-    EXPECT_EQ(cells(MakeRow("FileName;City;Keywords", R"("a, b"; c|d;)")), QStringList({"a, b", "c,d", ""}));
 }
 
-TEST_F(MetadataCSV, CellsAreConvertedToTheValuesOfTheirFields) {
-    const auto row =
-        MakeRow("ReadyForSale,ExclusiveCoverage,ExclusiveToQuarrin,Country,Color,PreferredLicenseModel,LicenseModel",
-                "TRUE,no,,texas,COLOR,,Rights-ready");
+TEST_F(MetadataCSV, AVerticalBarInACellStandsForAComma) {
+    // So texts with commas need no quotes.
+    EXPECT_EQ(MakeRow("FileName,Keywords", "a.jpg,sea|sand").Keywords(), "sea,sand");
+}
+
+TEST_F(MetadataCSV, ACellIsConvertedToABooleanIfItMeansYesOrNo) {
+    const auto row = MakeRow("ReadyForSale,ExclusiveCoverage,ExclusiveToQuarrin", "TRUE,no,");
     EXPECT_EQ(row.ReadyForSale(), true);
     EXPECT_EQ(row.ExclusiveCoverage(), false);
     EXPECT_EQ(row.ExclusiveToQuarrin(), std::nullopt);
-    EXPECT_EQ(row.Country(), Refs::UnitedStates());
-    EXPECT_EQ(row.Color(), 2);
-    EXPECT_EQ(row.PreferredLicenseModel(), "Rights-ready");
+}
+
+TEST_F(MetadataCSV, AStateOfTheUSAInTheColumnCountryMeansTheUSA) {
+    EXPECT_EQ(MakeRow("Country", "texas").Country(), Refs::UnitedStates());
+}
+
+TEST_F(MetadataCSV, TheColorTypeIsItsPositionInTheListOfColorTypes) {
+    // The list contains "Black and white" and "Color".
+    EXPECT_EQ(MakeRow("Color", "COLOR").Color(), 2);
     EXPECT_THROW(MakeRow("Color", "blue").Color(), Exception);
+}
 
-    const std::pair<const char*, bool> timecodes[] = {{"", true},      {"0:0:5", true},      {"00:00:05:12", true},
-                                                      {"5:12", false}, {"1:2:3:4:5", false}, {"0:0:x", false}};
-    for (const auto& [text, isValid] : timecodes) {
-        if (isValid)
-            EXPECT_EQ(MakeRow("PosterTimecode", text).PosterTimecode(), text);
-        else
-            EXPECT_THROW(MakeRow("PosterTimecode", text).PosterTimecode(), Exception) << text;
-    }
+TEST_F(MetadataCSV, TheColumnLicenseModelIsUsedIfThePreferredLicenseModelIsEmpty) {
+    const auto row = MakeRow("PreferredLicenseModel,LicenseModel", ",Rights-ready");
+    EXPECT_EQ(row.PreferredLicenseModel(), "Rights-ready");
+}
 
-    const std::pair<const char*, std::optional<DateTime>> dates[] = {{"2021-07-31 14:05", DateTime(2021, 7, 31)},
-                                                                     {"7/31/2021", DateTime(2021, 7, 31)},
-                                                                     {"7/3/00", DateTime(2000, 7, 3)},
-                                                                     {"3.7.2021", DateTime(2021, 7, 3)},
-                                                                     {"2021/07/03", DateTime(2021, 7, 3)},
-                                                                     {"", {}}};
-    for (const auto& [text, date] : dates)
+TEST_F(MetadataCSV, ATimecodeHasThreeOrFourNumbers) {
+    for (const char* valid : {"", "0:0:5", "00:00:05:12"})
+        EXPECT_EQ(MakeRow("PosterTimecode", valid).PosterTimecode(), valid);
+    for (const char* invalid : {"5:12", "1:2:3:4:5", "0:0:x"})
+        EXPECT_THROW(MakeRow("PosterTimecode", invalid).PosterTimecode(), Exception) << invalid;
+}
+
+TEST_F(MetadataCSV, DatesAreReadInTheUsualFormsOfSeveralCountries) {
+    const std::pair<const char*, std::optional<DateTime>> validDates[] = {
+        {"2021-07-31 14:05", DateTime(2021, 7, 31)}, {"2021/07/03", DateTime(2021, 7, 3)},
+        {"7/31/2021", DateTime(2021, 7, 31)},        {"7/3/00", DateTime(2000, 7, 3)},
+        {"3.7.2021", DateTime(2021, 7, 3)},          {"", std::nullopt},
+    };
+    for (const auto& [text, date] : validDates)
         EXPECT_EQ(MakeRow("CreatedDate", text).CreatedDate(), date) << text;
+    // The program doesn't guess what these mean.
     for (const char* text : {"2021-13-01", "7.31.2021", "31-07-2021", "03-06-20", "7/31/", "31/7/2021"})
         EXPECT_THROW(MakeRow("CreatedDate", text).CreatedDate(), Exception) << text;
 }
 
-TEST_F(MetadataCSV, OneClearDateDecidesWhetherTheDayComesFirstInAllRows) {
-    const auto readDate = [&](const char* otherDate, const std::optional<DateTime>& photoDate = {}) {
-        CSV_MetadataGroup group;
-        WaitFor(group.ParseFromPaths(
-            {WriteSheet("a.csv", QByteArray("FileName,CreatedDate\na,03/06/2020\nb,") + otherDate)}));
-        return group.GetForFilePath("a.jpg")->CreatedDate(photoDate);
+TEST_F(MetadataCSV, OneUnambiguousDateDecidesWhetherTheDayComesFirstInAllRows) {
+    // Reads a sheet with the date "03/06/2020" for the photo a.jpg, and this date for another photo.
+    const auto readDate = [&](const char* otherDate) {
+        const auto sheet = ReadSheet(QByteArray("FileName,CreatedDate\na,03/06/2020\nb,") + otherDate);
+        return sheet.GetForFilePath("a.jpg")->CreatedDate();
     };
-    const DateTime march(2020, 3, 6), june(2020, 6, 3), juneNoon(2020, 6, 3, 12, 0, 0);
-    EXPECT_EQ(readDate("13/06/2020"), june);
-    EXPECT_EQ(readDate("06/13/2020"), march);
-    EXPECT_EQ(readDate(""), march);
-    EXPECT_EQ(readDate("", juneNoon), juneNoon) << "the date of the photo was ignored";
-    EXPECT_EQ(readDate("", DateTime(2020, 6, 4)), march);
+    const DateTime march6(2020, 3, 6), june3(2020, 6, 3);
+    EXPECT_EQ(readDate("13/06/2020"), june3) << "there is no 13th month, so the day comes first";
+    EXPECT_EQ(readDate("06/13/2020"), march6) << "there is no 13th month, so the month comes first";
+    EXPECT_EQ(readDate(""), march6) << "without such a date, the month comes first";
 }
 
-TEST_F(MetadataCSV, ColumnNamesMayContainTheOtherSeparator) {
-    const std::pair<const char*, const char*> sheets[] = {
-        {R"(FileName,"Notes, internal; old",Title)", "a,b;c,Sea"},
-        {R"("Notes, internal";Title;FileName)", "a, b;Sea;c"},
-        {"FileName,Notes; internal,Title", "a,b;c,Sea"},
-        {"Notes, internal;FileName;Title", "a, b;c;Sea"},
+TEST_F(MetadataCSV, ThePhotosOwnDateDecidesWhatAnAmbiguousDateMeans) {
+    const auto sheet = ReadSheet("FileName,CreatedDate\na.jpg,03/06/2020");
+    const CSV_Metadata* row = sheet.GetForFilePath("a.jpg");
+    ASSERT_TRUE(row);
+    const DateTime noonOfJune3(2020, 6, 3, 12, 0, 0), june4(2020, 6, 4), march6(2020, 3, 6);
+    EXPECT_EQ(row->CreatedDate(noonOfJune3), noonOfJune3);
+    EXPECT_EQ(row->CreatedDate(june4), march6) << "this date fits neither meaning, so the month comes first";
+}
+
+TEST_F(MetadataCSV, TheSeparatorIsFoundEvenIfColumnNamesContainCommasAndSemicolons) {
+    const struct {
+        const char* header;
+        const char* line;
+    } sheets[] = {
+        {.header = R"(FileName,"Notes, internal; old",Title)", .line = "a,b;c,Sea"},
+        {.header = R"("Notes, internal";Title;FileName)", .line = "a, b;Sea;c"},
+        {.header = "FileName,Notes; internal,Title", .line = "a,b;c,Sea"},
+        {.header = "Notes, internal;FileName;Title", .line = "a, b;c;Sea"},
     };
+
     for (const auto& [header, line] : sheets)
         EXPECT_EQ(MakeRow(header, line).Title(), "Sea") << header;
 }

@@ -16,302 +16,377 @@ namespace {
 
 class NamedReleases : public TestWorld {
 protected:
-    struct Document {
+    /// A release with its document.
+    struct SampleRelease {
         QString path;
+        /// The content of the document.
         QByteArray text;
         /// The name of the release.
         QString name = QStringLiteral("release.pdf");
     };
 
+    struct SampleFile {
+        QString path;
+        QByteArray text = {};
+    };
+
+    /// A photo whose row in a metadata sheet names a release.
+    struct Case {
+        const char* label;
+        /// The releases in the catalogue. Their documents are also on the disk.
+        std::vector<SampleRelease> releases;
+        /// More files on the disk.
+        std::vector<SampleFile> files = {};
+        QString photo;
+        QString nameInSheet;
+        /// The text in the document of the release that the photo should get. Empty if it should get none.
+        QByteArray expectedText = {};
+        Phrase expectedProblem = Phrase::NoText;
+        /// Rows of a metadata sheet in the folder "work".
+        QByteArray sheetRows = {};
+    };
+
     /// Adds a release to the catalogue and writes its document to the disk. Without a path, the release has no
     /// document, like one from the portal.
-    void AddRelease(const Document& document) {
+    void AddRelease(const SampleRelease& sample) {
         const auto release = std::make_shared<Release>();
         release->Change([&](ReleaseFields& f) {
-            f.Name = document.name;
-            if (document.path.isEmpty())
+            f.Name = sample.name;
+            if (sample.path.isEmpty())
                 return;
-            f.FilePath = GetTempPath(document.path);
-            f.FileHash = SampleUploads::ComputeDigest(document.text);
-            SampleUploads::WriteFile(f.FilePath, document.text);
+            f.FilePath = GetTempPath(sample.path);
+            f.FileHash = SampleUploads::ComputeDigest(sample.text);
+            SampleUploads::WriteFile(f.FilePath, sample.text);
         });
         Dbs::Releases().AddOrUpdate(release);
     }
+
+    /// Checks for each case, with a new catalogue, that the photo gets the expected release or that the program reports
+    /// the expected problem.
+    void CheckReleasesOfPhotos(const std::vector<Case>& cases) {
+        for (const Case& c : cases) {
+            SCOPED_TRACE(c.label);
+            Dbs::Releases().Clear();
+            for (const char* folder : {"all", "anna", "berta", "work"}) {
+                QDir(GetTempPath(folder)).removeRecursively();
+                QDir().mkpath(GetTempPath(folder));
+            }
+            for (const SampleRelease& release : c.releases)
+                AddRelease(release);
+            for (const SampleFile& file : c.files)
+                SampleUploads::WriteFile(GetTempPath(file.path), file.text);
+            const auto photo = std::make_shared<Asset>();
+            photo->SetFileOrigPath(GetTempPath(c.photo));
+            SampleUploads::WriteFile(GetTempPath("work/sheet.csv"), "FileName,Title\n" + c.sheetRows);
+            CSV_MetadataGroup sheets;
+            WaitFor(sheets.ParseFromPaths({GetTempPath("work/sheet.csv")}));
+            const QStringList problems = WaitFor(AddNamedReleases(photo, c.nameInSheet, &sheets));
+            EXPECT_EQ(problems, c.expectedProblem == Phrase::NoText
+                                    ? QStringList()
+                                    : QStringList(Env::rsc(c.expectedProblem, c.nameInSheet)));
+            const auto photoReleases = photo->ReleaseRefs().Releases();
+            EXPECT_EQ(photoReleases.size(), c.expectedText.isEmpty() ? 0u : 1u);
+            if (!photoReleases.empty() && !photoReleases[0]->FilePath().isEmpty())
+                EXPECT_EQ(photoReleases[0]->Data().FileHash, SampleUploads::ComputeDigest(c.expectedText))
+                    << "the photo got another release";
+        }
+    }
 };
 
-TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNames) {
-    const Document anna{"anna/release.pdf", "Anna"}, berta{"berta/release.pdf", "Berta"};
-    const Document bia{"all/form.pdf", "Bia", "Bia"}, lopes{"all/bia.pdf", "Lopes", "Bia Lopes"};
-    const Document scan{"all/1.jpg", "Scan", "1.jpg"};
-    const std::vector<Document> bothInFolder{{"work/Sila.pdf", "Sila"}, {"work/Sıla.pdf", "Sıla"}};
-    const Document sila{"all/a.pdf", "Sıla", "Sıla"}, dotted{"all/b.pdf", "Sila", "Sila"};
-
-    const struct {
-        const char* label;
-        /// The releases in the catalogue. Their documents are also on the disk.
-        std::vector<Document> releases;
-        /// More files on the disk.
-        std::vector<Document> files = {};
-        QString photo;
-        QString nameInSheet;
-        /// The document of the release that the photo should get. Empty if it should get none.
-        QByteArray expected = {};
-        Phrase problem = Phrase::NoText;
-        /// Rows of a metadata sheet in the folder "work".
-        QByteArray sheetRows = {};
-    } cases[] = {
+TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNamesIfOnlyOneCanBeMeant) {
+    // Many photographers have a folder for each model, with a document "release.pdf" in each. So the one in the photo's
+    // folder is meant.
+    const SampleRelease anna{.path = "anna/release.pdf", .text = "Anna"};
+    const SampleRelease berta{.path = "berta/release.pdf", .text = "Berta"};
+    const SampleRelease copyOfAnna{.path = "berta/release.pdf", .text = "Anna"};
+    // A release from the portal has no document on this computer.
+    const SampleRelease fromPortal{.path = "", .text = "Anna", .name = "Anna"};
+    CheckReleasesOfPhotos({
         {.label = "only one release has the name",
          .releases = {anna},
          .photo = "work/1.jpg",
          .nameInSheet = "release.pdf",
-         .expected = "Anna"},
-        {.label = "two releases have the same document",
-         .releases = {anna, {"b/release.pdf", "Anna"}},
-         .photo = "work/1.jpg",
-         .nameInSheet = "release",
-         .expected = "Anna"},
+         .expectedText = "Anna"},
         {.label = "one of two releases is in the photo's folder",
          .releases = {anna, berta},
          .photo = "anna/1.jpg",
          .nameInSheet = "release.pdf",
-         .expected = "Anna"},
-        {.label = "two releases are in other folders",
+         .expectedText = "Anna"},
+        {.label = "both releases are in other folders",
          .releases = {anna, berta},
          .photo = "work/1.jpg",
          .nameInSheet = "release.pdf",
-         .problem = Phrase::ReleaseNameAmbiguous},
-        {.label = "the document in the photo's folder isn't in the catalogue",
-         .releases = {anna},
-         .files = {berta},
-         .photo = "berta/1.jpg",
-         .nameInSheet = "Release",
-         .problem = Phrase::ReleaseNotAddedYet},
-        {.label = "the document in the photo's folder was added from another folder",
-         .releases = {{"all/b.pdf", "Berta", "B"}, anna},
-         .files = {berta},
-         .photo = "berta/1.jpg",
-         .nameInSheet = "release.pdf",
-         .expected = "Berta"},
-        {.label = "the document was added from another folder, and the photo's folder has file names that aren't UTF-8",
-         .releases = {{"all/b.pdf", "Berta", "B"}, anna},
-         .photo = "old/1.jpg",
-         .nameInSheet = "release.pdf",
-         .expected = "Berta"},
-        {.label = "the document's name isn't UTF-8, and it isn't in the catalogue",
-         .releases = {{"all/m.pdf", "Hans", "Müller.pdf"}},
-         .photo = "old/1.jpg",
-         .nameInSheet = "Müller",
-         .problem = Phrase::ReleaseNotAddedYet},
-        {.label = "the document's name isn't UTF-8, and it was added from another folder",
-         .releases = {{"all/m.pdf", "Hans", "Müller.pdf"}, {"all/e.pdf", "Eva", "Eva"}},
-         .photo = "old/1.jpg",
-         .nameInSheet = "Müller",
-         .expected = "Eva"},
-        {.label = "the user has renamed the release in the photo's folder",
-         .releases = {{anna.path, "Anna", "Anna"}, berta},
-         .photo = "anna/1.jpg",
-         .nameInSheet = "release.pdf",
-         .expected = "Anna"},
-        {.label = "the photo has the name of a release",
-         .releases = {{"all/a.pdf", "Anna", "Anna"}},
-         .files = {{"work/anna.jpg", ""}},
-         .photo = "work/anna.jpg",
-         .nameInSheet = "Anna",
-         .expected = "Anna"},
-        {.label = "the release comes from the portal",
-         .releases = {{"", "Anna", "Anna"}},
+         .expectedProblem = Phrase::ReleaseNameAmbiguous},
+        {.label = "both releases are in other folders, but have the same document",
+         .releases = {anna, copyOfAnna},
          .photo = "work/1.jpg",
-         .nameInSheet = "Anna",
-         .expected = "Anna"},
-        {.label = "two releases from the portal have the name",
-         .releases = {{"", "", "Anna"}, {"", "", "Anna"}},
-         .photo = "work/1.jpg",
-         .nameInSheet = "Anna",
-         .problem = Phrase::ReleaseNameAmbiguous},
+         .nameInSheet = "release",
+         .expectedText = "Anna"},
         {.label = "no release has the name",
          .releases = {anna},
          .photo = "anna/1.jpg",
          .nameInSheet = "Otto",
-         .problem = Phrase::ReleaseNotFound},
-        {.label = "the Turkish ı is meant, and not i",
-         .releases = {sila, dotted},
+         .expectedProblem = Phrase::ReleaseNotFound},
+        {.label = "the release comes from the portal",
+         .releases = {fromPortal},
          .photo = "work/1.jpg",
-         .nameInSheet = "sıla",
-         .expected = "Sıla"},
-        {.label = "i is meant, and not the Turkish ı",
-         .releases = {dotted, sila},
+         .nameInSheet = "Anna",
+         .expectedText = "Anna"},
+        {.label = "two releases from the portal have the name",
+         .releases = {fromPortal, fromPortal},
          .photo = "work/1.jpg",
-         .nameInSheet = "Sila",
-         .expected = "Sila"},
-        {.label = "the names with ı and i are those of documents",
-         .releases = {{sila.path, "Sıla", "Sıla.pdf"}, {dotted.path, "Sila", "Sila.pdf"}},
-         .photo = "work/1.jpg",
-         .nameInSheet = "Sıla",
-         .expected = "Sıla"},
-        {.label = "documents with ı and i are in the photo's folder, and ı is meant",
-         .releases = {sila, dotted},
-         .files = bothInFolder,
-         .photo = "work/1.jpg",
-         .nameInSheet = "Sıla",
-         .expected = "Sıla"},
-        {.label = "documents with ı and i are in the photo's folder, and i is meant",
-         .releases = {sila, dotted},
-         .files = bothInFolder,
-         .photo = "work/1.jpg",
-         .nameInSheet = "Sila.pdf",
-         .expected = "Sila"},
-        {.label = "the user has renamed only the release with i",
-         .releases = {{sila.path, "Sıla", "Sıla.pdf"}, dotted},
-         .photo = "work/1.jpg",
-         .nameInSheet = "Sıla",
-         .expected = "Sıla"},
-        {.label = "the photo's folder counts more than the spelling",
-         .releases = {{"all/Irmak.pdf", "Irmak", "Irmak.pdf"}, {"anna/ırmak.pdf", "ırmak", "ırmak.pdf"}},
-         .photo = "anna/1.jpg",
-         .nameInSheet = "Irmak",
-         .expected = "ırmak"},
-        {.label = "accents are separate characters, as on a Mac",
-         .releases = {{sila.path, "Sıla", u"Sıla O\u0308z.pdf"_qs}, {dotted.path, "Sila", u"Sila O\u0308z.pdf"_qs}},
-         .photo = "work/1.jpg",
-         .nameInSheet = "Sıla Öz",
-         .expected = "Sıla"},
-        {.label = "releases with ı and i are in different folders",
-         .releases = {{"anna/a.pdf", "Sıla", "Sıla"}, {"berta/b.pdf", "Sila", "Sila"}},
-         .photo = "work/1.jpg",
-         .nameInSheet = "Sıla",
-         .expected = "Sıla"},
+         .nameInSheet = "Anna",
+         .expectedProblem = Phrase::ReleaseNameAmbiguous},
         {.label = "the name is only the beginning of a release's name",
-         .releases = {{"", "", "Ana M. Sousa"}},
+         .releases = {{.path = "", .text = "", .name = "Anna M. Sousa"}},
          .photo = "work/1.jpg",
-         .nameInSheet = "Ana M",
-         .problem = Phrase::ReleaseNotFound},
-        {.label = "one release has the name, and another one's document",
-         .releases = {bia, lopes},
-         .photo = "work/1.jpg",
-         .nameInSheet = "Bia",
-         .expected = "Bia"},
-        {.label = "one release has the name, and another one's document, and both documents are in the photo's folder",
-         .releases = {bia, lopes},
-         .photo = "all/1.jpg",
-         .nameInSheet = "Bia",
-         .expected = "Bia"},
-        {.label = "a new release still has the name of its document",
-         .releases = {bia, {"all/bia.pdf", "New", "bia.pdf"}},
-         .photo = "work/1.jpg",
-         .nameInSheet = "Bia",
-         .expected = "Bia"},
-        {.label = "another release's document has the name, and is in another folder",
-         .releases = {bia, {"berta/bia.pdf", "Lopes", "Bia Lopes"}},
-         .photo = "work/1.jpg",
-         .nameInSheet = "Bia",
-         .expected = "Bia"},
-        {.label = "another release's document has the name, and is in the photo's folder",
-         .releases = {bia, {"berta/bia.pdf", "Lopes", "Bia Lopes"}},
-         .photo = "berta/1.jpg",
-         .nameInSheet = "Bia",
-         .problem = Phrase::ReleaseNameAmbiguous},
-        {.label = "the release in the photo's folder still has the name of its document",
-         .releases = {bia, {"berta/bia.pdf", "New", "bia.pdf"}},
-         .photo = "berta/1.jpg",
-         .nameInSheet = "Bia",
-         .expected = "New"},
-        {.label = "a release in another folder still has the name of its document",
-         .releases = {bia, {"berta/bia.pdf", "New", "bia.pdf"}},
-         .photo = "work/1.jpg",
-         .nameInSheet = "Bia",
-         .problem = Phrase::ReleaseNameAmbiguous},
-        {.label = "a release from the portal has the name of the document in the photo's folder",
-         .releases = {{"", "", "release.pdf"}, {anna.path, "Anna", "Anna"}},
-         .photo = "anna/1.jpg",
-         .nameInSheet = "release",
-         .expected = "Anna"},
-        {.label = "the documents of two releases have the name, and one release was renamed",
-         .releases = {{anna.path, "Anna", "Anna"}, berta},
-         .photo = "work/1.jpg",
-         .nameInSheet = "release",
-         .problem = Phrase::ReleaseNameAmbiguous},
-        {.label = "another photo has the name of a release, and a row in the sheet",
-         .releases = {scan},
-         .files = {{"work/1.jpg", ""}},
-         .photo = "work/2.jpg",
-         .nameInSheet = "1.jpg",
-         .expected = "Scan",
-         .sheetRows = "1,"},
-        {.label = "a picture without a row in the sheet is a new release",
-         .releases = {scan},
-         .files = {{"work/1.jpg", ""}},
-         .photo = "work/2.jpg",
-         .nameInSheet = "1.jpg",
-         .problem = Phrase::ReleaseNotAddedYet,
-         .sheetRows = "2,\n*,"},
-        {.label = "a PDF file is a new release, even with a row in the sheet",
-         .releases = {anna},
-         .files = {{"work/release.pdf", ""}},
-         .photo = "work/2.jpg",
-         .nameInSheet = "release.pdf",
-         .problem = Phrase::ReleaseNotAddedYet,
-         .sheetRows = "release,"},
-        {.label = "a picture is a new release, because the row describes the video",
-         .releases = {scan},
-         .files = {{"work/1.jpg", ""}},
-         .photo = "work/1.mov",
-         .nameInSheet = "1.jpg",
-         .problem = Phrase::ReleaseNotAddedYet,
-         .sheetRows = "1,"},
-    };
-
-    // The folder "old" also has files whose names aren't UTF-8. There are many of them, so that the disk lists some of
-    // them before the document.
-    const std::string old = GetTempPath("old").toStdString();
-    std::filesystem::create_directory(old);
-    SampleUploads::WriteFile(GetTempPath("old/release.pdf"), "Berta");
-    std::ofstream(old + "/M\xFCller.pdf") << "Eva";
-    for (int i = 0; i < 20; ++i)
-        std::ofstream(old + "/Z\xFCrich " + std::to_string(i));
-
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.label);
-        Dbs::Releases().Clear();
-        for (const char* folder : {"all", "anna", "berta", "work"}) {
-            QDir(GetTempPath(folder)).removeRecursively();
-            QDir().mkpath(GetTempPath(folder));
-        }
-        for (const Document& document : c.releases)
-            AddRelease(document);
-        for (const Document& document : c.files)
-            SampleUploads::WriteFile(GetTempPath(document.path), document.text);
-        const auto photo = std::make_shared<Asset>();
-        photo->SetFileOrigPath(GetTempPath(c.photo));
-        SampleUploads::WriteFile(GetTempPath("work/sheet.csv"), "FileName,Title\n" + c.sheetRows);
-        CSV_MetadataGroup sheets;
-        WaitFor(sheets.ParseFromPaths({GetTempPath("work/sheet.csv")}));
-        const QStringList problems = WaitFor(AddNamedReleases(photo, c.nameInSheet, &sheets));
-        EXPECT_EQ(problems,
-                  c.problem == Phrase::NoText ? QStringList() : QStringList(Env::rsc(c.problem, c.nameInSheet)));
-        const auto photoReleases = photo->ReleaseRefs().Releases();
-        EXPECT_EQ(photoReleases.size(), c.expected.isEmpty() ? 0u : 1u);
-        if (!photoReleases.empty() && !photoReleases[0]->FilePath().isEmpty())
-            EXPECT_EQ(photoReleases[0]->Data().FileHash, SampleUploads::ComputeDigest(c.expected));
-    }
-    std::filesystem::remove_all(old);
+         .nameInSheet = "Anna M",
+         .expectedProblem = Phrase::ReleaseNotFound},
+    });
 }
 
-TEST_F(NamedReleases, ReleaseNamesMayContainCommas) {
+TEST_F(NamedReleases, ADocumentInThePhotosFolderIsMeantEvenIfItsReleaseHasAnotherName) {
+    // The program recognises the release by the content of its document.
+    const SampleRelease anna{.path = "anna/release.pdf", .text = "Anna"};
+    const SampleRelease berta{.path = "all/b.pdf", .text = "Berta", .name = "Berta's release"};
+    const SampleFile documentOfBerta{.path = "berta/release.pdf", .text = "Berta"};
+    CheckReleasesOfPhotos({
+        {.label = "the user has added the same document from another folder",
+         .releases = {berta, anna},
+         .files = {documentOfBerta},
+         .photo = "berta/1.jpg",
+         .nameInSheet = "release.pdf",
+         .expectedText = "Berta"},
+        {.label = "the user hasn't added the document yet",
+         .releases = {anna},
+         .files = {documentOfBerta},
+         .photo = "berta/1.jpg",
+         .nameInSheet = "Release",
+         .expectedProblem = Phrase::ReleaseNotAddedYet},
+        {.label = "the user has renamed the release of the document",
+         .releases = {{.path = "anna/release.pdf", .text = "Anna", .name = "Anna"},
+                      {.path = "berta/release.pdf", .text = "Berta"}},
+         .photo = "anna/1.jpg",
+         .nameInSheet = "release.pdf",
+         .expectedText = "Anna"},
+        {.label = "a release from the portal has the name of the document",
+         .releases = {{.path = "", .text = "", .name = "release.pdf"},
+                      {.path = "anna/release.pdf", .text = "Anna", .name = "Anna"}},
+         .photo = "anna/1.jpg",
+         .nameInSheet = "release",
+         .expectedText = "Anna"},
+        {.label = "the file with this name is the photo itself, and no document",
+         .releases = {{.path = "all/a.pdf", .text = "Anna", .name = "Anna"}},
+         .files = {{.path = "work/anna.jpg"}},
+         .photo = "work/anna.jpg",
+         .nameInSheet = "Anna",
+         .expectedText = "Anna"},
+    });
+}
+
+TEST_F(NamedReleases, ADocumentIsFoundInAFolderWithFileNamesThatAreNotUtf8) {
+    // Old archives contain such names. Qt's list of a folder ends at the first of them, so a document could be missed.
+    // This folder has many of them, so that the disk lists some before the documents.
+    const std::string folder = GetTempPath("archive").toStdString();
+    std::filesystem::create_directory(folder);
+    SampleUploads::WriteFile(GetTempPath("archive/release.pdf"), "Berta");
+    std::ofstream(folder + "/M\xFCller.pdf") << "Eva";
+    for (int i = 0; i < 20; ++i)
+        std::ofstream(folder + "/Z\xFCrich " + std::to_string(i));
+
+    // Another model, who isn't meant, has a document with the same name.
+    const SampleRelease otherMueller{.path = "all/m.pdf", .text = "Hans", .name = "Müller.pdf"};
+    CheckReleasesOfPhotos({
+        {.label = "the document's own name is UTF-8",
+         .releases = {{.path = "all/b.pdf", .text = "Berta", .name = "B"},
+                      {.path = "anna/release.pdf", .text = "Anna"}},
+         .photo = "archive/1.jpg",
+         .nameInSheet = "release.pdf",
+         .expectedText = "Berta"},
+        {.label = "the document's own name isn't UTF-8",
+         .releases = {otherMueller, {.path = "all/e.pdf", .text = "Eva", .name = "Eva"}},
+         .photo = "archive/1.jpg",
+         .nameInSheet = "Müller",
+         .expectedText = "Eva"},
+        {.label = "the document's own name isn't UTF-8, and the user hasn't added the document yet",
+         .releases = {otherMueller},
+         .photo = "archive/1.jpg",
+         .nameInSheet = "Müller",
+         .expectedProblem = Phrase::ReleaseNotAddedYet},
+    });
+    std::filesystem::remove_all(folder);
+}
+
+TEST_F(NamedReleases, ANameThatTheUserHasGivenToAReleaseCountsMoreThanTheNameOfADocument) {
+    // The user has called this release "Bia". Others only have a document "bia.pdf", which may belong to another model.
+    const SampleRelease bia{.path = "all/form.pdf", .text = "Bia", .name = "Bia"};
+    // This one is certainly about another model.
+    const SampleRelease lopes{.path = "berta/bia.pdf", .text = "Lopes", .name = "Bia Lopes"};
+    // The user hasn't renamed this one yet, so it may be a newer release of the same model.
+    const SampleRelease newRelease{.path = "berta/bia.pdf", .text = "New", .name = "bia.pdf"};
+    CheckReleasesOfPhotos({
+        {.label = "the other model's document is in another folder",
+         .releases = {bia, lopes},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Bia",
+         .expectedText = "Bia"},
+        {.label = "the other model's document is in the photo's folder, so both may be meant",
+         .releases = {bia, lopes},
+         .photo = "berta/1.jpg",
+         .nameInSheet = "Bia",
+         .expectedProblem = Phrase::ReleaseNameAmbiguous},
+        {.label = "both documents are in the same folder, but not in the photo's",
+         .releases = {bia, {.path = "all/bia.pdf", .text = "Lopes", .name = "Bia Lopes"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Bia",
+         .expectedText = "Bia"},
+        {.label = "both documents are in the photo's folder",
+         .releases = {bia, {.path = "all/bia.pdf", .text = "Lopes", .name = "Bia Lopes"}},
+         .photo = "all/1.jpg",
+         .nameInSheet = "Bia",
+         .expectedText = "Bia"},
+        {.label = "a new release is in the photo's folder",
+         .releases = {bia, newRelease},
+         .photo = "berta/1.jpg",
+         .nameInSheet = "Bia",
+         .expectedText = "New"},
+        {.label = "a new release is in another folder, so both may be meant",
+         .releases = {bia, newRelease},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Bia",
+         .expectedProblem = Phrase::ReleaseNameAmbiguous},
+        {.label = "a new release is in the same folder as the old one",
+         .releases = {bia, {.path = "all/bia.pdf", .text = "New", .name = "bia.pdf"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Bia",
+         .expectedText = "Bia"},
+        {.label = "the sheet has the name of two documents, and the user has renamed only one of their releases",
+         .releases = {{.path = "anna/release.pdf", .text = "Anna", .name = "Anna"},
+                      {.path = "berta/release.pdf", .text = "Berta"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "release",
+         .expectedProblem = Phrase::ReleaseNameAmbiguous},
+    });
+}
+
+TEST_F(NamedReleases, NamesThatDifferOnlyInTheTurkishDotlessIAreDistinguished) {
+    // "Sıla" and "Sila" are two Turkish names.
+    const SampleRelease dotless{.path = "all/a.pdf", .text = "Sıla", .name = "Sıla"};
+    const SampleRelease dotted{.path = "all/b.pdf", .text = "Sila", .name = "Sila"};
+    const std::vector<SampleFile> documentsOfBoth{{.path = "work/Sila.pdf", .text = "Sila"},
+                                                  {.path = "work/Sıla.pdf", .text = "Sıla"}};
+    CheckReleasesOfPhotos({
+        {.label = "ı is meant",
+         .releases = {dotless, dotted},
+         .photo = "work/1.jpg",
+         .nameInSheet = "sıla",
+         .expectedText = "Sıla"},
+        {.label = "i is meant",
+         .releases = {dotted, dotless},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sila",
+         .expectedText = "Sila"},
+        {.label = "the releases have the names of their documents",
+         .releases = {{.path = "all/a.pdf", .text = "Sıla", .name = "Sıla.pdf"},
+                      {.path = "all/b.pdf", .text = "Sila", .name = "Sila.pdf"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sıla",
+         .expectedText = "Sıla"},
+        {.label = "the user has renamed only the release with i",
+         .releases = {{.path = "all/a.pdf", .text = "Sıla", .name = "Sıla.pdf"}, dotted},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sıla",
+         .expectedText = "Sıla"},
+        {.label = "the releases are in different folders",
+         .releases = {{.path = "anna/a.pdf", .text = "Sıla", .name = "Sıla"},
+                      {.path = "berta/b.pdf", .text = "Sila", .name = "Sila"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sıla",
+         .expectedText = "Sıla"},
+        {.label = "documents of both are in the photo's folder, and ı is meant",
+         .releases = {dotless, dotted},
+         .files = documentsOfBoth,
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sıla",
+         .expectedText = "Sıla"},
+        {.label = "documents of both are in the photo's folder, and i is meant",
+         .releases = {dotless, dotted},
+         .files = documentsOfBoth,
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sila.pdf",
+         .expectedText = "Sila"},
+        {.label = "another accent is a separate character, as on a Mac",
+         .releases = {{.path = "all/a.pdf", .text = "Sıla", .name = u"Sıla O\u0308z.pdf"_qs},
+                      {.path = "all/b.pdf", .text = "Sila", .name = u"Sila O\u0308z.pdf"_qs}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sıla Öz",
+         .expectedText = "Sıla"},
+        {.label = "the release in the photo's folder has the other letter, and is meant all the same",
+         .releases = {{.path = "all/Irmak.pdf", .text = "Irmak", .name = "Irmak.pdf"},
+                      {.path = "anna/ırmak.pdf", .text = "ırmak", .name = "ırmak.pdf"}},
+         .photo = "anna/1.jpg",
+         .nameInSheet = "Irmak",
+         .expectedText = "ırmak"},
+    });
+}
+
+TEST_F(NamedReleases, APictureInThePhotosFolderIsANewReleaseUnlessTheSheetDescribesItAsAPhoto) {
+    // Photographed releases have the same names as photos. A picture with a row in the metadata sheet is a photo for
+    // sale, so the sheet means another picture with this name: a release in the catalogue.
+    const SampleRelease photographedRelease{.path = "all/1.jpg", .text = "Anna", .name = "1.jpg"};
+    CheckReleasesOfPhotos({
+        {.label = "the sheet describes the picture",
+         .releases = {photographedRelease},
+         .files = {{.path = "work/1.jpg"}},
+         .photo = "work/2.jpg",
+         .nameInSheet = "1.jpg",
+         .expectedText = "Anna",
+         .sheetRows = "1,"},
+        {.label = "the sheet describes only another picture, and has a row for all files",
+         .releases = {photographedRelease},
+         .files = {{.path = "work/1.jpg"}},
+         .photo = "work/2.jpg",
+         .nameInSheet = "1.jpg",
+         .expectedProblem = Phrase::ReleaseNotAddedYet,
+         .sheetRows = "2,\n*,"},
+        {.label = "the sheet describes the video with this name, and not the picture",
+         .releases = {photographedRelease},
+         .files = {{.path = "work/1.jpg"}},
+         .photo = "work/1.mov",
+         .nameInSheet = "1.jpg",
+         .expectedProblem = Phrase::ReleaseNotAddedYet,
+         .sheetRows = "1,"},
+        {.label = "a PDF file can't be a photo, even if the sheet has a row with its name",
+         .releases = {{.path = "anna/release.pdf", .text = "Anna"}},
+         .files = {{.path = "work/release.pdf"}},
+         .photo = "work/2.jpg",
+         .nameInSheet = "release.pdf",
+         .expectedProblem = Phrase::ReleaseNotAddedYet,
+         .sheetRows = "release,"},
+    });
+}
+
+TEST_F(NamedReleases, ACommaInTheListOfReleasesMayBelongToAName) {
     for (const char* name : {"Jane", "Doe, Jane", "Otto"})
-        AddRelease({"", "", name});
-    const std::pair<const char*, QStringList> cases[] = {
-        {"Doe, Jane", {"Doe, Jane"}},
-        {"Otto, Doe, Jane, ,Jane, JANE", {"Otto", "Doe, Jane", "Jane"}},
-        {"Jane,Otto", {"Jane", "Otto"}},
+        AddRelease({.path = "", .text = "", .name = name});
+
+    const struct {
+        const char* cell;
+        QStringList releases;
+    } cases[] = {
+        {.cell = "Doe, Jane", .releases = {"Doe, Jane"}},
+        {.cell = "Jane,Otto", .releases = {"Jane", "Otto"}},
+        {.cell = "Otto, Doe, Jane, ,Jane, JANE", .releases = {"Otto", "Doe, Jane", "Jane"}},
     };
-    const CSV_MetadataGroup none;
-    for (const auto& [names, expected] : cases) {
+
+    const CSV_MetadataGroup noSheets;
+    for (const auto& [cell, releases] : cases) {
         const auto photo = std::make_shared<Asset>();
-        EXPECT_EQ(WaitFor(AddNamedReleases(photo, names, &none)), QStringList());
-        QStringList found;
+        EXPECT_EQ(WaitFor(AddNamedReleases(photo, cell, &noSheets)), QStringList()) << "a release wasn't found";
+        QStringList names;
         for (const auto& release : photo->ReleaseRefs().Releases())
-            found << release->Name();
-        EXPECT_EQ(found, expected);
+            names << release->Name();
+        EXPECT_EQ(names, releases);
     }
 }
 
