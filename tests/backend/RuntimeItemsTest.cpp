@@ -17,6 +17,9 @@ namespace Velmora {
 
 namespace {
 
+/// The program downloads some files after its installation: video tools, vocabularies, and texts for each language of
+/// its interface. An index lists them with their versions. The name of an installed file ends with its version, such as
+/// "ffmpeg-3".
 class RuntimeItemsTest : public TestWorld {
 protected:
     RuntimeItemsTest() {
@@ -32,6 +35,8 @@ protected:
 
     RuntimeItems& Items() { return Singleton<RuntimeItems>::Instance(); }
 
+    /// Offers a file for download. The texts in English have the key "txt02", the vocabulary in English has "td3", and
+    /// ffprobe has "ffpl".
     void PutInStore(const QString& key, int version, const QByteArray& file) {
         agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutDownloadableFile(key, version, file); });
     }
@@ -43,11 +48,18 @@ protected:
 
     void DownloadItems() { WaitFor(Items().DownloadMissingItemsAsync({})); }
 
-    static QStringList GetFileNames() { return QDir(Env::DataPathRuntime()).entryList(QDir::Files); }
+    static QStringList GetInstalledFiles() { return QDir(Env::DataPathRuntime()).entryList(QDir::Files); }
 
-    static void CreateEmptyFile(const QString& name) {
-        QFile file(Env::DataPathRuntime() + '/' + name);
-        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+    /// Returns the path of an installed file.
+    static QString GetPath(const QString& name) { return Env::DataPathRuntime() + '/' + name; }
+
+    /// Creates empty files with these names, and then lets the program find them as it does at its start.
+    void InstallFiles(const QStringList& names) {
+        for (const QString& name : names) {
+            QFile file(GetPath(name));
+            EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        }
+        Items().ScanFolder();
     }
 
     AgencyServer agency_;
@@ -55,126 +67,162 @@ protected:
 
 } // namespace
 
-TEST_F(RuntimeItemsTest, TheNewestFileOfEachItemIsUsedAndOlderOnesAreDeleted) {
-    // Four of these names don't count: they have the wrong extension, no number, an upper-case letter or a leading
-    // zero.
-    for (const auto* name : {"texten-9.txt", "texten-10.txt", "texten-11.tmp", "texten-x.txt", "Texten-12.txt",
-                             "ffmpeg-3", "ffprobe-2", "ffprobe-02", "tdata1-4.data", "tdata11-5.data"})
-        CreateEmptyFile(name);
-    Items().ScanFolder();
-    EXPECT_EQ(Items().GetRscItemPath("en"), Env::DataPathRuntime() + "/texten-10.txt");
-    EXPECT_EQ(Items().GetRscItemPath("xx"), "");
-    EXPECT_EQ(Items().GetTermDataItem(1).FullActivePath(), Env::DataPathRuntime() + "/tdata1-4.data");
-    EXPECT_FALSE(QFile::exists(Items().GetTermDataItem(0).FullActivePath()));
-    EXPECT_THROW(Items().GetTermDataItem(16), Exception);
-    EXPECT_TRUE(Items().GetExeItem(RuntimeExe::FFProbe).IsActive());
-    EXPECT_TRUE(QFileInfo(Env::DataPathRuntime() + "/ffprobe-2").isExecutable()) << "the tool can't be executed";
-    EXPECT_FALSE(QFileInfo(Env::DataPathRuntime() + "/texten-10.txt").isExecutable());
-    EXPECT_FALSE(GetFileNames().contains("texten-9.txt"));
-    EXPECT_EQ(GetFileNames().size(), 9) << "more than the older version was deleted";
+TEST_F(RuntimeItemsTest, OnlyTheNewestVersionOfAFileIsUsedAndKept) {
+    InstallFiles({"texten-9.txt", "texten-10.txt"});
+    EXPECT_EQ(Items().GetRscItemPath("en"), GetPath("texten-10.txt"));
+    EXPECT_EQ(GetInstalledFiles(), QStringList{"texten-10.txt"});
 }
 
-TEST_F(RuntimeItemsTest, VideoToolsAreDownloadedIfTheAccountMayUploadVideos) {
+TEST_F(RuntimeItemsTest, FilesWithUnexpectedNamesAreNeitherUsedNorDeleted) {
+    // They have the wrong extension, no number, an upper-case letter or a leading zero.
+    const QStringList unexpected = {"texten-11.tmp", "texten-x.txt", "Texten-12.txt", "ffprobe-03"};
+    InstallFiles(unexpected + QStringList{"texten-10.txt", "ffprobe-2"});
+    EXPECT_EQ(Items().GetRscItemPath("en"), GetPath("texten-10.txt"));
+    EXPECT_EQ(Items().GetExeItem(RuntimeExe::FFProbe).FullActivePath(), GetPath("ffprobe-2"));
+    EXPECT_EQ(GetInstalledFiles().size(), unexpected.size() + 2);
+}
+
+TEST_F(RuntimeItemsTest, EachKeywordLanguageHasItsOwnVocabulary) {
+    // The name begins with the index of the language.
+    InstallFiles({"tdata1-4.data", "tdata11-5.data"});
+    EXPECT_EQ(Items().GetTermDataItem(1).FullActivePath(), GetPath("tdata1-4.data"));
+    EXPECT_FALSE(QFile::exists(Items().GetTermDataItem(0).FullActivePath()));
+}
+
+TEST_F(RuntimeItemsTest, AnUnknownLanguageHasNeitherTextsNorAVocabulary) {
+    EXPECT_EQ(Items().GetRscItemPath("xx"), "");
+    constexpr int KeywordLanguageCount = 16;
+    EXPECT_THROW(Items().GetTermDataItem(KeywordLanguageCount), Exception);
+}
+
+TEST_F(RuntimeItemsTest, AnInstalledVideoToolIsMadeExecutable) {
+    // It may have lost this permission, for example if the user has moved the data folder to another computer.
+    InstallFiles({"ffmpeg-3", "ffprobe-2", "texten-10.txt"});
+    EXPECT_TRUE(Items().GetExeItem(RuntimeExe::FFProbe).IsActive());
+    EXPECT_TRUE(QFileInfo(GetPath("ffprobe-2")).isExecutable());
+    EXPECT_TRUE(QFileInfo(GetPath("ffmpeg-3")).isExecutable());
+    EXPECT_FALSE(QFileInfo(GetPath("texten-10.txt")).isExecutable());
+}
+
+TEST_F(RuntimeItemsTest, VideoToolsAreDownloadedOnlyIfTheAccountMayUploadVideos) {
     DownloadItems();
-    EXPECT_EQ(GetFileNames(), QStringList());
+    EXPECT_EQ(GetInstalledFiles(), QStringList());
     AllowVideoUploads();
     DownloadItems();
-    EXPECT_EQ(GetFileNames(), QStringList({"ffmpeg-1", "ffprobe-1"}));
+    EXPECT_EQ(GetInstalledFiles(), QStringList({"ffmpeg-1", "ffprobe-1"}));
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemDownloaded), 2);
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemsUpdated), 1);
+}
 
+TEST_F(RuntimeItemsTest, TheDownloadedVideoToolsCanMakeAndReadAVideo) {
+    AllowVideoUploads();
+    DownloadItems();
     const QString video = GetTempPath("v.mp4");
     QProcess::execute(Items().GetExeItem(RuntimeExe::FFMpeg).FullActivePath(),
                       {"-v", "error", "-f", "lavfi", "-i", "testsrc=duration=1:size=64x48", video});
     EXPECT_EQ(WaitFor(Items().CreateFFProbe().GetMediaInfo(video)).Streams.front().Width, 64);
-
-    DownloadItems();
-    EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1);
-    EXPECT_EQ(agency_.CountRequests("blob/runtime/"), 4) << "the program didn't request two tools and their signatures";
 }
 
-TEST_F(RuntimeItemsTest, AVideoToolWithoutAValidSignatureIsNotInstalled) {
+TEST_F(RuntimeItemsTest, ASecondDownloadRequestsNothingAgain) {
     AllowVideoUploads();
-    // An attacker who can replace the tool in the store can also replace its digest in the index.
+    DownloadItems();
+    DownloadItems();
+    EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1) << "the index was requested again";
+    constexpr int ToolCount = 2, SignatureCount = 2;
+    EXPECT_EQ(agency_.CountRequests("blob/runtime/"), ToolCount + SignatureCount);
+}
+
+TEST_F(RuntimeItemsTest, AVideoToolWithAWrongSignatureIsNotInstalled) {
+    AllowVideoUploads();
+    // An attacker who can replace the tool in the store can also replace its digest in the index. But only we can sign
+    // the tool.
     PutInStore("ffpl", 2, "#!/bin/sh\ntouch stolen\n");
     agency_.SetAnswer("blob/runtime/ffpl-2.sig", {.body = QByteArray(64, 's').toBase64()}, 1);
     DownloadItems();
-    EXPECT_EQ(GetFileNames(), QStringList("ffmpeg-1"));
+    EXPECT_EQ(GetInstalledFiles(), QStringList("ffmpeg-1")) << "not just the other tool was installed";
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 1);
+}
 
-    // If there is no signature, the program doesn't request the tool either. Otherwise, it would download the tool in
-    // vain after each start.
-    const int requests = agency_.CountRequests("blob/runtime/");
-    agency_.SetAnswer("blob/runtime/ffpl-2.sig", {.status = 404}, 1);
+TEST_F(RuntimeItemsTest, AVideoToolWithoutASignatureIsNotEvenRequested) {
+    // Otherwise, the program would download the large file in vain after each start.
+    AllowVideoUploads();
+    agency_.SetAnswer("blob/runtime/ffpl-1.sig", {.status = 404}, 1);
     DownloadItems();
-    EXPECT_EQ(agency_.CountRequests("blob/runtime/"), requests + 1);
-    EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 2);
+    EXPECT_EQ(agency_.CountRequests("blob/runtime/ffpl-1.sig"), 1);
+    EXPECT_EQ(agency_.CountRequests("blob/runtime/ffpl-1"), 1) << "the tool itself was requested, too";
+    EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 1);
 }
 
 TEST_F(RuntimeItemsTest, NoVideoToolsAreDownloadedBeforeTheFirstSignIn) {
+    // Without a sign-in, the program doesn't know whether the user may upload videos.
     SignInAs({});
     DownloadItems();
-    EXPECT_EQ(GetFileNames(), QStringList());
+    EXPECT_EQ(GetInstalledFiles(), QStringList());
 }
 
-TEST_F(RuntimeItemsTest, ADamagedFileIsNotInstalled) {
+TEST_F(RuntimeItemsTest, AFileWithAWrongDigestIsNotInstalled) {
     PutInStore("txt02", 3, "Hello");
     PutInStore("td3", 1, "terms");
-    // The digest of the texts is wrong. That of the vocabulary is right.
     agency_.UseService<BlobStore>([](BlobStore& blob) { blob.Index().items["txt02"].sig = "0"; });
     DownloadItems();
-    EXPECT_EQ(GetFileNames(), QStringList("tdata0-1.data"));
+    EXPECT_EQ(GetInstalledFiles(), QStringList("tdata0-1.data")) << "not just the vocabulary was installed";
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 1);
-
-    for (const auto& badAnswer : {AgencyAnswer::Unavailable(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense()}) {
-        agency_.SetAnswer("blob/runtime/", badAnswer);
-        DownloadItems();
-    }
-    EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 4);
-    EXPECT_EQ(GetFileNames(), QStringList("tdata0-1.data"));
 }
 
-TEST_F(RuntimeItemsTest, AnIndexThatCouldNotBeReadIsRequestedAgain) {
+TEST_F(RuntimeItemsTest, AFailedDownloadInstallsNothing) {
+    PutInStore("txt02", 3, "Hello");
+    const std::vector badAnswers = {AgencyAnswer::Unavailable(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense()};
+    for (const AgencyAnswer& badAnswer : badAnswers) {
+        agency_.SetAnswer("blob/runtime/", badAnswer);
+        DownloadItems();
+        EXPECT_EQ(GetInstalledFiles(), QStringList()) << badAnswer.body.data();
+    }
+    EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), std::ssize(badAnswers));
+}
+
+TEST_F(RuntimeItemsTest, AnIndexThatCouldNotBeReadIsRequestedAgainByTheNextDownload) {
+    PutInStore("txt02", 1, "Hello");
     agency_.SetAnswer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
     DownloadItems();
     EXPECT_EQ(Events(),
               (std::vector{AppEvent::AnswerUnreadable, AppEvent::BlobCallFailed, AppEvent::RuntimeItemsNotChecked}));
     agency_.SetAnswer("blob/runtime.json", {404}, 1);
     DownloadItems();
-    EXPECT_EQ(agency_.CountRequests("blob/"), 2) << "each run didn't request the index exactly once";
-    PutInStore("txt02", 1, "Hello");
+    EXPECT_EQ(agency_.CountRequests("blob/"), 2) << "not each download requested the index once";
     DownloadItems();
-    EXPECT_EQ(GetFileNames(), QStringList("texten-1.txt"));
+    EXPECT_EQ(GetInstalledFiles(), QStringList("texten-1.txt"));
 }
 
 TEST_F(RuntimeItemsTest, AnUnavailableStoreIsAskedFourTimesWithGrowingPauses) {
     ManualClock clock;
     agency_.SetAnswer("blob/", AgencyAnswer::Unavailable());
-    auto update = Items().DownloadMissingItemsAsync({});
-    for (const qint64 wait : {2'000, 5'000, 15'000}) {
-        ASSERT_TRUE(RunUntil([&] { return clock.GetMsUntilNextAlarm() == wait; }));
-        clock.Advance(wait);
+    auto download = Items().DownloadMissingItemsAsync({});
+    for (const qint64 pauseMs : {2'000, 5'000, 15'000}) {
+        ASSERT_TRUE(RunUntil([&] { return clock.GetMsUntilNextAlarm() == pauseMs; }));
+        clock.Advance(pauseMs);
     }
-    WaitFor(std::move(update));
+    WaitFor(std::move(download));
     EXPECT_EQ(agency_.CountRequests("blob/"), 4);
     EXPECT_EQ(CountEvents(AppEvent::BlobCallFailed), 1);
 }
 
-TEST_F(RuntimeItemsTest, AMissingToolIsAwaitedForThirtySeconds) {
+TEST_F(RuntimeItemsTest, TheProgramWaitsThirtySecondsForAMissingVideoTool) {
     ManualClock clock;
-    auto missing = Items().TestIfValidAsync(RuntimeExe::FFMpeg);
+    auto isInstalled = Items().TestIfValidAsync(RuntimeExe::FFMpeg);
     clock.Advance(29'999);
-    EXPECT_FALSE(missing.isReady());
+    EXPECT_FALSE(isInstalled.isReady());
     clock.Advance(1);
-    EXPECT_FALSE(WaitFor(std::move(missing)));
+    EXPECT_FALSE(WaitFor(std::move(isInstalled)));
+}
 
-    // This tool is installed after 2.5 seconds. The next check, after 3 seconds, finds it.
-    auto coming = Items().TestIfValidAsync(RuntimeExe::FFProbe);
+TEST_F(RuntimeItemsTest, AVideoToolThatIsInstalledMeanwhileIsFoundWithinASecond) {
+    ManualClock clock;
+    auto isInstalled = Items().TestIfValidAsync(RuntimeExe::FFProbe);
+    // The program checks once a second. So it finds the tool after three seconds.
     clock.Advance(2'500);
-    CreateEmptyFile("ffprobe-1");
-    Items().ScanFolder();
+    InstallFiles({"ffprobe-1"});
     clock.Advance(500);
-    EXPECT_TRUE(WaitFor(std::move(coming)));
+    EXPECT_TRUE(WaitFor(std::move(isInstalled)));
 }
 
 } // namespace Velmora

@@ -14,11 +14,51 @@ namespace Velmora {
 
 namespace {
 
+/// The numbers of the events AutoSaveFailed, SaveFailed and PreviousSession. The backend knows events by their numbers.
 constexpr int AutoSaveFailedNumber = 1004, SaveFailedNumber = 1016, PreviousSessionNumber = 4014;
 
+/// Sends events to the backend: failures, and information such as how long the program was used.
 class VLTest : public TestWorld {
 protected:
     VLTest() { agency_.RedirectClients(); }
+
+    /// Reports one event and returns it as the backend receives it.
+    Backend::Event ReportAndReceive(AppEvent type, const std::exception_ptr& failure = nullptr,
+                                    const QString& content = {}) {
+        const size_t before = GetReceivedEvents().size();
+        VL::ReportAppEvent(type, failure, content);
+        EXPECT_TRUE(WaitForEvents(before + 1));
+        return GetReceivedEvents().at(before);
+    }
+
+    struct SentRequest {
+        int status;
+        /// Where the program has sent the request, one path for each attempt.
+        QStringList paths;
+    };
+
+    /// Sends a request to the backend, which refuses this many attempts. There is a second backend, the fallback.
+    /// Before the third attempt, the program pauses.
+    SentRequest SendWithRefusals(int refusals) {
+        ManualClock clock;
+        agency_.SetAnswer("backend", AgencyAnswer::Json("{}"));
+        agency_.SetAnswer("backend", AgencyAnswer::Unavailable(), refusals);
+        auto task = VL::ClientRequestWithFallbackAsync(
+            {.method = "POST", .address = "knock?x=1", .body = HttpBody::Json("{}")});
+        if (refusals > 1) {
+            constexpr qint64 PauseMs = 15'000;
+            EXPECT_TRUE(RunUntil([&] { return clock.GetMsUntilNextAlarm() == PauseMs; }));
+            EXPECT_EQ(agency_.CountRequests({}), 2) << "the program didn't pause after the second attempt";
+            clock.Advance(PauseMs);
+        }
+        SentRequest sent{.status = WaitFor(std::move(task)).status, .paths = {}};
+        for (const auto& attempt : agency_.Requests()) {
+            EXPECT_EQ(attempt.body, "{}") << "an attempt lacks the body of the request";
+            EXPECT_EQ(attempt.query.toString(), "x=1") << "an attempt lacks the query of the request";
+            sent.paths += attempt.path;
+        }
+        return sent;
+    }
 
     std::vector<Backend::Event> GetReceivedEvents() {
         return agency_.UseService<Backend>([](Backend& backend) { return backend.Events(); });
@@ -49,56 +89,70 @@ private:
 
 } // namespace
 
-TEST_F(VLTest, AnEventContainsTheUserTheSystemAndTheFailure) {
-    VL::ReportAppEvent(AppEvent::AutoSaveFailed);
-    ASSERT_TRUE(WaitForEvents(1));
+TEST_F(VLTest, AnEventOfAFailureContainsItsTextAndAllItsReasons) {
+    const auto reason = std::make_exception_ptr(Exception("The disk is full"));
+    const auto failure = std::make_exception_ptr(Exception("Not saved", reason));
+    const auto event = ReportAndReceive(AppEvent::SaveFailed, failure, "Assets {0}");
+    EXPECT_EQ(event.data.type, SaveFailedNumber);
+    EXPECT_EQ(event.content, "Assets {0}\nException: Not saved\nException: The disk is full");
+}
 
+TEST_F(VLTest, AnEventNamesTheUserAndTheSystem) {
     Env::Current().Initialized = true;
     Dbs::Admin().Change([](AdminFields& f) {
         f.LoginData.UserName = "ada";
         f.Domain = "quarrin.example";
         f.LoadCount = 7;
     });
-    const auto inner = std::make_exception_ptr(Exception("The disk is full"));
-    VL::ReportAppEvent(AppEvent::SaveFailed, std::make_exception_ptr(Exception("Not saved", inner)), "Assets {0}");
-    ASSERT_TRUE(WaitForEvents(2));
-
-    const auto events = GetReceivedEvents();
-    EXPECT_EQ(events[0].data.username, "");
-    EXPECT_EQ(events[0].content, "");
-    const auto& [data, content] = events[1];
-    EXPECT_EQ(content, "Assets {0}\nException: Not saved\nException: The disk is full");
-    EXPECT_EQ(data.type, SaveFailedNumber);
+    const auto data = ReportAndReceive(AppEvent::SaveFailed).data;
     EXPECT_EQ(data.username, "ada");
     EXPECT_EQ(data.domain, "quarrin.example");
-    EXPECT_EQ(data.uSeq, 7);
-    EXPECT_EQ(data.eSeq, 1);
+    EXPECT_EQ(data.uSeq, 7) << "the event doesn't say how often the account was opened";
     EXPECT_EQ(data.osVersion, "Test 1.0");
     EXPECT_EQ(data.softVersion, "1.0.0.0");
-    constexpr int Base64GuidLength = 22;
-    EXPECT_EQ(data.id.size(), Base64GuidLength);
-    EXPECT_NE(data.id, events[0].data.id);
 }
 
-TEST_F(VLTest, AfterManyEventsFailuresArePrintedInsteadOfSent) {
+TEST_F(VLTest, AnEventDuringTheStartNamesNoUser) {
+    // The program doesn't know the user before it has loaded the account.
+    const auto event = ReportAndReceive(AppEvent::AutoSaveFailed);
+    EXPECT_EQ(event.data.username, "");
+    EXPECT_EQ(event.content, "");
+}
+
+TEST_F(VLTest, EachEventHasItsOwnIDAndTheNextNumber) {
+    const auto first = ReportAndReceive(AppEvent::AutoSaveFailed).data;
+    const auto second = ReportAndReceive(AppEvent::AutoSaveFailed).data;
+    constexpr int Base64GuidLength = 22;
+    EXPECT_EQ(second.id.size(), Base64GuidLength);
+    EXPECT_NE(second.id, first.id);
+    EXPECT_EQ(first.eSeq, 0);
+    EXPECT_EQ(second.eSeq, 1);
+}
+
+TEST_F(VLTest, AfterFiftyOneEventsFailuresArePrintedInsteadOfSent) {
     constexpr int FailureCount = 60, SentFailureCount = 51;
     const CapturedOutput output;
-    // This switch suppresses information, but not failures.
-    Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
-    VL::ReportAppEvent(AppEvent::PreviousSession);
     for (int i = 0; i < FailureCount; ++i)
         VL::ReportAppEvent(AppEvent::AutoSaveFailed);
-    ProcessDueEvents();
-    Dbs::Options().Set(Switch::Skip4000PlusLogEvents, false);
+    // Information is sent even after that.
     VL::ReportAppEvent(AppEvent::PreviousSession);
     ASSERT_TRUE(WaitForEvents(SentFailureCount + 1));
 
+    // The events may arrive in another order than they were sent.
     std::vector<int> types(SentFailureCount + 1);
     for (const auto& event : GetReceivedEvents())
         types[event.data.eSeq] = event.data.type;
     EXPECT_EQ(std::ranges::count(types, AutoSaveFailedNumber), SentFailureCount);
     EXPECT_EQ(types.back(), PreviousSessionNumber);
-    EXPECT_TRUE(RunUntil([] { return CapturedOutput::lines.size() == FailureCount - SentFailureCount; }));
+    EXPECT_TRUE(RunUntil([] { return CapturedOutput::lines.size() == FailureCount - SentFailureCount; }))
+        << "not every unsent failure was printed";
+}
+
+TEST_F(VLTest, AnOptionSuppressesInformationButNotFailures) {
+    Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
+    VL::ReportAppEvent(AppEvent::PreviousSession);
+    EXPECT_EQ(ReportAndReceive(AppEvent::AutoSaveFailed).data.type, AutoSaveFailedNumber);
+    EXPECT_EQ(GetReceivedEvents().size(), 1);
 }
 
 TEST_F(VLTest, SecretsAreRemovedBeforeALongTextIsCut) {
@@ -112,63 +166,51 @@ TEST_F(VLTest, SecretsAreRemovedBeforeALongTextIsCut) {
 }
 
 TEST_F(VLTest, AnEventThatTheBackendDoesNotAcceptIsOnlyPrinted) {
+    // A report about this failure would need the backend, too. So there must be no further events, and no alert.
     const CapturedOutput output;
-    for (const auto& badAnswer :
-         {AgencyAnswer::Stall(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(), AgencyAnswer::Unavailable()}) {
+    const std::vector badAnswers = {AgencyAnswer::Stall(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(),
+                                    AgencyAnswer::Unavailable()};
+    for (const AgencyAnswer& badAnswer : badAnswers) {
         agency_.SetAnswer("backend/", badAnswer);
         VL::ReportAppEvent(AppEvent::AutoSaveFailed);
     }
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("backend/") == 4; }));
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("backend/") == std::ssize(badAnswers); }));
     ProcessDueEvents();
-    EXPECT_EQ(Events().size(), 4);
+    EXPECT_EQ(Events().size(), badAnswers.size());
     EXPECT_TRUE(Platform().alerts.isEmpty());
     EXPECT_TRUE(
         RunUntil([] { return !CapturedOutput::lines.filter(QString::number(AutoSaveFailedNumber)).isEmpty(); }));
 }
 
-TEST_F(VLTest, ARefusedRequestGoesToTheFallbackAndThenToTheFirstAddressAgain) {
-    struct Case {
-        int refusals;
-        QStringList expectedPaths;
-        int status;
-    };
+TEST_F(VLTest, AnAcceptedRequestIsSentOnce) {
+    const SentRequest sent = SendWithRefusals(0);
+    EXPECT_EQ(sent.status, 200);
+    EXPECT_EQ(sent.paths, QStringList({"backend/knock"}));
+}
 
-    const HttpRequest request{.method = "POST", .address = "knock?x=1", .body = HttpBody::Json("{}")};
-    for (const auto& [refusals, expectedPaths, status] :
-         {Case{.refusals = 0, .expectedPaths = {"backend/knock"}, .status = 200},
-          Case{.refusals = 1, .expectedPaths = {"backend/knock", "backend-fallback/knock"}, .status = 200},
-          Case{.refusals = 2,
-               .expectedPaths = {"backend/knock", "backend-fallback/knock", "backend/knock"},
-               .status = 200},
-          Case{.refusals = 3,
-               .expectedPaths = {"backend/knock", "backend-fallback/knock", "backend/knock"},
-               .status = 503}}) {
-        ManualClock clock;
-        const int before = agency_.CountRequests({});
-        agency_.ClearAnswersAndFaults();
-        agency_.SetAnswer("backend", AgencyAnswer::Json("{}"));
-        agency_.SetAnswer("backend", AgencyAnswer::Unavailable(), refusals);
-        auto task = VL::ClientRequestWithFallbackAsync(request);
-        if (refusals > 1) {
-            ASSERT_TRUE(RunUntil([&] { return clock.GetMsUntilNextAlarm() == 15'000; }));
-            EXPECT_EQ(agency_.CountRequests({}), before + 2);
-            clock.Advance(15'000);
-        }
-        EXPECT_EQ(WaitFor(std::move(task)).status, status);
-        QStringList paths;
-        for (const auto& sent : agency_.Requests()) {
-            EXPECT_EQ(sent.body, "{}");
-            EXPECT_EQ(sent.query.toString(), "x=1");
-            paths += sent.path;
-        }
-        EXPECT_EQ(paths.mid(before), expectedPaths);
-    }
+TEST_F(VLTest, ARefusedRequestIsSentToTheFallback) {
+    const SentRequest sent = SendWithRefusals(1);
+    EXPECT_EQ(sent.status, 200);
+    EXPECT_EQ(sent.paths, QStringList({"backend/knock", "backend-fallback/knock"}));
+}
+
+TEST_F(VLTest, IfTheFallbackRefusesTooTheRequestIsSentToTheFirstAddressAgain) {
+    const SentRequest sent = SendWithRefusals(2);
+    EXPECT_EQ(sent.status, 200);
+    EXPECT_EQ(sent.paths, QStringList({"backend/knock", "backend-fallback/knock", "backend/knock"}));
+}
+
+TEST_F(VLTest, ARequestFailsAfterThreeRefusals) {
+    const SentRequest sent = SendWithRefusals(3);
+    EXPECT_EQ(sent.status, 503);
+    EXPECT_EQ(sent.paths, QStringList({"backend/knock", "backend-fallback/knock", "backend/knock"}));
 }
 
 TEST_F(VLTest, ARequestWithoutAnAnswerIsNotRepeated) {
+    // The backend may have carried out the request although the connection was lost.
     agency_.SetAnswer("backend/", AgencyAnswer::CutOff());
     EXPECT_THROW(WaitFor(VL::ClientRequestWithFallbackAsync({.address = "knock"})), HttpException);
-    EXPECT_EQ(agency_.CountRequests("backend-fallback"), 0);
+    EXPECT_EQ(agency_.CountRequests("backend"), 1);
 }
 
 } // namespace Velmora
