@@ -30,78 +30,122 @@ protected:
 
     static void MakeBackupFolder(const QString& name) { QDir(Env::DataPathAccountBackups()).mkpath(name); }
 
-    /// Starts at 10:00 UTC. In the time zone of the tests, this is 12:00.
+    /// The program starts at 12:00 in the time zone of the tests.
     ManualClock clock_{DateTime(2021, 6, 1, 10).Ticks()};
     Backup backup_;
 };
 
-TEST_F(BackupTest, ChangedDatabasesAreCopiedOnceAnHour) {
-    ChangeDatabase("Assets.db");
-    ChangeDatabase("Assets.db.old");
-    WaitFor(backup_.BackupIfNeeded());
-    EXPECT_EQ(ListBackups(), QStringList()) << "a backup was made less than a minute after the start";
+// The program calls BackupIfNeeded before each save of the catalogue, which may be every second.
 
+TEST_F(BackupTest, TheFirstBackupIsMadeAMinuteAfterTheStart) {
+    ChangeDatabase("Assets.db");
+    WaitFor(backup_.BackupIfNeeded());
+    EXPECT_EQ(ListBackups(), QStringList());
     clock_.Advance(MinuteMs);
     WaitFor(backup_.BackupIfNeeded());
-    ASSERT_EQ(ListBackups(), QStringList{"2021-06-01 12.01.00"});
-    EXPECT_EQ(QDir(Env::DataPathAccountBackups() + "/2021-06-01 12.01.00").entryList(QDir::Files),
-              QStringList{"Assets.db"});
+    EXPECT_EQ(ListBackups(), QStringList{"2021-06-01 12.01.00"});
+}
 
+TEST_F(BackupTest, ABackupHasTheCurrentFilesAndNotTheirPredecessors) {
+    ChangeDatabase("Assets.db");
+    ChangeDatabase("Assets.db.old");
+    clock_.Advance(MinuteMs);
+    WaitFor(backup_.BackupIfNeeded());
+    ASSERT_EQ(ListBackups().size(), 1);
+    const QDir backup(Env::DataPathAccountBackups() + '/' + ListBackups().front());
+    EXPECT_EQ(backup.entryList(QDir::Files), QStringList{"Assets.db"});
+}
+
+TEST_F(BackupTest, WithoutAChangeNoFurtherBackupIsMade) {
+    ChangeDatabase("Assets.db");
+    clock_.Advance(MinuteMs);
+    WaitFor(backup_.BackupIfNeeded());
     clock_.Advance(2 * HourMs);
     WaitFor(backup_.BackupIfNeeded());
-    EXPECT_EQ(ListBackups().size(), 1) << "a backup was made although nothing had changed";
+    EXPECT_EQ(ListBackups(), QStringList{"2021-06-01 12.01.00"});
     ChangeDatabase("Terms.db");
-    WaitFor(backup_.BackupIfNeeded());
-    // The last backup was made just now, so this change has to wait.
-    ChangeDatabase("Tags.db");
     WaitFor(backup_.BackupIfNeeded());
     EXPECT_EQ(ListBackups(), (QStringList{"2021-06-01 12.01.00", "2021-06-01 14.01.00"}));
 }
 
-TEST_F(BackupTest, OldBackupsAreDeletedSoThatTheOthersAreSpreadOverTime) {
-    // There are also a folder of the user's, and a backup that an earlier run didn't finish.
-    for (const char* name : {"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00", "2021-03-01 00.00.00",
-                             "2021-03-02 00.00.00", "2021-04-01 00.00.00", "2021-04-01 01.00.00", "2021-04-20 00.00.00",
-                             "2021-04-20 00.10.00", "holiday pictures", "2021-05-01 00.00.00.unfinished"})
+TEST_F(BackupTest, AtMostOneBackupIsMadeInAnHour) {
+    ChangeDatabase("Assets.db");
+    clock_.Advance(MinuteMs);
+    WaitFor(backup_.BackupIfNeeded());
+    ChangeDatabase("Terms.db");
+    clock_.Advance(HourMs - 1);
+    WaitFor(backup_.BackupIfNeeded());
+    EXPECT_EQ(ListBackups().size(), 1);
+    clock_.Advance(1);
+    WaitFor(backup_.BackupIfNeeded());
+    EXPECT_EQ(ListBackups().size(), 2);
+}
+
+TEST_F(BackupTest, OfMoreThanSevenOlderBackupsThoseAreDeletedThatAreClosestToOthers) {
+    // Recent backups may be closer together than old ones.
+    const QStringList kept = {"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00",
+                              "2021-03-02 00.00.00", "2021-04-01 00.00.00", "2021-04-01 01.00.00",
+                              "2021-04-20 00.10.00"};
+    const QStringList deleted = {"2021-03-01 00.00.00", "2021-04-20 00.00.00"};
+    for (const QString& name : kept + deleted)
         MakeBackupFolder(name);
     ChangeDatabase("Assets.db");
     clock_.Advance(MinuteMs);
     WaitFor(backup_.BackupIfNeeded());
-    EXPECT_EQ(ListBackups(), (QStringList{"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00",
-                                          "2021-03-02 00.00.00", "2021-04-01 00.00.00", "2021-04-01 01.00.00",
-                                          "2021-04-20 00.10.00", "2021-06-01 12.01.00", "holiday pictures"}));
+    EXPECT_EQ(ListBackups(), kept + QStringList{"2021-06-01 12.01.00"});
+}
+
+TEST_F(BackupTest, ABackupThatAnEarlierRunDidNotFinishIsDeleted) {
+    MakeBackupFolder("2021-05-01 00.00.00.unfinished");
+    ChangeDatabase("Assets.db");
+    clock_.Advance(MinuteMs);
+    WaitFor(backup_.BackupIfNeeded());
+    EXPECT_EQ(ListBackups(), QStringList{"2021-06-01 12.01.00"});
+}
+
+TEST_F(BackupTest, AFolderOfTheUserBesideTheBackupsIsKeptAndReported) {
+    MakeBackupFolder("holiday pictures");
+    ChangeDatabase("Assets.db");
+    clock_.Advance(MinuteMs);
+    WaitFor(backup_.BackupIfNeeded());
+    EXPECT_TRUE(ListBackups().contains("holiday pictures"));
     EXPECT_EQ(Events(), std::vector{AppEvent::UnknownBackupFolder});
 }
 
-TEST_F(BackupTest, OneOfTheOlderBackupsIsAlwaysFromTheLastTwoWeeks) {
+TEST_F(BackupTest, DuringAYearOfDailyWorkThereIsAlwaysABackupFromTheLastTwoWeeks) {
+    // The program runs from 10 to 17 o'clock, and makes a backup each hour. Then it keeps up to seven older ones.
+    constexpr int FirstHour = 10, LastHour = 17;
     constexpr size_t MaxOlderBackups = 7;
-    std::vector<DateTime> kept;
+    std::vector<DateTime> backups;
     for (int hour = 0; hour < 365 * 24; ++hour) {
-        const DateTime now = DateTime(2021, 1, 1).AddHours(hour);
-        // The program runs, and makes backups, from 10 to 17 o'clock.
-        if (hour % 24 < 10 || hour % 24 > 17)
+        if (hour % 24 < FirstHour || hour % 24 > LastHour)
             continue;
-        while (kept.size() > MaxOlderBackups)
-            kept.erase(kept.begin() + Backup::FindPruneCandidate(now, kept));
-        const bool isRecent = std::ranges::any_of(
-            kept, [&](const DateTime& date) { return date > now.AddDays(-14) && date < now.AddHours(-12); });
-        ASSERT_TRUE(isRecent || hour < 48) << "no backup is from the two weeks before day " << hour / 24;
-        kept.push_back(now);
+        const DateTime now = DateTime(2021, 1, 1).AddHours(hour);
+        while (backups.size() > MaxOlderBackups)
+            backups.erase(backups.begin() + Backup::FindPruneCandidate(now, backups));
+        // Backups of today don't help if a mistake is only noticed the next day.
+        const bool hasRecentBackup = std::ranges::any_of(
+            backups, [&](const DateTime& date) { return date > now.AddDays(-14) && date < now.AddHours(-12); });
+        const bool isFirstTwoDays = hour < 48;
+        ASSERT_TRUE(hasRecentBackup || isFirstTwoDays) << "no backup is from the two weeks before day " << hour / 24;
+        backups.push_back(now);
     }
-    EXPECT_EQ(kept.front().Date(), QDate(2021, 1, 1)) << "the oldest backup was deleted";
+    EXPECT_EQ(backups.front().Date(), QDate(2021, 1, 1)) << "the oldest backup was deleted";
 }
 
-TEST_F(BackupTest, SettingTheClockBackDelaysNoBackup) {
-    const ManualClock clockTenYearsAhead(DateTime(2031, 1, 1).Ticks());
+TEST_F(BackupTest, ABackupIsNotDelayedIfTheClockWasTenYearsAheadWhenTheProgramStarted) {
+    const ManualClock wrongClock(DateTime(2031, 1, 1).Ticks());
     Backup backup;
-    ManualClock correctClock;
+    // The user corrects the clock.
+    ManualClock correctClock(DateTime(2021, 1, 1).Ticks());
     ChangeDatabase("Assets.db");
     correctClock.Advance(MinuteMs);
     WaitFor(backup.BackupIfNeeded());
     EXPECT_EQ(ListBackups().size(), 1);
 }
 
-TEST_F(BackupTest, IfTheDriveIsDisconnectedNoBackupFolderIsCreated) {
+TEST_F(BackupTest, IfTheDriveWithTheDataIsDisconnectedNoBackupFolderIsCreated) {
+    // Without the drive, the folder of the account doesn't exist.
     ASSERT_TRUE(QDir(Env::DataPathAccount()).removeRecursively());
     clock_.Advance(MinuteMs);
     WaitFor(backup_.BackupIfNeeded());
@@ -109,17 +153,17 @@ TEST_F(BackupTest, IfTheDriveIsDisconnectedNoBackupFolderIsCreated) {
 }
 
 TEST_F(BackupTest, AFailedBackupIsDeletedAndTriedAgainAfterAMinute) {
-    for (int i = 0; i < 10; ++i)
+    constexpr int FileSize = 10, FreeBytes = 5;
+    for (int i = 0; i < FileSize; ++i)
         ChangeDatabase("Assets.db");
     clock_.Advance(MinuteMs);
     {
-        // Only a half of the file fits on the disk.
-        const FullDisk full(5);
+        const FullDisk disk(FreeBytes);
         WaitFor(backup_.BackupIfNeeded());
         WaitFor(backup_.BackupIfNeeded());
     }
     EXPECT_EQ(Events(), std::vector{AppEvent::BackupFailed}) << "the second attempt didn't wait";
-    EXPECT_EQ(ListBackups(), QStringList());
+    EXPECT_EQ(ListBackups(), QStringList()) << "an incomplete backup was left";
     clock_.Advance(MinuteMs);
     WaitFor(backup_.BackupIfNeeded());
     EXPECT_EQ(ListBackups().size(), 1);

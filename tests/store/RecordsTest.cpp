@@ -25,14 +25,16 @@ struct NoteFields : PersistableObject {
     bool operator==(const NoteFields&) const = default;
 };
 
-TEST(Records, BytesThatANewerVersionAddedAreWrittenBackUnchanged) {
+TEST(Records, ValuesThatANewerVersionOfTheProgramHasAddedAreWrittenBackUnchanged) {
+    // A note has an ID and a text. In the newer version, it also has a number.
+    constexpr qint32 IDSize = 16, TextSize = 3, NumberSize = 2;
     BinaryWriter newer;
-    constexpr qint32 GuidSize = 16, TextSize = 3, NewFieldSize = 2, AnyFileID = 6;
-    newer.WriteInt32(GuidSize + TextSize + NewFieldSize);
+    newer.WriteInt32(IDSize + TextSize + NumberSize);
     newer.WriteGuid(QUuid::createUuid());
     newer.WriteString(u"ab");
-    newer.WriteInt16(0x4142);
+    newer.WriteInt16(4711);
 
+    constexpr qint32 AnyFileID = 6;
     BinaryReader reader(newer.Bytes(), PersistID::Make(AnyFileID));
     NoteFields note;
     EXPECT_TRUE(Unpersist(reader, note));
@@ -41,8 +43,10 @@ TEST(Records, BytesThatANewerVersionAddedAreWrittenBackUnchanged) {
     EXPECT_EQ(rewritten.Bytes(), newer.Bytes());
 }
 
-TEST(Records, ATextKeepsAZeroWidthSpaceAtItsBeginning) {
-    const QString text = QChar(0xFEFF) + QStringLiteral("Sea");
+TEST(Records, ATextKeepsAnInvisibleCharacterAtItsBeginning) {
+    // At the beginning of a file, this character is the byte order mark, which decoders remove.
+    constexpr QChar ZeroWidthSpace = u'\uFEFF';
+    const QString text = ZeroWidthSpace + QStringLiteral("Sea");
     BinaryWriter writer;
     writer.WriteString(text);
     EXPECT_EQ(BinaryReader(writer.Bytes(), {}).ReadString(), text);

@@ -76,7 +76,8 @@ class RootFiles : public TestWorld {
 protected:
     RootFiles() { Env::Init("Account3"); }
 
-    /// Afterwards, the current file contains the notes "first" and "second", and the old file only "first".
+    /// Saves the note "first", and then the notes "first" and "second". So the current file has both, and the old file
+    /// has only "first".
     void SaveTwice() {
         WaitFor(notes.UnpersistFromFile());
         notes.Add("first");
@@ -88,32 +89,43 @@ protected:
     Notes notes;
 };
 
-TEST_F(RootFiles, RecordsOfANewAccountAreSavedAndReadBack) {
+TEST_F(RootFiles, ANewAccountHasNoFileYet) {
     EXPECT_EQ(WaitFor(notes.UnpersistFromFile()), LoadResult::Missing);
+}
+
+TEST_F(RootFiles, SavedRecordsAreReadBack) {
+    WaitFor(notes.UnpersistFromFile());
     const auto note = notes.Add("first");
     EXPECT_TRUE(WaitFor(notes.PersistToFile()));
-    EXPECT_FALSE(WaitFor(notes.PersistToFile())) << "a file was written although nothing had changed";
 
     Notes reloaded;
     EXPECT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
     ASSERT_EQ(reloaded.Count(), 1);
     EXPECT_EQ(reloaded[note->Data().ID]->Data(), note->Data());
-    EXPECT_FALSE(reloaded.DiskDirty());
+    EXPECT_FALSE(reloaded.DiskDirty()) << "the records would be saved again without any change";
+}
+
+TEST_F(RootFiles, WithoutAChangeNoFileIsWritten) {
+    WaitFor(notes.UnpersistFromFile());
+    notes.Add("first");
+    EXPECT_TRUE(WaitFor(notes.PersistToFile()));
+    EXPECT_FALSE(WaitFor(notes.PersistToFile()));
 }
 
 TEST_F(RootFiles, TheFileOfAnEmptyCollectionHasOnlyAHeader) {
     WaitFor(notes.UnpersistFromFile());
     notes.Clear();
     ASSERT_TRUE(WaitFor(notes.PersistToFile()));
-    // The header consists of the format, a number that marks a list of records, and the length of that list.
-    const QByteArray minor = QByteArray::number(PersistID::CurrentMinor, 16);
-    EXPECT_EQ(InflateFile(ReadWholeFile(notes.CurPath())).toHex(' '), minor + " 00 01 06 ff ff ff ff 00 00 00 00");
+    // The format of the file: its minor and its major version, and the ID of its kind.
+    const QByteArray format = QByteArray::number(PersistID::CurrentMinor, 16) + " 00 01 06";
+    const QByteArray markOfAList = " ff ff ff ff", numberOfRecords = " 00 00 00 00";
+    EXPECT_EQ(InflateFile(ReadWholeFile(notes.CurPath())).toHex(' '), format + markOfAList + numberOfRecords);
 }
 
 TEST_F(RootFiles, ASecondSaveIncludesAChangeToOneOfManyRecords) {
     WaitFor(notes.UnpersistFromFile());
     std::vector<Notes::Item> added;
-    // So many records are compressed in several pieces. The second save compresses only the one that has changed.
+    // So many records are compressed in several pieces. The second save compresses only the piece with the changed one.
     for (int i = 0; i < 10'000; ++i)
         added.push_back(notes.Add(QString::number(i)));
     ASSERT_TRUE(WaitFor(notes.PersistToFile()));
@@ -126,12 +138,12 @@ TEST_F(RootFiles, ASecondSaveIncludesAChangeToOneOfManyRecords) {
     EXPECT_EQ(reloaded.GetTexts(), notes.GetTexts());
 }
 
-TEST_F(RootFiles, ACollectionThatIsNotLoadedIsNeverSaved) {
+TEST_F(RootFiles, ACollectionThatWasNotLoadedIsNotSavedBecauseItWouldReplaceTheUsersRecords) {
     SaveTwice();
-    Notes unread;
-    unread.Add("third");
-    EXPECT_FALSE(WaitFor(unread.PersistToFile()));
-    EXPECT_TRUE(unread.DiskDirty());
+    Notes notLoaded;
+    notLoaded.Add("third");
+    EXPECT_FALSE(WaitFor(notLoaded.PersistToFile()));
+    EXPECT_TRUE(notLoaded.DiskDirty());
 }
 
 struct Fault {
@@ -173,34 +185,46 @@ const Fault Faults[] = {
      AppEvent::FileUnreadable},
 };
 
-class UnreadableFiles : public RootFiles, public testing::WithParamInterface<Fault> {};
+/// These tests run once for each way in which a file can be damaged.
+class UnreadableFiles : public RootFiles, public testing::WithParamInterface<Fault> {
+protected:
+    static void DamageFile(const QString& path) { GetParam().damage(path); }
+};
 
-TEST_P(UnreadableFiles, AreKeptUnderAnotherNameWhileTheOlderCopyIsUsed) {
+TEST_P(UnreadableFiles, IfTheCurrentFileIsDamagedTheOldOneIsLoaded) {
+    // The current file has the notes "first" and "second". The old file, which an earlier save has written, lacks the
+    // second note.
     SaveTwice();
-    GetParam().damage(notes.CurPath());
-    const bool isFile = QFileInfo(notes.CurPath()).isFile();
-    const QByteArray damagedBytes = isFile ? ReadWholeFile(notes.CurPath()) : QByteArray();
-
-    // The older copy lacks the second note.
+    DamageFile(notes.CurPath());
     Notes reloaded;
     ASSERT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(reloaded.GetTexts(), QStringList{"first"});
-    EXPECT_EQ(Events(), (std::vector{GetParam().event, AppEvent::DbsFolderContents}));
+    const AppEvent faultOfFile = GetParam().event;
+    EXPECT_EQ(Events(), (std::vector{faultOfFile, AppEvent::DbsFolderContents}));
+}
 
-    ASSERT_TRUE(WaitFor(reloaded.PersistToFile()));
+TEST_P(UnreadableFiles, TheNextSaveKeepsADamagedFileUnderAnotherName) {
+    SaveTwice();
+    DamageFile(notes.CurPath());
+    // One of the tests replaces the file by a folder, which has no bytes.
+    const bool isFile = QFileInfo(notes.CurPath()).isFile();
+    const QByteArray damagedBytes = isFile ? ReadWholeFile(notes.CurPath()) : QByteArray();
+    Notes fromOldFile;
+    ASSERT_EQ(WaitFor(fromOldFile.UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_TRUE(WaitFor(fromOldFile.PersistToFile()));
     EXPECT_TRUE(QFile::exists(notes.CurPath() + ".damaged"));
     if (isFile)
         EXPECT_EQ(ReadWholeFile(notes.CurPath() + ".damaged"), damagedBytes);
-    Notes repaired;
-    ASSERT_EQ(WaitFor(repaired.UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(repaired.GetTexts(), QStringList{"first"});
+
+    Notes fromNewFile;
+    ASSERT_EQ(WaitFor(fromNewFile.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(fromNewFile.GetTexts(), QStringList{"first"});
 }
 
-TEST_P(UnreadableFiles, AreNeverOverwrittenIfNoCopyIsReadable) {
+TEST_P(UnreadableFiles, IfBothFilesAreDamagedNoSaveReplacesThem) {
     SaveTwice();
-    GetParam().damage(notes.CurPath());
-    GetParam().damage(notes.OldPath());
-
+    DamageFile(notes.CurPath());
+    DamageFile(notes.OldPath());
     Notes reloaded;
     EXPECT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Unreadable);
     reloaded.Add("third");
@@ -213,6 +237,8 @@ INSTANTIATE_TEST_SUITE_P(, UnreadableFiles, testing::ValuesIn(Faults),
                          [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(RootFiles, AFileOfANewerVersionIsNotReplacedByAnOlderCopy) {
+    // The user has started an older version of the program again. The old file is still in a format that it can read,
+    // but lacks later changes.
     SaveTwice();
     WriteFile(notes.CurPath(), MakeEmptyFile(PersistID::Make(NotesFileID, NewerMajorVersion)));
     Notes reloaded;
@@ -220,46 +246,60 @@ TEST_F(RootFiles, AFileOfANewerVersionIsNotReplacedByAnOlderCopy) {
 }
 
 TEST_F(RootFiles, OnlyAFileOfANewerMinorVersionMayHaveMoreBytesAfterItsRecords) {
-    constexpr qint32 MoreBytes = 4711;
-    for (const int newer : {0, 1}) {
+    // A newer version of the program may add values at the end of the file. In any other file, such bytes are a fault.
+    const auto canReadFileWithMoreBytes = [&](int minorVersion) {
+        constexpr qint32 MarkOfAList = -1, NumberOfRecords = 0, MoreBytes = 4711;
         BinaryWriter to;
         for (const qint32 number :
-             {PersistID::Make(NotesFileID, 1, PersistID::CurrentMinor + newer).value, -1, 0, MoreBytes})
+             {PersistID::Make(NotesFileID, 1, minorVersion).value, MarkOfAList, NumberOfRecords, MoreBytes})
             to.WriteInt32(number);
         WriteFile(GetTempPath("notes"), DeflateFile(to.Bytes()));
-        EXPECT_EQ(WaitFor(notes.ReadFromFile(GetTempPath("notes"))), newer == 1)
-            << "minor version: " << PersistID::CurrentMinor + newer;
-    }
+        return WaitFor(notes.ReadFromFile(GetTempPath("notes")));
+    };
+    EXPECT_FALSE(canReadFileWithMoreBytes(PersistID::CurrentMinor));
+    EXPECT_TRUE(canReadFileWithMoreBytes(PersistID::CurrentMinor + 1));
 }
 
-TEST_F(RootFiles, AFileOfAnOlderMajorVersionIsSavedAgain) {
+TEST_F(RootFiles, AFileOfAnOlderMajorVersionIsReadAndSavedInTheNewFormat) {
     SaveTwice();
-    Notes newer(NewerMajorVersion);
-    ASSERT_EQ(WaitFor(newer.UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(newer.Count(), 2);
-    EXPECT_TRUE(newer.DiskDirty());
+    Notes notesOfNewerProgram(NewerMajorVersion);
+    ASSERT_EQ(WaitFor(notesOfNewerProgram.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(notesOfNewerProgram.Count(), 2);
+    EXPECT_TRUE(notesOfNewerProgram.DiskDirty()) << "the notes won't be saved in the new format";
 }
 
-TEST_F(RootFiles, IfOneRecordIsDamagedTheOthersAreStillRead) {
+TEST_F(RootFiles, IfOneRecordIsDamagedTheOthersAreReadAndTheNextSaveKeepsTheDamagedFile) {
     WaitFor(notes.UnpersistFromFile());
-    for (const char* text : {"first", "harmed", "refused", "last"})
+    for (const char* text : {"first", "harmed", "last"})
         notes.Add(text);
     ASSERT_TRUE(WaitFor(notes.PersistToFile()));
     QByteArray bytes = InflateFile(ReadWholeFile(notes.CurPath()));
-    // Damage the length of this text, so that it would go on beyond the end of its record.
-    bytes[bytes.indexOf("harmed") - 1] = 100;
+    // The byte before a text is its length. With this length, the text would go on beyond the end of its record.
+    constexpr char TooLong = 100;
+    bytes[bytes.indexOf("harmed") - 1] = TooLong;
     WriteFile(notes.CurPath(), DeflateFile(bytes));
 
     Notes reloaded;
     ASSERT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(reloaded.GetTexts(), (QStringList{"first", "last"}));
     EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), 1);
-    EXPECT_EQ(CountEvents(AppEvent::RecordsRefused), 1);
     ASSERT_TRUE(WaitFor(reloaded.PersistToFile()));
     EXPECT_EQ(InflateFile(ReadWholeFile(notes.CurPath() + ".damaged")), bytes);
 }
 
-TEST_F(RootFiles, IfTheDiskIsFullNoRecordIsLostAndTheFailureIsReportedOnce) {
+TEST_F(RootFiles, ARecordWithInvalidValuesIsLeftOutAndReported) {
+    WaitFor(notes.UnpersistFromFile());
+    // When a note is read, its function UnpersistData accepts any text except "refused".
+    for (const char* text : {"first", "refused", "last"})
+        notes.Add(text);
+    ASSERT_TRUE(WaitFor(notes.PersistToFile()));
+    Notes reloaded;
+    ASSERT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(reloaded.GetTexts(), (QStringList{"first", "last"}));
+    EXPECT_EQ(CountEvents(AppEvent::RecordsRefused), 1);
+}
+
+TEST_F(RootFiles, IfTheDiskIsFullTheCurrentFileStaysAndTheFailureIsReportedOnce) {
     SaveTwice();
     notes.Add("third");
     {
@@ -267,18 +307,26 @@ TEST_F(RootFiles, IfTheDiskIsFullNoRecordIsLostAndTheFailureIsReportedOnce) {
         EXPECT_FALSE(WaitFor(notes.PersistToFile()));
         EXPECT_FALSE(WaitFor(notes.PersistToFile()));
     }
-    EXPECT_NE(notes.SaveError(), "");
+    EXPECT_NE(notes.SaveError(), "") << "the user doesn't learn why the notes weren't saved";
     EXPECT_EQ(Events(), std::vector{AppEvent::FileNotWritten});
     EXPECT_FALSE(QFile::exists(notes.NewPath())) << "an incomplete file was left";
-    Notes before;
-    ASSERT_EQ(WaitFor(before.UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(before.Count(), 2);
+    Notes reloaded;
+    ASSERT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(reloaded.GetTexts(), (QStringList{"first", "second"}));
+}
 
+TEST_F(RootFiles, WhenTheDiskIsNoLongerFullAllRecordsAreSaved) {
+    SaveTwice();
+    notes.Add("third");
+    {
+        const FullDisk disk;
+        EXPECT_FALSE(WaitFor(notes.PersistToFile()));
+    }
     EXPECT_TRUE(WaitFor(notes.PersistToFile()));
-    EXPECT_EQ(notes.SaveError(), "");
-    Notes after;
-    ASSERT_EQ(WaitFor(after.UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(after.Count(), 3);
+    EXPECT_EQ(notes.SaveError(), "") << "the user is still told that the notes weren't saved";
+    Notes reloaded;
+    ASSERT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(reloaded.GetTexts(), (QStringList{"first", "second", "third"}));
 }
 
 } // namespace
