@@ -21,6 +21,9 @@ namespace Velmora {
 
 namespace {
 
+constexpr int Ascending = +1;
+constexpr int Descending = -1;
+
 class ColumnsTest : public TestWorld {
 protected:
     template <typename Edit>
@@ -30,7 +33,7 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
-    static void AddSale(const QString& masterID, const char* royalty, SaleRegion region = SaleRegion::US) {
+    static void AddSale(const QString& masterID, const char* royalty, SaleRegion region) {
         static int invoice = 0;
         auto statement = std::make_shared<Statement>();
         Dbs::Statements().AddOrUpdate(statement);
@@ -44,6 +47,26 @@ protected:
             f.Region = region;
         });
         Dbs::Sales().AddOrUpdate(sale);
+    }
+
+    /// Adds a published asset. The agency has sold it twice: in the USA for $1.005, and elsewhere for $2.50.
+    static std::shared_ptr<Asset> AddSoldAsset(const std::shared_ptr<Batch>& batch) {
+        constexpr int DaysOfTwoMonths = 61;
+        const auto asset = AddAsset([&](AssetFields& f) {
+            f.BatchID = batch->ID();
+            f.MasterID = "12";
+            f.KRTID = "1";
+            f.Status = AssetStatus::Active;
+            f.RawUploadedAt = DateTime::UtcNow().AddDays(-DaysOfTwoMonths);
+        });
+        AddSale("12", "1.005", SaleRegion::US);
+        AddSale("12", "2.5", SaleRegion::NonUS);
+        WaitFor(Dbs::Sales().AggregateAssetSales());
+        return asset;
+    }
+
+    static std::shared_ptr<Asset> AddUnsoldAsset(const std::shared_ptr<Batch>& batch) {
+        return AddAsset([&](AssetFields& f) { f.BatchID = batch->ID(); });
     }
 
     static QString GetText(const CellValue& value) {
@@ -86,145 +109,185 @@ void CheckColumns(const T& record, std::set<ColumnID>& seen) {
 }
 
 TEST_F(ColumnsTest, EveryColumnShowsAValueOfItsTypeEvenForAnEmptyRecord) {
-    std::set<ColumnID> seen;
-    CheckColumns(Asset(), seen);
-    CheckColumns(Batch(), seen);
-    CheckColumns(Board(), seen);
-    CheckColumns(Brief(), seen);
-    CheckColumns(HistoryItem(HistoryItemType::Upload), seen);
-    CheckColumns(Release(), seen);
-    CheckColumns(Review(), seen);
-    CheckColumns(Sale(), seen);
-    CheckColumns(Statement(), seen);
-    CheckColumns(Term(), seen);
+    std::set<ColumnID> checkedColumns;
+    CheckColumns(Asset(), checkedColumns);
+    CheckColumns(Batch(), checkedColumns);
+    CheckColumns(Board(), checkedColumns);
+    CheckColumns(Brief(), checkedColumns);
+    CheckColumns(HistoryItem(HistoryItemType::Upload), checkedColumns);
+    CheckColumns(Release(), checkedColumns);
+    CheckColumns(Review(), checkedColumns);
+    CheckColumns(Sale(), checkedColumns);
+    CheckColumns(Statement(), checkedColumns);
+    CheckColumns(Term(), checkedColumns);
     for (const ColumnBase& column : ColumnDefs::All())
-        EXPECT_TRUE(seen.contains(column.ID)) << "no kind of record has column " << int(column.ID);
-    EXPECT_TRUE(Events().empty());
+        EXPECT_TRUE(checkedColumns.contains(column.ID)) << "no kind of record has column " << int(column.ID);
+    EXPECT_TRUE(Events().empty()) << "the program has reported a failure";
+}
+
+TEST_F(ColumnsTest, AColumnThatARecordDoesNotHaveIsEmpty) {
     EXPECT_EQ(GetCellValue(ColumnID::AssetTitle, Batch()), CellValue()) << "a batch shows the title of an asset";
 }
 
 TEST_F(ColumnsTest, TimesOfThePortalAreShownInLocalTime) {
-    // The tests run in the time zone of Amsterdam, where the next day has already begun.
-    const DateTime evening(2021, 7, 31, 22, 30);
+    // The portal's times are in UTC. The tests run in the time zone of Amsterdam, where the next day has already begun.
+    const DateTime lateInTheEvening(2021, 7, 31, 22, 30);
+    const QDate nextDay(2021, 8, 1);
     Batch batch;
-    batch.Change([&](BatchFields& f) { f.KRTCreatedAt = evening; });
+    batch.Change([&](BatchFields& f) { f.KRTCreatedAt = lateInTheEvening; });
     Review review;
-    review.Change([&](ReviewFields& f) { f.UpdatedAt = evening; });
+    review.Change([&](ReviewFields& f) { f.UpdatedAt = lateInTheEvening; });
     const auto getDay = [](const CellValue& value) { return std::get<DateTime>(value).Date(); };
-    EXPECT_EQ(getDay(GetCellValue(ColumnID::BatchCreatedAt, batch)), QDate(2021, 8, 1));
-    // The portal closes a batch after 90 days.
-    EXPECT_EQ(getDay(GetCellValue(ColumnID::BatchClosesAt, batch)), QDate(2021, 10, 30));
-    EXPECT_EQ(getDay(GetCellValue(ColumnID::ReviewUpdatedAt, review)), QDate(2021, 8, 1));
+    EXPECT_EQ(getDay(GetCellValue(ColumnID::BatchCreatedAt, batch)), nextDay);
+    EXPECT_EQ(getDay(GetCellValue(ColumnID::ReviewUpdatedAt, review)), nextDay);
+    constexpr int DaysUntilPortalClosesBatch = 90;
+    EXPECT_EQ(getDay(GetCellValue(ColumnID::BatchClosesAt, batch)), nextDay.addDays(DaysUntilPortalClosesBatch));
 }
 
-TEST_F(ColumnsTest, AssetsAndBatchesShowTheirSales) {
-    constexpr int DaysOfTwoMonths = 61;
+TEST_F(ColumnsTest, AnAssetShowsItsDownloadsAndRoyalties) {
+    // The agency has sold the asset in the USA for $1.005, and elsewhere for $2.50. Sums are rounded to whole cents,
+    // and halves to the even cent.
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
-    const auto asset = AddAsset([&](AssetFields& f) {
-        f.BatchID = batch->ID();
-        f.MasterID = "12";
-        f.KRTID = "1";
-        f.Status = AssetStatus::Active;
-        f.RawUploadedAt = DateTime::UtcNow().AddDays(-DaysOfTwoMonths);
-        f.Statistics.Edit().ViewChanges = 3;
-    });
-    const auto other = AddAsset([&](AssetFields& f) {
-        f.BatchID = batch->ID();
-        f.Statistics.Edit().ViewChanges = -8;
-    });
-    EXPECT_EQ(GetCellValue(ColumnID::BatchRoyaltyStr, *batch), CellValue("0.00"));
-    AddSale("12", "1.005");
-    AddSale("12", "2.5", SaleRegion::NonUS);
-    WaitFor(Dbs::Sales().AggregateAssetSales());
-
+    const auto asset = AddSoldAsset(batch);
     EXPECT_EQ(GetCellValue(ColumnID::AssetDownloads, *asset), CellValue(2));
     EXPECT_EQ(GetCellValue(ColumnID::AssetDownloadsUS, *asset), CellValue(1));
     EXPECT_EQ(GetCellValue(ColumnID::AssetRoyaltyStr, *asset), CellValue("3.50"));
     EXPECT_EQ(GetCellValue(ColumnID::AssetRoyaltyNonUSStr, *asset), CellValue("2.50"));
-    EXPECT_EQ(GetCellValue(ColumnID::AssetRPDStr, *asset), CellValue("1.75"));
+    const auto royaltyPerDownload = ColumnID::AssetRPDStr;
+    EXPECT_EQ(GetCellValue(royaltyPerDownload, *asset), CellValue("1.75"));
     EXPECT_EQ(GetCellValue(ColumnID::AssetLastDownloadedAt, *asset), CellValue(DateTime(2021, 7, 3)));
-    EXPECT_EQ(GetCellValue(ColumnID::AssetLastDownloadedAt, *other), CellValue());
-    EXPECT_EQ(GetCellValue(ColumnID::AssetViewChangesStr, *asset), CellValue("+3"));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetLastDownloadedAt, *AddUnsoldAsset(batch)), CellValue());
+}
 
+TEST_F(ColumnsTest, ABatchShowsTheSalesOfItsAssets) {
+    const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    AddUnsoldAsset(batch);
+    EXPECT_EQ(GetCellValue(ColumnID::BatchRoyaltyStr, *batch), CellValue("0.00"));
+    // The agency has sold this asset twice in two months, for $3.505.
+    const auto asset = AddSoldAsset(batch);
     EXPECT_EQ(GetCellValue(ColumnID::BatchRoyaltyStr, *batch), CellValue("3.50"));
-    EXPECT_EQ(GetCellValue(ColumnID::BatchActiveCount, *batch), CellValue(1));
-    EXPECT_EQ(GetCellValue(ColumnID::BatchSTRStr, *batch), CellValue("100%"));
-    EXPECT_EQ(GetCellValue(ColumnID::BatchViewChangesStr, *batch), CellValue("-5"));
     EXPECT_EQ(GetCellValue(ColumnID::BatchDownloadsPerMonthStr, *batch), CellValue("1.00"));
     EXPECT_EQ(GetCellValue(ColumnID::BatchRoyaltyPerMonthStr, *batch),
               GetCellValue(ColumnID::AssetRoyaltyPerMonthStr, *asset));
+}
 
-    // The batch's totals follow every change of its assets.
-    other->SetCoreStatus(AssetStatus::Active);
-    EXPECT_EQ(GetCellValue(ColumnID::BatchSTRStr, *batch), CellValue("50%"));
-    asset->Delete();
+TEST_F(ColumnsTest, ABatchShowsWhichShareOfItsPublishedAssetsHasBeenSold) {
+    const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const auto soldAsset = AddSoldAsset(batch), unsoldAsset = AddUnsoldAsset(batch);
+    const auto publishedAssets = ColumnID::BatchActiveCount, soldShare = ColumnID::BatchSTRStr;
+    EXPECT_EQ(GetCellValue(publishedAssets, *batch), CellValue(1));
+    EXPECT_EQ(GetCellValue(soldShare, *batch), CellValue("100%"));
+    unsoldAsset->SetCoreStatus(AssetStatus::Active);
+    EXPECT_EQ(GetCellValue(soldShare, *batch), CellValue("50%"));
+}
+
+TEST_F(ColumnsTest, TheRoyaltiesOfABatchDoNotIncludeDeletedAssets) {
+    const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const auto soldAsset = AddSoldAsset(batch);
+    ASSERT_EQ(GetCellValue(ColumnID::BatchRoyaltyStr, *batch), CellValue("3.50"));
+    soldAsset->Delete();
     EXPECT_EQ(GetCellValue(ColumnID::BatchRoyaltyStr, *batch), CellValue("0.00"));
 }
 
-TEST_F(ColumnsTest, IconsShowTheStateOfAnAsset) {
+TEST_F(ColumnsTest, ABatchAddsUpTheChangesOfTheViewsOfItsAssets) {
+    const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const auto addAsset = [&](int viewChanges) {
+        return AddAsset([&](AssetFields& f) {
+            f.BatchID = batch->ID();
+            f.Statistics.Edit().ViewChanges = viewChanges;
+        });
+    };
+    const auto popular = addAsset(+3);
+    addAsset(-8);
+    EXPECT_EQ(GetCellValue(ColumnID::AssetViewChangesStr, *popular), CellValue("+3"));
+    EXPECT_EQ(GetCellValue(ColumnID::BatchViewChangesStr, *batch), CellValue("-5"));
+}
+
+TEST_F(ColumnsTest, AnIconShowsTheTypeOfAnAsset) {
     Asset asset;
-    asset.Change([](AssetFields& f) {
-        f.Status = AssetStatus::Active;
-        f.Type = AssetType::EditorialVideo;
-    });
+    asset.Change([](AssetFields& f) { f.Type = AssetType::EditorialVideo; });
     EXPECT_EQ(GetCellValue(ColumnID::AssetTypeImg, asset), CellValue(CellIcon{"TypeEditorialVideo"}));
+}
+
+TEST_F(ColumnsTest, ABulletMarksAnAssetWithEditsThatThePortalDoesNotHaveYet) {
+    Asset asset;
+    asset.Change([](AssetFields& f) { f.Status = AssetStatus::Active; });
     EXPECT_EQ(GetCellValue(ColumnID::AssetStockDirtyImg, asset), CellValue());
-    asset.SetStockDirty(true);
+    const bool hasUnsentEdits = true;
+    asset.SetStockDirty(hasUnsentEdits);
     EXPECT_EQ(GetCellValue(ColumnID::AssetStockDirtyImg, asset), CellValue(CellIcon{"Bullet"}));
-    EXPECT_EQ(GetCellValue(ColumnID::AssetPublishedImg, asset), CellValue(CellIcon{"Unknown"}));
-    asset.SetPublishedValid(true);
+}
+
+TEST_F(ColumnsTest, AnIconShowsOnWhichSitesAnAssetIsPublished) {
+    Asset asset;
+    asset.Change([](AssetFields& f) { f.Status = AssetStatus::Active; });
+    EXPECT_EQ(GetCellValue(ColumnID::AssetPublishedImg, asset), CellValue(CellIcon{"Unknown"}))
+        << "no sync has asked the sites yet";
+    const bool isKnown = true;
+    asset.SetPublishedValid(isKnown);
     EXPECT_EQ(GetCellValue(ColumnID::AssetPublishedImg, asset), CellValue());
     asset.SetPublishedLUMBRE(true);
     asset.SetPublishedQUARRIN(true);
     EXPECT_EQ(GetCellValue(ColumnID::AssetPublishedImg, asset), CellValue(CellIcon{"LBR_QRN"}));
+}
+
+TEST_F(ColumnsTest, TheIconForTheNumberOfErrorsEndsWithTen) {
     EXPECT_TRUE(Icons::ForErrorCount(0).isEmpty());
     EXPECT_EQ(Icons::ForErrorCount(14), u"Errors10");
 }
 
 TEST_F(ColumnsTest, AssetsAreSortedByTheValuesOfAColumn) {
     std::vector<std::shared_ptr<Asset>> assets;
-    const auto add = [&](const char* title, const char* masterID, const char* krtID, qint32 changes, const char* city) {
+    const auto add = [&](const char* title, const char* masterID, const char* krtID, qint32 viewChanges,
+                         const char* city) {
         assets.push_back(std::make_shared<Asset>());
         assets.back()->Change([&](AssetFields& f) {
             f.Title = title;
             f.MasterID = masterID;
             f.KRTID = krtID;
-            f.Statistics.Edit().ViewChanges = changes;
+            f.Statistics.Edit().ViewChanges = viewChanges;
             f.Details.Edit().City = city;
         });
     };
-    add("b", "10", "5000000000", 0, "Oslo");
-    add("A", "9", "", -4, "Bergen");
-    add("ä", "", "x", 2, "Århus");
+    add("b", /*masterID*/ "10", /*krtID*/ "5000000000", /*viewChanges*/ 0, "Oslo");
+    add("A", /*masterID*/ "9", /*krtID*/ "", /*viewChanges*/ -4, "Bergen");
+    add("ä", /*masterID*/ "", /*krtID*/ "x", /*viewChanges*/ 2, "Århus");
 
-    struct Case {
-        const char* property;
+    const struct {
+        const char* label;
+        const char* column;
         int direction;
+        /// The titles of the sorted assets. Each is a single letter.
         const char* titles;
+    } cases[] = {
+        {.label = "texts in the order of the user's language",
+         .column = "Title",
+         .direction = Ascending,
+         .titles = "Aäb"},
+        {.label = "texts, reversed", .column = "Title", .direction = Descending, .titles = "bäA"},
+        {.label = "IDs by their number, a missing one first",
+         .column = "MasterID",
+         .direction = Ascending,
+         .titles = "äAb"},
+        {.label = "pictures by the same ID", .column = "Thumb", .direction = Ascending, .titles = "äAb"},
+        {.label = "IDs, one that isn't a number last", .column = "KRTID", .direction = Ascending, .titles = "Abä"},
+        {.label = "changes, the asset without a change first",
+         .column = "ViewChangesStr",
+         .direction = Ascending,
+         .titles = "bAä"},
+        {.label = "details", .column = "City", .direction = Ascending, .titles = "äAb"},
+        {.label = "no such column, so the order stays", .column = "title", .direction = Ascending, .titles = "bAä"},
+        {.label = "no column, so the order stays", .column = "", .direction = Descending, .titles = "bAä"},
     };
 
-    const Case cases[] = {
-        {.property = "Title", .direction = +1, .titles = "Aäb"},
-        {.property = "Title", .direction = -1, .titles = "bäA"},
-        // IDs are sorted by their number. Missing IDs come first, and other texts last.
-        {.property = "MasterID", .direction = +1, .titles = "äAb"},
-        {.property = "Thumb", .direction = +1, .titles = "äAb"},
-        {.property = "KRTID", .direction = +1, .titles = "Abä"},
-        // Assets without a change come first.
-        {.property = "ViewChangesStr", .direction = +1, .titles = "bAä"},
-        {.property = "City", .direction = +1, .titles = "äAb"},
-        // There are no such columns, so the assets keep their order.
-        {.property = "title", .direction = +1, .titles = "bAä"},
-        {.property = "", .direction = -1, .titles = "bAä"},
-    };
     QLocale::setDefault(QLocale("en_US"));
-    for (const auto& [property, direction, titles] : cases) {
+    for (const auto& [label, column, direction, titles] : cases) {
         auto sorted = assets;
-        AssetSort(direction, QString(property)).Sort(sorted);
+        AssetSort(direction, QString(column)).Sort(sorted);
         QString sortedTitles;
         for (const auto& asset : sorted)
             sortedTitles += asset->Title();
-        EXPECT_EQ(sortedTitles.toStdString(), titles) << "sorted by " << property << ", direction " << direction;
+        EXPECT_EQ(sortedTitles.toStdString(), titles) << label;
     }
     QLocale::setDefault(QLocale::c());
 }
@@ -235,17 +298,18 @@ TEST_F(ColumnsTest, SortingBatchesByStatusPutsUnfinishedOnesFirst) {
         batches.push_back(std::make_shared<Batch>());
         batches.back()->Change([&](BatchFields& f) { f.Status = status; });
     }
-    BatchSort(+1, u"StatusStr").Sort(batches);
-    std::vector<BatchStatus> order;
+    BatchSort(Ascending, u"StatusStr").Sort(batches);
+    std::vector<BatchStatus> sorted;
     for (const auto& batch : batches)
-        order.push_back(batch->Status());
+        sorted.push_back(batch->Status());
     using enum BatchStatus;
-    EXPECT_EQ(order, (std::vector{New, ToRevise, Ready, Active, Closed}));
+    EXPECT_EQ(sorted, (std::vector{New, ToRevise, Ready, Active, Closed}));
 }
 
 TEST_F(ColumnsTest, TheShootDateIsOnlyShownToAccountsThatHaveThisField) {
     const auto asset = AddAsset([](AssetFields& f) { f.ShootDate = DateTime(2021, 7, 3); });
     EXPECT_EQ(GetText(GetCellValue(ColumnID::AssetShootDateStr, *asset)), "");
+    // The portal calls this field "created date".
     Dbs::Admin().Change(
         [&](AdminFields& f) { f.FieldRestrictions.ByType[asset->APIType()].Fields[FieldDef::CreatedDate] = {}; });
     EXPECT_NE(GetText(GetCellValue(ColumnID::AssetShootDateStr, *asset)), "");

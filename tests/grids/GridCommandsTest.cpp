@@ -39,140 +39,235 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
+    /// Adds an asset that the portal has.
+    static std::shared_ptr<Asset> AddUploadedAsset(AssetStatus status) {
+        return AddAsset({}, /*krtID*/ QString::number(100 + Dbs::Assets().Count()), status);
+    }
+
+    /// Adds an asset whose upload is running.
+    static std::shared_ptr<Asset> AddUploadingAsset(const std::shared_ptr<Batch>& batch = {}) {
+        const auto asset = AddAsset(batch, {}, AssetStatus::Queued);
+        asset->SetCoreUploadPercentage(30);
+        return asset;
+    }
+
+    /// Adds an asset with all values that an upload requires.
+    static std::shared_ptr<Asset> AddCompleteAsset(const std::shared_ptr<Batch>& batch, const QString& file,
+                                                   const QString& krtID, AssetStatus status) {
+        const auto asset = AddAsset(batch, krtID, status);
+        asset->Change([&](AssetFields& f) {
+            f.FileOrigPath = file;
+            f.Title = "A calm sea";
+            f.ShootCountry = Refs::UnitedStates();
+            f.ShootDate = DateTime(2021, 7, 3);
+            for (const qint32 term : {1, 2, 3, 4, 5})
+                f.TermRefs.Add(term);
+        });
+        EXPECT_FALSE(asset->HasErrors()) << asset->ErrorStringHtml().toStdString();
+        return asset;
+    }
+
+    /// Adds a complete asset whose file exists, but which was never uploaded.
+    std::shared_ptr<Asset> AddReadyAsset(const std::shared_ptr<Batch>& batch) const {
+        const QString file = GetTempPath("a.jpg");
+        EXPECT_TRUE(QFile(file).open(QFile::WriteOnly));
+        return AddCompleteAsset(batch, file, {}, AssetStatus::Ready);
+    }
+
+    /// Adds a complete asset that was uploaded, but not submitted yet. Its file is no longer needed.
+    static std::shared_ptr<Asset> AddAssetReadyToSubmit(const std::shared_ptr<Batch>& batch) {
+        return AddCompleteAsset(batch, /*file*/ {}, "7", AssetStatus::ReadySubmit);
+    }
+
+    /// Runs the command "Queue for Upload", and waits for its end.
+    static void QueueForUpload(AssetGrid::Selection assets) {
+        WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(std::move(assets))));
+    }
+
+    /// Runs the command "Remove from Queue", and waits for its end.
+    static void RemoveFromQueue(AssetGrid::Selection assets) {
+        WaitFor(AssetGrid::ExecUnqueueUpload(MakeSharedList(std::move(assets))));
+    }
+
+    /// Lets the list show only this column.
+    static void ShowOnlyColumn(ViewSectionID list, ColumnID column) {
+        Dbs::Options().ChangeView(
+            list, [&](ViewSection& section) { section.Settings.Active().Columns.Columns = {ViewColumn(column)}; });
+    }
+
+    /// Deletes the asset with its command. While the program asks the user, calls `changeMeanwhile`. Then the user says
+    /// yes. Returns the asset, or null if it was deleted for good.
+    static std::shared_ptr<Asset> DeleteAndChangeMeanwhile(const std::shared_ptr<Asset>& asset,
+                                                           std::function<void(Asset&)> changeMeanwhile) {
+        WhileUserIsAsked([=] { changeMeanwhile(*asset); });
+        AssetGrid::CommandExec(AssetGridCommand::Delete, {asset});
+        return Dbs::Assets()[asset->ID()];
+    }
+
+    /// From now on, the program calls `action` while it waits for the user's answer to a question. The answer is yes.
+    static void WhileUserIsAsked(std::function<void()> action) {
+        struct SlowPlatform : TestPlatform {
+            bool UserConfirmsDialog(const QString&, Phrase, Phrase, Phrase) override {
+                meanwhile();
+                return true;
+            }
+
+            std::function<void()> meanwhile;
+        };
+
+        const auto platform = std::make_shared<SlowPlatform>();
+        platform->meanwhile = std::move(action);
+        Env::Current().Platform = platform;
+    }
+
     /// Returns how often the user has run a command.
     static quint32 Count(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
 };
 
 using enum AssetGridCommand;
 
-TEST_F(GridCommandsTest, DeletingMarksUploadedAssetsRemovesLocalOnesAndSkipsThoseBeingSubmitted) {
-    const auto onPortal = AddAsset({}, "7", AssetStatus::Rejected);
-    const auto uploading = AddAsset();
-    const auto beingSubmitted = AddAsset({}, "8", AssetStatus::Submitted);
-    const auto local = AddAsset();
-    uploading->SetCoreUploadPercentage(30);
+TEST_F(GridCommandsTest, TheDeleteCommandSaysHowManyOfTheSelectedAssetsItCanDelete) {
+    const auto beingSubmitted = AddUploadedAsset(AssetStatus::Submitted);
     beingSubmitted->SetCoreUploadPercentage(30);
-    const AssetGrid::Selection assets = {onPortal, uploading, beingSubmitted, local};
-
-    const auto state = AssetGrid::CommandAllow(Delete, assets);
+    const auto state =
+        AssetGrid::CommandAllow(Delete, {AddUploadedAsset(AssetStatus::Rejected), beingSubmitted, AddAsset()});
     EXPECT_TRUE(state.IsAllowed);
-    EXPECT_EQ(state.Title, "Delete 3 of 4…");
-    EXPECT_FALSE(AssetGrid::CommandAllow(Delete, {beingSubmitted}).IsAllowed);
-    AssetGrid::CommandExec(Delete, {beingSubmitted});
-    EXPECT_EQ(Platform().questions.size(), 0) << "the program asks about an asset that can't be deleted";
-
-    AssetGrid::CommandExec(Delete, assets);
-    ASSERT_EQ(Platform().questions.size(), 1);
-    EXPECT_TRUE(Platform().questions[0].startsWith("Do you want to delete these 3 items?"));
-    EXPECT_EQ(Dbs::Assets().Count(), 4) << "an asset was deleted although the user said no";
-    Platform().answers = {true};
-    AssetGrid::CommandExec(Delete, assets);
-    EXPECT_EQ(Count(UIEvent::DeleteAssets), 3U);
-    EXPECT_TRUE(onPortal->IsDeleted());
-    EXPECT_TRUE(uploading->IsDeleted());
-    EXPECT_FALSE(beingSubmitted->IsDeleted());
-    EXPECT_TRUE(Dbs::Assets().ContainsKey(beingSubmitted->ID()));
-    EXPECT_FALSE(Dbs::Assets().ContainsKey(local->ID()));
-
-    EXPECT_EQ(AssetGrid::CommandAllow(Undelete, {onPortal, beingSubmitted}).Title, "Restore 1 of 2");
-    AssetGrid::CommandExec(Undelete, {onPortal, beingSubmitted});
-    EXPECT_FALSE(onPortal->IsDeleted());
+    EXPECT_EQ(state.Title, "Delete 2 of 3…");
 }
 
-TEST_F(GridCommandsTest, AnAssetThatChangesWhileTheUserIsAskedIsNotDeletedForGood) {
-    using enum AssetStatus;
+TEST_F(GridCommandsTest, AnAssetThatIsBeingSubmittedCannotBeDeleted) {
+    const auto beingSubmitted = AddUploadedAsset(AssetStatus::Submitted);
+    beingSubmitted->SetCoreUploadPercentage(30);
+    EXPECT_FALSE(AssetGrid::CommandAllow(Delete, {beingSubmitted}).IsAllowed);
+    Platform().answers = {true};
+    AssetGrid::CommandExec(Delete, {beingSubmitted});
+    EXPECT_EQ(Platform().questions, QStringList()) << "the program asks about an asset that can't be deleted";
+    AssetGrid::CommandExec(Delete, {beingSubmitted, AddAsset()});
+    EXPECT_TRUE(Dbs::Assets().ContainsKey(beingSubmitted->ID()));
+    EXPECT_FALSE(beingSubmitted->IsDeleted());
+}
 
-    /// Changes assets while the question is open, and then answers yes.
-    struct SlowPlatform : TestPlatform {
-        bool UserConfirmsDialog(const QString&, Phrase, Phrase, Phrase) override {
-            meanwhile();
-            return true;
-        }
+TEST_F(GridCommandsTest, NoAssetIsDeletedIfTheUserSaysNo) {
+    const bool confirmsDeletion = false;
+    Platform().answers = {confirmsDeletion};
+    AssetGrid::CommandExec(Delete, {AddAsset(), AddUploadedAsset(AssetStatus::Rejected), AddUploadingAsset()});
+    ASSERT_EQ(Platform().questions.size(), 1);
+    EXPECT_TRUE(Platform().questions[0].startsWith("Do you want to delete these 3 items?"));
+    EXPECT_EQ(Dbs::Assets().Count(), 3);
+}
 
-        std::function<void()> meanwhile;
-    };
+TEST_F(GridCommandsTest, UploadedAssetsAreOnlyMarkedAsDeletedAndOthersAreRemoved) {
+    const auto onPortal = AddUploadedAsset(AssetStatus::Rejected), uploading = AddUploadingAsset(), local = AddAsset();
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
+    AssetGrid::CommandExec(Delete, {onPortal, uploading, local});
+    for (const auto& asset : {onPortal, uploading}) {
+        EXPECT_TRUE(Dbs::Assets().ContainsKey(asset->ID()));
+        EXPECT_TRUE(asset->IsDeleted());
+    }
+    EXPECT_FALSE(Dbs::Assets().ContainsKey(local->ID()));
+    EXPECT_EQ(Count(UIEvent::DeleteAssets), 1U);
+}
 
-    const auto platform = std::make_shared<SlowPlatform>();
-    Env::Current().Platform = platform;
-    // Deletes the asset and changes it while the question is open. Returns the asset, or null if it was deleted for
-    // good.
-    const auto deleteAndChange = [&](std::shared_ptr<Asset> asset, std::function<void(Asset&)> change) {
-        platform->meanwhile = [=] { change(*asset); };
-        AssetGrid::CommandExec(Delete, {asset});
-        return Dbs::Assets()[asset->ID()];
-    };
-    const auto addUploaded = [] { return AddAsset({}, "7", QueuedSubmit); };
-    const auto submitted = deleteAndChange(addUploaded(), [](Asset& a) { a.SetCoreStatus(Submitted); });
+TEST_F(GridCommandsTest, AnAssetThatIsMarkedAsDeletedCanBeRestored) {
+    const auto deleted = AddUploadedAsset(AssetStatus::Rejected), notDeleted = AddUploadedAsset(AssetStatus::Submitted);
+    deleted->SetCoreIsDeleted(true);
+    EXPECT_EQ(AssetGrid::CommandAllow(Undelete, {deleted, notDeleted}).Title, "Restore 1 of 2");
+    AssetGrid::CommandExec(Undelete, {deleted, notDeleted});
+    EXPECT_FALSE(deleted->IsDeleted());
+}
+
+TEST_F(GridCommandsTest, AnAssetThatIsSubmittedWhileTheUserIsAskedIsNotDeleted) {
+    const auto submitted = DeleteAndChangeMeanwhile(AddUploadedAsset(AssetStatus::QueuedSubmit),
+                                                    [](Asset& a) { a.SetCoreStatus(AssetStatus::Submitted); });
     ASSERT_TRUE(submitted);
     EXPECT_FALSE(submitted->IsDeleted());
-    EXPECT_TRUE(deleteAndChange(addUploaded(), [](Asset& a) { a.SetCoreIsDeleted(true); }))
-        << "an asset that was also deleted in another window can't be restored";
-    const auto rejected = deleteAndChange(addUploaded(), [](Asset& a) { a.SetCoreStatus(Rejected); });
-    EXPECT_TRUE(rejected && rejected->IsDeleted());
+}
 
-    const auto uploading = AddAsset({}, {}, Queued);
-    uploading->SetCoreUploadPercentage(1);
-    const auto interrupted = deleteAndChange(uploading, [](Asset& a) { a.SetCoreUploadPercentage(0); });
-    ASSERT_TRUE(interrupted);
-    EXPECT_FALSE(interrupted->IsInQueue()) << "the next upload would submit the deleted asset";
+TEST_F(GridCommandsTest, AnAssetCanBeRestoredEvenIfItChangesWhileTheUserIsAsked) {
+    // The question says that the asset can be restored later. So the program must not delete it for good.
+    EXPECT_TRUE(DeleteAndChangeMeanwhile(AddUploadedAsset(AssetStatus::QueuedSubmit), [](Asset& a) {
+        a.SetCoreIsDeleted(true);
+    })) << "the asset was also marked as deleted in another window";
+    const auto rejected = DeleteAndChangeMeanwhile(AddUploadedAsset(AssetStatus::QueuedSubmit),
+                                                   [](Asset& a) { a.SetCoreStatus(AssetStatus::Rejected); });
+    ASSERT_TRUE(rejected) << "the reviewers have rejected the asset";
+    EXPECT_TRUE(rejected->IsDeleted());
+    const auto interrupted =
+        DeleteAndChangeMeanwhile(AddUploadingAsset(), [](Asset& a) { a.SetCoreUploadPercentage(0); });
+    ASSERT_TRUE(interrupted) << "the asset's upload was interrupted";
     EXPECT_TRUE(interrupted->AllowUndelete());
+    EXPECT_FALSE(interrupted->IsInQueue()) << "the next upload would submit the deleted asset";
+}
 
-    const auto sea = AddBatch("Sea");
-    const auto queuedID = AddAsset(sea, {}, Queued)->ID();
-    const auto uploadStarted = AddAsset(sea, {}, Queued);
-    platform->meanwhile = [&] { uploadStarted->SetCoreUploadPercentage(1); };
-    BatchGrid::CommandExec(BatchGridCommand::Delete, {sea});
-    EXPECT_TRUE(RunUntil([&] { return !Dbs::Assets().ContainsKey(queuedID); }));
-    EXPECT_TRUE(uploadStarted->IsDeleted()) << "its upload would submit the deleted asset";
+TEST_F(GridCommandsTest, AnAssetWhoseUploadStartsWhileTheUserIsAskedAboutItsBatchIsMarkedAsDeleted) {
+    const auto batch = AddBatch("Sea");
+    const auto queued = AddAsset(batch, {}, AssetStatus::Queued);
+    const auto uploadStarts = AddAsset(batch, {}, AssetStatus::Queued);
+    WhileUserIsAsked([&] { uploadStarts->SetCoreUploadPercentage(1); });
+    BatchGrid::CommandExec(BatchGridCommand::Delete, {batch});
+    EXPECT_TRUE(RunUntil([&] { return !Dbs::Assets().ContainsKey(queued->ID()); }));
+    EXPECT_TRUE(uploadStarts->IsDeleted()) << "its upload would submit the asset, although the user has deleted it";
 }
 
 TEST_F(GridCommandsTest, RestoringADeletedAssetDoesNotQueueItAgain) {
     using enum AssetStatus;
-    for (const auto& [deleted, restored] :
-         {std::pair(Queued, Ready), {QueuedSubmit, ReadySubmit}, {Rejected, Rejected}}) {
-        const auto asset = AddAsset({}, "7", deleted);
+
+    const struct {
+        AssetStatus beforeDeletion;
+        AssetStatus afterRestoring;
+    } cases[] = {
+        {.beforeDeletion = Queued, .afterRestoring = Ready},
+        {.beforeDeletion = QueuedSubmit, .afterRestoring = ReadySubmit},
+        {.beforeDeletion = Rejected, .afterRestoring = Rejected},
+    };
+
+    for (const auto& [beforeDeletion, afterRestoring] : cases) {
+        const auto asset = AddUploadedAsset(beforeDeletion);
         asset->SetCoreIsDeleted(true);
         AssetGrid::CommandExec(Undelete, {asset});
-        EXPECT_EQ(asset->Status(), restored);
+        EXPECT_EQ(asset->Status(), afterRestoring);
     }
 }
 
 TEST_F(GridCommandsTest, TheQuestionBeforeDeletingNamesASingleAsset) {
     const auto photo = AddAsset();
-    const auto askToDelete = [&](const AssetGrid::Selection& assets) {
+    const auto getQuestion = [&](const AssetGrid::Selection& assets) {
         AssetGrid::CommandExec(Delete, assets);
+        // The question is the first paragraph. The next one says what can be restored.
         return Platform().questions.last().section("\n\n", 0, 0);
     };
-    EXPECT_EQ(askToDelete({photo}), "Do you want to delete this item?");
+    EXPECT_EQ(getQuestion({photo}), "Do you want to delete this item?");
     photo->SetTitle("Harbor");
-    EXPECT_EQ(askToDelete({photo}), "Do you want to delete this item (Harbor)?");
+    EXPECT_EQ(getQuestion({photo}), "Do you want to delete this item (Harbor)?");
     photo->SetFileOrigPath("/card/DSC0815.jpg");
-    EXPECT_EQ(askToDelete({photo}), "Do you want to delete this item (DSC0815.jpg)?");
-    EXPECT_EQ(askToDelete({photo, AddAsset()}), "Do you want to delete these 2 items?");
+    EXPECT_EQ(getQuestion({photo}), "Do you want to delete this item (DSC0815.jpg)?");
+    EXPECT_EQ(getQuestion({photo, AddAsset()}), "Do you want to delete these 2 items?");
 }
 
 TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestored) {
+    // An uploaded asset can be restored, unless its status is Submitted or Active, or it's already marked as deleted.
     const auto local = AddAsset();
-    const auto onPortal = AddAsset({}, "7", AssetStatus::Rejected);
-    const auto submitted = AddAsset({}, "8", AssetStatus::Submitted);
-    const auto resubmitted = AddAsset({}, "10", AssetStatus::Resubmitted);
-    const auto onSale = AddAsset({}, "9", AssetStatus::Active);
-    const auto uploaded = AddAsset({}, "11", AssetStatus::ReadySubmit);
-    const auto halfUploaded = AddAsset({}, "12", AssetStatus::Ready);
+    const auto rejected = AddUploadedAsset(AssetStatus::Rejected);
+    const auto submitted = AddUploadedAsset(AssetStatus::Submitted);
+    const auto resubmitted = AddUploadedAsset(AssetStatus::Resubmitted);
+    const auto onSale = AddUploadedAsset(AssetStatus::Active);
+    const auto uploaded = AddUploadedAsset(AssetStatus::ReadySubmit);
+    const auto halfUploaded = AddUploadedAsset(AssetStatus::Ready);
     halfUploaded->SetCorePartlyUploaded(true);
-    const auto deleted = AddAsset({}, "13", AssetStatus::QueuedSubmit);
-    deleted->SetCoreIsDeleted(true);
+    const auto uploadedAndMarkedAsDeleted = AddUploadedAsset(AssetStatus::QueuedSubmit);
+    uploadedAndMarkedAsDeleted->SetCoreIsDeleted(true);
 
     const struct {
         AssetGrid::Selection assets;
         const char* consequence;
     } cases[] = {
-        {.assets = {onPortal}, .consequence = "You can undo this later with “Restore”."},
+        {.assets = {rejected}, .consequence = "You can undo this later with “Restore”."},
         {.assets = {halfUploaded}, .consequence = "You can undo this later with “Restore”."},
         {.assets = {uploaded},
          .consequence = "You can undo this later with “Restore”.\nUploaded assets stay on the portal, and can still be "
                         "submitted from another computer."},
-        {.assets = {deleted, onSale},
+        {.assets = {uploadedAndMarkedAsDeleted, onSale},
          .consequence = "This cannot be undone.\nSubmitted and published assets stay with the agency.\nUploaded assets "
                         "stay on the portal, and can still be submitted from another computer."},
         {.assets = {resubmitted},
@@ -181,32 +276,39 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestored) {
         {.assets = {local}, .consequence = "This cannot be undone."},
         {.assets = {submitted, onSale},
          .consequence = "This cannot be undone.\nSubmitted and published assets stay with the agency."},
-        {.assets = {local, onPortal}, .consequence = "Can be restored later: 1. Deleted for good: 1."},
-        {.assets = {onPortal, onSale, local},
+        {.assets = {local, rejected}, .consequence = "Can be restored later: 1. Deleted for good: 1."},
+        {.assets = {rejected, onSale, local},
          .consequence = "Can be restored later: 1. Deleted for good: 2.\nSubmitted and published assets stay with the "
                         "agency."},
     };
 
     for (const auto& [assets, consequence] : cases) {
         AssetGrid::CommandExec(Delete, assets);
+        // The first paragraph is the question itself.
         EXPECT_EQ(Platform().questions.last().section("\n\n", 1), consequence);
     }
 }
 
-TEST_F(GridCommandsTest, GoToBatchOpensTheCommonBatchOfTheSelectedAssets) {
-    const auto sea = AddBatch("Sea");
-    const auto withoutBatch = AddAsset();
-    const auto inSea = AddAsset(sea);
-    EXPECT_EQ(AssetGrid::CommandAllow(GoToBatch, {withoutBatch, inSea}).Title, "Go to Batch “Sea”");
+TEST_F(GridCommandsTest, GoToBatchIsEnabledIfTheSelectedAssetsHaveACommonBatch) {
+    const auto sea = AddBatch("Sea"), hills = AddBatch("Hills");
+    const auto withoutBatch = AddAsset(), inSea = AddAsset(sea), inHills = AddAsset(hills);
+    EXPECT_EQ(AssetGrid::CommandAllow(GoToBatch, {inSea}).Title, "Go to Batch “Sea”");
     EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {withoutBatch}).IsAllowed);
-    EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, AddAsset(AddBatch("Hills"))}).IsAllowed);
+    EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, inHills}).IsAllowed);
+    // Only the first assets may lack a batch.
+    EXPECT_EQ(AssetGrid::CommandAllow(GoToBatch, {withoutBatch, inSea}).Title, "Go to Batch “Sea”");
     EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, withoutBatch}).IsAllowed);
+}
 
+TEST_F(GridCommandsTest, GoToBatchMakesTheBatchOfAnAssetActiveAndSelectsTheAssetThere) {
+    const auto sea = AddBatch("Sea");
+    const auto withoutBatch = AddAsset(), inSea = AddAsset(sea);
     AssetGrid::CommandExec(GoToBatch, {withoutBatch, inSea});
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
     EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, inSea->ID())}));
 
-    AssetGrid::CommandExec(GoToBatch, {withoutBatch}, "no asset");
+    const QString invalidAssetID = "no asset";
+    AssetGrid::CommandExec(GoToBatch, {withoutBatch}, invalidAssetID);
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID()) << "the active batch changed although there was none to go to";
 }
 
@@ -217,192 +319,212 @@ TEST_F(GridCommandsTest, TheWebPagesOfAnAssetOpenInTheBrowser) {
         f.KRTID = "b/1";
     });
     Dbs::Briefs().AddOrUpdate(brief);
-    const auto batch = AddBatch("Sea", "a&b 1");
-    const auto asset = AddAsset(batch, "5", AssetStatus::Active);
-    EXPECT_FALSE(AssetGrid::CommandAllow(ViewBrief, {asset}).IsAllowed);
-    EXPECT_FALSE(AssetGrid::CommandAllow(ViewOnWebsite, {asset}).IsAllowed);
+    const auto asset = AddAsset(AddBatch("Sea", /*krtID*/ "a&b 1"), "5", AssetStatus::Active);
     asset->Change([](AssetFields& f) {
         f.Type = AssetType::Illustration;
         f.LumbreID = 99;
         f.Details.Edit().EventID = "ME1";
     });
-    for (const auto command : {ViewOnKRTSite, ViewOnWebsite, ViewBrief}) {
+
+    const struct {
+        AssetGridCommand command;
+        const char* endOfAddress;
+    } cases[] = {
+        {.command = ViewOnKRTSite, .endOfAddress = "/batches/a%26b%201"},
+        {.command = ViewOnWebsite, .endOfAddress = "/assets/99?media=3"},
+        {.command = ViewBrief, .endOfAddress = "/briefs/b%2F1"},
+    };
+
+    for (const auto& [command, endOfAddress] : cases) {
+        Platform().openedAddresses.clear();
         EXPECT_TRUE(AssetGrid::CommandAllow(command, {asset}).IsAllowed);
-        EXPECT_FALSE(AssetGrid::CommandAllow(command, {asset, asset}).IsAllowed);
         AssetGrid::CommandExec(command, {asset});
+        ASSERT_EQ(Platform().openedAddresses.size(), 1);
+        EXPECT_TRUE(Platform().openedAddresses[0].endsWith(endOfAddress))
+            << Platform().openedAddresses[0].toStdString();
+        // With two assets, the command does nothing.
+        EXPECT_FALSE(AssetGrid::CommandAllow(command, {asset, asset}).IsAllowed);
         AssetGrid::CommandExec(command, {asset, asset});
+        EXPECT_EQ(Platform().openedAddresses.size(), 1);
     }
-    ASSERT_EQ(Platform().openedAddresses.size(), 3);
-    EXPECT_TRUE(Platform().openedAddresses[0].endsWith("/batches/a%26b%201"))
-        << Platform().openedAddresses[0].toStdString();
-    EXPECT_TRUE(Platform().openedAddresses[1].endsWith("/assets/99?media=3"))
-        << Platform().openedAddresses[1].toStdString();
-    EXPECT_TRUE(Platform().openedAddresses[2].endsWith("/briefs/b%2F1")) << Platform().openedAddresses[2].toStdString();
 }
 
-TEST_F(GridCommandsTest, DialogsOpenOnlyForASingleRecordThatCanBeEdited) {
-    const auto batch = AddBatch("Sea");
-    const auto asset = AddAsset(batch);
-    const auto submitted = AddAsset(batch, "5", AssetStatus::Submitted);
-    AssetGrid::CommandExec(ReImport, {asset, asset});
+TEST_F(GridCommandsTest, AnAssetWithoutBriefOrSiteHasNoCommandsForTheirPages) {
+    const auto asset = AddUploadedAsset(AssetStatus::Active);
+    EXPECT_FALSE(AssetGrid::CommandAllow(ViewBrief, {asset}).IsAllowed);
+    EXPECT_FALSE(AssetGrid::CommandAllow(ViewOnWebsite, {asset}).IsAllowed);
+}
+
+TEST_F(GridCommandsTest, TheFileOfASingleAssetCanBeReplacedUntilItIsSubmitted) {
+    const auto asset = AddAsset(), submitted = AddUploadedAsset(AssetStatus::Submitted);
+    const auto replaceFile = ReImport;
+    AssetGrid::CommandExec(replaceFile, {asset, asset});
     EXPECT_EQ(Platform().alerts, QStringList("Select exactly one item (File) and try again."));
-    AssetGrid::CommandExec(ReImport, {submitted});
-    BatchGrid::CommandExec(BatchGridCommand::Edit, {batch, batch});
-    EXPECT_TRUE(Platform().openedDialogs.isEmpty());
-    AssetGrid::CommandExec(ReImport, {asset});
-    BatchGrid::CommandExec(BatchGridCommand::Edit, {batch});
-    EXPECT_EQ(Platform().openedDialogs, QStringList({"ReImport", "Batch"}));
+    AssetGrid::CommandExec(replaceFile, {submitted});
+    EXPECT_EQ(Platform().openedDialogs, QStringList());
+    AssetGrid::CommandExec(replaceFile, {asset});
+    EXPECT_EQ(Platform().openedDialogs, QStringList("ReImport"));
 }
 
-TEST_F(GridCommandsTest, CopyPutsTheColumnsOfTheListOnTheClipboard) {
+TEST_F(GridCommandsTest, OnlyASingleBatchCanBeEdited) {
+    const auto batch = AddBatch("Sea");
+    BatchGrid::CommandExec(BatchGridCommand::Edit, {batch, AddBatch("Hills")});
+    EXPECT_EQ(Platform().openedDialogs, QStringList());
+    BatchGrid::CommandExec(BatchGridCommand::Edit, {batch});
+    EXPECT_EQ(Platform().openedDialogs, QStringList("Batch"));
+}
+
+TEST_F(GridCommandsTest, ViewFilesMakesABatchActive) {
+    const auto batch = AddBatch("Sea");
+    BatchGrid::CommandExec(BatchGridCommand::ViewFiles, {batch});
+    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), batch->ID());
+}
+
+TEST_F(GridCommandsTest, CopyPutsTheVisibleColumnsOfAListOnTheClipboard) {
     const auto batch = AddBatch("Sea");
     const auto asset = AddAsset(batch);
     const auto historyItem = std::make_shared<const HistoryItem>(HistoryItemType::Upload);
-    const auto setColumn = [](ViewSectionID list, ColumnID column) {
-        Dbs::Options().ChangeView(
-            list, [&](ViewSection& section) { section.Settings.Active().Columns.Columns = {ViewColumn(column)}; });
-    };
-    setColumn(ViewSectionID::Assets, ColumnID::AssetBatchName);
-    setColumn(ViewSectionID::UploadNew, ColumnID::AssetStatusStr);
-    setColumn(ViewSectionID::Batches, ColumnID::BatchName);
-    setColumn(ViewSectionID::History, ColumnID::HistorySequenceNr);
+    ShowOnlyColumn(ViewSectionID::Assets, ColumnID::AssetBatchName);
+    ShowOnlyColumn(ViewSectionID::UploadNew, ColumnID::AssetStatusStr);
+    ShowOnlyColumn(ViewSectionID::Batches, ColumnID::BatchName);
+    ShowOnlyColumn(ViewSectionID::History, ColumnID::HistorySequenceNr);
 
-    EXPECT_FALSE(AssetGrid::CommandAllow(Copy, {}).IsAllowed);
-    EXPECT_EQ(AssetGrid::CommandAllow(Copy, {asset, asset}).Title, "");
     AssetGrid::CommandExec(Copy, {asset, asset});
     EXPECT_EQ(Platform().clipboard, "BatchName\r\n\"Sea\"\r\n\"Sea\"");
+    // Another list of assets has other columns.
     AssetGrid::CommandExec(Copy, {asset}, ViewSectionID::UploadNew);
     EXPECT_EQ(Platform().clipboard, "Status\r\n" + asset->StatusStr());
-    EXPECT_TRUE(BatchGrid::CommandAllow(BatchGridCommand::Copy, {batch}).IsAllowed);
     BatchGrid::CommandExec(BatchGridCommand::Copy, {batch});
     EXPECT_EQ(Platform().clipboard, "Name\r\n\"Sea\"");
-    EXPECT_TRUE(HistoryGrid::CommandAllow(HistoryGridCommand::Copy, {historyItem}).IsAllowed);
     HistoryGrid::CommandExec(HistoryGridCommand::Copy, {historyItem});
     EXPECT_EQ(Platform().clipboard, "SequenceNr\r\n0");
     EXPECT_EQ(Count(UIEvent::CopyAssets), 2U);
     EXPECT_EQ(Count(UIEvent::CopyHistory), 1U);
 }
 
+TEST_F(GridCommandsTest, CopyIsEnabledIfAnyRecordsAreSelected) {
+    const auto asset = AddAsset();
+    EXPECT_FALSE(AssetGrid::CommandAllow(Copy, {}).IsAllowed);
+    EXPECT_TRUE(AssetGrid::CommandAllow(Copy, {asset, asset}).IsAllowed);
+    EXPECT_EQ(AssetGrid::CommandAllow(Copy, {asset, asset}).Title, "") << "the command changes its title";
+    EXPECT_TRUE(BatchGrid::CommandAllow(BatchGridCommand::Copy, {AddBatch("Sea")}).IsAllowed);
+    const auto historyItem = std::make_shared<const HistoryItem>(HistoryItemType::Upload);
+    EXPECT_TRUE(HistoryGrid::CommandAllow(HistoryGridCommand::Copy, {historyItem}).IsAllowed);
+}
+
 TEST_F(GridCommandsTest, ALongCopyDoesNotReplaceWhatWasCopiedLater) {
     const auto asset = AddAsset();
     const AssetGrid::Selection manyAssets(5'000, asset);
-    const AssetGrid::Selection moreAssets(10'000, asset);
+    const auto waitForLongCopy = [&] {
+        // Both exports take time slices in turns. So when a longer one has finished, the copy has finished, too.
+        const AssetGrid::Selection moreAssets(10'000, asset);
+        WaitFor(ExportColumns(ViewSectionID::Assets, MakeSharedList(moreAssets)));
+    };
+
     AssetGrid::CommandExec(Copy, manyAssets);
     EXPECT_EQ(Platform().clipboard, "") << "the main thread was blocked until all was copied";
     AssetGrid::CommandExec(Copy, {asset});
-    const QString copied = Platform().clipboard;
-    EXPECT_EQ(copied.count('\n'), 1);
-    // Both copies take time slices in turns. So when a longer one has finished, the first copy has finished, too.
-    WaitFor(ExportColumns(ViewSectionID::Assets, MakeSharedList(moreAssets)));
-    EXPECT_EQ(Platform().clipboard, copied) << "the earlier copy has replaced the later one";
+    const QString copiedLater = Platform().clipboard;
+    EXPECT_EQ(copiedLater.count('\n'), 1) << "the clipboard doesn't have a header and one row";
+    waitForLongCopy();
+    EXPECT_EQ(Platform().clipboard, copiedLater);
 
+    // The same with a text that the user copies from a field.
     AssetGrid::CommandExec(Copy, manyAssets);
     Platform().StoreToClipboard("a word");
-    WaitFor(ExportColumns(ViewSectionID::Assets, MakeSharedList(moreAssets)));
+    waitForLongCopy();
     EXPECT_EQ(Platform().clipboard, "a word");
 }
 
-TEST_F(GridCommandsTest, CompleteAssetsAreQueuedUnlessTheirBatchIsFull) {
+TEST_F(GridCommandsTest, OnlyThoseSelectedAssetsAreQueuedThatCanBeUploaded) {
     const auto batch = AddBatch("Sea");
-    const auto addComplete = [&](const QString& path, const QString& krtID, AssetStatus status) {
-        const auto asset = AddAsset(batch, krtID, status);
-        asset->Change([&](AssetFields& f) {
-            f.FileOrigPath = path;
-            f.Title = "A calm sea";
-            f.ShootCountry = Refs::UnitedStates();
-            f.ShootDate = DateTime(2021, 7, 3);
-            for (const qint32 term : {1, 2, 3, 4, 5})
-                f.TermRefs.Add(term);
-        });
-        EXPECT_FALSE(asset->HasErrors()) << asset->ErrorStringHtml().toStdString();
-        return asset;
-    };
-    ASSERT_TRUE(QFile(GetTempPath("a.jpg")).open(QFile::WriteOnly));
-    const auto uploaded = addComplete({}, "7", AssetStatus::ReadySubmit);
-    const auto withoutFile = addComplete("/gone.jpg", {}, AssetStatus::Ready);
-    const auto local = addComplete(GetTempPath("a.jpg"), {}, AssetStatus::Ready);
-    const auto incomplete = AddAsset(batch);
-
+    const auto uploaded = AddAssetReadyToSubmit(batch), incomplete = AddAsset(batch);
+    const auto withoutFile = AddCompleteAsset(batch, "/gone.jpg", {}, AssetStatus::Ready);
     EXPECT_EQ(AssetGrid::CommandAllow(QueueUpload, {uploaded, incomplete}).Title, "Queue 1 of 2 for Upload");
-    const auto queue = [](AssetGrid::Selection assets) {
-        WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(std::move(assets))));
-    };
-    queue({uploaded, withoutFile, uploaded});
+    QueueForUpload({uploaded, withoutFile, uploaded});
     EXPECT_EQ(uploaded->Status(), AssetStatus::QueuedSubmit);
     EXPECT_EQ(withoutFile->Status(), AssetStatus::Ready);
-    EXPECT_EQ(Platform().alerts.size(), 1);
-    EXPECT_EQ(Platform().notes, QStringList("1 asset queued for upload"));
+    EXPECT_EQ(Platform().notes, QStringList("1 asset queued for upload")) << "an asset was counted twice";
+    EXPECT_EQ(Platform().alerts.size(), 1) << "no alert says that a file is missing";
+}
 
-    // The alert has the reason that applies to the asset.
-    Platform().alerts.clear();
-    const QString filesMissing = Env::rsc(Phrase::NotQueuedFilesMissing),
-                  nothingQueued = Env::rsc(Phrase::NothingQueued);
-    queue({withoutFile});
-    EXPECT_EQ(Platform().alerts, QStringList(filesMissing + '\n' + Env::rsc(Phrase::UseReplaceFile)));
-    queue({addComplete({}, "8", AssetStatus::Revise)});
-    EXPECT_EQ(Platform().alerts.last(), nothingQueued + '\n' + Env::rsc(Phrase::ReviseNeedsChange));
-    const auto uploadedWithErrors = AddAsset(batch, "9");
-    queue({uploadedWithErrors});
-    EXPECT_EQ(Platform().alerts.last(), nothingQueued + '\n' + Env::rsc(Phrase::CorrectErrorsAndTryAgain));
-    Platform().alerts.clear();
+TEST_F(GridCommandsTest, AnAlertSaysWhyAnAssetWasNotQueued) {
+    const auto batch = AddBatch("Sea");
+    const auto getAlert = [&](const std::shared_ptr<Asset>& asset) {
+        QueueForUpload({asset});
+        return Platform().alerts.takeLast();
+    };
+    EXPECT_EQ(getAlert(AddCompleteAsset(batch, "/gone.jpg", {}, AssetStatus::Ready)),
+              Env::rsc(Phrase::NotQueuedFilesMissing) + '\n' + Env::rsc(Phrase::UseReplaceFile));
+    EXPECT_EQ(getAlert(AddCompleteAsset(batch, {}, "8", AssetStatus::Revise)),
+              Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::ReviseNeedsChange));
+    const auto withErrors = AddAsset(batch, "9");
+    EXPECT_EQ(getAlert(withErrors),
+              Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::CorrectErrorsAndTryAgain));
+    EXPECT_EQ(Platform().alerts, QStringList()) << "an asset has caused more than one alert";
+}
 
-    // Uploaded assets already have their place in the batch, and only the local one needs another.
-    uploaded->RemoveFromUploadQueue();
+TEST_F(GridCommandsTest, NoAssetIsQueuedIfItsBatchHasNotEnoughPlaces) {
+    // The portal accepts up to 100 assets in a batch. Uploaded assets already have their place, so only the local one
+    // needs another.
     constexpr int MaxAssetCount = 100;
+    const auto batch = AddBatch("Sea");
+    const auto uploaded = AddAssetReadyToSubmit(batch), local = AddReadyAsset(batch);
     batch->Change([](BatchFields& f) { f.AssetCount = MaxAssetCount; });
-    queue({uploaded, local});
-    EXPECT_EQ(uploaded->Status(), AssetStatus::ReadySubmit);
-    EXPECT_TRUE(Platform().alerts.value(0).contains("Sea")) << "the alert doesn't name the full batch";
+    QueueForUpload({uploaded, local});
+    EXPECT_FALSE(uploaded->IsInQueue());
+    EXPECT_FALSE(local->IsInQueue());
+    EXPECT_TRUE(Platform().alerts.value(0).contains("Sea")) << "no alert names the full batch";
+
+    Platform().alerts.clear();
     batch->Change([](BatchFields& f) { f.AssetCount = MaxAssetCount - 1; });
-    queue({uploaded, local});
-    EXPECT_TRUE(uploaded->IsInQueue() && local->IsInQueue());
-    EXPECT_LT(uploaded->UploadOrder(), local->UploadOrder());
-    EXPECT_EQ(Platform().alerts.size(), 1);
-    EXPECT_EQ(Platform().notes.size(), 2) << "not every successful call has shown one note";
+    QueueForUpload({uploaded, local});
+    EXPECT_TRUE(uploaded->IsInQueue());
+    EXPECT_TRUE(local->IsInQueue());
+    EXPECT_LT(uploaded->UploadOrder(), local->UploadOrder()) << "the queue has another order than the selection";
+    EXPECT_EQ(Platform().alerts, QStringList());
+    EXPECT_EQ(Platform().notes.size(), 1) << "no note says that the assets were queued";
 }
 
 TEST_F(GridCommandsTest, AssetsCanLeaveTheQueueUntilTheirUploadStarts) {
-    const auto queued = AddAsset({}, {}, AssetStatus::Queued);
-    const auto uploading = AddAsset({}, {}, AssetStatus::Queued);
-    uploading->SetCoreUploadPercentage(1);
-    WaitFor(AssetGrid::ExecUnqueueUpload(MakeSharedList<Asset>({queued, uploading})));
+    const auto queued = AddAsset({}, {}, AssetStatus::Queued), uploading = AddUploadingAsset();
+    RemoveFromQueue({queued, uploading});
     EXPECT_EQ(queued->Status(), AssetStatus::Ready);
     EXPECT_TRUE(uploading->IsInQueue());
-    EXPECT_TRUE(Platform().alerts.isEmpty());
-    WaitFor(AssetGrid::ExecUnqueueUpload(MakeSharedList<Asset>({uploading})));
+    EXPECT_EQ(Platform().alerts, QStringList());
+    RemoveFromQueue({uploading});
     EXPECT_EQ(Platform().alerts.size(), 1) << "nothing has happened, but no alert says why";
 }
 
-TEST_F(GridCommandsTest, DeletingBatchesAlsoDeletesTheirAssetsAndSaysSo) {
-    const auto sea = AddBatch("Sea");
-    const auto hills = AddBatch("Hills");
-    const auto empty = AddBatch("Empty");
+TEST_F(GridCommandsTest, DeletingABatchAlsoDeletesItsAssetsAndSaysSo) {
+    const auto sea = AddBatch("Sea"), empty = AddBatch("Empty");
+    AddAsset(sea);
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
+    BatchGrid::CommandExec(BatchGridCommand::Delete, {sea, empty});
+    EXPECT_EQ(Platform().questions, QStringList("Do you want to delete these 2 batches?\n\nBatches with assets: 1, "
+                                                "assets that will be deleted with them: 1\nThis cannot be undone."));
+    EXPECT_TRUE(RunUntil([] { return Dbs::Batches().Count() == 0 && Dbs::Assets().Count() == 0; }));
+}
+
+TEST_F(GridCommandsTest, TheQuestionBeforeDeletingASingleBatchNamesIt) {
+    BatchGrid::CommandExec(BatchGridCommand::Delete, {AddBatch("Empty")});
+    EXPECT_EQ(Platform().questions,
+              QStringList("Do you want to delete this batch?\n\nEmpty\nIt has no assets on this computer."));
+}
+
+TEST_F(GridCommandsTest, ABatchWithARunningUploadIsNotDeleted) {
+    const auto sea = AddBatch("Sea"), hills = AddBatch("Hills"), empty = AddBatch("Empty");
     AddAsset(sea);
     AddAsset(hills);
-    const auto uploading = AddAsset(hills);
-    uploading->SetCoreUploadPercentage(50);
-
+    AddUploadingAsset(hills);
     EXPECT_EQ(BatchGrid::CommandAllow(BatchGridCommand::Delete, {sea, hills, empty}).Title, "Delete 2 of 3…");
-    BatchGrid::CommandExec(BatchGridCommand::Delete, {empty});
-    EXPECT_EQ(Platform().questions.takeLast(),
-              "Do you want to delete this batch?\n\nEmpty\nIt has no assets on this computer.");
-    Platform().answers = {true};
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
     BatchGrid::CommandExec(BatchGridCommand::Delete, {sea, hills, empty});
-    EXPECT_EQ(
-        Platform().questions.join(""),
-        "Do you want to delete these 2 batches?\n\nBatches with assets: 1, assets that will be deleted with them: "
-        "1\nThis cannot be undone.");
     EXPECT_TRUE(RunUntil([] { return Dbs::Batches().Count() == 1; }));
     EXPECT_EQ(Dbs::Batches().AsList(), std::vector{hills});
-    EXPECT_EQ(Dbs::Assets().Count(), 2);
-
-    BatchGrid::CommandExec(BatchGridCommand::Edit, {hills, sea});
-    EXPECT_TRUE(Platform().openedDialogs.isEmpty());
-    BatchGrid::CommandExec(BatchGridCommand::Edit, {hills});
-    EXPECT_EQ(Platform().openedDialogs.size(), 1);
-
-    BatchGrid::CommandExec(BatchGridCommand::ViewFiles, {hills});
-    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), hills->ID());
+    EXPECT_EQ(Dbs::Assets().Count(), 2) << "the batch with the running upload has lost an asset";
 }
 
 } // namespace

@@ -14,6 +14,9 @@ namespace Velmora {
 
 namespace {
 
+constexpr int Ascending = +1;
+constexpr int Descending = -1;
+
 class ReleaseCommandsTest : public TestWorld {
 protected:
     /// Adds a release, and this number of assets that use it.
@@ -32,82 +35,89 @@ protected:
 
 TEST_F(ReleaseCommandsTest, TheQuestionBeforeDeletingReleasesCountsTheAssetsThatUseThem) {
     using enum ReleaseGridCommand;
-    const auto unused = AddRelease("Unused");
-    const auto usedTwice = AddRelease("Twice", 2);
-    const auto usedFiveTimes = AddRelease("Often", 5);
-    const auto unnamed = AddRelease("");
+    const auto unused = AddRelease("Unused"), usedTwice = AddRelease("Twice", /*useCount*/ 2),
+               usedFiveTimes = AddRelease("Often", /*useCount*/ 5), unnamed = AddRelease("");
 
     const struct {
         ReleaseGrid::Selection selection;
-        const char* title;
+        const char* commandTitle;
         const char* question;
     } cases[] = {
         {.selection = {unused},
-         .title = "Delete…",
+         .commandTitle = "Delete…",
          .question = "Do you want to delete this release?\n\nUnused\nNo assets are affected."},
         {.selection = {unnamed},
-         .title = "Delete…",
+         .commandTitle = "Delete…",
          .question = "Do you want to delete this release?\n\nNo assets are affected."},
         {.selection = {usedFiveTimes},
-         .title = "Delete…",
+         .commandTitle = "Delete…",
          .question = "Do you want to delete this release?\n\nOften\nAssets that use it: 5\nAt the agency, deleted "
                      "releases are removed when these assets are next submitted."},
         {.selection = {unused, usedTwice, usedFiveTimes},
-         .title = "Delete 3 Items…",
+         .commandTitle = "Delete 3 Items…",
          .question = "Do you want to delete these 3 releases?\n\nReleases in use: 2, assets that use them: 7\nAt the "
                      "agency, deleted releases are removed when these assets are next submitted."},
     };
 
-    for (const auto& [selection, title, question] : cases) {
-        EXPECT_EQ(ReleaseGrid::CommandAllow(Delete, selection).Title, title);
+    for (const auto& [selection, commandTitle, question] : cases) {
+        EXPECT_EQ(ReleaseGrid::CommandAllow(Delete, selection).Title, commandTitle);
         ReleaseGrid::CommandExec(Delete, selection);
         EXPECT_EQ(Platform().questions.takeLast(), question);
     }
     EXPECT_EQ(Dbs::Releases().Count(), 4) << "a release was deleted although the user said no";
     EXPECT_FALSE(ReleaseGrid::CommandAllow(Delete, {}).IsAllowed);
+}
 
-    Platform().answers = {true};
-    ReleaseGrid::CommandExec(Delete, {unused, usedFiveTimes, unnamed});
+TEST_F(ReleaseCommandsTest, DeletingReleasesRemovesThemFromTheirAssetsAndKeepsTheAssets) {
+    const auto unused = AddRelease("Unused"), kept = AddRelease("Twice", /*useCount*/ 2),
+               usedFiveTimes = AddRelease("Often", /*useCount*/ 5);
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
+    ReleaseGrid::CommandExec(ReleaseGridCommand::Delete, {unused, usedFiveTimes});
     EXPECT_TRUE(RunUntil([] { return Dbs::Releases().Count() == 1; }));
     EXPECT_EQ(Dbs::Assets().Count(), 7) << "assets were deleted with their releases";
     EXPECT_EQ(Dbs::Releases().UseCount(usedFiveTimes->ID()), 0);
-    EXPECT_EQ(usedTwice->LiveUseCount(), 2);
+    EXPECT_EQ(kept->LiveUseCount(), 2) << "assets have lost a release that still exists";
 }
 
 TEST_F(ReleaseCommandsTest, ReleasesWithEqualValuesAreSortedByDateAdded) {
     std::vector<std::shared_ptr<Release>> releases;
-    const auto add = [&](const char* name, ReleaseEnhanced enhanced, int day) {
+    const auto add = [&](const char* name, ReleaseEnhanced enhanced, int dayAdded) {
         releases.push_back(AddRelease(name));
         releases.back()->Change([&](ReleaseFields& f) {
             f.Enhanced = enhanced;
-            f.AddedAt = DateTime(2021, 5, day);
+            f.AddedAt = DateTime(2021, 5, dayAdded);
         });
     };
-    add("c", ReleaseEnhanced::No, 2);
-    add("b", ReleaseEnhanced::Yes, 3);
-    add("a", ReleaseEnhanced::Yes, 1);
+    add("c", ReleaseEnhanced::No, /*dayAdded*/ 2);
+    add("b", ReleaseEnhanced::Yes, /*dayAdded*/ 3);
+    add("a", ReleaseEnhanced::Yes, /*dayAdded*/ 1);
 
     const struct {
+        const char* label;
+        const char* column;
         int direction;
-        const char* property;
+        /// The names of the sorted releases. Each is a single letter.
         const char* names;
     } cases[] = {
-        {.direction = +1, .property = "EnhancedImg", .names = "abc"},
-        {.direction = -1, .property = "EnhancedImg", .names = "cba"},
-        {.direction = +1, .property = "SelectedImg", .names = "acb"},
-        {.direction = -1, .property = "AddedAt", .names = "bca"},
-        {.direction = +1, .property = "Name", .names = "abc"},
-        // This column is always empty, so the releases keep their order.
-        {.direction = +1, .property = "BatchStr", .names = "cba"},
+        {.label = "two of three values are equal", .column = "EnhancedImg", .direction = Ascending, .names = "abc"},
+        {.label = "the same, reversed", .column = "EnhancedImg", .direction = Descending, .names = "cba"},
+        {.label = "all values are equal", .column = "SelectedImg", .direction = Ascending, .names = "acb"},
+        {.label = "the date itself", .column = "AddedAt", .direction = Descending, .names = "bca"},
+        {.label = "different values", .column = "Name", .direction = Ascending, .names = "abc"},
+        {.label = "this column is always empty, so the order stays",
+         .column = "BatchStr",
+         .direction = Ascending,
+         .names = "cba"},
     };
 
-    for (const auto& [direction, property, names] : cases) {
+    for (const auto& [label, column, direction, names] : cases) {
         auto sorted = releases;
-        ReleaseSort(direction, QString(property)).Sort(sorted);
+        ReleaseSort(direction, QString(column)).Sort(sorted);
         QString sortedNames;
         for (const auto& release : sorted)
             sortedNames += release->Name();
-        EXPECT_EQ(sortedNames, names) << "sorted by " << property << ", direction " << direction;
+        EXPECT_EQ(sortedNames, names) << label;
     }
 }
 
@@ -137,25 +147,30 @@ protected:
 
 using enum ReviewGridCommand;
 
-TEST_F(ReviewCommandsTest, GoToBatchOpensTheCommonBatchOfTheSelectedReviews) {
+TEST_F(ReviewCommandsTest, GoToBatchIsEnabledIfTheSelectedReviewsHaveACommonBatch) {
     const struct {
+        const char* label;
         ReviewGrid::Selection selection;
         const char* title;
     } cases[] = {
-        {.selection = {reviewOfSea}, .title = "Go to Batch “Sea”"},
-        {.selection = {reviewWithoutBatch, reviewOfSea, reviewOfSea}, .title = "Go to Batch “Sea”"},
-        {.selection = {reviewOfSea, reviewWithoutBatch}, .title = ""},
-        {.selection = {reviewOfSea, reviewOfHills}, .title = ""},
-        {.selection = {reviewWithoutBatch}, .title = ""},
-        {.selection = {}, .title = ""},
+        {.label = "one review", .selection = {reviewOfSea}, .title = "Go to Batch “Sea”"},
+        {.label = "the first review may lack a batch",
+         .selection = {reviewWithoutBatch, reviewOfSea, reviewOfSea},
+         .title = "Go to Batch “Sea”"},
+        {.label = "a later review must not lack a batch", .selection = {reviewOfSea, reviewWithoutBatch}, .title = ""},
+        {.label = "two batches", .selection = {reviewOfSea, reviewOfHills}, .title = ""},
+        {.label = "no batch", .selection = {reviewWithoutBatch}, .title = ""},
+        {.label = "no review", .selection = {}, .title = ""},
     };
 
-    for (const auto& [selection, title] : cases) {
+    for (const auto& [label, selection, title] : cases) {
         const auto state = ReviewGrid::CommandAllow(GoToBatch, selection);
-        EXPECT_EQ(state.Title, title);
-        EXPECT_EQ(state.IsAllowed, !state.Title.isEmpty());
+        EXPECT_EQ(state.Title, title) << label;
+        EXPECT_EQ(state.IsAllowed, !state.Title.isEmpty()) << label;
     }
+}
 
+TEST_F(ReviewCommandsTest, GoToBatchMakesTheBatchOfAReviewActiveAndShowsItsAssets) {
     Dbs::Admin().SetActiveBatch(hills);
     ReviewGrid::CommandExec(GoToBatch, {reviewWithoutBatch});
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), hills->ID()) << "the active batch changed although there was none to go to";
@@ -163,21 +178,28 @@ TEST_F(ReviewCommandsTest, GoToBatchOpensTheCommonBatchOfTheSelectedReviews) {
 
     ReviewGrid::CommandExec(GoToBatch, {reviewWithoutBatch, reviewOfSea});
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
+    const QUuid noSelectedAsset;
+    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, noSelectedAsset)}));
+}
+
+TEST_F(ReviewCommandsTest, ALinkOnThePageOfAReviewGoesToItsAsset) {
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*sea), true);
     ReviewGrid::CommandExec(GoToBatch, {reviewOfSea}, asset->ID().toString(QUuid::WithoutBraces));
-    EXPECT_EQ(Platform().openedSections,
-              (std::vector{std::pair(UISection::Assets, QUuid()), {UISection::Assets, asset->ID()}}));
+    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, asset->ID())}));
 }
 
 TEST_F(ReviewCommandsTest, ThePortalsPageOpensForTheBatchOfASingleReview) {
-    for (const ReviewGrid::Selection& selection :
-         {ReviewGrid::Selection{reviewOfSea, reviewOfSea}, {reviewWithoutBatch}, {}}) {
+    const ReviewGrid::Selection twoReviews{reviewOfSea, reviewOfSea}, noBatch{reviewWithoutBatch}, noReview;
+    for (const ReviewGrid::Selection& selection : {twoReviews, noBatch, noReview}) {
         EXPECT_FALSE(ReviewGrid::CommandAllow(ViewOnKRTSite, selection).IsAllowed);
         ReviewGrid::CommandExec(ViewOnKRTSite, selection);
     }
+    EXPECT_EQ(Platform().openedAddresses, QStringList());
+
     EXPECT_TRUE(ReviewGrid::CommandAllow(ViewOnKRTSite, {reviewOfSea}).IsAllowed);
     ReviewGrid::CommandExec(ViewOnKRTSite, {reviewOfSea});
     ASSERT_EQ(Platform().openedAddresses.size(), 1);
+    // On the portal, this batch has the ID "s/1".
     EXPECT_TRUE(Platform().openedAddresses[0].endsWith("/batches/s%2F1"))
         << Platform().openedAddresses[0].toStdString();
 }

@@ -10,33 +10,39 @@ namespace {
 constexpr bool Ascending = true;
 constexpr bool Descending = false;
 
-/// Returns the indexes of the sorted keys: "201" means that the third key comes first.
-QString GetOrder(const std::vector<SortKey>& keys, bool ascending) {
-    SortKeys all;
-    for (const SortKey& key : keys)
-        all.Add(key);
-    QString indexes;
-    for (const qint32 index : std::move(all).GetSortedIndexes(ascending))
-        indexes += QString::number(index);
-    return indexes;
+using NamedKeys = std::vector<std::pair<const char*, SortKey>>;
+
+/// Sorts the keys, and returns their names in the new order.
+std::string SortNames(const NamedKeys& namedKeys, bool ascending) {
+    SortKeys keys;
+    for (const auto& [name, key] : namedKeys)
+        keys.Add(key);
+    QStringList names;
+    for (const qint32 index : std::move(keys).GetSortedIndexes(ascending))
+        names << namedKeys[size_t(index)].first;
+    return names.join(", ").toStdString();
 }
 
 TEST(SortTest, MissingValuesSortBeforeNumbersAndNumbersBeforeTexts) {
-    const std::vector<SortKey> keys = {7, QStringLiteral("oak"), SortKey(), Decimal(7) / 2, QStringLiteral("ash"), 2};
-    // Each digit is the index of a key.
-    EXPECT_EQ(GetOrder(keys, Ascending), "253041");
-    EXPECT_EQ(GetOrder(keys, Descending), "140352");
+    const NamedKeys keys = {{"7", 7},
+                            {"oak", QStringLiteral("oak")},
+                            {"missing", SortKey()},
+                            {"3.5", Decimal(7) / 2},
+                            {"ash", QStringLiteral("ash")},
+                            {"2", 2}};
+    EXPECT_EQ(SortNames(keys, Ascending), "missing, 2, 3.5, 7, ash, oak");
+    EXPECT_EQ(SortNames(keys, Descending), "oak, ash, 7, 3.5, 2, missing");
 }
 
 TEST(SortTest, EqualKeysKeepTheirOrderInBothDirections) {
-    // Each digit of the order is the index of a key.
-    const std::vector<SortKey> numbers = {1, 0, 1, 0, 1};
-    EXPECT_EQ(GetOrder(numbers, Ascending), "13024");
-    EXPECT_EQ(GetOrder(numbers, Descending), "02413");
-    const std::vector<SortKey> texts = {QStringLiteral("b"), QStringLiteral("a"), QStringLiteral("b"),
-                                        QStringLiteral("a"), QStringLiteral("b")};
-    EXPECT_EQ(GetOrder(texts, Ascending), "13024");
-    EXPECT_EQ(GetOrder(texts, Descending), "02413");
+    const NamedKeys numbers = {{"first 1", 1}, {"first 0", 0}, {"second 1", 1}, {"second 0", 0}, {"third 1", 1}};
+    EXPECT_EQ(SortNames(numbers, Ascending), "first 0, second 0, first 1, second 1, third 1");
+    EXPECT_EQ(SortNames(numbers, Descending), "first 1, second 1, third 1, first 0, second 0");
+
+    const QString a = "a", b = "b";
+    const NamedKeys texts = {{"first b", b}, {"first a", a}, {"second b", b}, {"second a", a}, {"third b", b}};
+    EXPECT_EQ(SortNames(texts, Ascending), "first a, second a, first b, second b, third b");
+    EXPECT_EQ(SortNames(texts, Descending), "first b, second b, third b, first a, second a");
 }
 
 TEST(SortTest, IDsAreSortedAsNumbersIfPossible) {
@@ -44,14 +50,14 @@ TEST(SortTest, IDsAreSortedAsNumbersIfPossible) {
         const char* first;
         const char* second;
     } cases[] = {
-        {"9", "10"},
-        {"2147483648", "99999999999"},
+        {.first = "9", .second = "10"},
+        {.first = "2147483648", .second = "99999999999"},
         // Missing values come before all numbers.
-        {"", "-3"},
+        {.first = "", .second = "-3"},
         // Other texts come after all numbers, and short ones first.
-        {"42", "abc"},
-        {"x9", "x10"},
-        {"b", "aa"},
+        {.first = "42", .second = "abc"},
+        {.first = "x9", .second = "x10"},
+        {.first = "b", .second = "aa"},
     };
 
     for (const auto& [first, second] : cases) {
@@ -63,7 +69,9 @@ TEST(SortTest, IDsAreSortedAsNumbersIfPossible) {
     EXPECT_EQ(SortKey::Compare(SortKey::AsNumber(" 42 "), SortKey::AsNumber("42")), 0) << "spaces change the order";
 }
 
-TEST(SortTest, TextsOfDigitsAreSortedAsTexts) {
+TEST(SortTest, InvoiceNumbersAreSortedAsTexts) {
+    // Invoice numbers are texts of digits, so "100" comes before "2". This function converts them to numbers, which can
+    // be sorted faster. That works with up to 16 digits. Other texts come after all of these.
     const QStringList sorted = {"",
                                 "0",
                                 "00",
@@ -85,43 +93,52 @@ TEST(SortTest, TextsOfDigitsAreSortedAsTexts) {
             << sorted[i - 1].toStdString() << " doesn't come before " << sorted[i].toStdString();
 }
 
-TEST(SortTest, TheSecondKeyDecidesTiesAndIsReversedInDescendingOrder) {
+TEST(SortTest, TheSecondKeyDecidesIfTheFirstOnesAreEqual) {
     const auto sortByTensThenOnes = [](const int& number) { return SortKey(number / 10).ThenBy(number % 10); };
-    const FastSort<int> ascending(+1, sortByTensThenOnes);
-    const FastSort<int> descending(-1, sortByTensThenOnes);
+    const FastSort<int> ascending(+1, sortByTensThenOnes), descending(-1, sortByTensThenOnes);
     EXPECT_LT(ascending.Compare(21, 23), 0);
-    EXPECT_GT(descending.Compare(21, 23), 0);
-    EXPECT_EQ(FastSort<int>(+1, nullptr).Compare(1, 2), 0) << "records were sorted without a key";
+    EXPECT_GT(descending.Compare(21, 23), 0) << "the second key isn't reversed in descending order";
+}
+
+TEST(SortTest, WithoutAKeyAllRecordsAreEqual) {
+    const FastSort<int> withoutKey(+1, nullptr);
+    EXPECT_EQ(withoutKey.Compare(1, 2), 0);
 }
 
 TEST(FilterDataTest, ASearchFindsAllItsWordsAQuotedPhraseOrTheWholeText) {
     const struct {
+        const char* label;
         const char* search;
         const char* text;
-        bool found;
+        bool isFound;
     } cases[] = {
-        {.search = "", .text = "anything", .found = true},
-        {.search = "   ", .text = "anything", .found = true},
-        {.search = "oak FOREST", .text = "Forest path with an oak", .found = true},
-        {.search = "oak sea", .text = "Forest path with an oak", .found = false},
-        {.search = "\"forest path\"", .text = "A forest path", .found = true},
-        {.search = "\"forest path\"", .text = "The path in the forest", .found = false},
-        // With an equals sign, the whole text must match.
-        {.search = "==Oak", .text = "oak", .found = true},
-        {.search = "=Oak", .text = "oak tree", .found = false},
-        {.search = "= Oak", .text = "oak", .found = false},
-        {.search = "=", .text = "", .found = true},
+        {.label = "no words", .search = "", .text = "anything", .isFound = true},
+        {.label = "only spaces", .search = "   ", .text = "anything", .isFound = true},
+        {.label = "both words", .search = "oak FOREST", .text = "Forest path with an oak", .isFound = true},
+        {.label = "only one of two words", .search = "oak sea", .text = "Forest path with an oak", .isFound = false},
+        {.label = "the quoted phrase", .search = "\"forest path\"", .text = "A forest path", .isFound = true},
+        {.label = "the words of the quoted phrase in another order",
+         .search = "\"forest path\"",
+         .text = "The path in the forest",
+         .isFound = false},
+        // After an equals sign, the whole text must match.
+        {.label = "the whole text", .search = "==Oak", .text = "oak", .isFound = true},
+        {.label = "only a part of the text", .search = "=Oak", .text = "oak tree", .isFound = false},
+        {.label = "the space belongs to the searched text", .search = "= Oak", .text = "oak", .isFound = false},
+        {.label = "an empty text", .search = "=", .text = "", .isFound = true},
     };
 
-    for (const auto& [search, text, found] : cases) {
+    for (const auto& [label, search, text, isFound] : cases) {
         const FilterData filter(search);
-        EXPECT_EQ(filter.FindsAllWords([&](const QString& word) { return filter.StringContains(text, word); }), found)
-            << search << " in " << text;
+        EXPECT_EQ(filter.FindsAllWords([&](const QString& word) { return filter.StringContains(text, word); }), isFound)
+            << label;
     }
+}
 
-    FilterData changedFilter("=Oak");
-    changedFilter.SetRawText("oak");
-    EXPECT_TRUE(changedFilter.StringContains("An oak tree", "oak")) << "the equals sign of the old search still counts";
+TEST(FilterDataTest, TheEqualsSignOfThePreviousSearchNoLongerCounts) {
+    FilterData filter("=Oak");
+    filter.SetRawText("oak");
+    EXPECT_TRUE(filter.StringContains("An oak tree", "oak"));
 }
 
 } // namespace

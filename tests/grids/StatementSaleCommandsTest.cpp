@@ -62,57 +62,67 @@ protected:
     static quint32 Count(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
 };
 
-TEST_F(StatementSaleCommandsTest, StatementsAreDeletedWithTheirSalesAndFilesOnceTheUserAgrees) {
+TEST_F(StatementSaleCommandsTest, StatementsAreDeletedOnlyIfTheUserAgrees) {
     using enum StatementGridCommand;
-    const auto july = AddStatement(40);
-    const auto august = AddStatement(2);
-    const auto september = AddStatement(3);
+    const auto july = AddStatement(/*saleCount*/ 1), august = AddStatement(/*saleCount*/ 1);
+    EXPECT_EQ(StatementGrid::CommandAllow(Delete, {july}).Title, "Delete…");
+    EXPECT_EQ(StatementGrid::CommandAllow(Delete, {july, august}).Title, "Delete 2 Items…");
+    const bool confirmsDeletion = false;
+    Platform().answers = {confirmsDeletion};
+    StatementGrid::CommandExec(Delete, {july, august});
+    EXPECT_EQ(Platform().questions.size(), 1);
+    EXPECT_EQ(Dbs::Statements().Count(), 2);
+}
+
+TEST_F(StatementSaleCommandsTest, DeletingStatementsAlsoDeletesTheirSalesAndFiles) {
+    const auto july = AddStatement(/*saleCount*/ 40), august = AddStatement(/*saleCount*/ 2),
+               september = AddStatement(/*saleCount*/ 3);
+    const QString copiedFile = Img::GetFilePathForImage(ImgSize::Statement, july->ID(), ImgType::dat);
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(copiedFile).path()) && QFile(copiedFile).open(QFile::WriteOnly));
+    int saleEvents = 0;
+    const Connection onSalesChanged =
+        Dbs::Sales().CollectionChangedUnthrottled.connect([&](const auto&) { ++saleEvents; });
+
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
+    StatementGrid::CommandExec(StatementGridCommand::Delete, {july, august});
+    EXPECT_EQ(Dbs::Statements().AsList(), std::vector{september});
+    EXPECT_TRUE(RunUntil([&] { return !QFile::exists(copiedFile); }));
+    ASSERT_TRUE(RunUntil([&] { return saleEvents > 0; }));
+    ASSERT_EQ(Dbs::Sales().Count(), 3) << "not only the sales of September remain";
+    for (const auto& sale : Dbs::Sales())
+        EXPECT_EQ(sale->Statement(), september);
+    EXPECT_EQ(saleEvents, 1) << "each deleted sale has raised an event, which would block the lists if there were many";
+    EXPECT_EQ(Count(UIEvent::DeleteStatements), 1U);
+}
+
+TEST_F(StatementSaleCommandsTest, AnAssetLosesTheRoyaltiesOfADeletedStatement) {
+    const auto july = AddStatement(/*saleCount*/ 0), september = AddStatement(/*saleCount*/ 0);
     const auto soldAsset = AddAsset({});
+    // Each sale has brought $2.
     AddSale(soldAsset, july);
     AddSale(soldAsset, september);
     WaitFor(Macro_AggregateAssetSales::AggregateAllAsync());
     EXPECT_EQ(soldAsset->Sales().Royalty.ToDecimal(), Decimal(4));
-    const QString copiedFile = Img::GetFilePathForImage(ImgSize::Statement, july->ID(), ImgType::dat);
-    ASSERT_TRUE(QDir().mkpath(QFileInfo(copiedFile).path()) && QFile(copiedFile).open(QFile::WriteOnly));
-
-    EXPECT_EQ(StatementGrid::CommandAllow(Delete, {july}).Title, "Delete…");
-    EXPECT_EQ(StatementGrid::CommandAllow(Delete, {july, august}).Title, "Delete 2 Items…");
-    StatementGrid::CommandExec(Delete, {july, august});
-    EXPECT_EQ(Platform().questions.size(), 1);
-    EXPECT_EQ(Dbs::Statements().Count(), 3) << "a statement was deleted although the user said no";
-
-    int saleEvents = 0;
-    const Connection onSalesChanged =
-        Dbs::Sales().CollectionChangedUnthrottled.connect([&](const auto&) { ++saleEvents; });
-    Platform().answers = {true};
-    StatementGrid::CommandExec(Delete, {july, august});
-    EXPECT_EQ(Dbs::Statements().AsList(), std::vector{september});
-    EXPECT_TRUE(RunUntil([&] { return !QFile::exists(copiedFile); }));
-    ASSERT_TRUE(RunUntil([&] { return saleEvents > 0; }));
-    ASSERT_EQ(Dbs::Sales().Count(), 3 + 1) << "not only the sales of September remain";
-    for (const auto& sale : Dbs::Sales())
-        EXPECT_EQ(sale->Statement(), september);
-    EXPECT_EQ(saleEvents, 1) << "each deleted sale has raised an event, which would block the lists if there were many";
-    EXPECT_EQ(Count(UIEvent::DeleteStatements), 2U);
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
+    StatementGrid::CommandExec(StatementGridCommand::Delete, {july});
     EXPECT_TRUE(RunUntil([&] { return soldAsset->Sales().Royalty.ToDecimal() == Decimal(2); }));
 }
 
-TEST_F(StatementSaleCommandsTest, SalesAreOnlyDeletedWithTheirStatement) {
+TEST_F(StatementSaleCommandsTest, AnAlertSaysThatASaleCanOnlyBeDeletedWithItsStatement) {
     const auto sale = AddSale({});
-    EXPECT_TRUE(SaleGrid::CommandAllow(SaleGridCommand::Delete, {sale}).IsAllowed);
+    EXPECT_TRUE(SaleGrid::CommandAllow(SaleGridCommand::Delete, {sale}).IsAllowed) << "the user can't see the alert";
     SaleGrid::CommandExec(SaleGridCommand::Delete, MakeSharedList<Sale>({sale}));
-    EXPECT_EQ(Platform().alerts.size(), 1) << "no alert says that the sale can't be deleted";
-    EXPECT_EQ(Dbs::Sales().Count(), 1);
+    EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_EQ(Dbs::Sales().Count(), 1) << "the sale was deleted";
 }
 
-TEST_F(StatementSaleCommandsTest, GoToBatchOpensTheCommonBatchOfTheSoldAssets) {
-    using enum SaleGridCommand;
-    const auto sea = AddBatch("Sea");
-    const auto saleInSea = AddSale(AddAsset(sea));
-    const auto otherSaleInSea = AddSale(AddAsset(sea));
-    const auto saleInHills = AddSale(AddAsset(AddBatch("Hills")));
-    const auto saleWithoutBatch = AddSale(AddAsset({}));
-    const auto saleWithoutAsset = AddSale({});
+TEST_F(StatementSaleCommandsTest, GoToBatchIsEnabledIfTheSoldAssetsHaveACommonBatch) {
+    const auto sea = AddBatch("Sea"), hills = AddBatch("Hills");
+    const auto saleInSea = AddSale(AddAsset(sea)), otherSaleInSea = AddSale(AddAsset(sea)),
+               saleInHills = AddSale(AddAsset(hills)), saleWithoutBatch = AddSale(AddAsset({})),
+               saleWithoutAsset = AddSale({});
 
     const struct {
         const char* label;
@@ -120,25 +130,29 @@ TEST_F(StatementSaleCommandsTest, GoToBatchOpensTheCommonBatchOfTheSoldAssets) {
         bool isAllowed;
     } cases[] = {
         {.label = "one batch", .sales = {saleInSea, otherSaleInSea}, .isAllowed = true},
-        {.label = "first sales without a batch",
+        {.label = "the first sales may lack a batch",
          .sales = {saleWithoutAsset, saleWithoutBatch, otherSaleInSea},
          .isAllowed = true},
+        {.label = "a later sale must not lack a batch", .sales = {saleInSea, saleWithoutAsset}, .isAllowed = false},
         {.label = "two batches", .sales = {saleInSea, saleInHills}, .isAllowed = false},
-        {.label = "last sale without a batch", .sales = {saleInSea, saleWithoutAsset}, .isAllowed = false},
         {.label = "no batch", .sales = {saleWithoutBatch}, .isAllowed = false},
         {.label = "no sale", .sales = {}, .isAllowed = false},
     };
 
     for (const auto& [label, sales, isAllowed] : cases) {
-        const auto state = SaleGrid::CommandAllow(GoToBatch, sales);
+        const auto state = SaleGrid::CommandAllow(SaleGridCommand::GoToBatch, sales);
         EXPECT_EQ(state.IsAllowed, isAllowed) << label;
         EXPECT_EQ(state.Title, isAllowed ? "Go to Batch “Sea”" : "") << label;
     }
+}
 
-    SaleGrid::CommandExec(GoToBatch, MakeSharedList<Sale>({saleWithoutAsset, otherSaleInSea}));
+TEST_F(StatementSaleCommandsTest, GoToBatchMakesTheBatchOfASoldAssetActiveAndSelectsTheAssetThere) {
+    const auto sea = AddBatch("Sea");
+    const auto saleInSea = AddSale(AddAsset(sea)), saleWithoutAsset = AddSale({});
+    SaleGrid::CommandExec(SaleGridCommand::GoToBatch, MakeSharedList<Sale>({saleWithoutAsset, saleInSea}));
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
-    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, otherSaleInSea->Asset()->ID())}));
-    SaleGrid::CommandExec(GoToBatch, MakeSharedList<Sale>({saleWithoutAsset}));
+    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, saleInSea->Asset()->ID())}));
+    SaleGrid::CommandExec(SaleGridCommand::GoToBatch, MakeSharedList<Sale>({saleWithoutAsset}));
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID()) << "the active batch changed although there was none to go to";
 }
 

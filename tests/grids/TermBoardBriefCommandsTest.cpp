@@ -17,6 +17,9 @@ namespace Velmora {
 
 namespace {
 
+constexpr int Ascending = +1;
+constexpr int Descending = -1;
+
 class TermBoardBriefCommandsTest : public TestWorld {
 protected:
     static std::shared_ptr<Board> AddBoard(const QString& apiID, const QStringList& assetMasterIDs = {}) {
@@ -39,78 +42,97 @@ protected:
     static quint32 Count(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
 };
 
-TEST_F(TermBoardBriefCommandsTest, ALinkShowsItsAssetInTheBatchOrAmongAllAssets) {
+TEST_F(TermBoardBriefCommandsTest, ALinkToAnAssetMakesItsBatchActiveAndSelectsTheAssetThere) {
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
-    const auto inBatch = std::make_shared<Asset>();
-    inBatch->Change([&](AssetFields& f) { f.BatchID = batch->ID(); });
-    Dbs::Assets().AddOrUpdate(inBatch, true);
+    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), true);
+    TermGrid::CommandExec(TermGridCommand::GoToBatch, {}, asset->ID().toString(QUuid::WithoutBraces));
+    EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
+    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, asset->ID())}));
+}
+
+TEST_F(TermBoardBriefCommandsTest, ALinkToAnAssetWithoutBatchMakesNoBatchActive) {
+    const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     const auto withoutBatch = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    const auto getLinkedID = [](const auto& asset) { return asset->ID().toString(QUuid::WithoutBraces); };
-
-    TermGrid::CommandExec(TermGridCommand::GoToBatch, {}, getLinkedID(inBatch));
-    EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
-    BoardGrid::CommandExec(BoardGridCommand::GoToBatch, {}, "no asset");
-    EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
-    BoardGrid::CommandExec(BoardGridCommand::GoToBatch, {}, getLinkedID(withoutBatch));
+    Dbs::Admin().SetActiveBatch(batch);
+    const QString invalidAssetID = "no asset";
+    BoardGrid::CommandExec(BoardGridCommand::GoToBatch, {}, invalidAssetID);
+    EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch) << "an invalid link has changed the active batch";
+    BoardGrid::CommandExec(BoardGridCommand::GoToBatch, {}, withoutBatch->ID().toString(QUuid::WithoutBraces));
     EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "the list shows only the active batch and hides the asset";
-    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, inBatch->ID()),
-                                                      std::pair(UISection::Assets, withoutBatch->ID())}));
-    EXPECT_FALSE(TermGrid::CommandAllow(TermGridCommand::GoToBatch, {}).IsAllowed);
+    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, withoutBatch->ID())}));
 }
 
-TEST_F(TermBoardBriefCommandsTest, BoardsAreDeletedOnceTheUserAgrees) {
+TEST_F(TermBoardBriefCommandsTest, OnlyLinksOnThePageOfATermCanGoToABatch) {
+    EXPECT_FALSE(TermGrid::CommandAllow(TermGridCommand::GoToBatch, {}).IsAllowed)
+        << "the command is enabled in the menu of the list, where it has no asset";
+}
+
+TEST_F(TermBoardBriefCommandsTest, BoardsAreDeletedOnlyIfTheUserAgrees) {
     using enum BoardGridCommand;
-    const BoardGrid::Selection boards = {AddBoard("1"), AddBoard("2")};
-    AddBoard("3");
-    EXPECT_FALSE(BoardGrid::CommandAllow(Delete, {}).IsAllowed);
-    BoardGrid::CommandExec(Delete, boards);
+    const BoardGrid::Selection twoBoards = {AddBoard("1"), AddBoard("2")}, otherBoard = {AddBoard("3")};
+    const bool yes = true, no = false;
+    Platform().answers = {no, yes, yes};
+    BoardGrid::CommandExec(Delete, twoBoards);
     EXPECT_EQ(Dbs::Boards().Count(), 3) << "a board was deleted although the user said no";
-    Platform().answers = {true, true};
-    BoardGrid::CommandExec(Delete, boards);
-    BoardGrid::CommandExec(Delete, Dbs::Boards().AsList());
+    BoardGrid::CommandExec(Delete, twoBoards);
+    EXPECT_EQ(Dbs::Boards().AsList(), otherBoard);
+    BoardGrid::CommandExec(Delete, otherBoard);
     EXPECT_EQ(Dbs::Boards().Count(), 0);
-    EXPECT_EQ(Platform().questions.mid(1),
-              QStringList({"Do you want to delete these 2 boards?", "Do you want to delete this board?"}));
+    EXPECT_EQ(Platform().questions,
+              QStringList({"Do you want to delete these 2 boards?", "Do you want to delete these 2 boards?",
+                           "Do you want to delete this board?"}));
     EXPECT_EQ(Count(UIEvent::DeleteBoards), 3U);
+    EXPECT_FALSE(BoardGrid::CommandAllow(Delete, {}).IsAllowed);
 }
 
-TEST_F(TermBoardBriefCommandsTest, ABoardOpensInTheBrowserAndALinkRemovesAnAssetFromIt) {
+TEST_F(TermBoardBriefCommandsTest, OnlyABoardOfTheAgencysSiteOpensInTheBrowser) {
     using enum BoardGridCommand;
-    const auto board = AddBoard("a/1", {"7", "8", "7"});
-    const auto local = AddBoard({}, {"7"});
+    const auto boardOnSite = AddBoard(/*apiID*/ "a/1"), local = AddBoard(/*apiID*/ {});
     EXPECT_FALSE(BoardGrid::CommandAllow(ViewOnSite, {local}).IsAllowed);
-    EXPECT_FALSE(BoardGrid::CommandAllow(ViewOnSite, {board, local}).IsAllowed);
+    EXPECT_FALSE(BoardGrid::CommandAllow(ViewOnSite, {boardOnSite, local}).IsAllowed);
     BoardGrid::CommandExec(ViewOnSite, {local});
-    BoardGrid::CommandExec(ViewOnSite, {board});
+    EXPECT_EQ(Platform().openedAddresses, QStringList());
+    BoardGrid::CommandExec(ViewOnSite, {boardOnSite});
     ASSERT_EQ(Platform().openedAddresses.size(), 1);
     EXPECT_TRUE(Platform().openedAddresses[0].endsWith("/boards/a%2F1")) << Platform().openedAddresses[0].toStdString();
+}
 
-    BoardGrid::CommandExec(RemoveAsset, {board, local}, "7");
-    EXPECT_EQ(local->LocalAssetCount(), 1) << "the asset was removed although two boards are selected";
+TEST_F(TermBoardBriefCommandsTest, ALinkRemovesAnAssetFromTheSelectedBoard) {
+    using enum BoardGridCommand;
+    // By mistake, this board contains the same asset twice.
+    const auto board = AddBoard("1", {"7", "8", "7"}), otherBoard = AddBoard("2", {"7"});
+    BoardGrid::CommandExec(RemoveAsset, {board, otherBoard}, "7");
+    EXPECT_EQ(otherBoard->Data().AssetMasterIDs, QStringList("7"))
+        << "the asset was removed although two boards are selected";
     BoardGrid::CommandExec(RemoveAsset, {board}, "7");
-    EXPECT_EQ(board->Data().AssetMasterIDs, QStringList({"8", "7"})) << "both entries with the same ID were removed";
+    EXPECT_EQ(board->Data().AssetMasterIDs, QStringList({"8", "7"})) << "not only the first entry was removed";
 }
 
 TEST_F(TermBoardBriefCommandsTest, ABatchCanBeCreatedForTheMediaTypeThatABriefWants) {
     using enum BriefGridCommand;
     constexpr qint64 MayUploadAllTypes = 0x1E;
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = MayUploadAllTypes; });
-    const auto brief = AddBrief([](BriefFields& f) {
+    const auto briefForVideos = AddBrief([](BriefFields& f) {
         f.Set(BriefFlag::IsVideo, true);
         f.ExpiresAt = DateTime::Now().AddDays(1);
     });
-    const auto ended = AddBrief([](BriefFields& f) { f.ExpiresAt = DateTime(2020, 3, 9); });
-    EXPECT_FALSE(BriefGrid::CommandAllow(CreatePhotoBatch, {brief}).IsAllowed);
-    EXPECT_TRUE(BriefGrid::CommandAllow(CreateVideoBatch, {brief}).IsAllowed);
-    EXPECT_FALSE(BriefGrid::CommandAllow(CreateVideoBatch, {brief, ended}).IsAllowed);
+    EXPECT_FALSE(BriefGrid::CommandAllow(CreatePhotoBatch, {briefForVideos}).IsAllowed);
+    EXPECT_TRUE(BriefGrid::CommandAllow(CreateVideoBatch, {briefForVideos}).IsAllowed);
+    EXPECT_FALSE(BriefGrid::CommandAllow(CreateVideoBatch, {briefForVideos, briefForVideos}).IsAllowed);
     for (const auto command : {CreatePhotoBatch, CreateVideoBatch, CreateIllustrationBatch})
-        BriefGrid::CommandExec(command, {brief});
-    EXPECT_EQ(Platform().briefBatches, (std::vector{std::pair(brief, MediaType::Video)}));
+        BriefGrid::CommandExec(command, {briefForVideos});
+    EXPECT_EQ(Platform().briefBatches, (std::vector{std::pair(briefForVideos, MediaType::Video)}))
+        << "not only the dialog for a batch of videos has opened";
+}
 
-    BriefGrid::CommandExec(CreateIllustrationBatch, {ended});
-    EXPECT_EQ(Platform().briefBatches.size(), 1u);
-    EXPECT_EQ(Platform().alerts,
-              QStringList(Env::rsc(Phrase::ThisBriefEndedOn, Util::GetSmartDateString(DateTime(2020, 3, 9)))));
+TEST_F(TermBoardBriefCommandsTest, AnAlertSaysThatABriefHasEnded) {
+    constexpr qint64 MayUploadAllTypes = 0x1E;
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = MayUploadAllTypes; });
+    const DateTime end(2020, 3, 9);
+    const auto brief = AddBrief([&](BriefFields& f) { f.ExpiresAt = end; });
+    BriefGrid::CommandExec(BriefGridCommand::CreateIllustrationBatch, {brief});
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::ThisBriefEndedOn, Util::GetSmartDateString(end))));
+    EXPECT_TRUE(Platform().briefBatches.empty()) << "the dialog for a new batch has opened";
 }
 
 TEST_F(TermBoardBriefCommandsTest, TheInterestCommandsAreEnabledIfTheyWouldChangeABrief) {
@@ -119,43 +141,56 @@ TEST_F(TermBoardBriefCommandsTest, TheInterestCommandsAreEnabledIfTheyWouldChang
     const auto ordinary = AddBrief([](BriefFields&) {});
 
     const struct {
+        const char* label;
         BriefGrid::Selection briefs;
         bool allowsInterested, allowsNotInterested;
     } cases[] = {
-        {.briefs = {}, .allowsInterested = false, .allowsNotInterested = false},
-        {.briefs = {interesting}, .allowsInterested = false, .allowsNotInterested = true},
-        {.briefs = {ordinary}, .allowsInterested = true, .allowsNotInterested = false},
-        {.briefs = {interesting, ordinary}, .allowsInterested = true, .allowsNotInterested = true},
+        {.label = "no brief", .briefs = {}, .allowsInterested = false, .allowsNotInterested = false},
+        {.label = "an interesting brief",
+         .briefs = {interesting},
+         .allowsInterested = false,
+         .allowsNotInterested = true},
+        {.label = "an ordinary brief", .briefs = {ordinary}, .allowsInterested = true, .allowsNotInterested = false},
+        {.label = "both", .briefs = {interesting, ordinary}, .allowsInterested = true, .allowsNotInterested = true},
     };
 
-    for (const auto& [briefs, allowsInterested, allowsNotInterested] : cases) {
-        EXPECT_EQ(BriefGrid::CommandAllow(Interested, briefs).IsAllowed, allowsInterested)
-            << briefs.size() << " selected";
-        EXPECT_EQ(BriefGrid::CommandAllow(NotInterested, briefs).IsAllowed, allowsNotInterested)
-            << briefs.size() << " selected";
+    for (const auto& [label, briefs, allowsInterested, allowsNotInterested] : cases) {
+        EXPECT_EQ(BriefGrid::CommandAllow(Interested, briefs).IsAllowed, allowsInterested) << label;
+        EXPECT_EQ(BriefGrid::CommandAllow(NotInterested, briefs).IsAllowed, allowsNotInterested) << label;
     }
+}
+
+TEST_F(TermBoardBriefCommandsTest, TheInterestCommandsChangeAllSelectedBriefs) {
+    using enum BriefGridCommand;
+    const auto interesting = AddBrief([](BriefFields& f) { f.Set(BriefFlag::Interested, true); });
+    const auto ordinary = AddBrief([](BriefFields&) {});
     BriefGrid::CommandExec(Interested, {interesting, ordinary});
     EXPECT_TRUE(ordinary->Is(BriefFlag::Interested));
     BriefGrid::CommandExec(NotInterested, {interesting, ordinary});
     EXPECT_FALSE(interesting->Is(BriefFlag::Interested));
 }
 
-TEST_F(TermBoardBriefCommandsTest, BriefsCanBeDeletedAndOpenedOnThePortal) {
+TEST_F(TermBoardBriefCommandsTest, ThePortalsPageOpensForASingleBrief) {
     using enum BriefGridCommand;
     const auto brief = AddBrief([](BriefFields& f) { f.KRTID = "b 1"; });
     const auto other = AddBrief([](BriefFields&) {});
     EXPECT_FALSE(BriefGrid::CommandAllow(ViewOnKRTSite, {brief, other}).IsAllowed);
     BriefGrid::CommandExec(ViewOnKRTSite, {brief});
     EXPECT_TRUE(Platform().openedAddresses.value(0).endsWith("/briefs/b%201"));
+}
 
-    EXPECT_EQ(BriefGrid::CommandAllow(Delete, {brief, other}).Title, "Delete 2 Items…");
-    Platform().answers = {true};
-    BriefGrid::CommandExec(Delete, {brief, other});
+TEST_F(TermBoardBriefCommandsTest, BriefsAreDeletedAfterAQuestion) {
+    using enum BriefGridCommand;
+    const BriefGrid::Selection briefs = {AddBrief([](BriefFields&) {}), AddBrief([](BriefFields&) {})};
+    EXPECT_EQ(BriefGrid::CommandAllow(Delete, briefs).Title, "Delete 2 Items…");
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
+    BriefGrid::CommandExec(Delete, briefs);
     EXPECT_EQ(Platform().questions, QStringList("Do you want to delete these 2 items?"));
     EXPECT_EQ(Dbs::Briefs().Count(), 0);
 }
 
-TEST_F(TermBoardBriefCommandsTest, BriefsAndBoardsWithEqualValuesAreSortedByTheirIDs) {
+TEST_F(TermBoardBriefCommandsTest, BriefsWithEqualTitlesAreSortedByTheirIDs) {
     const auto first = AddBrief([](BriefFields& f) {
         f.KRTID = "a";
         f.MEID = "10";
@@ -164,24 +199,31 @@ TEST_F(TermBoardBriefCommandsTest, BriefsAndBoardsWithEqualValuesAreSortedByThei
         f.KRTID = "b";
         f.MEID = "9";
     });
-    EXPECT_LT(BriefSort(+1, u"Title").Compare(*first, *second), 0);
-    EXPECT_GT(BriefSort(-1, u"Title").Compare(*first, *second), 0);
-    EXPECT_GT(BriefSort(+1, u"MEID").Compare(*first, *second), 0);
-    EXPECT_EQ(BriefSort(+1, u"title").Compare(*first, *second), 0)
-        << "briefs were sorted by a column that doesn't exist";
-
-    const auto local = AddBoard({});
-    const auto otherLocal = AddBoard({});
-    EXPECT_LT(BoardSort(+1, u"APIID").Compare(*local, *AddBoard("7")), 0);
-    EXPECT_EQ(BoardSort(+1, u"APIID").Compare(*local, *otherLocal), local->ID() < otherLocal->ID() ? -1 : 1);
+    // Compare returns a negative number if its first argument comes first.
+    EXPECT_LT(BriefSort(Ascending, u"Title").Compare(*first, *second), 0);
+    EXPECT_GT(BriefSort(Descending, u"Title").Compare(*first, *second), 0);
+    EXPECT_GT(BriefSort(Ascending, u"MEID").Compare(*first, *second), 0) << "9 doesn't come before 10";
+    const QStringView noSuchColumn = u"title";
+    EXPECT_EQ(BriefSort(Ascending, noSuchColumn).Compare(*first, *second), 0);
 }
 
-TEST_F(TermBoardBriefCommandsTest, KeywordsAndBoardsCanBeCopiedToTheClipboard) {
+TEST_F(TermBoardBriefCommandsTest, BoardsThatTheAgencysSiteLacksComeFirstAndAreSortedByTheirOwnIDs) {
+    const auto local = AddBoard(/*apiID*/ {}), otherLocal = AddBoard(/*apiID*/ {}), onSite = AddBoard(/*apiID*/ "7");
+    // Compare returns a negative number if its first argument comes first.
+    const BoardSort sort(Ascending, u"APIID");
+    EXPECT_LT(sort.Compare(*local, *onSite), 0);
+    EXPECT_EQ(sort.Compare(*local, *otherLocal), local->ID() < otherLocal->ID() ? -1 : 1);
+}
+
+TEST_F(TermBoardBriefCommandsTest, TermsCanBeCopiedToTheClipboard) {
     const auto term = Dbs::Terms().FindOrAddTerm("heron");
     EXPECT_EQ(TermGrid::CommandAllow(TermGridCommand::Copy, {term}).Title, "Copy (1 selected)");
     EXPECT_FALSE(TermGrid::CommandAllow(TermGridCommand::Copy, {}).IsAllowed);
     TermGrid::CommandExec(TermGridCommand::Copy, {term});
     EXPECT_TRUE(RunUntil([&] { return Platform().clipboard.contains("heron"); }));
+}
+
+TEST_F(TermBoardBriefCommandsTest, BoardsCanBeCopiedToTheClipboard) {
     const auto board = AddBoard("1");
     board->Change([](BoardFields& f) { f.Name = "Wetlands"; });
     BoardGrid::CommandExec(BoardGridCommand::Copy, {board});

@@ -4,33 +4,55 @@
 
 namespace Velmora {
 
-using WebSearchTest = ScriptedServiceTest;
+namespace {
 
-TEST_F(WebSearchTest, SearchingTheWebByImageOpensTheBrowserOrExplainsTheFailure) {
-    const auto video = std::make_shared<Asset>();
-    video->SetType(AssetType::EditorialVideo);
-    video->SetStatus(AssetStatus::Active);
-    EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::GoogleSearch, {video}).IsAllowed)
-        << "the search is enabled for an asset without an ID";
-    video->SetMasterID("77");
-    const auto search = [&] {
+/// Tests the command that searches the web for copies of an asset's picture. It asks the agency's image API for the
+/// address of the picture, and opens a search engine with this address.
+class WebSearchTest : public ScriptedServiceTest {
+protected:
+    WebSearchTest() {
+        video->SetType(AssetType::EditorialVideo);
+        video->SetStatus(AssetStatus::Active);
+        video->SetMasterID("77");
+    }
+
+    /// Runs the command, and waits until the program opens a page or an alert.
+    void SearchWeb() {
         const auto countReactions = [&] { return Platform().openedAddresses.size() + Platform().alerts.size(); };
         const auto before = countReactions();
         AssetGrid::CommandExec(AssetGridCommand::GoogleSearch, {video});
         EXPECT_TRUE(RunUntil([&] { return countReactions() > before; })) << "neither a page nor an alert has opened";
-    };
+    }
 
+    const std::shared_ptr<Asset> video = std::make_shared<Asset>();
+};
+
+TEST_F(WebSearchTest, SearchingTheWebForAVideoOpensTheBrowserWithTheAddressOfItsPicture) {
     SetJsonAnswer("images/videos",
                   R"({"videos":[{"display_sizes":[{"name":"poster","is_watermarked":true,"uri":"a b&c"}]}]})");
-    search();
-    constexpr const char* NotFound = R"({"videos":[],"videos_not_found":["77"]})";
-    constexpr const char* Unreadable = "<html>";
-    for (const char* answer : {NotFound, Unreadable}) {
-        SetJsonAnswer("images/videos", answer);
-        search();
-    }
+    SearchWeb();
     EXPECT_EQ(Platform().openedAddresses, QStringList{Deployment::Current().pages.ImageSearch + "a+b%26c"});
-    EXPECT_EQ(Platform().alerts.size(), 2);
+    EXPECT_EQ(Platform().alerts, QStringList());
 }
+
+TEST_F(WebSearchTest, AnAlertSaysThatTheAgencyHasNoPictureToSearchFor) {
+    const char* notFound = R"({"videos":[],"videos_not_found":["77"]})";
+    const char* unreadable = "<html>";
+    for (const char* answer : {notFound, unreadable}) {
+        SetJsonAnswer("images/videos", answer);
+        SearchWeb();
+    }
+    EXPECT_EQ(Platform().alerts.size(), 2) << "not every failed search has shown an alert";
+    EXPECT_EQ(Platform().openedAddresses, QStringList());
+}
+
+TEST_F(WebSearchTest, AnAssetThatTheAgencyDoesNotHaveCannotBeSearchedFor) {
+    EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::GoogleSearch, {video}).IsAllowed);
+    const QString noID;
+    video->SetMasterID(noID);
+    EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::GoogleSearch, {video}).IsAllowed);
+}
+
+} // namespace
 
 } // namespace Velmora
