@@ -49,6 +49,18 @@ protected:
 
     static QString GetLastResult() { return Dbs::History().AsList().back()->Result; }
 
+    /// Imports a file that should be refused. Returns the reason in the history.
+    QString ImportBadFile(const QString& path) {
+        Import({path});
+        EXPECT_EQ(Dbs::Statements().Count(), 0) << "a part of the file was imported";
+        return GetLastResult();
+    }
+
+    /// Returns the statement for a month of 2021, of the contract that SampleStatement uses by default.
+    static std::shared_ptr<Statement> FindStatement(int month) {
+        return Dbs::Statements().GetForPeriod("4711", DateTime(2021, month, 1), StatementType::Regular);
+    }
+
     static QStringList GetSoldAssets(const Statement& statement) {
         QStringList ids;
         for (const auto& sale : Dbs::Sales())
@@ -62,37 +74,73 @@ protected:
     }
 
     static SaleFields GetFirstSale() { return Dbs::Sales().AsList().at(0)->Data(); }
+
+    /// Deletes all statements, and then imports one with only this sale. Returns the imported sale.
+    SaleFields ImportSale(const SampleStatement::Cells& cells, StatementType type = StatementType::Regular) {
+        for (const auto& statement : Dbs::Statements().AsList())
+            WaitFor(statement->Delete());
+        SampleStatement file(type);
+        file.AddSale(cells);
+        Import({file.WriteTo(GetTempPath("statement.txt"))});
+        EXPECT_EQ(Dbs::Sales().Count(), 1) << "the sale wasn't imported: " << GetLastResult().toStdString();
+        return Dbs::Sales().Count() == 1 ? GetFirstSale() : SaleFields();
+    }
 };
 
 TEST_F(StatementImportTest, AFileWithTwoContractsIsImportedAsTwoStatements) {
     SampleStatement july;
-    july.AddSale({{"AssetNumber", "1"}, {"InvoiceNumber", "I-1"}, {"GrossRoyalty", "1.25"}});
-    july.AddLine("no sale");
-    july.AddSale({{"AssetNumber", "2"}, {"ContractID", "Second"}, {"GrossRoyalty", "7.5"}});
-    july.AddSale({{"AssetNumber", "3"}, {"InvoiceNumber", "I-3"}, {"GrossRoyalty", "0.25-"}});
+    july.AddSale({{"AssetNumber", "1"}, {"ContractID", "First"}});
+    july.AddSale({{"AssetNumber", "2"}, {"ContractID", "Second"}});
+    july.AddSale({{"AssetNumber", "3"}, {"ContractID", "First"}});
+    Import({july.WriteTo(GetTempPath("july.txt"))});
+    ASSERT_EQ(Dbs::Statements().Count(), 2);
+    const auto getSoldAssets = [](const char* contract) {
+        const auto statement = Dbs::Statements().GetForPeriod(contract, DateTime(2021, 7, 1), StatementType::Regular);
+        return statement ? GetSoldAssets(*statement) : QStringList("no statement");
+    };
+    EXPECT_THAT(getSoldAssets("First"), ElementsAre("1", "3"));
+    EXPECT_THAT(getSoldAssets("Second"), ElementsAre("2"));
+}
+
+TEST_F(StatementImportTest, AStatementHasTheValuesOfItsContractAndTheSumsOfItsSales) {
+    SampleStatement july;
+    july.AddSale({{"GrossRoyalty", "1.25"}, {"LicenseFee", "10.00"}});
+    // In accounting, a minus sign may follow the number.
+    july.AddSale({{"GrossRoyalty", "0.25-"}, {"LicenseFee", "10.00"}});
+    july.AddLine("this line is no sale");
     const QString path = july.WriteTo(GetTempPath("july.txt"));
     Import({path});
-    EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
-    EXPECT_TRUE(Dbs::Admin().Data().StatementsImportedOn);
-    EXPECT_EQ(Dbs::Admin().Data().StatementCount, Dbs::Statements().Count());
-
-    ASSERT_EQ(Dbs::Statements().Count(), 2);
-    const auto statement = Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular);
+    const auto statement = FindStatement(7);
     ASSERT_TRUE(statement);
     const StatementFields& fields = statement->Data();
-    EXPECT_EQ(fields.Status, StatementStatus::Imported);
-    EXPECT_EQ(fields.ContractName, "Ada Veldkamp");
-    EXPECT_EQ(fields.ContactID, "C-77");
-    EXPECT_EQ(fields.FileOrigPath, path);
-    EXPECT_EQ(fields.RoyaltyPayDate, DateTime(2021, 8, 25));
-    EXPECT_EQ(fields.ContributorsNetPayment, Decimal::FromLiteral("1234.5"));
-    EXPECT_EQ(fields.Totals_Deductions, Decimal(-12));
     EXPECT_EQ(fields.ItemCount, 2);
     EXPECT_EQ(fields.Actual_GrossRoyalty, Decimal(1));
     EXPECT_EQ(fields.Actual_LicenseFee, Decimal(20));
-    EXPECT_FALSE(fields.UpdatedAt);
-    EXPECT_THAT(GetSoldAssets(*statement), ElementsAre("1", "3"));
 
+    // SampleStatement writes these values for the whole contract.
+    EXPECT_EQ(fields.ContractName, "Ada Veldkamp");
+    EXPECT_EQ(fields.ContactID, "C-77");
+    EXPECT_EQ(fields.RoyaltyPayDate, DateTime(2021, 8, 25));
+    EXPECT_EQ(fields.ContributorsNetPayment, Decimal::FromLiteral("1234.5"));
+    EXPECT_EQ(fields.Totals_Deductions, Decimal(-12));
+
+    EXPECT_EQ(fields.Status, StatementStatus::Imported);
+    EXPECT_EQ(fields.FileOrigPath, path);
+    EXPECT_FALSE(fields.UpdatedAt) << "a new statement counts as an update of an earlier one";
+}
+
+TEST_F(StatementImportTest, ASaleHasTheValuesOfItsLine) {
+    SampleStatement july;
+    july.AddSale({{"SalesDate", "5-Jul-21"},
+                  {"InvoiceNumber", "I-1"},
+                  {"Collection", "TalliskPlus"},
+                  {"Site", "quarrin.example"},
+                  {"RoyaltyRate", "0.2"},
+                  {"Country", "Netherlands"},
+                  {"RightsTerritoryDuration", "World, one year"},
+                  {"Exclusive", "Exclusive"}});
+    Import({july.WriteTo(GetTempPath("july.txt"))});
+    ASSERT_EQ(Dbs::Sales().Count(), 1);
     const auto sale = Dbs::Sales().AsList().at(0);
     EXPECT_EQ(sale->Data().SalesDate, DateTime(2021, 7, 5));
     EXPECT_EQ(sale->Data().InvoiceNumber, "I-1");
@@ -102,92 +150,139 @@ TEST_F(StatementImportTest, AFileWithTwoContractsIsImportedAsTwoStatements) {
     EXPECT_EQ(sale->Territory(), "Netherlands");
     EXPECT_EQ(sale->RightsTerritoryDuration(), "World, one year");
     EXPECT_TRUE(sale->Data().Exclusive);
-    EXPECT_EQ(Dbs::Sales().AssetSaleAggregate("2").Royalty.ToDecimal(), Decimal::FromLiteral("7.5"));
+}
+
+TEST_F(StatementImportTest, ASuccessfulImportIsReportedInAnAlertAndInTheHistory) {
+    SampleStatement july;
+    july.AddSale({{"GrossRoyalty", "1.25"}, {"ContractID", "First"}});
+    july.AddSale({{"GrossRoyalty", "7.5"}, {"ContractID", "Second"}});
+    const QString path = july.WriteTo(GetTempPath("july.txt"));
+    Import({path});
+    EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
+    EXPECT_TRUE(Dbs::Admin().Data().StatementsImportedOn);
+    EXPECT_EQ(Dbs::Admin().Data().StatementCount, 2);
 
     const auto& history = Dbs::History().AsList();
     ASSERT_EQ(history.size(), 1u);
     EXPECT_EQ(history[0]->Action, "Importing july.txt");
     EXPECT_EQ(history[0]->FileSize, QFileInfo(path).size());
     EXPECT_EQ(history[0]->Result, "OK, Sales: 1, Gross royalty: 7.50000")
-        << "the entry doesn't describe the last contract";
-    EXPECT_THAT(Events(), IsEmpty());
+        << "the entry doesn't describe the last contract in the file";
+    EXPECT_THAT(Events(), IsEmpty()) << "a failure was reported";
 }
 
-TEST_F(StatementImportTest, ImportingAStatementAgainReplacesItsSales) {
+TEST_F(StatementImportTest, AnImportUpdatesTheTotalSalesOfTheSoldAssets) {
+    SampleStatement july;
+    july.AddSale({{"AssetNumber", "2"}, {"GrossRoyalty", "7.5"}});
+    Import({july.WriteTo(GetTempPath("july.txt"))});
+    EXPECT_EQ(Dbs::Sales().AssetSaleAggregate("2").Royalty.ToDecimal(), Decimal::FromLiteral("7.5"));
+}
+
+TEST_F(StatementImportTest, ANewStatementForTheSameMonthReplacesTheOldOneAndItsSales) {
     SampleStatement first;
     first.AddSale({{"AssetNumber", "1"}});
-    SampleStatement transactions(StatementType::Connect);
-    transactions.AddSale({{"AssetNumber", "2"}});
-    Import({first.WriteTo(GetTempPath("first.txt")), transactions.WriteTo(GetTempPath("transactions.txt"))});
-    ASSERT_EQ(Dbs::Statements().Count(), 2) << "a statement replaced one of another type";
-    const auto old = Dbs::Statements().AsList().at(0);
+    Import({first.WriteTo(GetTempPath("first.txt"))});
+    const auto old = FindStatement(7);
+    ASSERT_TRUE(old && QFile::exists(GetLinesPath(*old)));
 
-    // If the lines can't be stored, the import must change nothing.
     SampleStatement second;
     second.AddSale({{"AssetNumber", "3"}});
     second.AddSale({{"AssetNumber", "4"}});
-    const QString path = second.WriteTo(GetTempPath("second.txt"));
-    const QString folder = Img::GetFilePathForImgSize(ImgSize::Statement);
-    ASSERT_TRUE(QFile::rename(folder, folder + ".away"));
-    Import({path});
-    EXPECT_TRUE(GetLastResult().startsWith("Error: ")) << GetLastResult().toStdString();
-    EXPECT_THAT(GetSoldAssets(*old), ElementsAre("1"));
-    EXPECT_EQ(Dbs::Sales().Count(), 2);
-    ASSERT_TRUE(QFile::rename(folder + ".away", folder));
+    Import({second.WriteTo(GetTempPath("second.txt"))});
+    ASSERT_EQ(Dbs::Statements().Count(), 1);
+    const auto current = FindStatement(7);
+    ASSERT_TRUE(current);
+    EXPECT_THAT(GetSoldAssets(*current), ElementsAre("3", "4"));
+    EXPECT_EQ(Dbs::Sales().Count(), 2) << "the sales of the old statement are still in the catalogue";
+    EXPECT_TRUE(current->Data().UpdatedAt);
+    EXPECT_TRUE(QFile::exists(GetLinesPath(*current)));
+    EXPECT_FALSE(QFile::exists(GetLinesPath(*old))) << "the stored lines of the old statement weren't deleted";
+}
 
-    // Older versions of the program took "004711" for another contract. So the catalogue may contain the same statement
-    // twice.
-    auto duplicate = std::make_shared<StatementFields>(old->Data());
+TEST_F(StatementImportTest, AStatementDoesNotReplaceOneOfAnotherType) {
+    SampleStatement regular(StatementType::Regular), connect(StatementType::Connect);
+    regular.AddSale({});
+    connect.AddSale({});
+    Import({regular.WriteTo(GetTempPath("regular.txt")), connect.WriteTo(GetTempPath("connect.txt"))});
+    EXPECT_EQ(Dbs::Statements().Count(), 2);
+    EXPECT_EQ(Dbs::Sales().Count(), 2);
+}
+
+TEST_F(StatementImportTest, IfTheLinesOfANewStatementCannotBeStoredTheOldOneStays) {
+    SampleStatement first, second;
+    first.AddSale({{"AssetNumber", "1"}});
+    second.AddSale({{"AssetNumber", "2"}});
+    Import({first.WriteTo(GetTempPath("first.txt"))});
+    // The program stores the lines of each statement in this folder.
+    ASSERT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Statement)).removeRecursively());
+    Import({second.WriteTo(GetTempPath("second.txt"))});
+    EXPECT_TRUE(GetLastResult().startsWith("Error: ")) << GetLastResult().toStdString();
+    ASSERT_EQ(Dbs::Statements().Count(), 1);
+    EXPECT_THAT(GetSoldAssets(*FindStatement(7)), ElementsAre("1"));
+    EXPECT_EQ(Dbs::Sales().Count(), 1);
+}
+
+TEST_F(StatementImportTest, ANewStatementReplacesBothIfAnOlderVersionHasStoredTheSameOneTwice) {
+    // Older versions of the program took "004711" for another contract than "4711".
+    SampleStatement july;
+    july.AddSale({});
+    Import({july.WriteTo(GetTempPath("july.txt"))});
+    auto duplicate = std::make_shared<StatementFields>(FindStatement(7)->Data());
     duplicate->ID = QUuid::createUuid();
     duplicate->ContractID = "004711";
     Dbs::Statements().AddOrUpdate(std::make_shared<Statement>(std::move(duplicate)));
-
-    ASSERT_TRUE(QFile::exists(GetLinesPath(*old)));
-    Import({path});
     ASSERT_EQ(Dbs::Statements().Count(), 2);
-    const auto now = Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular);
-    EXPECT_TRUE(now->Data().UpdatedAt);
-    EXPECT_THAT(GetSoldAssets(*now), ElementsAre("3", "4"));
-    EXPECT_EQ(Dbs::Sales().Count(), 3);
-    EXPECT_TRUE(QFile::exists(GetLinesPath(*now)));
-    EXPECT_FALSE(QFile::exists(GetLinesPath(*old)));
+
+    Import({july.WriteTo(GetTempPath("july.txt"))});
+    EXPECT_EQ(Dbs::Statements().Count(), 1);
 }
 
-TEST_F(StatementImportTest, TheUserIsToldIfAFileHasNoSalesOrFewerThanBefore) {
-    SampleStatement whole;
-    for (int i = 0; i < 3; ++i)
-        whole.AddSale({});
-    Import({whole.WriteTo(GetTempPath("july.txt")), SampleStatement().WriteTo(GetTempPath("empty.txt"))});
+TEST_F(StatementImportTest, AnAlertSaysIfAFileHasNoSales) {
+    SampleStatement july;
+    july.AddSale({});
+    Import({july.WriteTo(GetTempPath("july.txt")), SampleStatement().WriteTo(GetTempPath("empty.txt"))});
     EXPECT_EQ(Platform().alerts,
               QStringList("Statement files imported: 2\n\n• empty.txt: There are no sales in this file."));
-    SampleStatement part;
-    part.AddSale({});
-    Import({part.WriteTo(GetTempPath("part.txt"))});
+}
+
+TEST_F(StatementImportTest, AnAlertSaysIfAStatementHasFewerSalesThanBefore) {
+    SampleStatement threeSales, oneSale;
+    for (int i = 0; i < 3; ++i)
+        threeSales.AddSale({});
+    oneSale.AddSale({});
+    Import({threeSales.WriteTo(GetTempPath("july.txt"))});
+    Import({oneSale.WriteTo(GetTempPath("part.txt"))});
     EXPECT_EQ(Platform().alerts,
               QStringList("Statement files imported: 1\n\n• part.txt: 2021-07 (Contract 4711) has fewer sales "
                           "than before: 1 instead of 3."));
-    Import({whole.WriteTo(GetTempPath("july.txt"))});
-    EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
-    Import({WriteFile("cut.txt", "ContractID"), part.WriteTo(GetTempPath("part.txt"))});
-    ASSERT_EQ(Platform().alerts.size(), 1) << "the user got several alerts";
-    EXPECT_TRUE(Platform().alerts[0].contains("• cut.txt: "));
-    EXPECT_TRUE(Platform().alerts[0].contains("\n\nStatement files imported: 1\n\n• part.txt: "));
+    Import({threeSales.WriteTo(GetTempPath("july.txt"))});
+    EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1")) << "more sales need no remark";
 }
 
-TEST_F(StatementImportTest, TheLinesOfEachContractAreStoredInAFileOfTheirOwn) {
+TEST_F(StatementImportTest, OneAlertContainsTheFailuresAndTheRemarksOfAnImport) {
+    SampleStatement noSales;
+    Import({WriteFile("cut.txt", "ContractID"), noSales.WriteTo(GetTempPath("empty.txt"))});
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    const QString& alert = Platform().alerts[0];
+    EXPECT_TRUE(alert.contains("• cut.txt: ")) << alert.toStdString();
+    EXPECT_TRUE(alert.contains("\n\nStatement files imported: 1\n\n• empty.txt: ")) << alert.toStdString();
+}
+
+TEST_F(StatementImportTest, TheLinesOfEachContractAreStoredInACompressedFileOfTheirOwn) {
     SampleStatement july;
     july.AddSale({{"Agent", "Søren"}});
     july.AddSale({{"ContractID", "other"}});
     // The lines of this file end with CR. Stored lines always end with CR LF.
     Import({july.WriteTo(GetTempPath("july.txt"), "\r")});
+    const auto statement = FindStatement(7);
+    ASSERT_TRUE(statement);
+    QFile storedFile(GetLinesPath(*statement));
+    ASSERT_TRUE(storedFile.open(QFile::ReadOnly));
+
     // The stored file is like a statement with only this contract, but without the last line break.
     SampleStatement alone;
     alone.AddSale({{"Agent", "Søren"}});
-    QFile expected(alone.WriteTo(GetTempPath("alone.txt")));
-    ASSERT_TRUE(expected.open(QFile::ReadOnly));
-    QFile kept(GetLinesPath(*Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular)));
-    ASSERT_TRUE(kept.open(QFile::ReadOnly));
-    EXPECT_EQ(kept.readAll(), GZip(expected.readAll().chopped(2)));
+    EXPECT_EQ(storedFile.readAll(), GZip(alone.Text("\r\n").chopped(2)));
 }
 
 TEST_F(StatementImportTest, IfTheDiskIsFullTheStatementIsNotImported) {
@@ -195,242 +290,298 @@ TEST_F(StatementImportTest, IfTheDiskIsFullTheStatementIsNotImported) {
     july.AddSale({});
     const QString path = july.WriteTo(GetTempPath("july.txt"));
     {
-        const FullDisk disk(100);
+        constexpr int FreeBytes = 100;
+        const FullDisk disk(FreeBytes);
         Import({path});
     }
     EXPECT_TRUE(Platform().alerts.value(0).startsWith("Not everything could be imported."));
     EXPECT_EQ(Dbs::Statements().Count(), 0);
 }
 
-TEST_F(StatementImportTest, DatesAndAmountsAreReadInAllFormatsThatTheAgencyUses) {
-    // SampleStatement uses this date and a royalty of 2 unless a test sets other values.
-    const DateTime July5(2021, 7, 5);
-
-    const struct {
-        SampleStatement::Cells cells;
-        DateTime date;
-        const char* royalty = "2";
-        StatementType type = StatementType::Regular;
-    } cases[] = {
-        {.cells = {{"SalesDate", "28-feb-2020"}}, .date = DateTime(2020, 2, 28)},
-        {.cells = {{"SalesDate", " 1 - Déc - 99 "}}, .date = DateTime(2099, 12, 1)},
-        {.cells = {{"SalesDate", "21-10-31T10:15:00"}}, .date = DateTime(2021, 10, 31)},
-        {.cells = {{"SalesDate", ""}, {"RoyaltyMonth", "MARCH-2019"}}, .date = DateTime(2019, 3, 1)},
-        {.cells = {{"InvoiceDate", "6-Okt-21"}}, .date = DateTime(2021, 10, 6), .type = StatementType::Connect},
-        {.cells = {{"GrossRoyalty", " "}}, .date = July5, .royalty = "0"},
-        {.cells = {{"GrossRoyalty", "-1,234.56789"}}, .date = July5, .royalty = "-1234.56789"},
-        {.cells = {{"GrossRoyalty", "\"1,234,567 \""}, {"LicenseFee", "6,000,000"}},
-         .date = July5,
-         .royalty = "1234567"},
-        // Without a license fee, or with decimals, the royalty may have any size.
-        {.cells = {{"GrossRoyalty", "2852"}, {"LicenseFee", ""}}, .date = July5, .royalty = "2852"},
-        {.cells = {{"GrossRoyalty", "0.01"}, {"LicenseFee", "0.001"}}, .date = July5, .royalty = "0.01"},
-        {.cells = {{"GrossRoyalty", "-3.00"}, {"LicenseFee", "-0.25"}}, .date = July5, .royalty = "-3"},
-    };
-
-    for (const auto& [cells, date, royalty, type] : cases) {
-        SCOPED_TRACE(cells.begin()->second.toStdString());
-        SampleStatement file(type);
-        file.AddSale(cells);
-        Import({file.WriteTo(GetTempPath("statement.txt"))});
-        ASSERT_EQ(Dbs::Sales().Count(), 1) << GetLastResult().toStdString();
-        EXPECT_EQ(GetFirstSale().SalesDate, date);
-        EXPECT_EQ(GetFirstSale().GrossRoyalty.ToDecimal(), Decimal::FromLiteral(royalty));
-        for (const auto& statement : Dbs::Statements().AsList())
-            WaitFor(statement->Delete());
-    }
+TEST_F(StatementImportTest, TheDayOfASaleIsReadInAllFormatsThatTheAgencyUses) {
+    EXPECT_EQ(ImportSale({{"SalesDate", "28-feb-2020"}}).SalesDate, DateTime(2020, 2, 28));
+    EXPECT_EQ(ImportSale({{"SalesDate", " 1 - Déc - 99 "}}).SalesDate, DateTime(2099, 12, 1));
+    EXPECT_EQ(ImportSale({{"SalesDate", "21-10-31T10:15:00"}}).SalesDate, DateTime(2021, 10, 31));
 }
 
-TEST_F(StatementImportTest, UnreadableFilesAreRefusedWithAReasonAndTheOthersAreImported) {
-    const auto writeWithSale = [this](const char* name, const SampleStatement::Cells& cells) {
-        SampleStatement file;
-        file.AddSale({});
-        file.AddSale(cells);
-        return file.WriteTo(GetTempPath(name));
+TEST_F(StatementImportTest, ASaleWithoutADayGetsTheFirstDayOfItsMonth) {
+    EXPECT_EQ(ImportSale({{"SalesDate", ""}, {"RoyaltyMonth", "MARCH-2019"}}).SalesDate, DateTime(2019, 3, 1));
+}
+
+TEST_F(StatementImportTest, ASaleInAConnectStatementHasTheDateOfItsInvoice) {
+    // These statements have no column for the day of the sale.
+    EXPECT_EQ(ImportSale({{"InvoiceDate", "6-Okt-21"}}, StatementType::Connect).SalesDate, DateTime(2021, 10, 6));
+}
+
+TEST_F(StatementImportTest, ARoyaltyIsReadInAllFormatsThatTheAgencyUses) {
+    const struct {
+        const char* royalty;
+        const char* licenseFee = "10.00";
+        const char* expected;
+    } cases[] = {
+        {.royalty = " ", .expected = "0"},
+        {.royalty = "-1,234.56789", .expected = "-1234.56789"},
+        {.royalty = "\"1,234,567 \"", .licenseFee = "6,000,000", .expected = "1234567"},
+        // A royalty without decimals that is far higher than its license fee is refused, because a spreadsheet may have
+        // removed the decimal point. These royalties have decimals, or no license fee to compare with.
+        {.royalty = "0.01", .licenseFee = "0.001", .expected = "0.01"},
+        {.royalty = "-3.00", .licenseFee = "-0.25", .expected = "-3"},
+        {.royalty = "2852", .licenseFee = "", .expected = "2852"},
     };
-    SampleStatement incomplete;
-    incomplete.RemoveColumn("Site");
-    incomplete.AddSale({});
-    SampleStatement cut;
-    cut.AddLine("C-77\t4711");
+
+    for (const auto& [royalty, licenseFee, expected] : cases)
+        EXPECT_EQ(ImportSale({{"GrossRoyalty", royalty}, {"LicenseFee", licenseFee}}).GrossRoyalty.ToDecimal(),
+                  Decimal::FromLiteral(expected))
+            << royalty;
+}
+
+TEST_F(StatementImportTest, AFileThatIsNoStatementIsRefused) {
+    EXPECT_TRUE(ImportBadFile(GetTempPath("missing.txt")).contains("No such file"));
+    EXPECT_EQ(ImportBadFile(WriteFile("empty.txt", "")), "Error: Line 1 of the file could not be read.");
+    EXPECT_EQ(ImportBadFile(WriteFile("notes.txt", "Buy milk\nCall Otto")),
+              "Error: Line 1 of the file could not be read. ContractID is required.");
+    EXPECT_EQ(CountEvents(AppEvent::StatementRefused), 3) << "not every refused file was reported to our backend";
+}
+
+TEST_F(StatementImportTest, AStatementThatLacksAColumnIsRefused) {
+    SampleStatement statement;
+    statement.RemoveColumn("Site");
+    statement.AddSale({});
+    EXPECT_EQ(ImportBadFile(statement.WriteTo(GetTempPath("site.txt"))),
+              "Error: Line 1 of the file could not be read. Site is required.");
+    EXPECT_EQ(CountEvents(AppEvent::StatementColumnMissing), 1);
+}
+
+TEST_F(StatementImportTest, AStatementWithAnIncompleteLineIsRefused) {
+    SampleStatement shortLine;
+    shortLine.AddLine("C-77\t4711");
+    EXPECT_EQ(ImportBadFile(shortLine.WriteTo(GetTempPath("short line.txt"))),
+              "Error: Line 2 of the file could not be read. RoyaltyMonth is required.");
+
+    // In a spreadsheet, somebody has added an empty row and a row with the totals.
+    SampleStatement totals;
+    totals.AddSale({});
+    totals.AddLine("\t\t\t\t");
+    totals.AddLine("Total\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t10.00\t\t2.00");
+    EXPECT_EQ(ImportBadFile(totals.WriteTo(GetTempPath("totals.txt"))),
+              "Error: Line 4 of the file could not be read. RoyaltyMonth is required.");
+    EXPECT_EQ(CountEvents(AppEvent::SaleUnreadable), 2) << "not every incomplete line was reported to our backend";
+}
+
+TEST_F(StatementImportTest, AStatementThatLostAPartOfItsFileIsRefused) {
+    // After the computer lost its power, a part of the file may consist of null characters.
     SampleStatement zeros;
     zeros.AddSale({});
     zeros.AddLine(QString(500, QChar::Null));
-    SampleStatement three;
+    EXPECT_EQ(ImportBadFile(zeros.WriteTo(GetTempPath("zeros.txt"))),
+              "Error: Line 3 of the file could not be read. Part of the file is missing. Download the statement "
+              "again.");
+
+    SampleStatement threeSales;
     for (int i = 0; i < 3; ++i)
-        three.AddSale({});
+        threeSales.AddSale({});
+    // After an interrupted copy, the file ends in the middle of a sale.
+    EXPECT_EQ(ImportBadFile(WriteFile("cut off.txt", threeSales.Text().chopped(80))),
+              "Error: Line 4 of the file could not be read. Part of the file is missing. Download the statement "
+              "again.");
+
     // After an interrupted download was continued at a wrong position, the end of one line and the beginning of the
     // next are missing.
-    QByteArray halves = three.Text();
-    halves.remove(halves.lastIndexOf("\r\n", halves.size() - 3) - 10, 30);
-    // After an interrupted copy, the file ends in the middle of a sale.
-    const QByteArray cutOff = three.Text().chopped(80);
-    SampleStatement total;
-    total.AddSale({});
-    total.AddLine("\t\t\t\t");
-    total.AddLine("Total\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t10.00\t\t2.00");
-    const std::pair<QString, const char*> cases[] = {
-        {WriteFile("notes.txt", "Buy milk\nCall Otto"),
-         "Line 1 of the file could not be read. ContractID is required."},
-        {WriteFile("empty.txt", ""), "Line 1 of the file could not be read."},
-        {incomplete.WriteTo(GetTempPath("site.txt")), "Line 1 of the file could not be read. Site is required."},
-        {cut.WriteTo(GetTempPath("cut.txt")), "Line 2 of the file could not be read. RoyaltyMonth is required."},
-        {zeros.WriteTo(GetTempPath("zeros.txt")),
-         "Line 3 of the file could not be read. Part of the file is missing. Download the statement again."},
-        {WriteFile("halves.txt", halves),
-         "Line 3 of the file could not be read. The file is damaged. Download the statement again."},
-        {WriteFile("cut-off.txt", cutOff),
-         "Line 4 of the file could not be read. Part of the file is missing. Download the statement again."},
-        {total.WriteTo(GetTempPath("total.txt")), "Line 4 of the file could not be read. RoyaltyMonth is required."},
-        {writeWithSale("dollars.txt", {{"LicenseFee", "$5"}}),
-         "Line 3 of the file could not be read. Invalid value for LicenseFee: $5"},
-        {writeWithSale("day.txt", {{"SalesDate", "31-Jun-21"}}),
-         "Line 3 of the file could not be read. Invalid value for SalesDate: 31-Jun-21"},
-        {writeWithSale("month.txt", {{"SalesDate", "3-Foo-21"}}),
-         "Line 3 of the file could not be read. Invalid value for SalesDate: 3-Foo-21"},
-        {writeWithSale("tenths.txt", {{"GrossRoyalty", "12,5"}}),
-         "Line 3 of the file could not be read. Invalid value for GrossRoyalty: 12,5"},
-        {writeWithSale("thousandths.txt", {{"GrossRoyalty", "-0,811"}}),
-         "Line 3 of the file could not be read. Invalid value for GrossRoyalty: -0,811"},
-        {writeWithSale("thousandfold.txt", {{"GrossRoyalty", "-2852"}, {"LicenseFee", "-14.26"}}),
-         "Line 3 of the file could not be read. Invalid value for GrossRoyalty: -2852"},
-        {writeWithSale("rate.txt", {{"RoyaltyRate", "20"}}),
-         "Line 3 of the file could not be read. Invalid value for RoyaltyRate: 20"},
+    QByteArray joinedLines = threeSales.Text();
+    joinedLines.remove(joinedLines.lastIndexOf("\r\n", joinedLines.size() - 3) - 10, 30);
+    EXPECT_EQ(ImportBadFile(WriteFile("joined lines.txt", joinedLines)),
+              "Error: Line 3 of the file could not be read. The file is damaged. Download the statement again.");
+    EXPECT_EQ(CountEvents(AppEvent::SaleUnreadable), 3) << "not every damaged line was reported to our backend";
+}
+
+TEST_F(StatementImportTest, AStatementWithAnInvalidValueIsRefused) {
+    const struct {
+        const char* column;
+        const char* value;
+        const char* licenseFee = "10.00";
+    } cases[] = {
+        {.column = "SalesDate", .value = "31-Jun-21"},
+        {.column = "SalesDate", .value = "3-Foo-21"},
+        // The rate must be a fraction, such as 0.2 for 20 %.
+        {.column = "RoyaltyRate", .value = "20"},
+        // The agency writes a decimal point. A German spreadsheet has changed it to a comma.
+        {.column = "GrossRoyalty", .value = "12,5"},
+        {.column = "GrossRoyalty", .value = "-0,811"},
+        // Or it has removed the decimal point. So the royalty is much higher than the license fee.
+        {.column = "GrossRoyalty", .value = "-2852", .licenseFee = "-14.26"},
+        {.column = "LicenseFee", .value = "$5", .licenseFee = "$5"},
     };
-    QStringList paths = {GetTempPath("gone.txt")};
-    for (const auto& [path, result] : cases)
-        paths << path;
+
+    for (const auto& [column, value, licenseFee] : cases) {
+        SampleStatement statement;
+        statement.AddSale({});
+        statement.AddSale({{"LicenseFee", licenseFee}, {column, value}});
+        EXPECT_EQ(
+            ImportBadFile(statement.WriteTo(GetTempPath("bad.txt"))),
+            QStringLiteral("Error: Line 3 of the file could not be read. Invalid value for %1: %2. ").arg(column, value)
+                + Env::rsc(Phrase::ImportOriginalStatement));
+    }
+    EXPECT_EQ(CountEvents(AppEvent::SaleUnreadable), int(std::size(cases)))
+        << "not every invalid value was reported to our backend";
+}
+
+TEST_F(StatementImportTest, IfSomeFilesAreRefusedTheOthersAreStillImported) {
     SampleStatement good;
     good.AddSale({});
-    QByteArray wide = good.Text();
-    wide.insert(wide.indexOf("\r\n"), "\tNotes\t");
-    paths << WriteFile("good.txt", wide);
-    Import(paths);
-
-    // The cases, and the missing file.
-    const int refusedCount = int(std::size(cases)) + 1;
-    const auto& history = Dbs::History().AsList();
-    ASSERT_EQ(history.size(), size_t(refusedCount) + 1);
-    EXPECT_TRUE(history[0]->Result.contains("No such file"));
-    for (size_t i = 0; i < std::size(cases); ++i) {
-        const QString& reason = cases[i].second;
-        const QString hint = reason.contains("Invalid value") ? ". " + Env::rsc(Phrase::ImportOriginalStatement) : "";
-        EXPECT_EQ(history[i + 1]->Result, "Error: " + reason + hint) << cases[i].first.toStdString();
-    }
+    Import({WriteFile("notes.txt", "Buy milk"), good.WriteTo(GetTempPath("good.txt")), GetTempPath("missing.txt")});
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     EXPECT_EQ(Dbs::Sales().Count(), 1);
-    EXPECT_FALSE(Dbs::Admin().Data().StatementsImportedOn);
+    EXPECT_EQ(Dbs::History().AsList().size(), 3u) << "the history doesn't have an entry for each file";
+    EXPECT_FALSE(Dbs::Admin().Data().StatementsImportedOn) << "this date is only for imports without a failure";
+
+    constexpr int RefusedCount = 2;
     ASSERT_EQ(Platform().alerts.size(), 1);
-    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, refusedCount)));
-    EXPECT_TRUE(Platform().alerts[0].contains("site.txt: Line 1 of the file could not be read. Site is required."));
-    EXPECT_EQ(CountEvents(AppEvent::StatementRefused), refusedCount);
-    EXPECT_EQ(CountEvents(AppEvent::StatementColumnMissing), 2);
-    EXPECT_EQ(CountEvents(AppEvent::SaleUnreadable), 12);
+    const QString& alert = Platform().alerts[0];
+    EXPECT_TRUE(alert.startsWith(Env::rsc(Phrase::ImportPartlyFailed, RefusedCount))) << alert.toStdString();
+    EXPECT_TRUE(alert.contains("notes.txt: Line 1 of the file could not be read. ContractID is required."))
+        << alert.toStdString();
+}
+
+TEST_F(StatementImportTest, AStatementMayHaveUnknownColumns) {
+    SampleStatement july;
+    july.AddSale({});
+    QByteArray text = july.Text();
+    const qsizetype endOfHeader = text.indexOf("\r\n");
+    text.insert(endOfHeader, "\tNotes\t");
+    Import({WriteFile("july.txt", text)});
+    EXPECT_EQ(Dbs::Sales().Count(), 1) << GetLastResult().toStdString();
 }
 
 TEST_F(StatementImportTest, AStatementSavedByASpreadsheetIsReadCorrectlyOrRefused) {
-    // LibreOffice Calc has saved the same statement in four languages. It removes the leading zeros from the contract's
-    // ID.
-    const std::pair<const char*, const char*> saved[] = {
-        {"en", ""},
-        {"it", ""},
-        {"de", "Invalid value for ContributorsNetPayment: 1234,5"},
-        {"nl", "Invalid value for RoyaltyMonth: 01-07-2021"},
+    // LibreOffice Calc has saved the same statement in four languages. In German and Dutch, it changed numbers or dates
+    // to a form that could mean something else.
+    const struct {
+        const char* language;
+        const char* refusal = nullptr;
+    } files[] = {
+        {.language = "en"},
+        {.language = "it"},
+        {.language = "de", .refusal = "Invalid value for ContributorsNetPayment: 1234,5"},
+        {.language = "nl", .refusal = "Invalid value for RoyaltyMonth: 01-07-2021"},
     };
-    SampleStatement july;
-    july.AddSale({{"ContractID", "004711"}});
-    Import({july.WriteTo(GetTempPath("july.txt"))});
-    for (const auto& [language, refusal] : saved) {
+
+    // Calc has also removed the leading zeros from the contract's ID. The files must replace this statement all the
+    // same.
+    SampleStatement original;
+    original.AddSale({{"ContractID", "004711"}});
+    Import({original.WriteTo(GetTempPath("july.txt"))});
+    for (const auto& [language, refusal] : files) {
         SCOPED_TRACE(language);
         const QString name = QStringLiteral("statement-%1.txt").arg(language);
         Import({Env::GetResourcePath("../../tests/exchange/sheets/" + name)});
+        const QString alert = Platform().alerts.value(0);
+        if (refusal)
+            EXPECT_TRUE(alert.contains(name + ": ") && alert.contains(refusal)
+                        && alert.endsWith(Env::rsc(Phrase::ImportOriginalStatement)))
+                << alert.toStdString();
+        else
+            EXPECT_EQ(alert, "Statement files imported: 1");
+        // After a refusal, the statement of the file before is still there.
         ASSERT_EQ(Dbs::Statements().Count(), 1);
         EXPECT_EQ(Dbs::Statements().AsList()[0]->Data().Actual_GrossRoyalty, Decimal::FromLiteral("302.81"));
         EXPECT_EQ(Dbs::Sales().Count(), 3);
-        if (*refusal)
-            EXPECT_TRUE(Platform().alerts.value(0).contains(name + ": ") && Platform().alerts[0].contains(refusal)
-                        && Platform().alerts[0].endsWith(Env::rsc(Phrase::ImportOriginalStatement)))
-                << Platform().alerts.value(0).toStdString();
-        else
-            EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
     }
 }
 
 TEST_F(StatementImportTest, AFileWithTwoMonthsIsImportedAsTwoStatements) {
     SampleStatement summer;
-    summer.AddSale({{"AssetNumber", "1"}});
+    summer.AddSale({{"AssetNumber", "1"}, {"RoyaltyMonth", "Jul-21"}});
     summer.AddSale({{"AssetNumber", "2"}, {"RoyaltyMonth", "Aug-21"}});
+    // The same contract and month as in the first line, but spelled in another way.
     summer.AddSale({{"AssetNumber", "3"}, {"RoyaltyMonth", "July-2021"}, {"ContractID", "04711"}});
     Import({summer.WriteTo(GetTempPath("summer.txt"))});
+    ASSERT_EQ(Dbs::Statements().Count(), 2);
+    EXPECT_THAT(GetSoldAssets(*FindStatement(7)), ElementsAre("1", "3"));
+    EXPECT_THAT(GetSoldAssets(*FindStatement(8)), ElementsAre("2"));
+
+    // A file with only one of these months replaces only that statement.
     SampleStatement august;
-    august.AddSale({{"AssetNumber", "2"}, {"RoyaltyMonth", "Aug-21"}});
+    august.AddSale({{"AssetNumber", "4"}, {"RoyaltyMonth", "Aug-21"}});
     Import({august.WriteTo(GetTempPath("august.txt"))});
     ASSERT_EQ(Dbs::Statements().Count(), 2);
-    const auto soldIn = [](int month) {
-        return GetSoldAssets(*Dbs::Statements().GetForPeriod("4711", DateTime(2021, month, 1), StatementType::Regular));
-    };
-    EXPECT_THAT(soldIn(7), ElementsAre("1", "3"));
-    EXPECT_THAT(soldIn(8), ElementsAre("2"));
+    EXPECT_THAT(GetSoldAssets(*FindStatement(7)), ElementsAre("1", "3"));
+    EXPECT_THAT(GetSoldAssets(*FindStatement(8)), ElementsAre("4"));
 }
 
-TEST_F(StatementImportTest, QuittingTheProgramStopsTheImport) {
+TEST_F(StatementImportTest, QuittingTheProgramStopsTheImportWithoutAnAlert) {
     SampleStatement july;
     july.AddSale({});
     auto running = Macros::AddStatements().ImportAsync({july.WriteTo(GetTempPath("july.txt"))});
+    // The program calls this function when it quits.
     Macros::CancelAll();
     WaitFor(std::move(running));
     EXPECT_EQ(Dbs::Sales().Count(), 0);
     EXPECT_THAT(Platform().alerts, IsEmpty());
 }
 
-TEST_F(StatementImportTest, FilesThatAreAddedDuringAnImportAreImportedAfterwards) {
-    SampleStatement july;
-    july.AddSale({});
-    SampleStatement august;
+TEST_F(StatementImportTest, ARunningImportAlsoImportsTheFilesOfTheNextOneAndShowsOneAlertForBoth) {
+    SampleStatement july, august;
+    july.AddSale({{"RoyaltyMonth", "Jul-21"}});
     august.AddSale({{"RoyaltyMonth", "Aug-21"}});
-    auto running = Macros::AddStatements().ImportAsync({july.WriteTo(GetTempPath("july.txt"))});
+    auto firstImport = Macros::AddStatements().ImportAsync({july.WriteTo(GetTempPath("july.txt"))});
     WaitFor(Macros::AddStatements().ImportAsync({august.WriteTo(GetTempPath("august.txt"))}));
-    WaitFor(std::move(running));
+    WaitFor(std::move(firstImport));
     EXPECT_EQ(Dbs::Statements().Count(), 2);
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 2"));
 }
 
-TEST_F(StatementImportTest, UnknownTextsAreReportedAndTheirSalesAreStillImported) {
+TEST_F(StatementImportTest, SalesWithUnknownTextsAreImportedAndEachTextIsReportedOnce) {
     SampleStatement july;
-    july.RemoveColumn("AssetType");
-    july.RemoveColumn("Exclusive");
     for (int i = 0; i < 5; ++i)
         july.AddSale({{"Collection", "Cobalt\u00A0Lane"}, {"Country", "Atlantis"}});
     Import({july.WriteTo(GetTempPath("july.txt"))});
     ASSERT_EQ(Dbs::Sales().Count(), 5);
+    constexpr int UnknownPlace = -1;
     EXPECT_EQ(GetFirstSale().Collection, SaleCollection::Unknown);
-    EXPECT_EQ(GetFirstSale().Territory, -1);
-    EXPECT_EQ(GetFirstSale().AssetType, AssetType::Photo);
-    EXPECT_FALSE(GetFirstSale().Exclusive);
-    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 2) << "each unknown text should be reported once";
+    EXPECT_EQ(GetFirstSale().Territory, UnknownPlace);
+    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 2);
 }
 
-TEST(SaleTextsTest, TextsOfTheAgencyAreConvertedToStoredValues) {
+TEST_F(StatementImportTest, AStatementMayLackTheColumnsForTheAssetTypeAndExclusiveness) {
+    SampleStatement july;
+    july.RemoveColumn("AssetType");
+    july.RemoveColumn("Exclusive");
+    july.AddSale({});
+    Import({july.WriteTo(GetTempPath("july.txt"))});
+    ASSERT_EQ(Dbs::Sales().Count(), 1);
+    EXPECT_EQ(GetFirstSale().AssetType, AssetType::Photo);
+    EXPECT_FALSE(GetFirstSale().Exclusive);
+}
+
+TEST(SaleTextsTest, TheAgencysTextsAreRecognisedInUpperAndLowerCase) {
     EXPECT_EQ(SaleTexts::ParseCollection(u"LUMBRE"), SaleCollection::Lumbre);
     EXPECT_EQ(SaleTexts::ParseCollection(u"fernhill"), SaleCollection::Fernhill);
-    EXPECT_EQ(SaleTexts::ParseCollection(u"Fern Hill"), SaleCollection::Fernhill);
-    EXPECT_EQ(SaleTexts::ParseCollection(u""), SaleCollection::None);
-    EXPECT_EQ(SaleTexts::ParseCollection(u"?"), std::nullopt);
     EXPECT_EQ(SaleTexts::ParseProductType(u"DACS payment"), SaleProductType::DACSPayment);
-    EXPECT_EQ(SaleTexts::ParseProductType(u""), SaleProductType::None);
-    EXPECT_EQ(SaleTexts::ParseSite(u"Lumbre.example"), SaleSite::Lumbre);
     EXPECT_EQ(SaleTexts::ParseSite(u"partner portal"), SaleSite::PartnerPortal);
     EXPECT_EQ(SaleTexts::ParseRegion(u"us"), SaleRegion::US);
     EXPECT_EQ(SaleTexts::ParseAssetType(u"video"), AssetType::Video);
-    EXPECT_EQ(SaleTexts::ParseAssetType(u"EditorialVideo"), std::nullopt);
+}
 
-    const auto place = [](QStringView text) {
+TEST(SaleTextsTest, SomeValuesHaveASecondName) {
+    EXPECT_EQ(SaleTexts::ParseCollection(u"Fern Hill"), SaleCollection::Fernhill);
+    EXPECT_EQ(SaleTexts::ParseSite(u"Lumbre.example"), SaleSite::Lumbre);
+}
+
+TEST(SaleTextsTest, AnEmptyTextIsValidAndAnUnknownOneIsNot) {
+    EXPECT_EQ(SaleTexts::ParseCollection(u""), SaleCollection::None);
+    EXPECT_EQ(SaleTexts::ParseProductType(u""), SaleProductType::None);
+    EXPECT_EQ(SaleTexts::ParseCollection(u"?"), std::nullopt);
+    EXPECT_EQ(SaleTexts::ParseAssetType(u"EditorialVideo"), std::nullopt);
+}
+
+TEST(SaleTextsTest, ATerritoryIsACountryOrAStateOfTheUSA) {
+    const auto parsePlace = [](QStringView text) {
         return Refs::GetCountryAndState(SaleTexts::ParseTerritory(text).value());
     };
     const Country* state = Refs::USStates()[4];
-    EXPECT_EQ(place(state->QuarrinCode.toUpper()), (Country::Place{Refs::UnitedStates(), state}));
-    EXPECT_EQ(place(u"United States of America"), (Country::Place{Refs::UnitedStates(), nullptr}));
-    EXPECT_EQ(place(u""), Country::Place());
+    EXPECT_EQ(parsePlace(state->QuarrinCode.toUpper()), (Country::Place{Refs::UnitedStates(), state}));
+    EXPECT_EQ(parsePlace(u"United States of America"), (Country::Place{Refs::UnitedStates(), nullptr}));
+    EXPECT_EQ(parsePlace(u""), Country::Place());
     EXPECT_EQ(SaleTexts::ParseTerritory(u"Atlantis"), std::nullopt);
 }
 
