@@ -20,6 +20,13 @@ constexpr qint32 Ready = 20, Active = 80, UnknownStatus = 90;
 
 class V2ImportTest : public CatalogueTest, protected V2CatalogueWriter {
 protected:
+    /// Writes an asset that wasn't submitted yet, and its photo. Photos of the same size are equal.
+    static void WriteReadyPhoto(V2Asset old, QSize size = {2400, 1600}) {
+        old.Status = Ready;
+        WriteAsset(old);
+        WritePicture(old.FullResPath(), size, Qt::blue);
+    }
+
     void Import() {
         WaitFor(import_.ImportReleases({}));
         WaitFor(import_.ImportAssets({}));
@@ -30,132 +37,171 @@ protected:
     V2Import import_{[this](BatchType, bool withFiles) { return withFiles ? localBatch_ : portfolioBatch_; }};
 };
 
-TEST_F(V2ImportTest, AssetsAreImportedWithTheirFilesAndReleases) {
-    WriteRelease(3);
+TEST_F(V2ImportTest, AnAssetIsImportedWithItsFileAndItsRelease) {
+    constexpr qint32 ReleaseID = 3, MissingReleaseID = 4;
+    WriteRelease(ReleaseID);
     V2Release release;
-    release.ID = 3;
+    release.ID = ReleaseID;
     WritePicture(release.FilePath(), {200, 300}, Qt::white);
     V2Asset old;
     old.ID = 7;
-    old.Status = Ready;
     old.Title = "Harbour";
     old.Description = "<a href=x><img src=y></a>Boats<br/>at dawn";
-    old.ReleaseIDs = {3, 4};
-    WriteAsset(old);
-    WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
-    // These files are skipped: the same picture again, an asset with an unknown status, a release in the folder of the
-    // assets, and a file whose name isn't a number.
-    old.ID = 8;
-    WriteAsset(old);
-    WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
-    old.ID = 9;
-    old.Status = UnknownStatus;
-    WriteAsset(old);
-    WriteRecord("Assets", 10, V2Release::FileID, "");
-    Write(V2Files::DataPathAccountDbs() + "/Assets/index.dat", "");
+    old.ReleaseIDs = {ReleaseID, MissingReleaseID};
+    WriteReadyPhoto(old, {2400, 1600});
 
     Import();
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = *Dbs::Assets().begin();
     EXPECT_EQ(asset->Title(), "Harbour");
-    EXPECT_EQ(asset->Description(), "Boats at dawn");
+    EXPECT_EQ(asset->Description(), "Boats at dawn") << "HTML should be removed";
     EXPECT_EQ(asset->Status(), AssetStatus::Ready);
     EXPECT_EQ(asset->BatchID(), localBatch_->ID());
     EXPECT_EQ(asset->ReleaseCount(), 1);
     EXPECT_EQ(asset->ImageWidth(), 2400);
-    EXPECT_TRUE(QFile::exists(asset->LocalCopyFilePath()) && asset->ThumbsExist());
-    // The release, the asset, the same picture again and the release in the wrong folder.
-    EXPECT_EQ(Dbs::History().AsList().size(), 4);
+    EXPECT_TRUE(QFile::exists(asset->LocalCopyFilePath())) << "the asset has no copy of its file";
+    EXPECT_TRUE(asset->ThumbsExist());
+}
+
+TEST_F(V2ImportTest, APhotoThatExistsTwiceIsImportedOnce) {
+    V2Asset first, second;
+    first.ID = 7;
+    second.ID = 8;
+    WriteReadyPhoto(first);
+    WriteReadyPhoto(second);
+    Import();
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(Dbs::History().AsList().size(), 2) << "the history doesn't say that the second photo was skipped";
+}
+
+TEST_F(V2ImportTest, AnAssetWithAnUnknownStatusIsSkippedWithoutAMessage) {
+    V2Asset old;
+    old.ID = 9;
+    old.Status = UnknownStatus;
+    WriteAsset(old);
+    Import();
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_EQ(Dbs::History().AsList().size(), 0);
+    EXPECT_EQ(CountEvents(AppEvent::OldAssetUnreadable), 0);
+}
+
+TEST_F(V2ImportTest, AFileOfAnotherKindInTheFolderOfTheAssetsIsReportedAndSkipped) {
+    WriteRecord("Assets", 10, V2Release::FileID, "");
+    Import();
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_EQ(Dbs::History().AsList().size(), 1) << "the history doesn't say that a file couldn't be read";
     EXPECT_EQ(CountEvents(AppEvent::OldAssetUnreadable), 1);
 }
 
-TEST_F(V2ImportTest, CopiedFilesAreFlushedToTheDisk) {
+TEST_F(V2ImportTest, AFileWhoseNameIsNoNumberIsIgnored) {
+    // Version 2 named the files of assets after their numbers.
+    Write(V2Files::DataPathAccountDbs() + "/Assets/index.dat", "");
+    Import();
+    EXPECT_EQ(Dbs::History().AsList().size(), 0);
+    EXPECT_EQ(CountEvents(AppEvent::OldAssetUnreadable), 0);
+}
+
+TEST_F(V2ImportTest, CopiedFilesAreFlushedSoThatTheyOutliveAPowerCut) {
+    // This drive responds normally, but records which files the program flushes.
     HungDrive drive(Env::DataPathAccountAssets());
     drive.Resume();
-    V2Asset old;
-    old.ID = 7;
-    old.Status = Ready;
-    WriteAsset(old);
-    WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
-    old.ID = 8;
-    old.Status = Active;
-    WriteAsset(old);
-    WritePicture(old.ThumbPath(), {300, 200}, Qt::red);
+    V2Asset notSubmitted, onSale;
+    notSubmitted.ID = 7;
+    WriteReadyPhoto(notSubmitted);
+    onSale.ID = 8;
+    onSale.Status = Active;
+    WriteAsset(onSale);
+    WritePicture(onSale.ThumbPath(), {300, 200}, Qt::red);
     Import();
-    ASSERT_EQ(Dbs::Assets().Count(), 2);
-    for (const auto& asset : Dbs::Assets()) {
-        const QString copy =
-            asset->Batch() == localBatch_ ? asset->LocalCopyFilePath() : asset->GetImagePath(ImgSize::Large);
-        EXPECT_TRUE(HungDrive::GetFlushedFiles().contains(copy)) << copy.toStdString();
-    }
+    ASSERT_EQ(localBatch_->LocalAssetCount(), 1);
+    ASSERT_EQ(portfolioBatch_->LocalAssetCount(), 1);
+    const QString photo = localBatch_->FirstAsset()->LocalCopyFilePath();
+    EXPECT_TRUE(HungDrive::GetFlushedFiles().contains(photo));
+    // The program only has a preview of an asset that is on sale.
+    const QString preview = portfolioBatch_->FirstAsset()->GetImagePath(ImgSize::Large);
+    EXPECT_TRUE(HungDrive::GetFlushedFiles().contains(preview));
 }
 
 TEST_F(V2ImportTest, IfTheDiskIsFullNoIncompleteCopyRemains) {
     V2Asset old;
     old.ID = 7;
-    old.Status = Ready;
-    WriteAsset(old);
-    WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
+    WriteReadyPhoto(old);
     {
-        const FullDisk full(1000);
+        constexpr int FreeBytes = 1000;
+        const FullDisk disk(FreeBytes);
         Import();
     }
     EXPECT_EQ(Dbs::Assets().Count(), 0);
-    EXPECT_EQ(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).entryList(QDir::Files), QStringList());
+    const QDir copies(Img::GetFilePathForImgSize(ImgSize::Full));
+    EXPECT_EQ(copies.entryList(QDir::Files), QStringList());
 }
 
-TEST_F(V2ImportTest, APictureThatIsTooSmallIsSkippedWithAHistoryEntry) {
-    V2Asset old;
-    old.Status = Ready;
-    WriteAsset(old);
-    WritePicture(old.FullResPath(), {2000, 1000}, Qt::blue);
+TEST_F(V2ImportTest, AnAssetWhosePhotoIsTooSmallIsSkippedAndTheHistorySaysWhy) {
+    WriteReadyPhoto(V2Asset(), {2000, 1000});
     Import();
     EXPECT_EQ(Dbs::Assets().Count(), 0);
     ASSERT_EQ(Dbs::History().AsList().size(), 1);
-    EXPECT_TRUE(Dbs::History().AsList()[0]->Result.startsWith("Skipped, image too small: 2"));
+    const QString result = Dbs::History().AsList()[0]->Result;
+    EXPECT_TRUE(result.startsWith("Skipped, image too small: 2")) << result.toStdString();
 }
 
-TEST_F(V2ImportTest, AssetsAreReadEvenIfTheirTagsHaveNoLengthOrAreDamaged) {
-    // The tags of the first asset have no lengths, but -1. The second asset has a damaged tag.
-    const QByteArray noLength = "ffffffff", oneMember = "01000000";
+TEST_F(V2ImportTest, AnAssetIsReadEvenIfTheLengthOfItsTagsIsMissing) {
+    // Version 2 wrote the tags in the middle of an asset's record. Instead of their lengths, some records have -1. The
+    // program must still find the values behind the tags, such as the number of downloads.
+    const QByteArray noLength = "ffffffff", tagCount = "01000000";
     const QByteArray tag = QByteArray(40, '0') + noLength + "03" + QByteArray("sea").toHex();
     V2Asset old;
+    old.ID = 1;
     old.Status = Active;
     old.Downloads = 12;
-    for (const QByteArray& tags :
-         QByteArrayList{noLength + oneMember + noLength + tag, "09000000" + oneMember + "01000000" + "00"}) {
-        ++old.ID;
-        WriteAsset(old, QByteArray::fromHex(tags));
-    }
+    WriteAsset(old, QByteArray::fromHex(noLength + tagCount + noLength + tag));
     Import();
-    ASSERT_EQ(Dbs::Assets().Count(), 2);
-    for (const auto& asset : Dbs::Assets())
-        EXPECT_EQ(asset->V2Downloads(), 12);
-    EXPECT_EQ(CountEvents(AppEvent::OldRecordDamaged), 1);
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(Dbs::Assets().AsList().at(0)->V2Downloads(), 12);
+    EXPECT_EQ(CountEvents(AppEvent::OldRecordDamaged), 0);
 }
 
-TEST_F(V2ImportTest, AnAssetInTheCatalogueGetsOnlyItsOldStatisticsAndUploadDate) {
-    const DateTime shot(2012, 2, 2);
+TEST_F(V2ImportTest, AnAssetIsReadEvenIfItsTagsAreDamaged) {
+    const QByteArray length = "09000000", tagCount = "01000000", tagWithOneByte = "0100000000";
+    V2Asset old;
+    old.ID = 1;
+    old.Status = Active;
+    old.Downloads = 12;
+    WriteAsset(old, QByteArray::fromHex(length + tagCount + tagWithOneByte));
+    Import();
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(Dbs::Assets().AsList().at(0)->V2Downloads(), 12);
+    EXPECT_EQ(CountEvents(AppEvent::OldRecordDamaged), 1) << "the damaged tags weren't reported";
+}
+
+TEST_F(V2ImportTest, AnAssetThatIsAlreadyInTheCatalogueGetsOnlyItsOldStatisticsAndUploadDate) {
+    // The number on the site Lumbre shows that both are the same asset.
+    constexpr qint32 Number = 7;
+    const DateTime shootDate(2012, 2, 2);
     const auto stored = AddAsset(portfolioBatch_, [&](AssetFields& f) {
-        f.LumbreID = 7;
-        f.ShootDate = shot;
+        f.LumbreID = Number;
+        f.ShootDate = shootDate;
         f.RawUploadedAt = DateTime(2015, 1, 1);
     });
     V2Asset old;
-    old.ID = 7;
+    old.ID = Number;
     old.Status = Active;
     old.Downloads = 12;
-    old.Royalty = Decimal(34);
     old.UploadedAt = DateTime(2011, 1, 1);
     WriteAsset(old);
     Import();
     EXPECT_EQ(Dbs::Assets().Count(), 1);
     EXPECT_EQ(stored->V2Downloads(), 12);
     EXPECT_EQ(stored->RawUploadedAt(), old.UploadedAt);
-    EXPECT_EQ(stored->ShootDate(), shot);
+    EXPECT_EQ(stored->ShootDate(), shootDate) << "the old asset has no such date, and mustn't delete it";
 }
 
-TEST_F(V2ImportTest, UploadDatesAreReportedInGroupsOf500) {
+TEST_F(V2ImportTest, UploadDatesAreReportedToOurBackendInGroupsOf500) {
+    QStringList reports;
+    const Connection onReport = VL::Reported.connect([&](AppEvent event, auto&&, const QString& content) {
+        if (event == AppEvent::OldUploadDates)
+            reports << content;
+    });
     V2Asset old;
     old.Status = Active;
     for (old.ID = 1; old.ID <= 501; ++old.ID)
@@ -163,15 +209,14 @@ TEST_F(V2ImportTest, UploadDatesAreReportedInGroupsOf500) {
     // An asset with such a high number isn't on Lumbre, so the program doesn't report its date.
     old.ID = 0x8000001;
     WriteAsset(old);
-    QStringList sent;
-    const Connection on = VL::Reported.connect([&](AppEvent event, auto&&, const QString& content) {
-        if (event == AppEvent::OldUploadDates)
-            sent << content;
-    });
+
+    // A report has a list of seven values for each asset: "[[1,0,…],[2,0,…]]".
     WaitFor(ReportV2UploadDatesToBackend({}));
-    ASSERT_EQ(sent.size(), 2);
-    EXPECT_EQ(sent[0].count("],["), 499) << "the first report doesn't have 500 assets";
-    EXPECT_EQ(sent[1].count(","), 6) << "the second report doesn't have one asset with seven values";
+    ASSERT_EQ(reports.size(), 2);
+    const auto countAssets = [](const QString& report) { return report.count("[") - 1; };
+    EXPECT_EQ(countAssets(reports[0]), 500);
+    EXPECT_EQ(countAssets(reports[1]), 1);
+    EXPECT_EQ(reports[1].split(',').size(), 7);
 }
 
 } // namespace
