@@ -38,8 +38,18 @@ protected:
         return file.fileName();
     }
 
+    /// Imports an asset with this picture. Returns why the picture was refused, or an empty text if it was accepted.
+    QString ImportPhoto(const QString& path, ImageFiles::PreviewOptions options = {}) {
+        return ImageFiles::CreateAllFilesFromOrig(path, id, options).Error;
+    }
+
+    /// Imports the document of a release. Returns its number of pixels, or 0 if it can't be read.
+    qint64 ImportRelease(const QString& path) { return ImageFiles::CreateScaledReleaseFromOrig(path, id, false); }
+
+    /// Returns a picture that the import has made: a small or large one, or the page of a release.
     QImage ReadPreview(ImgSize size) const { return QImage(Img::GetFilePathForImage(size, id, ImgType::jpg)); }
 
+    /// The ID of the asset or release that the tests import.
     const QUuid id = QUuid::createUuid();
 };
 
@@ -51,13 +61,15 @@ TEST_F(ImageFilesTest, TheLongEdgeOfAPreviewHas800Or300Pixels) {
         {.original = {2000, 3000}, .large = {533, 800}, .small = {200, 300}},
         {.original = {1000, 1000}, .large = {800, 800}, .small = {300, 300}},
         {.original = {4000, 2250}, .large = {800, 450}, .small = {300, 168}},
+        // A smaller picture is enlarged.
         {.original = {600, 400}, .large = {800, 533}, .small = {300, 200}},
+        // Each edge has at least one pixel.
         {.original = {3000, 1}, .large = {800, 1}, .small = {300, 1}},
     };
 
     for (const auto& [original, large, small] : cases) {
-        const auto result =
-            ImageFiles::CreateAllFilesFromOrig(SavePicture(MakePicture(original.width(), original.height())), id, {});
+        const QString photo = SavePicture(MakePicture(original.width(), original.height()));
+        const auto result = ImageFiles::CreateAllFilesFromOrig(photo, id, {});
         EXPECT_EQ(result.Error, "");
         EXPECT_EQ(QSize(result.Width, result.Height), original);
         EXPECT_EQ(ReadPreview(ImgSize::Large).size(), large);
@@ -66,47 +78,61 @@ TEST_F(ImageFilesTest, TheLongEdgeOfAPreviewHas800Or300Pixels) {
     }
 }
 
-TEST_F(ImageFilesTest, PicturesThatTheAgencyDoesNotAcceptAreRefused) {
-    const auto check = [&](const QString& path, qint64 minPixels = 0) {
-        return ImageFiles::CreateAllFilesFromOrig(path, id, {.MinPixels = minPixels}).Error;
-    };
-    EXPECT_EQ(check(SavePicture(MakePicture(100, 100)), 10'000), "");
-    EXPECT_EQ(check(SavePicture(MakePicture(100, 99)), 10'000), "The image is too small. It needs at least 0.01 MP.");
-    EXPECT_TRUE(check(SavePicture(MakePicture(100, 100, QImage::Format_Grayscale8))).contains("Grayscale"));
-    EXPECT_EQ(check(SavePicture(MakePicture(100, 100), "PNG")), Env::rsc(Phrase::NotAJpegFile));
-    EXPECT_EQ(
-        ImageFiles::CreateAllFilesFromOrig(SavePicture(MakePicture(100, 100), "PNG"), id, {.CheckFormat = false}).Error,
-        "");
-
-    // Remove the end of a file.
-    const QString path = SavePicture(MakePicture(2000, 1500));
-    QFile file(path);
-    ASSERT_TRUE(file.resize(file.size() * 3 / 4));
-    EXPECT_EQ(check(path), "Invalid file");
-    EXPECT_EQ(check(GetTempPath("none")), "No such file or directory");
+TEST_F(ImageFilesTest, AnAssetWithTooFewPixelsIsRefused) {
+    const ImageFiles::PreviewOptions tenThousandPixels = {.MinPixels = 10'000};
+    EXPECT_EQ(ImportPhoto(SavePicture(MakePicture(100, 100)), tenThousandPixels), "");
+    EXPECT_EQ(ImportPhoto(SavePicture(MakePicture(100, 99)), tenThousandPixels),
+              "The image is too small. It needs at least 0.01 MP.");
 }
 
-TEST_F(ImageFilesTest, ReleasePicturesAreShrunkAndTheSmallOneCanShowThePortrait) {
-    QImage document = MakePicture(3000, 2000);
-    // The small picture can show only this part, where forms have the portrait of the model.
-    QPainter(&document).fillRect(1950, 200, 750, 500, Qt::red);
-    const QString path = SavePicture(document);
-    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(path, id, true), 3000 * 2000);
+TEST_F(ImageFilesTest, AnAssetWithoutColoursIsRefused) {
+    EXPECT_TRUE(ImportPhoto(SavePicture(MakePicture(100, 100, QImage::Format_Grayscale8))).contains("Grayscale"));
+}
+
+TEST_F(ImageFilesTest, AnAssetThatIsNoJpegFileIsRefusedUnlessTheFormatDoesNotMatter) {
+    const QString png = SavePicture(MakePicture(100, 100), "PNG");
+    EXPECT_EQ(ImportPhoto(png), Env::rsc(Phrase::NotAJpegFile));
+    EXPECT_EQ(ImportPhoto(png, {.CheckFormat = false}), "");
+}
+
+TEST_F(ImageFilesTest, AnAssetWhoseFileIsIncompleteOrMissingIsRefused) {
+    QFile photo(SavePicture(MakePicture(2000, 1500)));
+    ASSERT_TRUE(photo.resize(photo.size() * 3 / 4));
+    EXPECT_EQ(ImportPhoto(photo.fileName()), "Invalid file");
+    EXPECT_EQ(ImportPhoto(GetTempPath("none")), "No such file or directory");
+}
+
+TEST_F(ImageFilesTest, AReleaseGetsPicturesInThreeSizes) {
+    EXPECT_EQ(ImportRelease(SavePicture(MakePicture(3000, 2000))), 3000 * 2000);
     EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(1600, 1067));
     EXPECT_EQ(ReadPreview(ImgSize::Large).size(), QSize(800, 533));
     EXPECT_EQ(ReadPreview(ImgSize::Small).size(), QSize(300, 200));
-    EXPECT_GT(ReadPreview(ImgSize::Small).pixelColor(150, 100).red(), 240) << "the small picture lacks the portrait";
-    ImageFiles::CreateScaledReleaseFromOrig(path, id, false);
-    EXPECT_LT(ReadPreview(ImgSize::Small).pixelColor(150, 100).red(), 20)
-        << "the small picture shows only the portrait, not the whole page";
+}
 
-    ImageFiles::CreateScaledReleaseFromOrig(SavePicture(MakePicture(500, 400)), id, false);
+TEST_F(ImageFilesTest, TheDocumentOfAReleaseIsNotEnlarged) {
+    ImportRelease(SavePicture(MakePicture(500, 400)));
     EXPECT_EQ(ReadPreview(ImgSize::Large).size(), QSize(500, 400));
 }
 
-TEST_F(ImageFilesTest, ReleasesThatAreTooSmallOrMissingLeaveNoPictures) {
-    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(SavePicture(MakePicture(100, 99)), id, true), 100 * 99);
-    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(GetTempPath("none"), id, true), 0);
+TEST_F(ImageFilesTest, TheSmallPictureOfAReleaseShowsThePortraitOfTheModelOrTheWholePage) {
+    QImage document = MakePicture(3000, 2000);
+    // Release forms have the portrait of the model in this part. Here, it is red, and the rest is green.
+    QPainter(&document).fillRect(1950, 200, 750, 500, Qt::red);
+    const QString path = SavePicture(document);
+    const auto getRednessOfCentre = [&](bool showPortrait) {
+        ImageFiles::CreateScaledReleaseFromOrig(path, id, showPortrait);
+        EXPECT_EQ(ReadPreview(ImgSize::Small).size(), QSize(300, 200));
+        return ReadPreview(ImgSize::Small).pixelColor(150, 100).red();
+    };
+    EXPECT_GT(getRednessOfCentre(true), 240) << "the small picture lacks the portrait";
+    EXPECT_LT(getRednessOfCentre(false), 20) << "the small picture shows only the portrait, not the whole page";
+}
+
+TEST_F(ImageFilesTest, AReleaseThatIsTooSmallOrMissingGetsNoPictures) {
+    // A document needs at least 10,000 pixels.
+    EXPECT_EQ(ImportRelease(SavePicture(MakePicture(100, 99))), 100 * 99);
+    EXPECT_TRUE(ReadPreview(ImgSize::Small).isNull());
+    EXPECT_EQ(ImportRelease(GetTempPath("none")), 0);
     EXPECT_TRUE(ReadPreview(ImgSize::Small).isNull());
 }
 
@@ -134,16 +160,19 @@ QByteArray MakeTiff(const std::vector<QSize>& pictures) {
 }
 
 TEST_F(ImageFilesTest, AScanWithSeveralPagesIsRefusedBecauseOnlyTheFirstWouldBeUploaded) {
+    // Some scanners also store a small picture of the page in the same file. It doesn't count as a page.
+    const QSize page(300, 400), secondPage(300, 401), smallPicture(90, 120);
     const auto importScan = [&](const std::vector<QSize>& pictures) {
-        return ImageFiles::CreateScaledReleaseFromOrig(WriteFile("scan.tif", MakeTiff(pictures)), id, false);
+        return ImportRelease(WriteFile("scan.tif", MakeTiff(pictures)));
     };
-    EXPECT_EQ(importScan({{300, 400}}), 300 * 400);
-    EXPECT_EQ(importScan({{300, 400}, {90, 120}}), 300 * 400) << "a scanner's thumbnail was taken for a page";
-    EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(300, 400));
-    EXPECT_THROW(importScan({{300, 400}, {90, 120}, {300, 401}}), Exception);
+    EXPECT_EQ(importScan({page}), 300 * 400);
+    EXPECT_EQ(importScan({page, smallPicture}), 300 * 400);
+    EXPECT_EQ(ReadPreview(ImgSize::Release).size(), page);
+    EXPECT_THROW(importScan({page, smallPicture, secondPage}), Exception);
 }
 
 TEST_F(ImageFilesTest, AScanInBlackAndWhiteKeepsItsThinLines) {
+    // The scan is white, with black lines of one pixel. The picture of the release is only half as large.
     constexpr int LineDistance = 30, AlmostWhite = 220;
     QImage scan(3000, 2000, QImage::Format_RGB32);
     scan.fill(Qt::white);
@@ -154,46 +183,49 @@ TEST_F(ImageFilesTest, AScanInBlackAndWhiteKeepsItsThinLines) {
     scan.convertTo(QImage::Format_Mono);
 
     for (const char* format : {"PNG", "TIFF"}) {
-        EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(SavePicture(scan, format), id, false), 3000 * 2000);
+        EXPECT_EQ(ImportRelease(SavePicture(scan, format)), 3000 * 2000);
         const QImage page = ReadPreview(ImgSize::Release);
-        int holes = 0;
+        int gaps = 0;
         for (int x = LineDistance; x < scan.width(); x += LineDistance)
             for (int y = 0; y < page.height(); ++y) {
+                // The line may be in either of two columns now.
                 const int lineX = x * page.width() / scan.width();
-                holes +=
+                gaps +=
                     std::min(page.pixelColor(lineX, y).value(), page.pixelColor(lineX + 1, y).value()) > AlmostWhite;
             }
-        EXPECT_EQ(holes, 0) << "lines have gaps after reading " << format;
+        EXPECT_EQ(gaps, 0) << "lines have gaps after reading " << format;
     }
 }
 
 // QImage has had a format for CMYK pictures since Qt 6.8.
 #if QT_VERSION >= QT_VERSION_CHECK(6, 8, 0)
 
-TEST_F(ImageFilesTest, AReleaseInCmykIsConvertedToRgb) {
+TEST_F(ImageFilesTest, AReleaseInTheColoursOfAPrinterIsConvertedToThoseOfAScreen) {
+    // Printers use CMYK, and screens RGB.
     const QString path = SavePicture(MakePicture(300, 200).convertToFormat(QImage::Format_CMYK8888));
     ASSERT_EQ(QImage(path).format(), QImage::Format_CMYK8888);
-    ImageFiles::CreateScaledReleaseFromOrig(path, id, false);
+    ImportRelease(path);
     for (const ImgSize size : {ImgSize::Release, ImgSize::Large, ImgSize::Small})
         EXPECT_EQ(ReadPreview(size).format(), QImage::Format_RGB32);
 }
 
 #endif
 
-TEST_F(ImageFilesTest, AnSvgFileWithAPhotosNameAndAHeaderWithAHugeSizeAreRefused) {
-    // The SVG file shows another file from the user's disk.
-    const QString other = SavePicture(MakePicture(300, 300), "PNG");
-    const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
-                               "width='300' height='300'><image width='300' height='300' xlink:href='"
-                               + other.toUtf8() + "'/></svg>";
-    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(WriteFile("photo.jpg", drawing), id, false), 0);
+TEST_F(ImageFilesTest, ADrawingThatPretendsToBeAPhotoIsRefusedBecauseItCouldShowAnyFileOfTheUser) {
+    const QString secretPicture = SavePicture(MakePicture(300, 300), "PNG");
+    const QByteArray svgDrawing = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
+                                  "width='300' height='300'><image width='300' height='300' xlink:href='"
+                                  + secretPicture.toUtf8() + "'/></svg>";
+    EXPECT_EQ(ImportRelease(WriteFile("photo.jpg", svgDrawing)), 0);
+}
 
-    QFile file(SavePicture(MakePicture(300, 300)));
-    ASSERT_TRUE(file.open(QFile::ReadWrite));
-    const qint64 frame = file.readAll().indexOf("\xFF\xC0");
+TEST_F(ImageFilesTest, APhotoWhoseHeaderHasAHugeSizeIsRefusedBeforeItFillsTheMemory) {
+    QFile photo(SavePicture(MakePicture(300, 300)));
+    ASSERT_TRUE(photo.open(QFile::ReadWrite));
     // Write a size of 65,500 × 65,500 pixels into the header.
-    ASSERT_TRUE(file.seek(frame + 5) && file.write("\xFF\xDC\xFF\xDC") == 4 && file.flush());
-    EXPECT_TRUE(ImageFiles::CreateAllFilesFromOrig(file.fileName(), id, {}).Error.startsWith("The file is too large"));
+    const qint64 sizeInHeader = photo.readAll().indexOf("\xFF\xC0") + 5;
+    ASSERT_TRUE(photo.seek(sizeInHeader) && photo.write("\xFF\xDC\xFF\xDC") == 4 && photo.flush());
+    EXPECT_TRUE(ImportPhoto(photo.fileName()).startsWith("The file is too large"));
 }
 
 /// Returns a PDF file with a page of 200 × 100 points. A form field on its left half is filled in with black.
@@ -208,11 +240,13 @@ QByteArray MakePdfForm(const QByteArray& trailer = {}) {
 }
 
 TEST_F(ImageFilesTest, ThePictureOfAPdfFormShowsItsFilledInFields) {
-    EXPECT_GT(ImageFiles::CreateScaledReleaseFromOrig(WriteFile("form.pdf", MakePdfForm()), id, false), 0);
+    // The left half of the page is a form field, which is filled in with black. The right half is empty.
+    EXPECT_GT(ImportRelease(WriteFile("form.pdf", MakePdfForm())), 0);
     const QImage page = ReadPreview(ImgSize::Release);
     EXPECT_EQ(page.size(), QSize(1600, 800));
-    EXPECT_LT(page.pixelColor(400, 400).value(), 10) << "the form field is empty";
-    EXPECT_GT(page.pixelColor(1200, 400).value(), 245) << "the paper isn't white";
+    constexpr int AlmostBlack = 10, AlmostWhite = 245;
+    EXPECT_LT(page.pixelColor(400, 400).value(), AlmostBlack) << "the form field is empty";
+    EXPECT_GT(page.pixelColor(1200, 400).value(), AlmostWhite) << "the paper isn't white";
 }
 
 TEST_F(ImageFilesTest, APdfThatNeedsAPasswordIsRefusedWithThisReason) {
@@ -220,7 +254,7 @@ TEST_F(ImageFilesTest, APdfThatNeedsAPasswordIsRefusedWithThisReason) {
     const QByteArray locked =
         MakePdfForm("/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O" + key + "/U" + key + ">>");
     try {
-        ImageFiles::CreateScaledReleaseFromOrig(WriteFile("locked.pdf", locked), id, false);
+        ImportRelease(WriteFile("locked.pdf", locked));
         FAIL() << "the document was accepted";
     } catch (const Exception& e) {
         EXPECT_EQ(e.Message(), Env::rsc(Phrase::PdfNeedsPassword));
@@ -228,33 +262,38 @@ TEST_F(ImageFilesTest, APdfThatNeedsAPasswordIsRefusedWithThisReason) {
 }
 
 TEST_F(ImageFilesTest, EveryThirdPixelOfAPictureIsReturned) {
-    QImage row = MakePicture(3, 1);
-    EXPECT_EQ(ImageFiles::GetPixelsForImagePath(SavePicture(row, "PNG")).size(), 1u);
+    EXPECT_EQ(ImageFiles::GetPixelsForImagePath(SavePicture(MakePicture(3, 1), "PNG")).size(), 1u);
+    // Of these four pixels, the first and the last are returned.
     QImage square = MakePicture(2, 2);
     square.setPixelColor(1, 1, Qt::white);
     EXPECT_EQ(ImageFiles::GetPixelsForImagePath(SavePicture(square, "PNG")),
               (std::vector<QRgb>{QColor(Qt::darkGreen).rgb(), QColor(Qt::white).rgb()}));
+}
+
+TEST_F(ImageFilesTest, AMissingPictureHasNoPixels) {
     EXPECT_TRUE(ImageFiles::GetPixelsForImagePath(GetTempPath("none")).empty());
 }
 
-TEST_F(ImageFilesTest, AJpegFileWithFillBytesBeforeAMarkerIsAccepted) {
-    QFile file(SavePicture(MakePicture(600, 400)));
-    ASSERT_TRUE(file.open(QFile::ReadWrite));
-    const QByteArray bytes = file.readAll().insert(2, "\xFF\xFF\xFF");
-    ASSERT_TRUE(file.seek(0) && file.write(bytes) == bytes.size() && file.flush());
-    EXPECT_EQ(ImageFiles::CreateAllFilesFromOrig(file.fileName(), id, {}).Error, "");
+TEST_F(ImageFilesTest, AJpegFileMayHaveFillBytesBetweenItsBlocks) {
+    QFile photo(SavePicture(MakePicture(600, 400)));
+    ASSERT_TRUE(photo.open(QFile::ReadWrite));
+    // The first two bytes mark the file as a JPEG. Then comes the first block.
+    const QByteArray bytes = photo.readAll().insert(2, "\xFF\xFF\xFF");
+    ASSERT_TRUE(photo.seek(0) && photo.write(bytes) == bytes.size() && photo.flush());
+    EXPECT_EQ(ImportPhoto(photo.fileName()), "");
 }
 
 TEST_F(ImageFilesTest, APhotoWithTheExifMarkOfAdobeRgbIsConvertedToSrgb) {
+    // Cameras write this mark if the colours of a photo are in the colour space Adobe RGB. Screens use sRGB.
+    const QColor leafGreen(100, 160, 60);
     QImage leaf = MakePicture(600, 400);
-    leaf.fill(QColor(100, 160, 60));
-    const QString path = SavePicture(leaf);
-    const auto image = Exiv2::ImageFactory::open(path.toStdString());
+    leaf.fill(leafGreen);
+    const QString photo = SavePicture(leaf);
+    const auto image = Exiv2::ImageFactory::open(photo.toStdString());
     image->exifData()["Exif.Iop.InteroperabilityIndex"] = "R03";
     image->writeMetadata();
-    ImageFiles::CreateAllFilesFromOrig(path, id, {});
-    EXPECT_LT(ReadPreview(ImgSize::Small).pixelColor(10, 10).red(), 75)
-        << "the colour wasn't converted: in sRGB, this green has less red";
+    ImportPhoto(photo);
+    EXPECT_LT(ReadPreview(ImgSize::Small).pixelColor(10, 10).red(), 75) << "in sRGB, this green has less red";
 }
 
 } // namespace
