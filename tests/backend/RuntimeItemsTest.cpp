@@ -17,6 +17,9 @@ namespace Velmora {
 
 namespace {
 
+/// The keys of some files in the index.
+constexpr char EnglishTextsKey[] = "txt02", EnglishVocabularyKey[] = "td3", FFProbeKey[] = "ffpl";
+
 /// The program downloads some files after its installation: video tools, vocabularies, and texts for each language of
 /// its interface. An index lists them with their versions. The name of an installed file ends with its version, such as
 /// "ffmpeg-3".
@@ -35,8 +38,7 @@ protected:
 
     RuntimeItems& Items() { return Singleton<RuntimeItems>::Instance(); }
 
-    /// Offers a file for download. The texts in English have the key "txt02", the vocabulary in English has "td3", and
-    /// ffprobe has "ffpl".
+    /// Offers a file for download.
     void PutInStore(const QString& key, int version, const QByteArray& file) {
         agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutDownloadableFile(key, version, file); });
     }
@@ -136,10 +138,11 @@ TEST_F(RuntimeItemsTest, AVideoToolWithAWrongSignatureIsNotInstalled) {
     AllowVideoUploads();
     // An attacker who can replace the tool in the store can also replace its digest in the index. But only we can sign
     // the tool.
-    PutInStore("ffpl", 2, "#!/bin/sh\ntouch stolen\n");
+    PutInStore(FFProbeKey, 2, "#!/bin/sh\ntouch stolen\n");
     agency_.SetAnswer("blob/runtime/ffpl-2.sig", {.body = QByteArray(64, 's').toBase64()}, 1);
     DownloadItems();
-    EXPECT_EQ(GetInstalledFiles(), QStringList("ffmpeg-1")) << "not just the other tool was installed";
+    const QString otherTool = "ffmpeg-1";
+    EXPECT_EQ(GetInstalledFiles(), QStringList{otherTool});
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 1);
 }
 
@@ -161,16 +164,18 @@ TEST_F(RuntimeItemsTest, NoVideoToolsAreDownloadedBeforeTheFirstSignIn) {
 }
 
 TEST_F(RuntimeItemsTest, AFileWithAWrongDigestIsNotInstalled) {
-    PutInStore("txt02", 3, "Hello");
-    PutInStore("td3", 1, "terms");
-    agency_.UseService<BlobStore>([](BlobStore& blob) { blob.Index().items["txt02"].sig = "0"; });
+    // The store offers two files. The digest of the first one in the index is wrong.
+    PutInStore(EnglishTextsKey, 3, "Hello");
+    PutInStore(EnglishVocabularyKey, 1, "terms");
+    agency_.UseService<BlobStore>([](BlobStore& blob) { blob.Index().items[EnglishTextsKey].sig = "wrong"; });
     DownloadItems();
-    EXPECT_EQ(GetInstalledFiles(), QStringList("tdata0-1.data")) << "not just the vocabulary was installed";
+    const QString vocabulary = "tdata0-1.data";
+    EXPECT_EQ(GetInstalledFiles(), QStringList{vocabulary}) << "the texts were installed, too";
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 1);
 }
 
 TEST_F(RuntimeItemsTest, AFailedDownloadInstallsNothing) {
-    PutInStore("txt02", 3, "Hello");
+    PutInStore(EnglishTextsKey, 3, "Hello");
     const std::vector badAnswers = {AgencyAnswer::Unavailable(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense()};
     for (const AgencyAnswer& badAnswer : badAnswers) {
         agency_.SetAnswer("blob/runtime/", badAnswer);
@@ -181,7 +186,7 @@ TEST_F(RuntimeItemsTest, AFailedDownloadInstallsNothing) {
 }
 
 TEST_F(RuntimeItemsTest, AnIndexThatCouldNotBeReadIsRequestedAgainByTheNextDownload) {
-    PutInStore("txt02", 1, "Hello");
+    PutInStore(EnglishTextsKey, 1, "Hello");
     agency_.SetAnswer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
     DownloadItems();
     EXPECT_EQ(Events(),

@@ -159,8 +159,9 @@ TEST_F(KRTCmdTest, IfThePortalIsTooBusyToCreateAContributionTheCallerMayTryAgain
     EXPECT_EQ(CatchFailure<APIHttpException>(KRTCmd::CreateContributionAsync(*asset, "bucket", {}))->Status(), 400);
 }
 
-TEST_F(KRTCmdTest, TheUploadOfAFileFailsWithItsOwnExceptionIfTheContributionDoesNotExist) {
-    // The first step of this upload is a request for the address to which the file's first part can be sent.
+TEST_F(KRTCmdTest, ARequestToUploadToAnUnknownContributionFailsWithItsOwnException) {
+    // A contribution is the portal's record of an asset. After this failure, an upload tries again, because the portal
+    // may not find a new contribution yet.
     constexpr int FirstPart = 1;
     constexpr bool IsRaster = false;
     const QString digest(64, u'0');

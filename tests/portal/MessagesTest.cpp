@@ -494,7 +494,8 @@ TEST_F(MessagesTest, QuarrinAlsoSellsWorkThatIsExclusiveToLumbre) {
 }
 
 TEST_F(MessagesTest, ThePortalsFieldRulesCanBeRead) {
-    // The portal may write the name of a field in upper case. The program ignores fields that it doesn't know.
+    // The portal may write the name of a field in upper case. The program ignores fields that it doesn't know. It has
+    // no control for the field "embargo".
     using enum FieldRestriction::Flag;
     const auto answer = Json::Read<KRT_FieldRestrictions>(R"({"max_batch_size":40,"body":{
         "HEADLINE":{"required_for_publish":true}, "no_such_field":{}, "rank":{"default_value":12},
@@ -510,7 +511,7 @@ TEST_F(MessagesTest, ThePortalsFieldRulesCanBeRead) {
     EXPECT_EQ(rules.Fields, expected);
     EXPECT_EQ(rules.MaxBatchSize, 40);
     EXPECT_THAT(rules.DefsMissingUI(), ElementsAre(FieldDef::Embargo))
-        << "these required fields can't be edited in the program";
+        << "these are not the required fields that the user can't edit";
 }
 
 TEST_F(MessagesTest, TheProgramReplacesSomeOfThePortalsFieldRules) {

@@ -345,13 +345,17 @@ TEST_F(SignInTest, ASignInPageThatDoesNotComeFromTheRelayIsNotOpened) {
 
 TEST_F(SignInTest, IfTheRelayNamesNoPageTheProgramAsksAgainWithAKnock) {
     // A knock is an unencrypted request. The first request and its answer are encrypted.
-    SetSignInPage({});
-    EXPECT_TRUE(WaitFor(KRTAuth::GetLoginV2UrlAsync()).startsWith(agency_.Address()));
+    const QString noPage;
+    SetSignInPage(noPage);
+    const QString pageInAnswerToKnock = WaitFor(KRTAuth::GetLoginV2UrlAsync());
+    EXPECT_TRUE(pageInAnswerToKnock.startsWith(agency_.Address()));
     EXPECT_EQ(agency_.CountRequests("backend/knock"), 1);
 }
 
 TEST_F(SignInTest, AnAnswerToAKnockIsRefusedIfItDoesNotComeFromTheRelay) {
-    SetSignInPage({});
+    // The program sends a knock, which is an unencrypted request, because the relay has named no sign-in page.
+    const QString noPage;
+    SetSignInPage(noPage);
     // This answer lacks the proof that only the relay can compute.
     agency_.SetAnswer("backend/knock", AgencyAnswer::Json(R"({"Form":"https://thief.example/"})"));
     EXPECT_TRUE(CatchFailure(KRTAuth::GetLoginV2UrlAsync()));

@@ -83,6 +83,7 @@ TEST_F(WebSiteTest, TheHashOfTheRecentActivityDependsOnViewsButNotOnTheOrderOfTh
     constexpr int BatchCount = 1, AssetsPerBatch = 12;
     agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, BatchCount, AssetsPerBatch, Verdict::Accept);
     auto page = WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
+    // The hash shows whether two pages have the same assets with the same numbers of views.
     const QByteArray before = page.CalcHash();
     std::ranges::reverse(page.assets);
     EXPECT_EQ(page.CalcHash(), before);

@@ -118,6 +118,8 @@ TEST_F(ImageApiTest, ASearchForAnArtistWithoutANameIsNotSent) {
 }
 
 TEST_F(ImageApiTest, EachBrandHasItsOwnApiKey) {
+    // The agency's first brand is Quarrin, and its second one is Lumbre. AccountSite means the brand to which the
+    // account belongs.
     const auto keys = Deployment::Current().keys;
 
     const struct {
@@ -428,6 +430,7 @@ TEST_F(ImageApiTest, TheLargestWidthAndHeightMayComeFromDifferentSizes) {
 }
 
 TEST_F(ImageApiTest, APreviewIsFoundByItsSizeAndWatermark) {
+    // The preview of a photo is called "comp", and that of a video "poster".
     const QRN_Image photo = ParseImage(R"("display_sizes":[
         {"name":"comp","uri":"clean"}, {"name":"comp","is_watermarked":true,"uri":"marked"},
         {"name":"poster","uri":"poster"}])");

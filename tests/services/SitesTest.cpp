@@ -82,6 +82,7 @@ TEST_F(SitesTest, ThePortfolioPageOfQuarrinCountsTheAssetsOfAnArtist) {
 TEST_F(SitesTest, ABoardOnQuarrinListsItsAssets) {
     const QString video = Publish({.isVideo = true});
     const QString board = agency_.GetService<Library>()->Add({.brand = AgencySite::Quarrin, .masterIDs = {video}}).id;
+    // In spite of its name, BoardID returns the ID of the asset.
     EXPECT_EQ(WaitFor(QRNWCmd::GetBoardAsync(board, {})).assets.at(0).BoardID(), video);
 }
 
@@ -144,17 +145,19 @@ TEST_F(SitesTest, TheImageApiFindsIDsOnlyAmongAssetsOfTheRequestedKind) {
 }
 
 TEST_F(SitesTest, ADetailedSearchReturnsTheSizesOfPhotosAndVideos) {
+    // The stand-in gives all photos and all videos these widths.
+    constexpr int PhotoWidth = 6000, VideoWidth = 3840;
     Publish({.title = "Red boat"});
     const QString video = Publish({.artist = "Ä & B", .isVideo = true});
     constexpr int Page = 1, PageSize = 30;
     for (const QRNKey key : AllKeys) {
         const QRN_Assets photos =
             WaitFor(QRNCmd::GetDetailedSearchAsync(key, "images", "boat", "", "newest", Page, PageSize, {}));
-        EXPECT_EQ(photos.images.value().at(0).max_dimensions.value().width, 6000);
+        EXPECT_EQ(photos.images.value().at(0).max_dimensions.value().width, PhotoWidth);
         const QRN_Assets videos =
             WaitFor(QRNCmd::GetDetailedSearchAsync(key, "videos", "", "Ä & B", "newest", Page, PageSize, {}));
         EXPECT_EQ(GetIDs(videos, Videos), QStringList{video});
-        EXPECT_EQ(videos.videos.value().at(0).LargestDownloadWidth(), 3840);
+        EXPECT_EQ(videos.videos.value().at(0).LargestDownloadWidth(), VideoWidth);
     }
     EXPECT_THAT(Events(), IsEmpty());
 }
@@ -272,14 +275,16 @@ TEST_F(SitesTest, ASignInAtTheAccountingServiceFailsIfItsFormIsUnavailable) {
 }
 
 TEST_F(SitesTest, TheServerOfTheContributorAppSuppliesBriefsByTypeTagAndID) {
-    const QString example = Publish({.keywords = {{"1\"2", "sea"}}});
+    // The quotation mark checks that the client encodes the ID of a tag.
+    const QString tagID = "1\"2";
+    const QString example = Publish({.keywords = {{tagID, "sea"}}});
     const int id =
         agency_.GetService<BriefFeeds>()->Add({.title = "A & B", .type = "custom", .examples = {example}}).id.toInt();
     WaitFor(CONTCmd::Init({}));
     EXPECT_EQ(WaitFor(CONTCmd::GetBriefs(BriefType::Custom, {})).briefs.size(), 1);
     EXPECT_EQ(WaitFor(CONTCmd::GetBriefs(BriefType::Creative, {})).briefs.size(), 0);
     // The tags of a brief are the keywords of its examples.
-    EXPECT_EQ(WaitFor(CONTCmd::GetBriefsByTagId("1\"2", {})).results.briefs.size(), 1);
+    EXPECT_EQ(WaitFor(CONTCmd::GetBriefsByTagId(tagID, {})).results.briefs.size(), 1);
     EXPECT_EQ(WaitFor(CONTCmd::GetBrief(id, {})).brief->CleanTitle(), "A & B");
 }
 

@@ -258,6 +258,7 @@ TEST_F(ContributionPullTest, APictureThatIsDownloadedDuringASyncDoesNotDelayARev
     Sync();
     const auto asset = AssetAt(0);
     GetPortal()->Review(asset->KRTID(), Verdict::Revise);
+    // The picture arrives while the sync is waiting for the portal's answer.
     StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions");
     Macros::DownloadAssetThumbs().RequestReplacement(asset->ID());
     RunUntilSkippingPauses([] { return !Macros::ThumbsAreDownloading(); });
@@ -278,6 +279,7 @@ TEST_F(ContributionPullTest, AnAssetStaysReadyToSubmitWhileThePortalReadsItsFile
 }
 
 TEST_F(ContributionPullTest, AnAssetWithAStatusUnknownToTheProgramIsRequestedAgainByTheNextSync) {
+    // The portal calls the state of the asset "in_dispute", which this version of the program doesn't know.
     AddBatchToPortal("Coast", {OnSale});
     GetPortal()->options.stateNames = {{"published", "in_dispute"}};
     Sync();
@@ -293,6 +295,7 @@ TEST_F(ContributionPullTest, AStatusUnknownToTheProgramReplacesNoKnownOne) {
     AddBatchToPortal("Coast", {SentBack});
     Sync();
     ASSERT_EQ(AssetAt(0)->Status(), Revise);
+    // Now the portal calls the state of the asset "in_dispute", which this version of the program doesn't know.
     GetPortal()->options.stateNames = {{"revisable", "in_dispute"}};
     // A sync requests the contribution only if something has changed on the portal.
     ChangeDescriptionOnPortal(0);

@@ -432,6 +432,8 @@ TEST_F(PortfolioTest, ALumbreAccountGetsTheDataOfBothSites) {
 }
 
 TEST_F(PortfolioTest, TheNumbersOfAssetsOnQuarrinAreReadFromItsWebSite) {
+    // Quarrin also sells the work of this Lumbre account. Its web site says how many photos there are, but has no
+    // number of videos at the moment.
     UseLumbreAccount();
     AddUploadedAsset("1");
     Publish({"1"});
@@ -496,8 +498,10 @@ TEST_F(PortfolioTest, ThePortfolioPageComparesTheLastTwoImports) {
 }
 
 TEST_F(PortfolioTest, ThePortfolioPageListsOnlyTheFirst250NewAssets) {
+    // The assets have the IDs 1000 to 1259. So 1249 is the ID of the 250th.
+    constexpr int FirstID = 1000, Count = 260;
     UseLumbreAccount();
-    const std::string page = ImportAndReadPage(MakeIDs(1000, 260), {});
+    const std::string page = ImportAndReadPage(MakeIDs(FirstID, Count), {});
     EXPECT_THAT(page, HasSubstr("|Newly found: 260|"));
     EXPECT_THAT(page, HasSubstr("|Title 1249|(only the first 250"));
 }

@@ -43,6 +43,16 @@ protected:
         return all;
     }
 
+    /// Adds a photo to the portal that its reviewers haven't seen yet.
+    void AddPhotoInReview() {
+        const bool isLumbre = GetParam() == AgencySite::Lumbre;
+        PortalBatch batch{
+            .site = GetParam(),
+            .fields = {{"submission_name", "Coast"}, {"submission_type", isLumbre ? "lumbre_photo" : "photo"}}};
+        batch.contributions.push_back({.state = InReview, .fields = {{"headline", "Quay"}}});
+        GetPortal()->Add(batch);
+    }
+
     /// Reads the list of assets that were viewed lately from the portal's web site.
     void GetRecentActivity() {
         Macro operation;
@@ -126,14 +136,10 @@ TEST_P(PublishedWorkTest, AnAssetThatIsOnSaleBeforeThePortalSaysSoIsNotAddedTwic
     constexpr int DelaySeconds = 60;
     GetPortal()->options.publicationDelaySeconds = DelaySeconds;
     GetPortal()->options.assignsMasterIDOnPublication = true;
-    const bool isLumbre = GetParam() == AgencySite::Lumbre;
-    PortalBatch batch{
-        .site = GetParam(),
-        .fields = {{"submission_name", "Coast"}, {"submission_type", isLumbre ? "lumbre_photo" : "photo"}}};
-    batch.contributions.push_back({.state = InReview, .fields = {{"headline", "Quay"}}});
-    GetPortal()->Add(batch);
-    Sync();
+    // The portal has some sample assets, and then gets this photo.
     constexpr int NewIndex = SampleAssetCount;
+    AddPhotoInReview();
+    Sync();
     GetPortal()->Review(ContributionID(NewIndex), Verdict::Accept);
     Sync();
     EXPECT_EQ(AssetAt(NewIndex)->Status(), AssetStatus::Submitted);

@@ -76,6 +76,7 @@ TEST_F(StandingTest, TheProfilePageSuppliesDownloadsRoyaltyRatesAndTheKindOfPaym
 }
 
 TEST_F(StandingTest, TheDownloadsAreStoredOnlyOnceADay) {
+    // Each activity is a record with the downloads of one day.
     EXPECT_TRUE(ReadProfile());
     EXPECT_TRUE(ReadProfile());
     EXPECT_EQ(Dbs::Activities().Count(), 1);

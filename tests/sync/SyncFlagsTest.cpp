@@ -97,6 +97,7 @@ TEST_F(SyncFlagsTest, AFailureOfTheImageAPIDoesNotMakeTheNextSyncRepeatThePortal
     Sync();
     const auto firstSync = Dbs::Admin().Data().LastSyncOn;
     clock_.Advance(1000);
+    // The second sync also imports the portfolio from the image API, which returns no data.
     SetFlags({AdminFlag::ImportFullPortfolio}, true);
     SetJsonAnswer("images/", "{}");
     Sync();
