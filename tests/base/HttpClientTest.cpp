@@ -29,6 +29,9 @@ protected:
     /// Sets the answer to all requests for the client's base address and for addresses below it.
     void SetAnswer(AgencyAnswer answer) { server_.SetAnswer(Folder, std::move(answer)); }
 
+    /// Answers all these requests with success and an empty body.
+    void AcceptAllRequests() { SetAnswer(AgencyAnswer()); }
+
     /// The client's base address redirects to the address "end" of this server.
     void RedirectTo(const AgencyServer& target, int status) {
         SetAnswer(AgencyAnswer::Redirect(&target == &server_ ? "/end" : target.Address("end"), status));
@@ -71,7 +74,7 @@ private:
 } // namespace
 
 TEST_F(HttpClientTest, TheServerGetsTheMethodAddressAndBodyOfARequest) {
-    SetAnswer({});
+    AcceptAllRequests();
     Send({.method = "PUT", .address = "batches/7?page=2", .body = HttpBody::Json(R"({"name":"Käse"})")});
     const auto received = server_.Requests().front();
     EXPECT_EQ(received.method, "PUT");
@@ -90,7 +93,7 @@ TEST_F(HttpClientTest, TheClientGetsTheStatusHeadersAndBodyOfAnAnswer) {
 }
 
 TEST_F(HttpClientTest, AHeaderOfARequestReplacesTheClientsHeaderWithTheSameName) {
-    SetAnswer({});
+    AcceptAllRequests();
     auto settings = Settings();
     settings.headers = {{"X-Api-Key", "k1"}, {"Accept", "application/json"}};
     Send(settings, {.headers = {{"accept", "*/*"}}});
@@ -100,13 +103,13 @@ TEST_F(HttpClientTest, AHeaderOfARequestReplacesTheClientsHeaderWithTheSameName)
 }
 
 TEST_F(HttpClientTest, ALineBreakInAHeaderCannotAddAnotherHeader) {
-    SetAnswer({});
+    AcceptAllRequests();
     Send({.headers = {{"X-Bad", "a\r\nX-Smuggled: 1"}}});
     EXPECT_TRUE(server_.Requests().front().headers.Get("X-Smuggled").isNull());
 }
 
 TEST_F(HttpClientTest, SpecialCharactersInAFormAreEscaped) {
-    SetAnswer({});
+    AcceptAllRequests();
     Send({.method = "POST", .body = HttpBody::Form({{"user", "a b&c"}, {"password", "ü+%"}})});
     EXPECT_EQ(server_.Requests().front().body, "user=a+b%26c&password=%C3%BC%2B%25");
 }
@@ -348,7 +351,7 @@ TEST_F(HttpClientTest, ACookieIsOnlySentBelowThePathForWhichTheServerHasSetIt) {
 }
 
 TEST_F(HttpClientTest, TheProgramCanSetAndDeleteTheCookiesOfAServer) {
-    SetAnswer({});
+    AcceptAllRequests();
     const auto settings = SettingsWithCookies();
     const auto sendAndGetSentCookies = [&] {
         Send(settings, {});

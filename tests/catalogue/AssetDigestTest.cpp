@@ -42,14 +42,15 @@ private:
     const std::shared_ptr<Batch> batch_ = AddBatch(BatchType::Photo);
 };
 
-TEST_F(AssetDigestTest, ADigestWithoutValuesHasNeitherOneNorSeveral) {
+TEST_F(AssetDigestTest, WithoutSelectedAssetsAFieldHasNeitherACommonValueNorSeveral) {
+    // This class collects the values that a field has in the selected assets.
     const DigestMulti<int> values;
     EXPECT_FALSE(values.Single());
     EXPECT_FALSE(values.Multiple());
 }
 
 TEST_F(AssetDigestTest, TheValueThatMostAssetsHaveComesFirst) {
-    // Each call of Add counts one asset with this value.
+    // This class collects the values that a field has in the selected assets. Each call of Add counts one asset.
     DigestMulti<int> values;
     for (const int valueOfAsset : {7, 3, 3, 9, 7, 5})
         values.Add(valueOfAsset);

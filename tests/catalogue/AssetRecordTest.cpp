@@ -361,7 +361,8 @@ TEST(AssetRecord, AnInterruptedUploadIsRecognizedInFilesThatDoNotMarkIt) {
     for (const auto& [format, status, isInterrupted] : cases) {
         stored.SetStatus(status);
         const Asset read(std::make_shared<AssetFields>(ReadRecord(MakeRecord(stored, format), format)));
-        EXPECT_EQ(read.PartlyUploaded() && read.StockDirty(), isInterrupted)
+        const bool mustBeUploadedAgain = read.PartlyUploaded() && read.StockDirty();
+        EXPECT_EQ(mustBeUploadedAgain, isInterrupted)
             << "format " << format << ", status " << Enum<AssetStatus>::GetName(status).toString().toStdString();
     }
 }

@@ -325,6 +325,7 @@ TEST_F(AssetStatusTest, APhotoLosesNothingIfItBecomesAnIllustrationAndAPhotoAgai
 }
 
 TEST_F(AssetStatusTest, AMovedAssetLosesTheEventIDOfItsFormerBatchButKeepsAnother) {
+    // Let the portal accept event IDs. Otherwise the program doesn't change them.
     AllowCommonFields();
     const auto from = AddBatch(BatchType::EditorialPhoto);
     from->Change([](BatchFields& f) { f.EventID = "123456"; });

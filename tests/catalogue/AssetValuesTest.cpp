@@ -120,7 +120,7 @@ TEST_F(AssetValuesTest, AnExistingAssetHasAPortalTypeEvenIfTheSiteNoLongerAccept
 TEST_F(AssetValuesTest, AnAssetThatTheAgencyDoesNotHaveHasNoUploadDate) {
     Asset local;
     local.SetShootDate(DateTime(2015, 5, 5));
-    EXPECT_EQ(local.UploadedAt(), std::nullopt);
+    EXPECT_EQ(local.UploadedAt(), std::nullopt) << "the date of the photo was taken for that of the upload";
 }
 
 TEST_F(AssetValuesTest, TheUploadDateOfAnAssetOnLumbreIsEstimatedFromItsNumber) {

@@ -205,10 +205,11 @@ TEST_F(TermsTest, TheTermsOfAnAssetAreExportedInTheirOwnOrderWithoutIDs) {
     EXPECT_EQ(refs.AsLogStr(), "[-3=ant,8=beta,2=alpha,9=ärmel]") << "a log must contain the IDs";
 }
 
-TEST_F(TermsTest, ThereIsNoTermAfterTheLastOne) {
-    const TermRefs refs = StoreTerms({{8, "beta"}, {2, "Alpha"}});
-    EXPECT_EQ(refs.GetTerm(1)->Text(), "alpha");
-    EXPECT_EQ(refs.GetTerm(2), nullptr);
+TEST_F(TermsTest, AListOfTermsHasNoTermAtAPositionBehindItsEnd) {
+    const TermRefs refs = StoreTerms({{80, "sea"}, {20, "sand"}});
+    constexpr int LastPosition = 1;
+    EXPECT_EQ(refs.GetTerm(LastPosition)->Text(), "sand");
+    EXPECT_EQ(refs.GetTerm(LastPosition + 1), nullptr);
 }
 
 TEST_F(TermsTest, TermsAndCandidatesOfAnAssetAreFoundByTheirTextInAnyCase) {
@@ -469,7 +470,7 @@ TEST_F(TermsTest, WithoutAVocabularyInTheKeywordLanguageTermsAreLookedUpByTheirE
     // These terms were stored while the user's keywords were German. In German, "Pink" means hot pink.
     const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
     Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}});
-    // No Dutch vocabulary is loaded.
+    // No Dutch vocabulary is loaded. The English one lacks the third term, so its stored text must do.
     SetKeywordLanguage("nl");
     EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(refs),
               (QMap<QString, QStringList>{{"en", {"tree", "hot pink", "Watt"}}}));

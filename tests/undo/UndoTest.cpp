@@ -356,7 +356,8 @@ TEST_F(UndoTest, UndoOfARevisionTakesTheAssetOutOfTheUploadQueue) {
 TEST_F(UndoTest, UndoDoesNotQueueAnAssetThatTheUserHasTakenOutOfTheUploadQueue) {
     const auto asset = AddAssetWithoutErrors();
     asset->SetCoreStatus(AssetStatus::Queued);
-    // Without a title, the asset leaves the queue. The user queues it again, and then takes it out.
+    // Without a title, the asset leaves the queue. Undoing such an edit queues the asset again. But here, the user
+    // enters another title, queues the asset and takes it out. One undo reverts both edits.
     EditTitle({asset}, "");
     EditTitle({asset}, "Oak again");
     asset->MoveToUploadQueue(true);
@@ -610,7 +611,7 @@ TEST_F(UndoTest, UndoDoesNotBringBackAReleaseThatWasDeletedFromTheCatalogue) {
     EXPECT_EQ(asset->ReleaseRefs().IDs(), std::vector{replacement});
     WaitFor(Dbs::Releases().Remove(deletedLater));
     undo.Undo();
-    EXPECT_EQ(asset->ReleaseCount(), 0);
+    EXPECT_EQ(asset->ReleaseCount(), 0) << "the asset refers to a release that no longer exists";
 }
 
 TEST_F(UndoTest, ASecondEditOfManyAssetsBeginsOnlyWhenTheFirstIsFinished) {
