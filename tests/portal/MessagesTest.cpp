@@ -514,24 +514,35 @@ TEST_F(MessagesTest, ThePortalsFieldRulesCanBeRead) {
         << "these are not the required fields that the user can't edit";
 }
 
-TEST_F(MessagesTest, TheProgramReplacesSomeOfThePortalsFieldRules) {
+TEST_F(MessagesTest, TheUserCanEditTheEventIDOfAnEditorialPhotoAlthoughThePortalHidesIt) {
     using enum FieldRestriction::Flag;
-    const auto answer = Json::Read<KRT_FieldRestrictions>(R"({"body":{
-        "event_id":{"restriction":"hidden","default_value":null}, "pulled_reason":{}, "ready_for_sale":{},
-        "clip_type":{}, "source_code":{}}})");
+    const auto rules = Json::Read<KRT_FieldRestrictions>(R"({"body":{"event_id":{"restriction":"hidden"}}})");
+    EXPECT_FALSE(ReadFromKRT(rules, AssetAPIType::LumbreEditorialPhoto).Fields.at(FieldDef::EventID).Is(Hidden));
+    EXPECT_TRUE(ReadFromKRT(rules, AssetAPIType::QuarrinEditorialVideo).Fields.at(FieldDef::EventID).Is(Hidden));
+}
 
-    std::map<FieldDef, FieldRestriction> expected = {
-        {FieldDef::EventID, {}},  {FieldDef::PulledReason, {Hidden}}, {FieldDef::ReadyForSale, {Hidden, "true"}},
-        {FieldDef::ClipType, {}}, {FieldDef::SourceCode, {}},
+TEST_F(MessagesTest, TwoFieldsAboutTheSaleAreHiddenAlthoughThePortalShowsThem) {
+    using enum FieldRestriction::Flag;
+    const auto rules = Json::Read<KRT_FieldRestrictions>(R"({"body":{"pulled_reason":{},"ready_for_sale":{}}})");
+    const std::map<FieldDef, FieldRestriction> expected = {
+        {FieldDef::PulledReason, {Hidden}},
+        {FieldDef::ReadyForSale, {Hidden, "true"}},
     };
-    EXPECT_EQ(ReadFromKRT(answer, AssetAPIType::LumbreEditorialPhoto).Fields, expected);
+    EXPECT_EQ(ReadFromKRT(rules, AssetAPIType::LumbreEditorialPhoto).Fields, expected);
+    EXPECT_EQ(ReadFromKRT(rules, AssetAPIType::QuarrinEditorialVideo).Fields, expected);
+}
 
-    // For editorial videos, the event ID stays hidden, and two fields get defaults that the portal lacks.
+TEST_F(MessagesTest, EditorialVideosGetDefaultsForTheClipTypeAndTheSourceCodeThatThePortalLacks) {
+    using enum FieldRestriction::Flag;
+    const auto rules = Json::Read<KRT_FieldRestrictions>(R"({"body":{"clip_type":{},"source_code":{}}})");
     constexpr qint32 DefaultSourceCode = 19;
-    expected[FieldDef::EventID] = {Hidden};
-    expected[FieldDef::ClipType] = {HasDefault, "News footage"};
-    expected[FieldDef::SourceCode] = {HasDefault, ControlledValues::GetKey(FieldDef::SourceCode, DefaultSourceCode)};
-    EXPECT_EQ(ReadFromKRT(answer, AssetAPIType::QuarrinEditorialVideo).Fields, expected);
+    const std::map<FieldDef, FieldRestriction> rulesOfVideos = {
+        {FieldDef::ClipType, {HasDefault, "News footage"}},
+        {FieldDef::SourceCode, {HasDefault, ControlledValues::GetKey(FieldDef::SourceCode, DefaultSourceCode)}},
+    };
+    EXPECT_EQ(ReadFromKRT(rules, AssetAPIType::QuarrinEditorialVideo).Fields, rulesOfVideos);
+    const std::map<FieldDef, FieldRestriction> rulesOfPhotos = {{FieldDef::ClipType, {}}, {FieldDef::SourceCode, {}}};
+    EXPECT_EQ(ReadFromKRT(rules, AssetAPIType::LumbreEditorialPhoto).Fields, rulesOfPhotos);
 }
 
 } // namespace

@@ -288,6 +288,7 @@ TEST_F(SignInTest, TheProgramAsksForTheResultEachSecondAndLaterEveryFiveSeconds)
 
 TEST_F(SignInTest, AFailedPollDoesNotEndTheSignIn) {
     StartSignIn();
+    // The program can't read the first two answers. The third one says that the user hasn't finished yet.
     agency_.SetAnswer("backend/signin/token", AgencyAnswer::Nonsense(), 2);
     PollForSeconds(FirstPollSecond + 2);
     EXPECT_EQ(CountEvents(AppEvent::SignInPollFailed), 2);

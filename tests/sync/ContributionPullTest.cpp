@@ -448,6 +448,7 @@ TEST_F(ContributionPullTest, AnAssetThatTheCatalogueLacksIsAddedAgainDespiteAnUn
     const QString batch = AddBatchToPortal("Coast", {NotSubmitted});
     BeginUploadOnWebSite(batch);
     Sync();
+    // From the second sync on, the batch counts as complete.
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     Dbs::Assets().Remove(AssetAt(0));

@@ -410,25 +410,32 @@ TEST_F(PortfolioTest, AFailedRequestToTheSearchIndexReportsNoAssetAsMissing) {
     EXPECT_THAT(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, IsEmpty());
 }
 
-TEST_F(PortfolioTest, ALumbreAccountGetsTheDataOfBothSites) {
+TEST_F(PortfolioTest, ALumbreAccountGetsTheTypesAndCollectionsOfItsAssetsFromLumbre) {
+    // Quarrin also sells this account's work, and describes the same asset differently.
     UseLumbreAccount();
-    AddUploadedAsset("1");
-    PublishedAssets atLumbre = MakePublishedAssets({"1", "2"});
+    PublishedAssets atLumbre = MakePublishedAssets({"1", "2"}), atQuarrin = atLumbre;
     atLumbre.byID["1"]["graphical_style"] = "illustration";
-    // Quarrin's data tells by the collection whether Quarrin also sells an asset of Lumbre.
-    PublishedAssets atQuarrin = MakePublishedAssets({"1", "2"});
     atQuarrin.byID["1"]["collection_code"] = PremiumCollection;
-    atQuarrin.byID["2"]["collection_code"] = LumbreOnlyCollection;
     SetPublishedAssetsOfSites(atLumbre, atQuarrin);
-
     ASSERT_TRUE(Import());
     EXPECT_EQ(GetLastRequest("images/artists/").query.queryItemValue("artist_name"), "ann");
     EXPECT_EQ(Dbs::Admin().Data().PortfolioCountLumbre0, 2) << "the number of photos was not stored";
-    EXPECT_EQ(FindAsset("1")->Type(), AssetType::Illustration) << "the type doesn't come from Lumbre's data";
-    EXPECT_TRUE(FindAsset("1")->PublishedLUMBRE() && FindAsset("1")->PublishedQUARRIN());
-    EXPECT_TRUE(FindAsset("2")->PublishedLUMBRE() && !FindAsset("2")->PublishedQUARRIN());
-    EXPECT_EQ(FindAsset("2")->RawLumbreCollection(), AssetLumbreCollection::Brisel)
-        << "the collection doesn't come from Lumbre's data";
+    EXPECT_EQ(FindAsset("1")->Type(), AssetType::Illustration);
+    EXPECT_EQ(FindAsset("1")->RawLumbreCollection(), AssetLumbreCollection::Brisel);
+}
+
+TEST_F(PortfolioTest, TheCollectionShowsWhetherQuarrinAlsoSellsAnAssetOfLumbre) {
+    // The image API returns all assets of Lumbre for Quarrin's key, too, even those that Quarrin doesn't sell.
+    UseLumbreAccount();
+    PublishedAssets atLumbre = MakePublishedAssets({"1", "2"}), atQuarrin = atLumbre;
+    atQuarrin.byID["1"]["collection_code"] = PremiumCollection;
+    atQuarrin.byID["2"]["collection_code"] = LumbreOnlyCollection;
+    SetPublishedAssetsOfSites(atLumbre, atQuarrin);
+    ASSERT_TRUE(Import());
+    EXPECT_TRUE(FindAsset("1")->PublishedLUMBRE());
+    EXPECT_TRUE(FindAsset("1")->PublishedQUARRIN());
+    EXPECT_TRUE(FindAsset("2")->PublishedLUMBRE());
+    EXPECT_FALSE(FindAsset("2")->PublishedQUARRIN());
 }
 
 TEST_F(PortfolioTest, TheNumbersOfAssetsOnQuarrinAreReadFromItsWebSite) {
