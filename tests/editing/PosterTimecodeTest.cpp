@@ -64,23 +64,28 @@ protected:
     std::shared_ptr<Asset> film_;
 };
 
-TEST_F(PosterTimecodeTest, ChoosingAPosterFrameUpdatesThePreviewAndUndoRestoresIt) {
+TEST_F(PosterTimecodeTest, ThePreviewOfAVideoShowsTheFrameThatTheUserHasChosen) {
     ChoosePosterFrame(film_, RedFrame);
     EXPECT_EQ(GetPreviewColor(film_), "red");
-    EXPECT_EQ(Platform().invalidatedAssetIDs.back(), film_->ID());
+    EXPECT_EQ(Platform().invalidatedAssetIDs.back(), film_->ID()) << "lists still show the old preview";
+    ChoosePosterFrame(film_, BlueFrame);
+    EXPECT_EQ(GetPreviewColor(film_), "blue");
+}
+
+TEST_F(PosterTimecodeTest, OneUndoRevertsSuccessiveChoicesOfAFrameAndRestoresThePreview) {
     // While the preview of the first frame is being made, the user chooses another one.
-    ChoosePosterFrame(film_, NextRedFrame);
+    ChoosePosterFrame(film_, RedFrame);
     ChoosePosterFrame(film_, BlueFrame);
     EXPECT_EQ(GetPreviewColor(film_), "blue");
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
     Dbs::UndoHandler().Undo();
     EXPECT_EQ(film_->PosterTimecodeAsSpan(), std::nullopt);
-    EXPECT_EQ(GetPreviewColor(film_), "red");
+    EXPECT_EQ(GetPreviewColor(film_), "red") << "the preview doesn't show the beginning of the video again";
     EXPECT_EQ(Dbs::UndoHandler().RedoCount(), 1) << "making previews has deleted the history";
-    EXPECT_TRUE(Events().empty());
+    EXPECT_TRUE(Events().empty()) << "the program has reported a failure";
 }
 
-TEST_F(PosterTimecodeTest, IfAVideoIsReplacedMeanwhileThePreviewShowsTheNewFile) {
+TEST_F(PosterTimecodeTest, IfAVideoIsReplacedWhileItsPreviewIsMadeThePreviewShowsTheNewFile) {
     ChoosePosterFrame(film_, RedFrame);
     MakeVideo(GetTempPath("new.mp4"), VideoSeconds, "blue", "blue");
     film_->Change([&](AssetFields& f) {
@@ -90,29 +95,30 @@ TEST_F(PosterTimecodeTest, IfAVideoIsReplacedMeanwhileThePreviewShowsTheNewFile)
     EXPECT_EQ(GetPreviewColor(film_), "blue");
 }
 
-TEST_F(PosterTimecodeTest, AnotherVideoWithTheSamePathDoesntChangeThePreview) {
+TEST_F(PosterTimecodeTest, ThePreviewIsNotMadeFromAnotherVideoWithTheSamePath) {
     film_->SetFileSize(QFileInfo(film_->FileOrigPath()).size());
     film_->SetFileHash(Util::CalcMD5FileHash(film_->FileOrigPath()));
     ChoosePosterFrame(film_, RedFrame);
     ASSERT_EQ(GetPreviewColor(film_), "red");
+    // Cameras use the same file names again on another memory card. The size and hash show that this blue video is
+    // another one.
     ASSERT_TRUE(QFile::remove(film_->FileOrigPath()));
-    // Cameras use the same file names again on another memory card.
     MakeVideo(film_->FileOrigPath(), VideoSeconds + 1, "blue", "blue");
     ChoosePosterFrame(film_, NextRedFrame);
     EXPECT_EQ(GetPreviewColor(film_), "red");
 }
 
 TEST_F(PosterTimecodeTest, AMissingVideoIsReportedAndOtherPreviewsAreStillMade) {
-    const auto withoutFile = AddVideo(GetTempPath("lost.mp4"));
-    const auto removed = AddVideo(GetTempPath("film.mp4"));
     ChoosePosterFrame(film_, RedFrame);
-    GetPreviewColor(film_);
-    for (const auto& video : {withoutFile, removed, film_})
-        Macros::GenerateThumbs().Request(*video);
-    Dbs::Assets().Remove(removed);
+    ASSERT_EQ(GetPreviewColor(film_), "red");
     film_->SetPosterTimecodeAsSpan(BlueFrame);
-    EXPECT_EQ(GetPreviewColor(film_), "blue");
-    EXPECT_EQ(Events(), std::vector{AppEvent::VideoThumbNotMade});
+    const auto withoutFile = AddVideo(GetTempPath("lost.mp4")), removedAsset = AddVideo(GetTempPath("film.mp4"));
+    // The program makes these previews one after the other.
+    for (const auto& video : {withoutFile, removedAsset, film_})
+        Macros::GenerateThumbs().Request(*video);
+    Dbs::Assets().Remove(removedAsset);
+    EXPECT_EQ(GetPreviewColor(film_), "blue") << "the last preview wasn't made";
+    EXPECT_EQ(Events(), std::vector{AppEvent::VideoThumbNotMade}) << "not only the missing file was reported";
     EXPECT_EQ(withoutFile->UpdatedAt(), std::nullopt) << "an asset without a new preview was changed";
 }
 

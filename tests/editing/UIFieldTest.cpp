@@ -11,9 +11,9 @@ namespace Velmora {
 
 namespace {
 
-/// When the user has typed nothing for this long, a field stores its text.
+/// When the user has typed nothing for this long, a field stores its text in the selected assets.
 constexpr qint64 SavePauseMs = 1000;
-/// After a longer pause, the next change is an edit of its own.
+/// After a longer pause, the next change is an edit of its own, which can be undone alone.
 constexpr qint64 MaxPauseInEditMs = 5000;
 
 /// A text field without a widget. Other tests check the adapters of real widgets together with their pane.
@@ -48,7 +48,21 @@ class UIFieldTest : public TestWorld {
 protected:
     UIFieldTest() { AllowCommonFields(); }
 
-    static std::shared_ptr<Asset> AddAsset() { return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true); }
+    static std::shared_ptr<Asset> AddAsset(const QString& description = {}) {
+        const auto asset = std::make_shared<Asset>();
+        asset->SetDescription(description);
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    /// Puts the asset into the upload queue, without any error that would take it out again.
+    static void Queue(Asset& asset) {
+        asset.Change([&](AssetFields& f) {
+            f.Title = "Oak";
+            f.ShootCountry = Refs::UnitedStates();
+            f.TermRefs.IDs = {1, 2, 3, 4, 5};
+            f.Status = AssetStatus::Queued;
+        });
+    }
 
     /// Changes the description as a sync does when somebody has edited the asset on another computer.
     static void SyncDescription(const Asset& asset, const QString& text) {
@@ -72,6 +86,20 @@ public:
         Show(ThrottleReason::DataChanged);
     }
 
+    /// Types several texts, with a pause after each.
+    void TypeWithPauses(const std::vector<const char*>& texts, qint64 pauseMs) {
+        for (const char* text : texts) {
+            box.Type(text);
+            Wait(pauseMs);
+        }
+    }
+
+    /// Waits until the field has stored its text, and has then been updated by the form.
+    void WaitUntilStored() {
+        Wait(SavePauseMs);
+        Wait(100);
+    }
+
     void Show(ThrottleReason reason) { field_.ModelToView(reason, std::make_shared<AssetDigest>(assets_)); }
 
     TypedText box;
@@ -82,78 +110,91 @@ private:
     UITextField field_;
 };
 
-TEST_F(UIFieldTest, UnloadingAFieldStoresItsTextButDestroyingItDoesNot) {
+TEST_F(UIFieldTest, AFieldThatIsUnloadedStoresItsTextAtOnce) {
     const auto asset = AddAsset();
+    const ManualClock clock;
+    TypedText box;
+    UITextField field(FieldDef::Description, FieldControls{box});
+    field.OnLoad();
+    field.ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(AssetDigest::AssetList{asset}));
+    box.Type("A lane.");
+    // The clock stands still, so the field hasn't stored the text yet.
+    EXPECT_EQ(asset->Description(), "");
+    field.OnUnload();
+    EXPECT_EQ(asset->Description(), "A lane.");
+}
+
+TEST_F(UIFieldTest, AFieldThatIsDestroyedStoresNothingAnyMore) {
+    const auto asset = AddAsset("A lane.");
     ManualClock clock;
     TypedText box;
-    const auto open = [&] {
-        auto field = std::make_unique<UITextField>(FieldDef::Description, FieldControls{box});
-        field->OnLoad();
-        field->ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(AssetDigest::AssetList{asset}));
-        return field;
-    };
-    auto field = open();
-    box.Type("A lane.");
-    field->OnUnload();
-    EXPECT_EQ(asset->Description(), "A lane.");
-    field = open();
+    auto field = std::make_unique<UITextField>(FieldDef::Description, FieldControls{box});
+    field->OnLoad();
+    field->ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(AssetDigest::AssetList{asset}));
     box.Type("A lane in autumn.");
     field.reset();
     box.Type("A lane in winter.");
     clock.Advance(5 * SavePauseMs);
-    EXPECT_EQ(asset->Description(), "A lane.") << "a field that was destroyed has stored a text";
+    EXPECT_EQ(asset->Description(), "A lane.");
 }
 
-TEST_F(UIFieldTest, TheUserCanTypeWhileALockedAssetIsAlsoSelected) {
-    const auto editable = AddAsset();
-    const auto locked = AddAsset();
-    editable->SetDescription("A shed");
-    locked->SetDescription("A lane");
+TEST_F(UIFieldTest, AnUpdateOfTheFormDoesNotReplaceATypedTextAlthoughALockedAssetHasAnother) {
+    // The field shows a text only if all selected assets have it. While the user is typing, that isn't the case,
+    // because a submitted asset keeps its own text.
+    const auto editable = AddAsset("A shed"), locked = AddAsset("A lane");
     locked->SetCoreStatus(AssetStatus::Submitted);
-    ManualClock clock;
-    TypedText box;
-    UITextField field(FieldDef::Description, FieldControls{box});
-    const auto show = [&](ThrottleReason reason) {
-        field.ModelToView(reason, std::make_shared<AssetDigest>(AssetDigest::AssetList{editable, locked}));
-    };
-    field.OnLoad();
-    show(ThrottleReason::OtherItems);
-    box.Type("Red ba");
-    clock.Advance(SavePauseMs);
-    show(ThrottleReason::DataChanged);
-    box.Type(box.Text() + "rn");
-    clock.Advance(SavePauseMs);
-    EXPECT_EQ(editable->Description(), "Red barn") << "the update has replaced what the user was typing";
-
-    box.Type("Red barns");
-    Dbs::UndoHandler().Undo();
-    show(ThrottleReason::DataChanged);
-    clock.Advance(SavePauseMs);
-    EXPECT_EQ(editable->Description(), "A shed") << "the text that wasn't stored yet was not undone";
-    EXPECT_EQ(box.Text(), "") << "the assets have different texts again, so the field must be empty";
+    FieldEditor editor(FieldDef::Description, {editable, locked});
+    editor.box.Type("Red ba");
+    editor.Wait(SavePauseMs);
+    EXPECT_EQ(editor.box.Text(), "Red ba");
+    editor.box.Type(editor.box.Text() + "rn");
+    editor.Wait(SavePauseMs);
+    EXPECT_EQ(editable->Description(), "Red barn");
+    EXPECT_EQ(locked->Description(), "A lane");
 }
 
-TEST_F(UIFieldTest, DeletingOrReplacingSeveralCharactersCanBeUndoneAlone) {
+TEST_F(UIFieldTest, UndoAlsoRevertsATextThatIsNotStoredYetAndEmptiesTheFieldOfDifferentAssets) {
+    const auto editable = AddAsset("A shed"), locked = AddAsset("A lane");
+    locked->SetCoreStatus(AssetStatus::Submitted);
+    FieldEditor editor(FieldDef::Description, {editable, locked});
+    editor.box.Type("Red barn");
+    editor.Wait(SavePauseMs);
+    editor.box.Type("Red barns");
+    Dbs::UndoHandler().Undo();
+    editor.WaitUntilStored();
+    EXPECT_EQ(editable->Description(), "A shed");
+    EXPECT_EQ(editor.box.Text(), "") << "the assets have different texts again";
+}
+
+TEST_F(UIFieldTest, DeletingOrReplacingSeveralCharactersAtOnceCanBeUndoneAlone) {
+    // Otherwise, one undo would revert everything that the user has typed since entering the field.
+    const struct {
+        const char* label;
+        const char* newText;
+    } changes[] = {
+        {.label = "replaces all", .newText = "x"},
+        {.label = "deletes all", .newText = ""},
+        {.label = "replaces the end", .newText = "A lx"},
+        {.label = "replaces all by a longer text", .newText = "xane"},
+        {.label = "replaces all but the first word", .newText = "A xe"},
+        {.label = "replaces the end by a longer text", .newText = "A lane, pasted over itself, and mxre"},
+        {.label = "deletes two letters", .newText = "A lane at n"},
+    };
+
     const auto asset = AddAsset();
-    ManualClock clock;
-    TypedText box;
-    UITextField field(FieldDef::Description, FieldControls{box});
-    field.OnLoad();
-    // The user types "A lane at noo" and then changes this text to one of these, each time in another place.
-    const char* const changedTexts[] = {
-        "x", "", "A lx", "xane", "A xe", "A lane, pasted over itself, and mxre", "A lane at n"};
-    for (const bool isStored : {false, true})
-        for (const char* changedText : changedTexts) {
-            SCOPED_TRACE(changedText);
+    for (const bool isStoredBefore : {false, true})
+        for (const auto& [label, newText] : changes) {
+            SCOPED_TRACE(label);
             asset->SetDescription("A shed");
-            field.ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(AssetDigest::AssetList{asset}));
+            FieldEditor editor(FieldDef::Description, {asset});
+            // The user changes the text letter by letter. That is one edit.
             for (const char* text : {"A she", "A sh", "A s", "A ", "A l", "A la", "A lan", "A lane", "A lane ",
                                      "A lane a", "A lane at", "A lane at ", "A lane at no", "A lane at noo"})
-                box.Type(text);
-            clock.Advance(isStored ? SavePauseMs : 0);
-            box.Type(changedText);
-            clock.Advance(SavePauseMs);
-            EXPECT_EQ(asset->Description(), changedText);
+                editor.box.Type(text);
+            editor.Wait(isStoredBefore ? SavePauseMs : 0);
+            editor.box.Type(newText);
+            editor.Wait(SavePauseMs);
+            EXPECT_EQ(asset->Description(), newText);
             Dbs::UndoHandler().Undo();
             EXPECT_EQ(asset->Description(), "A lane at noo");
             Dbs::UndoHandler().Undo();
@@ -162,8 +203,9 @@ TEST_F(UIFieldTest, DeletingOrReplacingSeveralCharactersCanBeUndoneAlone) {
 }
 
 TEST_F(UIFieldTest, EmptyingAFieldRestoresTheDifferentTextsThatTypingReplaced) {
-    const auto shed = AddAsset();
-    const auto lane = AddAsset();
+    // If the selected assets have different texts, the field is empty. A text that the user types there replaces all of
+    // them. If the user deletes it again, the typing was a mistake, and each asset gets its own text back.
+    const auto shed = AddAsset(), lane = AddAsset();
     const auto leaveField = [] {
         Dbs::UndoHandler().CommitRequested();
         Dbs::UndoHandler().CloseOpenEdit();
@@ -199,7 +241,7 @@ TEST_F(UIFieldTest, EmptyingAFieldRestoresTheDifferentTextsThatTypingReplaced) {
     };
 
     for (const auto& [label, typed, pauseMs, isRestored, afterEachText] : cases) {
-        SCOPED_TRACE(label);
+        SCOPED_TRACE(std::string("The user empties the field ") + label);
         shed->SetDescription("A shed");
         lane->SetDescription("A lane");
         FieldEditor editor(FieldDef::Description, {shed, lane});
@@ -208,9 +250,7 @@ TEST_F(UIFieldTest, EmptyingAFieldRestoresTheDifferentTextsThatTypingReplaced) {
             editor.Wait(pauseMs);
             afterEachText();
         }
-        editor.Wait(SavePauseMs);
-        // The form updates the field once more after the edit.
-        editor.Wait(100);
+        editor.WaitUntilStored();
         EXPECT_EQ(shed->Description(), isRestored ? "A shed" : "");
         EXPECT_EQ(lane->Description(), isRestored ? "A lane" : "");
         EXPECT_EQ(editor.box.placeholder, isRestored ? "<multiple values>" : "");
@@ -218,42 +258,42 @@ TEST_F(UIFieldTest, EmptyingAFieldRestoresTheDifferentTextsThatTypingReplaced) {
 }
 
 TEST_F(UIFieldTest, UndoAfterEmptyingAFieldBringsBackTheTypedText) {
-    const auto shed = AddAsset();
-    const auto lane = AddAsset();
     auto& undo = Dbs::UndoHandler();
-    for (const bool isStored : {false, true}) {
-        shed->SetDescription("A shed");
+    for (const bool isStoredBefore : {false, true}) {
+        SCOPED_TRACE(isStoredBefore ? "the typed text was stored before" : "the typed text wasn't stored yet");
+        const auto shed = AddAsset("A shed"), lane = AddAsset();
+        // An earlier edit, which must never be undone below.
         undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{lane}, FieldDef::Description, QString("A lane")));
+        // The assets have different texts. The typed text replaces both. Emptying the field restores them.
         FieldEditor editor(FieldDef::Description, {shed, lane});
         editor.box.Type("A shed in a lane");
-        editor.Wait(isStored ? SavePauseMs : 0);
+        editor.Wait(isStoredBefore ? SavePauseMs : 0);
         editor.box.Type("");
+
         undo.Undo();
         EXPECT_EQ(lane->Description(), "A shed in a lane");
         undo.Redo();
         EXPECT_EQ(lane->Description(), "A lane") << "redo hasn't emptied the field again";
-        // The first undo brings back the typed text, the second one reverts it.
         undo.Undo();
         undo.Undo();
-        EXPECT_EQ(shed->Description(), "A shed");
-        EXPECT_EQ(lane->Description(), "A lane");
+        EXPECT_EQ(shed->Description(), "A shed") << "the second undo hasn't reverted the typing";
+        EXPECT_EQ(lane->Description(), "A lane") << "the second undo hasn't reverted the typing";
         undo.Redo();
         EXPECT_EQ(lane->Description(), "A shed in a lane");
     }
 }
 
-TEST_F(UIFieldTest, EmptyingAFieldAlsoRestoresATextThatASyncHasFetched) {
-    const auto shed = AddAsset();
-    const auto lane = AddAsset();
+TEST_F(UIFieldTest, EmptyingAFieldOrUndoAlsoRestoresATextThatASyncHasFetchedMeanwhile) {
+    // The assets have different texts. The typed text replaces both. Emptying the field restores them, and so does
+    // undo.
     for (const bool isUndone : {false, true}) {
-        shed->SetDescription("A shed");
-        lane->SetDescription("A lane");
+        SCOPED_TRACE(isUndone ? "undo" : "emptying the field");
+        const auto shed = AddAsset("A shed"), lane = AddAsset("A lane");
         FieldEditor editor(FieldDef::Description, {shed, lane});
-        editor.box.Type("wo");
-        editor.Wait(SavePauseMs);
+        editor.TypeWithPauses({"wo"}, SavePauseMs);
+        // Somebody has changed this text on another computer.
         SyncDescription(*shed, "Another shed");
-        editor.box.Type("wor");
-        editor.Wait(SavePauseMs);
+        editor.TypeWithPauses({"wor"}, SavePauseMs);
         if (isUndone)
             Dbs::UndoHandler().Undo();
         else
@@ -265,98 +305,122 @@ TEST_F(UIFieldTest, EmptyingAFieldAlsoRestoresATextThatASyncHasFetched) {
 }
 
 TEST_F(UIFieldTest, EmptyingAFieldRestoresTheTextsAfterASyncHasMadeThemDiffer) {
-    const auto shed = AddAsset();
-    const auto lane = AddAsset();
-    for (const char* originalText : {"", "A lane"}) {
-        SCOPED_TRACE(originalText);
-        shed->SetDescription({});
-        lane->SetDescription(originalText);
+    for (const char* textOfLane : {"", "A lane"}) {
+        SCOPED_TRACE(textOfLane);
+        const auto shed = AddAsset(""), lane = AddAsset(textOfLane);
         FieldEditor editor(FieldDef::Description, {shed, lane});
-        editor.box.Type("A shed in a lane");
-        editor.Wait(SavePauseMs);
+        // At first, both assets get the typed text. Then a sync changes one of them.
+        editor.TypeWithPauses({"A shed in a lane"}, SavePauseMs);
         SyncDescription(*lane, "Another lane");
         editor.Wait(100);
-        for (const char* text : {"wo", ""}) {
-            editor.box.Type(text);
-            editor.Wait(SavePauseMs);
-        }
+        // From now on, the assets have different texts. So emptying the field restores these.
+        editor.TypeWithPauses({"wo", ""}, SavePauseMs);
         EXPECT_EQ(shed->Description(), "A shed in a lane");
         EXPECT_EQ(lane->Description(), "Another lane");
     }
 }
 
 TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
-    const auto asset = AddAsset();
-    const auto other = AddAsset();
-    auto& undo = Dbs::UndoHandler();
-
-    // All typed texts but the last one have errors, for which an asset would leave the queue.
+    // An asset with errors leaves the upload queue. So a field doesn't store a text with errors while the user is still
+    // typing. A title must not be empty, and an event ID has seven digits.
     const struct {
         FieldDef field;
         QString originalText;
-        std::vector<const char*> typed;
+        std::vector<const char*> textsWithErrors;
+        QString finalText;
     } cases[] = {
-        {.field = FieldDef::Title, .originalText = "Oak", .typed = {"", "Old oak"}},
-        {.field = FieldDef::EventID, .originalText = "", .typed = {"12", "1234567"}},
-        {.field = FieldDef::EventID, .originalText = "1234567", .typed = {"76", "5", "7654321"}},
+        {.field = FieldDef::Title, .originalText = "Oak", .textsWithErrors = {""}, .finalText = "Old oak"},
+        {.field = FieldDef::EventID, .originalText = "", .textsWithErrors = {"12"}, .finalText = "1234567"},
+        {.field = FieldDef::EventID, .originalText = "1234567", .textsWithErrors = {"76", "5"}, .finalText = "7654321"},
     };
 
     constexpr qint64 ShortPauseMs = MaxPauseInEditMs - 1000;
-
-    for (const auto& [field, originalText, typed] : cases)
-        for (const bool isFinished : {true, false}) {
-            SCOPED_TRACE(typed.front());
-            // Give the asset no errors, so that it stays in the queue.
-            asset->Change([&](AssetFields& f) {
-                f.Title = "Oak";
-                f.ShootCountry = Refs::UnitedStates();
-                f.TermRefs.IDs = {1, 2, 3, 4, 5};
-                f.Status = AssetStatus::Queued;
-            });
-            for (const auto& edited : {asset, other})
-                edited->SetField(field, originalText);
-            FieldEditor editor(field, {asset, other});
-            for (const char* text : typed) {
-                if (text == typed.back() && !isFinished)
-                    break;
-                editor.box.Type(text);
-                editor.Wait(ShortPauseMs);
-                EXPECT_EQ(asset->Status(), AssetStatus::Queued);
-                EXPECT_TRUE(undo.IsBeingEdited(asset->ID())) << "the asset may be submitted with the old text";
-            }
-            // After the long pause, even a text with errors is stored.
-            editor.Wait(MaxPauseInEditMs - ShortPauseMs);
-            EXPECT_EQ(asset->GetField(field), FieldValue(QString(typed[typed.size() - (isFinished ? 1 : 2)])));
-            EXPECT_EQ(asset->IsInQueue(), isFinished);
-            EXPECT_TRUE(undo.IsBeingEdited(asset->ID()));
-            editor.Wait(MaxTypingPauseMs - MaxPauseInEditMs);
-            EXPECT_FALSE(undo.IsBeingEdited(asset->ID()));
+    for (const auto& [field, originalText, textsWithErrors, finalText] : cases) {
+        SCOPED_TRACE(finalText.toStdString());
+        const auto asset = AddAsset(), other = AddAsset();
+        Queue(*asset);
+        for (const auto& edited : {asset, other})
+            edited->SetField(field, originalText);
+        FieldEditor editor(field, {asset, other});
+        for (const char* text : textsWithErrors) {
+            editor.TypeWithPauses({text}, ShortPauseMs);
+            EXPECT_EQ(asset->Status(), AssetStatus::Queued);
+            EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(asset->ID()))
+                << "the asset may be submitted with the old text";
         }
+        editor.box.Type(finalText);
+        editor.Wait(MaxPauseInEditMs);
+        EXPECT_EQ(asset->GetField(field), FieldValue(finalText));
+        EXPECT_EQ(asset->Status(), AssetStatus::Queued);
+        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(asset->ID()))
+            << "the text is stored, but the user may continue it";
+        editor.Wait(MaxTypingPauseMs - MaxPauseInEditMs);
+        EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(asset->ID())) << "the asset can't be submitted";
+    }
+}
 
-    asset->Change([](AssetFields& f) { f.Status = AssetStatus::Queued; });
+TEST_F(UIFieldTest, AQueuedAssetLeavesTheQueueIfTheUserStopsTypingAtATextWithErrors) {
+    // A title must not be empty, and an event ID has seven digits. While the user may still be typing, the field
+    // doesn't store a text with errors.
+    const struct {
+        FieldDef field;
+        QString originalText;
+        std::vector<const char*> textsWithErrors;
+    } cases[] = {
+        {.field = FieldDef::Title, .originalText = "Oak", .textsWithErrors = {""}},
+        {.field = FieldDef::EventID, .originalText = "", .textsWithErrors = {"12"}},
+        {.field = FieldDef::EventID, .originalText = "1234567", .textsWithErrors = {"76", "5"}},
+    };
+
+    constexpr qint64 ShortPauseMs = MaxPauseInEditMs - 1000;
+    for (const auto& [field, originalText, textsWithErrors] : cases) {
+        SCOPED_TRACE(textsWithErrors.back());
+        const auto asset = AddAsset(), other = AddAsset();
+        Queue(*asset);
+        for (const auto& edited : {asset, other})
+            edited->SetField(field, originalText);
+        FieldEditor editor(field, {asset, other});
+        editor.TypeWithPauses(textsWithErrors, ShortPauseMs);
+        EXPECT_TRUE(asset->IsInQueue()) << "the text was stored too early";
+        editor.Wait(MaxPauseInEditMs - ShortPauseMs);
+        EXPECT_EQ(asset->GetField(field), FieldValue(QString(textsWithErrors.back())))
+            << "the text wasn't stored after a long pause";
+        EXPECT_FALSE(asset->IsInQueue());
+        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(asset->ID()))
+            << "the text is stored, but the user may continue it";
+        editor.Wait(MaxTypingPauseMs - MaxPauseInEditMs);
+        EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(asset->ID()));
+    }
+}
+
+TEST_F(UIFieldTest, AQueuedAssetLeavesTheQueueIfItsEmptyTitleMustBeStoredAtOnce) {
+    const auto asset = AddAsset();
+    Queue(*asset);
     FieldEditor editor(FieldDef::Title, {asset});
     editor.box.Type("");
-    undo.CommitRequested();
-    EXPECT_FALSE(asset->IsInQueue()) << "the user has left the field, but its empty title wasn't stored";
+    EXPECT_TRUE(asset->IsInQueue()) << "the user may still be typing";
+    // For example, the program raises this event before it ends.
+    Dbs::UndoHandler().CommitRequested();
+    EXPECT_FALSE(asset->IsInQueue()) << "the empty title wasn't stored";
 }
 
 TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
-    const auto asset = AddAsset();
-    const auto other = AddAsset();
+    // The program doesn't submit an asset that is being edited.
+    const auto asset = AddAsset(), other = AddAsset();
     auto& undo = Dbs::UndoHandler();
 
     const struct {
         const char* label;
         std::function<void(FieldEditor&)> action;
-        bool isBeingEdited;
+        bool isStillBeingEdited;
     } cases[] = {
         {.label = "the user pauses for less than two minutes",
          .action = [](auto& editor) { editor.Wait(100'000); },
-         .isBeingEdited = true},
+         .isStillBeingEdited = true},
         {.label = "the user pauses for two minutes",
          .action = [](auto& editor) { editor.Wait(MaxTypingPauseMs); },
-         .isBeingEdited = false},
-        {.label = "the user undoes the edit", .action = [&](auto&) { undo.Undo(); }, .isBeingEdited = true},
+         .isStillBeingEdited = false},
+        {.label = "the user undoes the edit", .action = [&](auto&) { undo.Undo(); }, .isStillBeingEdited = true},
         {.label = "another one of the selected assets is submitted",
          .action =
              [&](auto&) {
@@ -364,25 +428,27 @@ TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
                  undo.CommitRequested();
                  other->SetCoreStatus(AssetStatus::Submitted);
              },
-         .isBeingEdited = true},
-        {.label = "the user leaves the field", .action = [&](auto&) { undo.FinishField(); }, .isBeingEdited = false},
+         .isStillBeingEdited = true},
+        {.label = "the user leaves the field",
+         .action = [&](auto&) { undo.FinishField(); },
+         .isStillBeingEdited = false},
         {.label = "the user selects other assets",
          .action = [](auto& editor) { editor.Show(ThrottleReason::OtherItems); },
-         .isBeingEdited = false},
+         .isStillBeingEdited = false},
     };
 
-    for (const auto& [label, action, isBeingEdited] : cases) {
+    for (const auto& [label, action, isStillBeingEdited] : cases) {
         SCOPED_TRACE(label);
         other->SetCoreStatus(AssetStatus::New);
         asset->SetDescription("A shed");
         FieldEditor editor(FieldDef::Description, {asset, other});
-        EXPECT_FALSE(undo.IsBeingEdited(asset->ID()));
+        EXPECT_FALSE(undo.IsBeingEdited(asset->ID())) << "the user hasn't typed anything yet";
         editor.box.Type("A lane at");
-        editor.Wait(3000);
+        editor.Wait(3 * SavePauseMs);
         EXPECT_EQ(asset->Description(), "A lane at");
-        EXPECT_TRUE(undo.IsBeingEdited(asset->ID()));
+        EXPECT_TRUE(undo.IsBeingEdited(asset->ID())) << "the text is stored, but the user may continue it";
         action(editor);
-        EXPECT_EQ(undo.IsBeingEdited(asset->ID()), isBeingEdited);
+        EXPECT_EQ(undo.IsBeingEdited(asset->ID()), isStillBeingEdited);
     }
 }
 

@@ -63,6 +63,29 @@ protected:
         return collection.AddOrUpdate(record);
     }
 
+    static std::shared_ptr<Asset> AddAsset(const char* masterID, bool isDeleted = false) {
+        const auto asset = std::make_shared<Asset>();
+        asset->Change([&](AssetFields& f) {
+            f.MasterID = masterID;
+            f.Set(AssetFlag::IsDeleted, isDeleted);
+        });
+        return Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    /// Exports these assets, or all if there is no list. Returns the first value of each line.
+    QStringList ExportFirstColumn(SharedList<Asset> assets = {}) const {
+        WaitFor(WriteExportFile<Asset>(GetTempPath("export.csv"), assets));
+        QStringList values;
+        for (const QString& line : ReadExport().trimmed().split('\n'))
+            values << line.section(',', 0, 0);
+        return values;
+    }
+
+    /// Returns the text that the command "Copy" puts on the clipboard for these batches.
+    static std::string CopyBatches(std::vector<std::shared_ptr<Batch>> batches) {
+        return WaitFor(ExportColumns(ViewSectionID::Batches, MakeSharedList(std::move(batches)))).toStdString();
+    }
+
     QString ReadExport(const QString& name = "export.csv") const {
         QFile file(GetTempPath(name));
         return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QStringLiteral("no file");
@@ -86,43 +109,86 @@ QStringList SplitLine(const QString& line, QChar delimiter) {
 TEST_F(ExportTest, NoValueBreaksItsLineOrRunsAsAFormula) {
     using enum ExportQuoting;
 
-    struct Case {
+    const struct {
+        const char* label;
         ShownValue value;
         ExportQuoting quoting;
         const char* withComma;
         const char* withTab;
-    };
-
-    const Case cases[] = {
-        // Characters that could break a line are replaced or removed.
-        {.value = QString("\"\"a;b\tc\r\nd\ne\rf \"g\" h\""),
+    } cases[] = {
+        {.label = "characters that could break a line are replaced or removed",
+         .value = QString("\"\"a;b\tc\r\nd\ne\rf \"g\" h\""),
          .quoting = Quoted,
          .withComma = "\"a,b c d e f 'g' h\"",
          .withTab = "\"a,b c d e f 'g' h\""},
-        {.value = QString(), .quoting = Quoted, .withComma = "\"\"", .withTab = "\"\""},
-        {.value = QString("\"\""), .quoting = Quoted, .withComma = "\"\"", .withTab = "\"\""},
-        // A text is quoted only if it contains the separator or a line break.
-        {.value = QString("Oslo; Bergen"), .quoting = Plain, .withComma = "Oslo; Bergen", .withTab = "Oslo; Bergen"},
-        {.value = QString("Ann, Bo"), .quoting = Plain, .withComma = "\"Ann, Bo\"", .withTab = "Ann, Bo"},
-        {.value = QString("Ann\tBo"), .quoting = Plain, .withComma = "\"Ann Bo\"", .withTab = "\"Ann Bo\""},
-        {.value = QString("Ann\rBo"), .quoting = Plain, .withComma = "\"Ann Bo\"", .withTab = "\"Ann Bo\""},
+        {.label = "an empty text", .value = QString(), .quoting = Quoted, .withComma = "\"\"", .withTab = "\"\""},
+        {.label = "only quotes", .value = QString("\"\""), .quoting = Quoted, .withComma = "\"\"", .withTab = "\"\""},
+        // Plain texts are quoted only if they contain the separator or a line break.
+        {.label = "a semicolon needs no quotes",
+         .value = QString("Oslo; Bergen"),
+         .quoting = Plain,
+         .withComma = "Oslo; Bergen",
+         .withTab = "Oslo; Bergen"},
+        {.label = "a comma needs quotes if it's the separator",
+         .value = QString("Ann, Bo"),
+         .quoting = Plain,
+         .withComma = "\"Ann, Bo\"",
+         .withTab = "Ann, Bo"},
+        {.label = "a tab is replaced by a space",
+         .value = QString("Ann\tBo"),
+         .quoting = Plain,
+         .withComma = "\"Ann Bo\"",
+         .withTab = "\"Ann Bo\""},
+        {.label = "a line break is replaced by a space",
+         .value = QString("Ann\rBo"),
+         .quoting = Plain,
+         .withComma = "\"Ann Bo\"",
+         .withTab = "\"Ann Bo\""},
         // An apostrophe prevents a spreadsheet from running a formula.
-        {.value = QString("\"=1+2"), .quoting = Quoted, .withComma = "\"'=1+2\"", .withTab = "\"'=1+2\""},
-        {.value = QString("=A1"), .quoting = Plain, .withComma = "\"'=A1\"", .withTab = "\"'=A1\""},
-        {.value = QString("@SUM(A1)"), .quoting = Quoted, .withComma = "\"'@SUM(A1)\"", .withTab = "\"'@SUM(A1)\""},
-        // User names and negative numbers aren't formulas.
-        {.value = QString("@ada"), .quoting = Quoted, .withComma = "\"@ada\"", .withTab = "\"@ada\""},
-        {.value = QString("-12.50"), .quoting = Plain, .withComma = "-12.50", .withTab = "-12.50"},
+        {.label = "a formula behind a quote",
+         .value = QString("\"=1+2"),
+         .quoting = Quoted,
+         .withComma = "\"'=1+2\"",
+         .withTab = "\"'=1+2\""},
+        {.label = "a formula in a plain text",
+         .value = QString("=A1"),
+         .quoting = Plain,
+         .withComma = "\"'=A1\"",
+         .withTab = "\"'=A1\""},
+        {.label = "a formula that begins with @",
+         .value = QString("@SUM(A1)"),
+         .quoting = Quoted,
+         .withComma = "\"'@SUM(A1)\"",
+         .withTab = "\"'@SUM(A1)\""},
+        {.label = "a user name isn't a formula",
+         .value = QString("@ada"),
+         .quoting = Quoted,
+         .withComma = "\"@ada\"",
+         .withTab = "\"@ada\""},
+        {.label = "a negative number isn't a formula",
+         .value = QString("-12.50"),
+         .quoting = Plain,
+         .withComma = "-12.50",
+         .withTab = "-12.50"},
         // Empty values, numbers and dates aren't quoted.
-        {.value = QString(), .quoting = Plain, .withComma = "", .withTab = ""},
-        {.value = -12'000, .quoting = Plain, .withComma = "-12000", .withTab = "-12000"},
-        {.value = Decimal::FromLiteral("1234.5"), .quoting = Plain, .withComma = "1234.50", .withTab = "1234.50"},
-        {.value = DateTime(2021, 7, 3, 23, 59), .quoting = Plain, .withComma = "7/3/2021", .withTab = "7/3/2021"},
-        {.value = std::optional<DateTime>(), .quoting = Plain, .withComma = "", .withTab = ""},
+        {.label = "an empty plain text", .value = QString(), .quoting = Plain, .withComma = "", .withTab = ""},
+        {.label = "a whole number", .value = -12'000, .quoting = Plain, .withComma = "-12000", .withTab = "-12000"},
+        {.label = "an amount",
+         .value = Decimal::FromLiteral("1234.5"),
+         .quoting = Plain,
+         .withComma = "1234.50",
+         .withTab = "1234.50"},
+        {.label = "a date",
+         .value = DateTime(2021, 7, 3, 23, 59),
+         .quoting = Plain,
+         .withComma = "7/3/2021",
+         .withTab = "7/3/2021"},
+        {.label = "no date", .value = std::optional<DateTime>(), .quoting = Plain, .withComma = "", .withTab = ""},
     };
-    for (const auto& [value, quoting, withComma, withTab] : cases) {
-        EXPECT_EQ(FormatExportValue(value, quoting, ',').toStdString(), withComma) << "separated by commas";
-        EXPECT_EQ(FormatExportValue(value, quoting, '\t').toStdString(), withTab) << "separated by tabs";
+
+    for (const auto& [label, value, quoting, withComma, withTab] : cases) {
+        EXPECT_EQ(FormatExportValue(value, quoting, ',').toStdString(), withComma) << label << ", separated by commas";
+        EXPECT_EQ(FormatExportValue(value, quoting, '\t').toStdString(), withTab) << label << ", separated by tabs";
     }
 }
 
@@ -155,6 +221,7 @@ void CheckFieldsCanBeRead(const T& record, size_t fieldCount) {
 }
 
 TEST_F(ExportTest, EveryExportedFieldCanBeReadBack) {
+    // Fill a record of each kind. The texts contain a comma, which also separates the values of a line.
     ShowFields(AssetAPIType::LumbrePhoto);
     const QString text = "Sea, sand";
     const DateTime day(2021, 7, 3);
@@ -225,116 +292,125 @@ TEST_F(ExportTest, EveryExportedFieldCanBeReadBack) {
         CheckFieldsCanBeRead(historyItem, 7);
         CheckFieldsCanBeRead(activity, 10);
     }
-    EXPECT_EQ(Events(), std::vector<AppEvent>());
+    EXPECT_EQ(Events(), std::vector<AppEvent>()) << "the program has reported failures";
 }
 
 TEST_F(ExportTest, CopyingRecordsExportsTheColumnsOfTheirList) {
     const auto batch = Add(Dbs::Batches(), [](BatchFields& f) { f.Name = "Sea"; });
-    const auto copy = [&](std::vector<std::shared_ptr<Batch>> batches) {
-        return WaitFor(ExportColumns(ViewSectionID::Batches, MakeSharedList(batches))).toStdString();
-    };
     using enum ColumnID;
-    // The column of thumbnails has no text. Copying ignores which groups of fields the user has chosen for files.
-    SetExport(ExportFormat::Tab, 0);
-    ShowColumns(ViewSectionID::Batches, {BatchSTRStr, BatchThumb, BatchRecentViewsStr, BatchTypeImg, BatchName});
-    EXPECT_EQ(copy({batch, batch}), "STR\tRecentViews\tType\tName\r\n0.00\t\tPhoto\t\"Sea\"\r\n0.00\t\tPhoto\t\"Sea\"");
-    EXPECT_EQ(copy({}), "STR\tRecentViews\tType\tName");
-    SetDomain("quarrin.example");
+    ShowColumns(ViewSectionID::Batches, {BatchSTRStr, BatchThumb, BatchTypeImg, BatchName});
+    // The column of thumbnails has no text, so it's left out.
+    SetExport(ExportFormat::Tab);
+    EXPECT_EQ(CopyBatches({batch, batch}), "STR\tType\tName\r\n0.00\tPhoto\t\"Sea\"\r\n0.00\tPhoto\t\"Sea\"");
+    EXPECT_EQ(CopyBatches({}), "STR\tType\tName");
     SetExport(ExportFormat::Comma);
-    EXPECT_EQ(copy({batch}), "STR,Type,Name\r\n0.00,Photo,\"Sea\"")
-        << "an account of Quarrin exports views, which only Lumbre counts";
+    EXPECT_EQ(CopyBatches({batch}), "STR,Type,Name\r\n0.00,Photo,\"Sea\"");
     ShowColumns(ViewSectionID::Batches, {BatchThumb});
-    EXPECT_EQ(copy({batch}), "\r\n");
+    EXPECT_EQ(CopyBatches({batch}), "\r\n") << "not just two empty lines";
+}
+
+TEST_F(ExportTest, CopyingIgnoresWhichGroupsOfFieldsTheUserHasChosenForFiles) {
+    const auto batch = Add(Dbs::Batches(), [](BatchFields& f) { f.Name = "Sea"; });
+    ShowColumns(ViewSectionID::Batches, {ColumnID::BatchName});
+    constexpr qint64 NoGroups = 0;
+    SetExport(ExportFormat::Tab, NoGroups);
+    EXPECT_EQ(CopyBatches({batch}), "Name\r\n\"Sea\"");
+}
+
+TEST_F(ExportTest, OnlyAccountsOfLumbreExportViews) {
+    // Only this site counts how often somebody has viewed an asset.
+    const auto batch = Add(Dbs::Batches(), [](BatchFields& f) { f.Name = "Sea"; });
+    ShowColumns(ViewSectionID::Batches, {ColumnID::BatchRecentViewsStr, ColumnID::BatchName});
+    SetExport(ExportFormat::Comma);
+    SetDomain("lumbre.example");
+    EXPECT_EQ(CopyBatches({batch}), "RecentViews,Name\r\n,\"Sea\"");
+    SetDomain("quarrin.example");
+    EXPECT_EQ(CopyBatches({batch}), "Name\r\n\"Sea\"");
 }
 
 TEST_F(ExportTest, AFieldIsExportedIfThePortalShowsItForAnyTypeOfAsset) {
-    const auto getHeaders = [] { return ExportLines<Asset>().Header().split('\t'); };
-    EXPECT_FALSE(getHeaders().contains("City"));
-    ShowFields(AssetAPIType::LumbrePhoto, true);
-    EXPECT_FALSE(getHeaders().contains("City"));
+    const auto exportsCity = [] { return ExportLines<Asset>().Header().split('\t').contains("City"); };
+    EXPECT_FALSE(exportsCity()) << "the program doesn't have the portal's rules for fields yet";
+    ShowFields(AssetAPIType::LumbrePhoto, /*hidden*/ true);
+    EXPECT_FALSE(exportsCity());
     ShowFields(AssetAPIType::LumbreIllustration);
-    EXPECT_TRUE(getHeaders().contains("City"));
+    EXPECT_TRUE(exportsCity());
 }
 
-TEST_F(ExportTest, AnExportContainsAllRecordsOrOnlyTheGivenOnesInOrder) {
-    const auto addAsset = [](const char* masterID, bool isDeleted = false) {
-        const auto asset = std::make_shared<Asset>();
-        asset->Change([&](AssetFields& f) {
-            f.MasterID = masterID;
-            f.Set(AssetFlag::IsDeleted, isDeleted);
-        });
-        return Dbs::Assets().AddOrUpdate(asset, true);
-    };
-    const auto withID9 = addAsset("9");
-    addAsset("10");
-    const auto deleted = addAsset("11", true);
+TEST_F(ExportTest, AnExportContainsTheSelectedAssetsOrAllThatAreNotDeletedWithTheHighestIDFirst) {
+    const auto withID9 = AddAsset("9"), withID10 = AddAsset("10"), deleted = AddAsset("11", /*isDeleted*/ true);
+    SetExport(ExportFormat::Comma);
+    EXPECT_EQ(ExportFirstColumn(), QStringList({"MasterID", "10", "9"}));
+    EXPECT_EQ(ExportFirstColumn(MakeSharedList<Asset>({withID9, deleted})), QStringList({"MasterID", "11", "9"}));
+    EXPECT_EQ(ExportFirstColumn(MakeSharedList<Asset>({})), QStringList("MasterID"));
+    EXPECT_EQ(Platform().alerts, QStringList());
+}
+
+TEST_F(ExportTest, AnExportContainsOnlyTheGroupsOfFieldsThatTheUserHasChosen) {
     constexpr qint64 GeneralGroup = 1 << 0;
     constexpr qint64 CollectionGroup = 1 << 1;
     SetExport(ExportFormat::Comma, GeneralGroup);
-    const auto exportFirstColumn = [&](SharedList<Asset> assets) {
-        WaitFor(WriteExportFile<Asset>(GetTempPath("export.csv"), assets));
-        QStringList ids;
-        for (const QString& line : ReadExport().split('\n'))
-            ids << line.section(',', 0, 0);
-        return ids.join(' ').toStdString();
-    };
-    EXPECT_EQ(exportFirstColumn({}), "MasterID 10 9 ");
-    EXPECT_EQ(exportFirstColumn(MakeSharedList<Asset>({withID9, deleted})), "MasterID 11 9 ");
-    EXPECT_EQ(exportFirstColumn(MakeSharedList<Asset>({})), "MasterID ");
+    EXPECT_EQ(ExportFirstColumn(), QStringList("MasterID"));
     SetExport(ExportFormat::Comma, CollectionGroup);
-    EXPECT_TRUE(exportFirstColumn({}).starts_with("BatchKRTID")) << ReadExport().toStdString();
-
-    Dbs::Activities().RegisterNewEntry(DateTime(2021, 7, 3), 5, 0, 0);
-    Dbs::Activities().RegisterNewEntry(DateTime(2021, 12, 24), 7, 0, 0);
-    SetExport(ExportFormat::Comma);
-    WaitFor(WriteExportFile<Activity>(GetTempPath("days.csv")));
-    EXPECT_TRUE(ReadExport("days.csv").contains("\n12/24/2021,7,0,0,0,0,0,0,0,0\n7/3/2021,5,"))
-        << ReadExport("days.csv").toStdString();
-    EXPECT_TRUE(Platform().alerts.isEmpty());
+    EXPECT_EQ(ExportFirstColumn(), QStringList("BatchKRTID"));
 }
 
-TEST_F(ExportTest, AnExportOfAllKeywordsIncludesTheSalesOfAllBatches) {
+TEST_F(ExportTest, AnExportOfTheActivityBeginsWithTheLatestDay) {
+    Dbs::Activities().RegisterNewEntry(DateTime(2021, 7, 3), /*imageDownloads*/ 5, 0, 0);
+    Dbs::Activities().RegisterNewEntry(DateTime(2021, 12, 24), /*imageDownloads*/ 7, 0, 0);
+    SetExport(ExportFormat::Comma);
+    WaitFor(WriteExportFile<Activity>(GetTempPath("export.csv")));
+    EXPECT_TRUE(ReadExport().contains("\n12/24/2021,7,0,0,0,0,0,0,0,0\n7/3/2021,5,")) << ReadExport().toStdString();
+}
+
+TEST_F(ExportTest, AnExportOfAllTermsIncludesTheSalesOfAllBatches) {
     Env::Init(Env::Current().AccountDirName);
     WaitFor(Dbs::UnpersistFromFileAsync());
     Macros::Init();
+    // Two batches have an asset with this term. Each has been sold for $10.
     const auto flower = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(5, "flower"));
     std::shared_ptr<Batch> batch;
-    for (const char* id : {"1", "2"}) {
+    for (const char* masterID : {"1", "2"}) {
         batch = Add(Dbs::Batches(), [](BatchFields& f) { f.Status = BatchStatus::Ready; });
         const auto asset = std::make_shared<Asset>(*batch);
         asset->Change([&](AssetFields& f) {
-            f.MasterID = id;
-            f.TermRefs.Add(5);
+            f.MasterID = masterID;
+            f.TermRefs.Add(flower->ID());
         });
         Dbs::Assets().AddOrUpdate(asset, true);
         Add(Dbs::Sales(), [&](SaleFields& f) {
-            f.AssetMasterID = id;
+            f.AssetMasterID = masterID;
             f.GrossRoyalty = Money(Decimal(10));
         });
     }
     WaitFor(Dbs::Sales().AggregateAssetSales());
+    // The lists now show only this batch, and only its sales.
     Dbs::Admin().SetActiveBatch(batch);
+
     SetExport(ExportFormat::Comma);
-    const auto& kind = *std::ranges::find(ExportKind::All(), ExportType::Terms, &ExportKind::Type);
+    const auto& termExport = *std::ranges::find(ExportKind::All(), ExportType::Terms, &ExportKind::Type);
     const auto exportRoyalty = [&](const ExportItems& items) {
-        WaitFor(kind.Write(GetTempPath("export.csv"), items));
+        WaitFor(termExport.Write(GetTempPath("export.csv"), items));
         const QStringList lines = ReadExport().split('\n');
         return SplitLine(lines.value(1), ',').value(SplitLine(lines[0], ',').indexOf("Royalty"));
     };
-    EXPECT_EQ(exportRoyalty({}), "20.00");
+    const ExportItems allTerms;
+    EXPECT_EQ(exportRoyalty(allTerms), "20.00");
     EXPECT_EQ(exportRoyalty(MakeSharedList(std::vector{flower})), "10.00")
-        << "a selected keyword has other royalties than in the list, which shows the active batch";
+        << "a selected term has other royalties than in the list";
     Macros::Close();
 }
 
-TEST_F(ExportTest, AFailedExportKeepsTheOldFile) {
+TEST_F(ExportTest, AnExportThatFailsOnAFullDiskKeepsTheOldFile) {
     constexpr int StatementCount = 100;
     for (int i = 0; i < StatementCount; ++i)
         Add(Dbs::Statements(), [](StatementFields&) {});
     SetExport(ExportFormat::Comma);
     WaitFor(WriteExportFile<Statement>(GetTempPath("export.csv")));
-    const QString before = ReadExport();
-    EXPECT_EQ(before.count('\n'), 1 + StatementCount) << "the file doesn't have a header and a line for each statement";
+    const QString oldFile = ReadExport();
+    EXPECT_EQ(oldFile.count('\n'), 1 + StatementCount)
+        << "the file doesn't have a header and a line for each statement";
+
     Dbs::Statements().Clear();
     Add(Dbs::Statements(), [](StatementFields&) {});
     {
@@ -342,12 +418,17 @@ TEST_F(ExportTest, AFailedExportKeepsTheOldFile) {
         const FullDisk full(MaxFileSize);
         WaitFor(WriteExportFile<Statement>(GetTempPath("export.csv")));
     }
-    EXPECT_EQ(ReadExport(), before);
+    EXPECT_EQ(ReadExport(), oldFile);
     EXPECT_EQ(CountEvents(AppEvent::ExportFailed), 1);
+    EXPECT_EQ(Platform().alerts.size(), 1) << "the user doesn't learn that the export has failed";
+}
+
+TEST_F(ExportTest, AnAlertNamesTheFileThatCouldNotBeWritten) {
+    SetExport(ExportFormat::Comma);
     WaitFor(WriteExportFile<Statement>(GetTempPath("no folder/export.csv")));
-    EXPECT_EQ(CountEvents(AppEvent::ExportFailed), 2);
-    EXPECT_EQ(Platform().alerts.size(), 2);
-    EXPECT_TRUE(Platform().alerts.last().contains("export.csv")) << Platform().alerts.last().toStdString();
+    EXPECT_EQ(CountEvents(AppEvent::ExportFailed), 1);
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].contains("export.csv")) << Platform().alerts[0].toStdString();
 }
 
 } // namespace
