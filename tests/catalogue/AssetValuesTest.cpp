@@ -62,9 +62,12 @@ TEST_F(AssetValuesTest, EveryStatusHasAText) {
     EXPECT_NE(Asset::StatusAsStr(StatusOfNewerVersion, false), "");
 }
 
-TEST_F(AssetValuesTest, AnAssetOnSaleHasNoOtherTextDuringAnUpload) {
-    // Assets on sale are never uploaded.
-    EXPECT_EQ(Asset::StatusAsStr(AssetStatus::Active, true), Asset::StatusAsStr(AssetStatus::Active, false));
+TEST_F(AssetValuesTest, AQueuedAssetHasAnotherTextWhileItIsBeingUploadedButAnAssetOnSaleHasNot) {
+    constexpr bool IsUploading = true;
+    const auto getText = Asset::StatusAsStr;
+    EXPECT_EQ(getText(AssetStatus::Queued, !IsUploading), "Queued");
+    EXPECT_EQ(getText(AssetStatus::Queued, IsUploading), "Uploading");
+    EXPECT_EQ(getText(AssetStatus::Active, IsUploading), getText(AssetStatus::Active, !IsUploading));
 }
 
 TEST_F(AssetValuesTest, EachSiteHasItsOwnPortalTypesForNewAssets) {
