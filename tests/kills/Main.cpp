@@ -6,8 +6,8 @@
 //     kills cut-at 35          Breaks it at the 35th request.
 //     kills measure            Prints how many requests and milliseconds an undisturbed upload takes.
 //
-// After an even number, the connection comes back and the upload goes on. After an odd one, the program is killed while
-// it waits for the connection. tests/kills/run tries several hundred moments.
+// If cut-after or cut-at get an even number, the connection comes back and the upload goes on. If the number is odd,
+// the program is killed while it waits for the connection. tests/kills/run tries several hundred moments.
 
 #include "StandIn/ServiceOptions.h"
 #include "StandIn/portal/Portal.h"

@@ -39,8 +39,8 @@ void LinkReleases(const std::shared_ptr<Asset>& asset, const QStringList& names,
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(Assets{asset}, edit));
 }
 
-/// Adds the photos of GetPhotos. The catalogue has a copy of each file, and the original still exists for every other
-/// one.
+/// Adds the new photos of GetPhotos, and revises those that the reviewers have sent back. The catalogue has a copy of
+/// each new file, and the original still exists for every other one.
 void AddPhotos(const QString& folder) {
     std::map<QString, QUuid> releases;
     for (const QString name : {"Anna", "House"})

@@ -84,6 +84,7 @@ TEST_F(EditsDuringUploadTest, AFileThatIsReplacedDuringItsUploadArrivesOnThePort
     const auto photo = QueuePhoto();
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     EXPECT_FALSE(photo->AllowMove()) << "the photo can be moved to another batch during its upload";
+    // The user replaces the file while the old one is being sent.
     ReplaceFile(*photo, "new file");
     FinishUpload();
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
@@ -94,6 +95,8 @@ TEST_F(EditsDuringUploadTest, AFileThatIsReplacedDuringItsUploadArrivesOnThePort
 TEST_F(EditsDuringUploadTest, APhotoThatLosesItsTitleDuringItsUploadIsSubmittedOnceItHasOneAgain) {
     const auto photo = QueuePhoto();
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+    // While the file is being sent, the user adds a release and deletes the title. A photo without a title has an
+    // error.
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     EditTitle(photo, "");
     FinishUpload();
@@ -112,6 +115,7 @@ TEST_F(EditsDuringUploadTest, APhotoThatLosesItsTitleDuringItsUploadIsSubmittedO
 TEST_F(EditsDuringUploadTest, APhotoThatIsDeletedDuringItsUploadIsNotSubmitted) {
     const auto photo = QueuePhoto();
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+    // The user deletes the photo while its file is being sent.
     photo->SetCoreIsDeleted(true);
     FinishUpload();
     EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
@@ -136,12 +140,14 @@ TEST_F(EditsDuringUploadTest, ASubmissionWaitsUntilTheUserHasTypedTheTitle) {
 TEST_F(EditsDuringUploadTest, ATitleThatIsTypedDuringTheSubmissionIsKeptForARevision) {
     const auto photo = QueueUploadedPhoto();
     ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
+    // The portal already has the submission with the old title.
     TypeTitle(photo, "T");
     FinishUpload();
     EXPECT_EQ(photo->Title(), "T");
     ASSERT_TRUE(HasUnsentEdits(*photo));
 
     SendBackToRevise(*photo);
+    // The new title counts as the user's revision, so the photo can be resubmitted.
     photo->UpdateStatusAfterEdit(false);
     Submit({photo});
     EXPECT_EQ(GetTitleOnPortal(*photo), "T");
@@ -260,6 +266,8 @@ TEST_F(EditsDuringUploadTest, AReleaseThatIsCorrectedDuringAnUploadArrivesCorrec
 }
 
 TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBeforeTheSubmission) {
+    // A release is a signed document that permits the use of a photo. The user links one that doesn't belong to the
+    // photo.
     const auto wrong = AddRelease("Quay", "signed");
     const auto right = AddRelease("Pier", "signed too");
     for (const bool isOnlyRelease : {false, true}) {
@@ -288,7 +296,8 @@ TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBefore
         QStringList linkedNames;
         for (const QString& id : GetFromPortal(*photo).releaseIDs)
             linkedNames << GetPortal()->Release(id).fields["file_name"].toString();
-        EXPECT_EQ(linkedNames, isOnlyRelease ? QStringList() : QStringList{right->GetFilenameForKRT()});
+        EXPECT_EQ(linkedNames, isOnlyRelease ? QStringList() : QStringList{right->GetFilenameForKRT()})
+            << "the photo is submitted with other releases than the user's";
     }
 }
 

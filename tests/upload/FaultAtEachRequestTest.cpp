@@ -10,17 +10,23 @@ namespace {
 
 using testing::IsEmpty;
 
-/// What interrupts the upload at one of its requests. ServiceFault explains those that have the same names there.
+/// What interrupts the upload at one of its requests.
 enum class Fault {
+    /// The portal refuses the request, because it is too busy.
     Unavailable,
+    /// The portal carries out the request, but answers as if it were too busy.
     UnavailableAfterWork,
+    /// All further requests fail, too.
     Outage,
     TokenExpires,
+    /// A page for signing in comes in place of the portal's answer, as in the network of a hotel.
     SignInPage,
+    /// The portal carries out the request. Its answer doesn't arrive, or it breaks off, or the program can't read it.
     TimeOut,
     CutOff,
     Nonsense,
     EmptyObject,
+    /// The user cancels the upload, or quits the program.
     Cancel,
     Quit
 };

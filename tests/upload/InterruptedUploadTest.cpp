@@ -128,6 +128,8 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
             if (isSaved)
                 Save();
             const auto reloaded = KillAndRestart(photo);
+
+            // The next upload and a sync find out what the portal has got.
             if (reloaded->IsInQueue())
                 Upload({reloaded});
             Sync();
@@ -215,6 +217,7 @@ TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSub
 }
 
 TEST_F(InterruptedUploadTest, A404OfAProxyDoesNotLeadToASecondUpload) {
+    // The portal gets the submission, but the program is killed before the answer.
     auto photo = UploadAndHoldSubmission();
     photo = KillAndRestart(photo);
     // A proxy answers 404 in place of the portal. The program must not conclude that the portal has lost the photo.
@@ -263,8 +266,9 @@ TEST_F(InterruptedUploadTest, TheProgramDeletesItsOwnLostContributionButNotThatO
 }
 
 TEST_F(InterruptedUploadTest, AContributionThatAnotherComputerHasBegunBeforeOursIsNotDeleted) {
-    // Two empty contributions with the same file name differ only in the time of their creation. So test that with a
-    // portal in another time zone.
+    // Before an upload sends a file, it asks the portal for a contribution, which is the portal's record of the photo.
+    // Empty contributions with the same file name differ only in the time of their creation. So test that with a portal
+    // in another time zone.
     GetPortal()->options.utcOffsetMinutes = 120;
     const auto other = AddBatch("Other");
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100)), AddAsset(*other, "Second", MakeRandomBytes(100))});
@@ -306,7 +310,8 @@ TEST_F(InterruptedUploadTest, AContributionThatAnotherComputerHasBegunBeforeOurs
 TEST_F(InterruptedUploadTest, AContributionThatAnotherComputerHasBegunAfterOurLostRequestIsNotDeleted) {
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     const auto photo = AddPhoto("Boats");
-    // The requests for a contribution never reach the portal.
+    // Before an upload sends a file, it asks the portal for a contribution, which is the portal's record of the photo.
+    // These requests never reach the portal, but the program can't know that.
     FailAllRequests(ServiceFault::Unavailable, "portal/api/contributions");
     Upload({photo});
     agency_.ClearAnswersAndFaults();
@@ -330,7 +335,8 @@ TEST_F(InterruptedUploadTest, ALostContributionIsDeletedToMakeRoomInAFullBatch) 
     for (int count = 1; count < batch_->MaxAssetCount() - 1; ++count)
         GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
     const auto photo = AddPhoto("Boats");
-    // The program asks for a contribution, and the portal creates it in the last place. But the answer is lost.
+    // Before an upload sends a file, it asks the portal for a contribution, which is the portal's record of the photo.
+    // The portal creates it in the last place, but the answer is lost.
     const auto loseAnswer = [&] {
         FailAllRequests(ServiceFault::CutOff, "portal/api/contributions");
         Upload({photo});
@@ -371,7 +377,8 @@ TEST_F(InterruptedUploadTest, AnIllustrationIsNotSubmittedWhileThePortalHasOnlyO
 }
 
 TEST_F(InterruptedUploadTest, AnUploadWaitsForAReleaseThatAnotherComputerIsSendingAndDoesNotDeleteIt) {
-    // While a release has no document yet, the program asks for it in this interval.
+    // A release is a signed document that permits the use of a photo. The portal creates an empty one first, and then
+    // gets the document. Until then, the program asks for it in this interval.
     constexpr qint64 ReleasePollMs = 5'000;
     const auto release = AddRelease("Quay", "signed");
     const QUuid releaseID = release->ID();
@@ -394,15 +401,20 @@ TEST_F(InterruptedUploadTest, AnUploadWaitsForAReleaseThatAnotherComputerIsSendi
     EXPECT_NO_THROW(GetPortal()->Release(theirs)) << "the release of the other computer was deleted";
     ASSERT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
     EXPECT_EQ(GetPortal()->File(GetFromPortal(*photo).releaseIDs[0]), "signed");
+}
 
-    // This program has sent the document itself, so it doesn't wait although the portal has not confirmed it yet.
+TEST_F(InterruptedUploadTest, AnUploadDoesNotWaitForADocumentThatThisProgramHasSentItself) {
+    // Both photos need the same release: a signed document that permits their use.
+    const auto release = AddRelease("Quay", "signed");
+    const auto photo = AddPhoto("Boats"), next = AddPhoto("Ships");
+    LinkRelease({photo, next}, *release);
+    UploadWithoutSubmitting({photo});
+    // The portal doesn't confirm for a long time that it has the document.
     GetPortal()->options.confirmDelaySeconds = 1000;
-    const auto next = AddPhoto("Ships");
-    LinkRelease({next}, *Dbs::Releases()[releaseID]);
     clock_.longPauses.clear();
     UploadWithoutSubmitting({next});
-    EXPECT_EQ(GetFromPortal(*next).releaseIDs, GetFromPortal(*photo).releaseIDs);
-    EXPECT_EQ(std::ranges::count(clock_.longPauses, ReleasePollMs), 0);
+    EXPECT_EQ(GetFromPortal(*next).releaseIDs, GetFromPortal(*photo).releaseIDs) << "the document was sent twice";
+    EXPECT_THAT(clock_.longPauses, testing::IsEmpty());
 }
 
 TEST_F(InterruptedUploadTest, AReleaseThatThePortalCreatesDespiteAnswering503IsNotCreatedTwice) {
@@ -437,10 +449,10 @@ TEST_F(InterruptedUploadTest, ABatchIsNotCreatedTwiceIfTheAnswerIsLostOrLate) {
         }
         EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
         EXPECT_EQ(Dbs::Batches().GetForKRTID(batch->KRTID()), batch) << "the catalogue has the batch twice";
-        EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
+        EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch) << "the user's active batch has changed";
     }
     EXPECT_EQ(GetPortal()->Batches().size(), 2U) << "a batch was created twice";
-    EXPECT_EQ(std::ranges::count_if(Dbs::Batches(), &Batch::IsOnKRT), 2);
+    EXPECT_EQ(std::ranges::count_if(Dbs::Batches(), &Batch::IsOnKRT), 2) << "the catalogue has a batch twice";
 }
 
 TEST_F(InterruptedUploadTest, ANoteIsSentThoughTheAnswerToTheCreationOfItsBatchWasLost) {
@@ -484,6 +496,7 @@ TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
 }
 
 TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHasNow) {
+    // The photo is submitted with a model's release. The reviewers send it back, and then the user changes the release.
     struct Case {
         const char* change;
         std::function<void(const std::shared_ptr<Asset>&, const Release&)> apply;

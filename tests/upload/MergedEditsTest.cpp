@@ -126,6 +126,7 @@ TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTh
     const QStringList keywords = GetKeywords(*untouched);
 
     const auto emptied = AddPhoto(file);
+    // The user has deleted the city of this photo.
     EnterAndDeleteCity(emptied);
     Upload({emptied});
 
@@ -283,6 +284,7 @@ TEST_F(MergedEditsTest, ATitleFromTheWebSiteAndADeletedCitySurviveWhenThePortalR
 }
 
 TEST_F(MergedEditsTest, TextsOfANewFileDoNotCountAsEditsOnTheWebSiteIfTheAnswerToItsUploadIsLost) {
+    // When the portal reads a video, it replaces the title, the description and the keywords.
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
@@ -292,7 +294,6 @@ TEST_F(MergedEditsTest, TextsOfANewFileDoNotCountAsEditsOnTheWebSiteIfTheAnswerT
 
         // The portal gets another file, and reads its texts. But the answer to this upload is lost.
         ReplaceFile(*asset, MakeFileWithCity());
-        SetSubmitAfterUpload(true);
         agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + asset->KRTID() + "/complete");
         SubmitOnce(asset);
         EXPECT_NE(agency_.GetRequestHitByInjectedFault(), "") << "no answer was lost";
@@ -377,13 +378,13 @@ TEST_F(MergedEditsTest, ADeletedCityIsReplacedByTheOneThatAnotherComputerHasSubm
 }
 
 TEST_F(MergedEditsTest, ACityThatIsDeletedOnTheWebSiteIsNotFilledFromANewFile) {
+    // When the portal reads a video, it replaces the title, the description and the keywords.
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
-        SetSubmitAfterUpload(false);
         const auto asset = AddToNewBatch(type, "file");
         asset->SetCity("Bergen");
-        Upload({asset});
+        UploadWithoutSubmitting({asset});
         SyncBothWays();
         EditOnWebSite(*asset, {{"city", ""}});
         SyncBothWays();
@@ -419,7 +420,7 @@ TEST_F(MergedEditsTest, ADeletedCityStaysEmptyThoughThePortalReadsTheFileWhileAT
         DeleteCity(photo);
         SyncBothWays();
 
-        // It reads the file while the program sends a new title, and finds a city there.
+        // The portal reads the file while the program sends a new title, and finds a city there.
         EditTitle(photo, "Quay");
         GetPortal()->options.readsDuringWrites = true;
         if (!isAnswered)

@@ -172,14 +172,14 @@ TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalIfOneOfTheNewOnes
     WriteFile(drawing->LocalCopyRasterPath(), "raster");
     Upload({drawing});
 
-    // The user replaces both files, but one of the new ones is gone before the upload.
+    // The user replaces the vector file. The portal must then get both files again, but the raster file is gone.
     SendBackToRevise(*drawing);
     ReplaceFile(*drawing, "other vector");
     QFile::remove(drawing->LocalCopyRasterPath());
     EditTitle(drawing, "Quay");
     Submit({drawing});
     EXPECT_EQ(drawing->Status(), AssetStatus::ReadyResubmit) << GetHistoryText();
-    EXPECT_EQ(GetFileOnPortal(*drawing), "vector");
+    EXPECT_EQ(GetFileOnPortal(*drawing), "vector") << "the portal's files don't belong together any more";
     EXPECT_EQ(GetFileOnPortal(*drawing, true), "raster");
 }
 
@@ -389,8 +389,8 @@ TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThos
 }
 
 TEST_F(OddPortalTest, AVideoWithARefusedTitleIsUploadedOnceAndKeepsEditsOfTheWebSite) {
-    // The portal ignores the first write, reads the file during the second one, and refuses the title. It also changes
-    // the IDs of keywords.
+    // The portal ignores the first write, reads the file during the second one, and refuses the title. It also gives
+    // some keywords other IDs.
     GetPortal()->options = {.overwritesVideoTexts = true,
                             .readsDuringWrites = true,
                             .refusedText = "cheap",

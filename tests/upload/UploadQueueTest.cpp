@@ -112,11 +112,13 @@ TEST_F(UploadQueueTest, APhotoShowsHowMuchOfItsFileWasSent) {
 
 TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePortal) {
     const auto photo = AddPhotos(1)[0];
+    // The storage fails whenever it gets the file.
     agency_.SetAnswer("storage/", AgencyAnswer{500, "Disk error"});
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Ready);
     EXPECT_TRUE(photo->IsLocal());
     EXPECT_THAT(GetPortal()->Contributions(), IsEmpty());
+
     constexpr qint64 FirstPauseMs = 3'000, SecondPauseMs = 10'000;
     EXPECT_THAT(clock_.longPauses, ElementsAre(FirstPauseMs, SecondPauseMs));
     constexpr int Uploads = 3, AttemptsPerChunk = 3, RequestsPerAttempt = 2;
@@ -124,7 +126,8 @@ TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePorta
     EXPECT_EQ(agency_.CountRequests("upload-proxy"), 0);
     EXPECT_THAT(Platform().alerts,
                 ElementsAre(MakeAlertText("DSC0815.jpg", "500 " + Env::rsc(Phrase::FileNotSentToStorage))));
-    ASSERT_EQ(GetHistory().size(), 4);
+    ASSERT_EQ(GetHistory().size(), 1 + Uploads) << "the history lacks the new batch or an attempt\n"
+                                                << GetHistoryText();
     EXPECT_TRUE(GetHistory()[3].startsWith("Uploading again: Photo 0 (DSC0815.jpg) = Error: ")) << GetHistoryText();
     EXPECT_TRUE(GetHistory()[3].contains(Env::rsc(Phrase::FileNotSentToStorage))) << GetHistoryText();
 
@@ -247,6 +250,7 @@ TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) 
 }
 
 TEST_F(UploadQueueTest, OnlyTheRestOfAnInterruptedUploadIsDeletedToMakeRoomInAFullBatch) {
+    // Five photos are uploaded. The portal's record of each one is called a contribution.
     const auto photos = AddPhotos(5);
     UploadWithoutSubmitting(photos);
     const auto &refused = photos[0], &revised = photos[1], &unconfirmed = photos[2], &interrupted = photos[3];
@@ -254,6 +258,7 @@ TEST_F(UploadQueueTest, OnlyTheRestOfAnInterruptedUploadIsDeletedToMakeRoomInAFu
     // The fifth contribution belongs to another computer, so this one doesn't know its ID.
     const QString elsewhereID = photos[4]->KRTID();
     photos[4]->SetCoreKRTID({});
+    // Fill the batch.
     while (int(GetPortal()->Contributions().size()) < batch_->MaxAssetCount())
         GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
 
@@ -311,11 +316,13 @@ TEST_F(UploadQueueTest, AMissingFileHoldsUpNoOtherPhoto) {
 TEST_F(UploadQueueTest, IfTheTypeOfABatchChangesWhileThePortalCreatesItAnotherBatchIsCreated) {
     const auto photos = AddPhotos(1);
     Queue(photos);
-    // While the portal creates a batch for photos, its type can't be changed.
+    // The portal is creating a batch for photos. As long as a photo waits for that, the user can't change the batch's
+    // type.
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
     EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), Env::rsc(Phrase::TypeFixedDuringUpload));
-    // Once the photo has left the queue, the user may change the type. The batch now is one for editorial photos, but
-    // the portal has created one for other photos.
+
+    // Once the photo has left the queue, the user changes the type: the batch is now for editorial photos. The portal
+    // can't change the type of its batch, so the program must create another one there.
     photos[0]->RemoveFromUploadQueue();
     EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), "");
     const auto copy = std::make_shared<Batch>(*batch_);
@@ -613,45 +620,45 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnlyWhenNoExportSyncOrUploadIsRunnin
 
 TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwitchedOff) {
     using enum AssetStatus;
-    // With the option "submit after upload", each uploaded photo is queued for its submission.
-    const auto photos = AddPhotos(4);
-    Queue(photos);
-    const QString submitting = Env::rsc(Phrase::Submitting);
-    const auto atFirstSubmission = [&](auto action) {
+    const auto atFirstSubmission = [](auto action) {
         return Macros::UploadAssets().ActionChanged.connect([=](const QString& text) {
-            if (text.startsWith(submitting))
+            if (text.startsWith(Env::rsc(Phrase::Submitting)))
                 action();
         });
     };
-    // All photos are uploaded, and the user cancels when the first one is to be submitted.
+    // The upload sends all photos, and queues them for their submission. The user cancels when the first one is about
+    // to be submitted.
+    Assets photos = AddPhotos(4);
+    Queue(photos);
     {
         const Connection onAction = atFirstSubmission([] { Macros::UploadAssets().Cancel(); });
         UploadQueue();
     }
     ASSERT_EQ(photos[0]->Status(), ReadySubmit);
     ASSERT_EQ(photos[1]->Status(), QueuedSubmit);
-    // The user queues this photo. The program has queued the others.
+
+    // The user queues the first photo again. After a restart, the program must still know that it has queued the others
+    // itself.
     Queue({photos[0]});
     Save();
-    std::vector<QUuid> ids;
-    for (const auto& photo : photos)
-        ids.push_back(photo->ID());
     RestartWithoutSaving();
-    const auto getPhoto = [&](size_t i) { return Dbs::Assets()[ids[i]]; };
+    for (auto& photo : photos)
+        photo = Dbs::Assets()[photo->ID()];
+
+    // The next upload begins to submit the first photo. Then the user switches off automatic submissions.
     {
-        // The option is switched off when the submission of the first photo in the queue has already started.
         const Connection onAction = atFirstSubmission([] { SetSubmitAfterUpload(false); });
         UploadQueue();
     }
-    EXPECT_EQ(getPhoto(0)->Status(), Submitted) << "a photo that the user has queued isn't submitted\n"
-                                                << GetHistoryText();
+    EXPECT_EQ(photos[0]->Status(), Submitted) << "a photo that the user has queued isn't submitted\n"
+                                              << GetHistoryText();
     for (const size_t i : {1, 2, 3}) {
-        EXPECT_EQ(getPhoto(i)->Status(), ReadySubmit) << GetHistoryText();
-        EXPECT_EQ(GetFromPortal(*getPhoto(i)).timesSubmitted, 0);
+        EXPECT_EQ(photos[i]->Status(), ReadySubmit) << GetHistoryText();
+        EXPECT_EQ(GetFromPortal(*photos[i]).timesSubmitted, 0);
     }
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    Upload({getPhoto(2)});
-    EXPECT_EQ(getPhoto(2)->Status(), Submitted) << GetHistoryText();
+    Submit({photos[2]});
+    EXPECT_EQ(photos[2]->Status(), Submitted) << GetHistoryText();
 }
 
 TEST_F(UploadQueueTest, APhotoThatIsDeletedWhileItsContributionIsCreatedIsNotSubmitted) {
@@ -686,6 +693,7 @@ TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButTheEndOfTheProgramKeepsI
             SCOPED_TRACE(testing::Message()
                          << "status " << int(queued) << (isEnd ? ", the program quits" : ", the user cancels"));
             const auto photo = AddPhotos(1)[0];
+            // Bring the photo to this status.
             if (queued != Queued) {
                 SetSubmitAfterUpload(queued == QueuedResubmit);
                 Upload({photo});
@@ -696,6 +704,8 @@ TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButTheEndOfTheProgramKeepsI
             }
             Queue({photo});
             EXPECT_EQ(photo->Status(), queued);
+
+            // The upload works on the photo when the user cancels it or quits.
             ASSERT_TRUE(
                 StartUploadAndHoldAnswerTo(queued == Queued ? QString("storage/") : GetContributionPath(*photo)));
             if (isEnd)
