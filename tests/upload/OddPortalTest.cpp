@@ -165,7 +165,7 @@ TEST_F(OddQuarrinPortalTest, ADescriptionFromTheWebSiteIsSubmittedAlsoIfTheCityI
     ExpectWebSiteDescriptionAfterRefusedTitle(BatchType::Photo);
 }
 
-TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalIfOneOfTheNewOnesIsMissing) {
+TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalUntilBothNewOnesCanBeSent) {
     const auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
     // An illustration has two files: a vector file and a raster file.
     drawing->Change([](AssetFields& f) { f.Raster = AssetRaster{"/gone/harbor.jpg", ComputeDigest("raster"), 6}; });

@@ -618,7 +618,7 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnlyWhenNoExportSyncOrUploadIsRunnin
     EXPECT_EQ(Platform().countdowns, 1);
 }
 
-TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwitchedOff) {
+TEST_F(UploadQueueTest, SwitchingOffAutomaticSubmissionsAffectsOnlyPhotosThatTheUserHasNotQueued) {
     using enum AssetStatus;
     const auto atFirstSubmission = [](auto action) {
         return Macros::UploadAssets().ActionChanged.connect([=](const QString& text) {
@@ -677,7 +677,7 @@ TEST_F(UploadQueueTest, APhotoThatIsDeletedWhileItsContributionIsCreatedIsNotSub
         EXPECT_EQ(contribution.timesSubmitted, 0);
 }
 
-TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButTheEndOfTheProgramKeepsItQueued) {
+TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButOneThatIsInterruptedByQuittingStaysQueued) {
     using enum AssetStatus;
     CreateBatchOnPortal();
 
