@@ -53,8 +53,8 @@ public:
         if (mode.startsWith("cut")) {
             proxy_.Disconnect();
             RunUntil([] { return false; }, OutageSeconds);
-            // With an even moment, the upload waits for the connection and goes on. With an odd one, the program is
-            // killed while it waits.
+            // If `moment` is an even number, the connection comes back and the upload goes on. If it is odd, the
+            // program is killed below, while it waits for the connection.
             if (moment % 2 == 0) {
                 proxy_.Reconnect();
                 WaitUntil([&] { return HasPrinted("done"); });

@@ -85,8 +85,8 @@ private:
     QSet<QString> partsFromWebSite_;
     /// The parts that the user has emptied, and that are empty on the portal, too.
     QSet<QString> emptiedParts_;
-    /// The parts that the user has emptied since they were last filled. The portal may have got the value in between or
-    /// not, so a text of a file may last in them or not.
+    /// The parts that the user has filled and emptied again. Nobody knows whether the portal got the value in between.
+    /// So the part may stay empty, or the portal may fill it with a text from the file: both are accepted.
     QSet<QString> refilledAndEmptiedParts_;
 };
 

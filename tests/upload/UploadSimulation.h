@@ -92,35 +92,36 @@ private:
     /// An asset of the user, with what the catalogue and the portal should know of it.
     struct TrackedAsset {
         QUuid id;
-        /// The content of its files. Only an illustration has a raster file, too.
+        /// The contents of the asset's files. Only an illustration has a raster file, too.
         QByteArray file, raster = {};
-        /// The texts that the portal may have found in any of its files so far, by part. With some options, the portal
-        /// describes every video as "Recorded by the camera".
+        /// The texts that the portal may have found in any of the asset's files so far, by part. With some options, the
+        /// portal describes every video as "Recorded by the camera".
         QMultiMap<QString, QString> textsInFiles = {{"description", "Recorded by the camera"}};
         EditTracker edits = {};
-        /// The ID of its contribution on the portal.
+        /// The ID of the asset's contribution, which is the portal's record of an upload.
         QString contribution = {};
-        /// The content of its file when the portal last had all that the program could send.
+        /// The content of the asset's file when the portal last had everything that the program could send.
         QByteArray confirmedFile = {};
         /// True once the portal has told the program that it has read the latest file.
         bool knowsFileIsRead = false;
         /// True if a fault may have kept one of an illustration's two files from the portal.
         bool mayLackOneFile = false;
-        /// True while another file is stored under the path of its file.
+        /// True while the asset's file is overwritten by another one.
         bool isOverwritten = false;
-        /// How often this program has submitted it.
+        /// How often this program has submitted the asset.
         int submissionCount = 0;
-        /// True if another computer has submitted it after this program last did.
+        /// True if the latest submission of the asset came from another computer.
         bool wasSubmittedElsewhere = false;
-        /// How many of its submissions the catalogue has shown to the user.
+        /// How many submissions of the asset the catalogue has shown to the user.
         int shownSubmissionCount = 0;
         bool isShownAsSubmitted = false;
-        /// True if the user has queued it and the portal has not got that submission yet.
+        /// True if the user has queued the asset, and the portal has not got this submission yet. Any other submission
+        /// is a violation.
         bool isSubmissionWanted = false;
-        /// True if the history has reported a failure since its last edit.
+        /// True if the history has reported a failure of the asset since the user last edited it.
         bool isFailureInHistory = false;
-        /// What was wrong with its last submission. The history must report a failure before the upload has finished,
-        /// or the simulation fails.
+        /// What was wrong with the asset's last submission. The simulation fails with this violation, unless the
+        /// history reports a failure before the upload has finished.
         std::optional<Violation> unreportedViolation = {};
     };
 

@@ -210,7 +210,8 @@ void UploadSimulation::CheckAll() {
         const bool awaitsReview = contribution && contribution->AwaitsReview();
         if (awaitsReview && tracked.isShownAsSubmitted && asset->AllowEdit())
             throw Violation{"an asset that awaits its review is shown as not submitted", GetAssetLabel(number)};
-        // After a submission from another computer, the catalogue may still show the one before.
+        // After a submission from another computer, the catalogue may still show the previous one, so that doesn't
+        // count.
         tracked.isShownAsSubmitted =
             awaitsReview && !tracked.wasSubmittedElsewhere && IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted});
         if (std::exchange(statuses_[number], asset->Status()) != asset->Status())
@@ -341,7 +342,7 @@ void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
         return;
     if (isStuck && !(contribution && contribution->AwaitsReview() && asset->Status() == Unknown))
         throw Violation{"stuck with status " + QString::number(int(asset->Status())), GetAssetLabel(number)};
-    // The release may have been corrected after this asset was submitted.
+    // The user may have corrected a release after this asset was submitted. So don't compare the data of releases.
     Content portalContent = GetPortalContent(*contribution);
     portalContent["release data"] = tracked.edits.localContent["release data"];
     if (const auto difference = FindDifference("the portal never gets the ", tracked.edits.localContent, portalContent))

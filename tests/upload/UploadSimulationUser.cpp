@@ -79,7 +79,8 @@ bool UploadSimulation::TryStep(const Step& step) {
             const Content now = GetShownContent(tracked);
             Content before = tracked.edits.localContent;
             tracked.edits.TrackLocalEdit(now, step.kind == StepKind::Undo);
-            // A correction of a release is no edit of the asset.
+            // Ignore a corrected release. That is no edit of the asset, so a failure in the history still applies to
+            // it.
             before["release data"] = now["release data"];
             if (FindDifference({}, before, now))
                 tracked.isFailureInHistory = false;
@@ -686,7 +687,7 @@ QString UploadSimulation::Delete(int number) {
     const auto asset = Dbs::Assets()[tracked.id];
     if (asset->IsDeleted() || !IsCommandAllowed(AssetGridCommand::Delete, asset))
         return {};
-    // A submission that was already sent can't be cancelled.
+    // The program may already have sent the submission. That can't be cancelled, so the submission is still allowed.
     tracked.isSubmissionWanted &= asset->IsUploading() && asset->Status() != AssetStatus::Queued;
     Platform().answers = {true};
     AssetGrid::CommandExec(AssetGridCommand::Delete, {asset});
