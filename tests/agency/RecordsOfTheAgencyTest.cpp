@@ -19,6 +19,27 @@ namespace {
 class AgencyRecords : public TestWorld {
 protected:
     AgencyRecords() { Env::Init("Account3"); }
+
+    struct DayOfJanuary {
+        int day, downloads, views = 1;
+    };
+
+    static void AddActivityOfJanuary(const DayOfJanuary& values) {
+        const auto entry = std::make_shared<Activity>();
+        entry->Change([&](ActivityFields& f) {
+            f.Date = DateTime(2023, 1, values.day);
+            f.ImageDownloads = values.downloads;
+            f.ImageViews = values.views;
+        });
+        Dbs::Activities().AddOrUpdate(entry);
+    }
+
+    static std::vector<int> GetDays(const std::vector<Activities::Item>& entries) {
+        std::vector<int> days;
+        for (const auto& entry : entries)
+            days.push_back(entry->Data().Date.Day());
+        return days;
+    }
 };
 
 /// Writes a record and reads it again, as if it came from a file with this version of the format.
@@ -34,7 +55,7 @@ F WriteAndRead(const F& record, int minorVersion = PersistID::CurrentMinor) {
 
 // Statements
 
-TEST_F(AgencyRecords, AStatementIsStoredWithAllItsAmounts) {
+TEST_F(AgencyRecords, AStatementIsStoredWithAllItsValues) {
     StatementFields stored;
     stored.Type = StatementType::Connect;
     stored.Status = StatementStatus::Imported;
@@ -54,36 +75,60 @@ TEST_F(AgencyRecords, AStatementIsStoredWithAllItsAmounts) {
     stored.ExchangeRate = Decimal::FromLiteral("1.125");
     stored.Actual_LicenseFee = Decimal::FromLiteral("6");
     EXPECT_EQ(WriteAndRead(stored), stored);
-
-    constexpr int VersionWithoutActualSums = 26;
-    const StatementFields older = WriteAndRead(stored, VersionWithoutActualSums);
-    EXPECT_TRUE(older.Actual_LicenseFee.IsZero());
-    EXPECT_EQ(older.Totals_EstimatedTaxOnAmountInCurrency, Decimal::FromLiteral("4.5"));
-
-    const Statement statement(std::make_shared<StatementFields>(stored));
-    EXPECT_EQ(statement.ContractAndPeriod(), "contract 2021-07");
-    EXPECT_EQ(statement.FileOrigName(), "July 2021.txt");
-    EXPECT_EQ(statement.AmountStr(&StatementFields::ExchangeRate), "1.12");
-    EXPECT_EQ(statement.AmountStr(&StatementFields::US_NetPayment), "-2.50000");
-    EXPECT_TRUE(statement.PassesFilter(FilterData("connect import")));
-    constexpr qint32 ConnectStatements = 0x2;
-    Dbs::Options().SetFlag(FlagBank::StatementListType, false, ConnectStatements);
-    EXPECT_FALSE(statement.PassesFilter({}));
 }
 
-TEST_F(AgencyRecords, AStatementIsFoundByItsContractAndMonth) {
-    const auto statement = std::make_shared<Statement>();
-    statement->Change([](StatementFields& f) {
-        f.ContractID = "A1";
+TEST_F(AgencyRecords, AStatementFromAnOlderFileHasNoSumsOfItsSales) {
+    constexpr int VersionWithoutActualSums = 26;
+    StatementFields stored;
+    stored.Totals_EstimatedTaxOnAmountInCurrency = Decimal(4);
+    stored.Actual_LicenseFee = Decimal(6);
+    const StatementFields read = WriteAndRead(stored, VersionWithoutActualSums);
+    EXPECT_EQ(read.Totals_EstimatedTaxOnAmountInCurrency, Decimal(4));
+    EXPECT_EQ(read.Actual_LicenseFee, Decimal(0)) << "bytes of another value were read as this sum";
+}
+
+TEST_F(AgencyRecords, TheListOfStatementsShowsAmountsWithFiveDecimalsAndRatesWithTwo) {
+    Statement statement;
+    statement.Change([](StatementFields& f) {
+        f.ContractID = "contract";
         f.Period = DateTime(2021, 7, 1);
+        f.FileOrigPath = "/tmp/July 2021.txt";
+        f.ExchangeRate = Decimal::FromLiteral("1.125");
+        f.US_NetPayment = Decimal::FromLiteral("-2.5");
+    });
+    EXPECT_EQ(statement.ContractAndPeriod(), "contract 2021-07");
+    EXPECT_EQ(statement.FileOrigName(), "July 2021.txt");
+    EXPECT_EQ(statement.AmountStr(&StatementFields::US_NetPayment), "-2.50000");
+    EXPECT_EQ(statement.AmountStr(&StatementFields::ExchangeRate), "1.12");
+}
+
+TEST_F(AgencyRecords, TheListOfStatementsFiltersByWordsAndType) {
+    Statement statement;
+    statement.Change([](StatementFields& f) {
+        f.Type = StatementType::Connect;
+        f.Status = StatementStatus::Imported;
+    });
+    EXPECT_TRUE(statement.PassesFilter(FilterData("connect import")))
+        << "a search for its type and status doesn't find the statement";
+    constexpr qint32 ConnectStatements = 0x2;
+    Dbs::Options().SetFlag(FlagBank::StatementListType, false, ConnectStatements);
+    EXPECT_FALSE(statement.PassesFilter({})) << "the user has hidden this type";
+}
+
+TEST_F(AgencyRecords, AStatementIsFoundByItsContractMonthAndType) {
+    const DateTime july(2021, 7, 1), august(2021, 8, 1);
+    const auto statement = std::make_shared<Statement>();
+    statement->Change([&](StatementFields& f) {
+        f.ContractID = "A1";
+        f.Period = july;
     });
     auto& statements = Dbs::Statements();
     statements.AddOrUpdate(statement);
     using enum StatementType;
-    EXPECT_EQ(statements.GetForPeriod("A1", DateTime(2021, 7, 1), Regular), statement);
-    EXPECT_EQ(statements.GetForPeriod("a1", DateTime(2021, 7, 1), Regular), nullptr);
-    EXPECT_EQ(statements.GetForPeriod("A1", DateTime(2021, 7, 2), Regular), nullptr);
-    EXPECT_EQ(statements.GetForPeriod("A1", DateTime(2021, 7, 1), Connect), nullptr);
+    EXPECT_EQ(statements.GetForPeriod("A1", july, Regular), statement);
+    EXPECT_EQ(statements.GetForPeriod("a1", july, Regular), nullptr) << "this is the ID of another contract";
+    EXPECT_EQ(statements.GetForPeriod("A1", august, Regular), nullptr);
+    EXPECT_EQ(statements.GetForPeriod("A1", july, Connect), nullptr);
 }
 
 // Boards
@@ -99,30 +144,45 @@ TEST_F(AgencyRecords, ABoardIsStoredWithItsAssets) {
     stored.APIDateCreated = DateTime(2020, 1, 2);
     stored.AssetMasterIDs = {"123", "abc"};
     EXPECT_EQ(WriteAndRead(stored), stored);
-    constexpr int VersionWithNumericIDs = 22;
-    EXPECT_EQ(WriteAndRead(stored, VersionWithNumericIDs).AssetMasterIDs, (QStringList{"123", "-1"}));
+}
 
+TEST_F(AgencyRecords, ABoardFromAnOlderFileHasOnlyNumbersAsTheIDsOfItsAssets) {
+    // Older versions stored these IDs as numbers, and -1 for an ID that is no number.
+    constexpr int VersionWithNumericIDs = 22;
+    BoardFields stored;
+    stored.AssetMasterIDs = {"123", "abc"};
+    EXPECT_EQ(WriteAndRead(stored, VersionWithNumericIDs).AssetMasterIDs, (QStringList{"123", "-1"}));
+}
+
+TEST_F(AgencyRecords, AnUnknownSourceOrTypeOfABoardIsReplacedByAValidOne) {
+    // A newer version of the program may have stored these values.
+    BoardFields stored;
     stored.Source = BoardSource(7);
     stored.Type = BoardType(15);
     EXPECT_EQ(WriteAndRead(stored).Source, BoardSource::Local);
     EXPECT_EQ(WriteAndRead(stored).Type, BoardType::Unknown);
 }
 
-TEST_F(AgencyRecords, ABoardHasTheDateOfItsLastChangeAndTheSalesOfItsAssets) {
+TEST_F(AgencyRecords, ABoardHasTheDateOfItsLastChange) {
     auto& boards = Dbs::Boards();
     const auto board = boards.AddOrUpdate(std::make_shared<Board>());
-    EXPECT_FALSE(board->Data().UpdatedAt);
+    EXPECT_FALSE(board->Data().UpdatedAt) << "a new board counts as changed";
     const auto copy = std::make_shared<Board>(*board);
-    EXPECT_EQ(boards.AddOrUpdate(copy), board);
+    EXPECT_EQ(boards.AddOrUpdate(copy), board) << "a copy was added as another board";
     EXPECT_FALSE(board->Data().UpdatedAt) << "an identical copy counts as a change";
-    copy->Change([](BoardFields& f) { f.AssetMasterIDs = {"foreign", "1", "1", "2"}; });
+    copy->Change([](BoardFields& f) { f.AssetMasterIDs = {"1"}; });
     boards.AddOrUpdate(copy);
     EXPECT_TRUE(board->Data().UpdatedAt);
+}
 
+TEST_F(AgencyRecords, ABoardHasTheTotalSalesOfItsAssets) {
+    // One asset is on the board twice, so it counts twice. The other one isn't in the catalogue, so it doesn't count.
+    const auto board = std::make_shared<Board>();
+    board->Change([](BoardFields& f) { f.AssetMasterIDs = {"1", "1", "foreign"}; });
+    Dbs::Boards().AddOrUpdate(board);
     const auto asset = std::make_shared<Asset>();
     asset->SetMasterID("1");
     Dbs::Assets().AddOrUpdate(asset, true);
-    EXPECT_EQ(board->FirstAsset(), asset);
     const auto sale = std::make_shared<Sale>();
     sale->Change([](SaleFields& f) {
         f.AssetMasterID = "1";
@@ -131,17 +191,35 @@ TEST_F(AgencyRecords, ABoardHasTheDateOfItsLastChangeAndTheSalesOfItsAssets) {
     Dbs::Sales().AddOrUpdate(sale);
     WaitFor(Dbs::Sales().AggregateAssetSales());
     WaitFor(Dbs::Sales().AggregateBoardSales());
-    EXPECT_EQ(board->SaleAggregate().UseCount(), 2) << "an asset that is on the board twice must count twice";
+    EXPECT_EQ(board->SaleAggregate().AssetCount, 2);
     EXPECT_EQ(board->SaleAggregate().Royalty.ToDecimal(), Decimal(8));
-    EXPECT_EQ(board->ForeignMasterIDs(), (QStringList{"foreign", "2"}));
-
-    board->RemoveAsset("1");
-    EXPECT_EQ(board->Data().AssetMasterIDs, (QStringList{"foreign", "1", "2"}));
-    board->Delete();
-    EXPECT_EQ(boards.Count(), 0);
 }
 
-TEST_F(AgencyRecords, TheBoardListFiltersByTypeAndWords) {
+TEST_F(AgencyRecords, ABoardDistinguishesAssetsOfTheCatalogueFromForeignOnes) {
+    const auto asset = std::make_shared<Asset>();
+    asset->SetMasterID("1");
+    Dbs::Assets().AddOrUpdate(asset, true);
+    Board board;
+    board.Change([](BoardFields& f) { f.AssetMasterIDs = {"foreign", "1", "2"}; });
+    EXPECT_EQ(board.FirstAsset(), asset);
+    EXPECT_EQ(board.ForeignMasterIDs(), (QStringList{"foreign", "2"}));
+}
+
+TEST_F(AgencyRecords, AnAssetThatIsOnABoardTwiceIsRemovedOnce) {
+    const auto board = std::make_shared<Board>();
+    board->Change([](BoardFields& f) { f.AssetMasterIDs = {"2", "1", "1"}; });
+    Dbs::Boards().AddOrUpdate(board);
+    board->RemoveAsset("1");
+    EXPECT_EQ(board->Data().AssetMasterIDs, (QStringList{"2", "1"}));
+}
+
+TEST_F(AgencyRecords, ADeletedBoardIsNoLongerInTheCatalogue) {
+    const auto board = Dbs::Boards().AddOrUpdate(std::make_shared<Board>());
+    board->Delete();
+    EXPECT_EQ(Dbs::Boards().Count(), 0);
+}
+
+TEST_F(AgencyRecords, TheListOfBoardsFiltersByWordsAndType) {
     Board board;
     board.Change([](BoardFields& f) {
         f.Type = BoardType::Shared;
@@ -152,44 +230,52 @@ TEST_F(AgencyRecords, TheBoardListFiltersByTypeAndWords) {
     EXPECT_FALSE(board.PassesFilter(FilterData("sea day")));
     constexpr qint32 SharedBoards = 0x2;
     Dbs::Options().SetFlag(FlagBank::BoardListType, false, SharedBoards);
-    EXPECT_FALSE(board.PassesFilter({}));
+    EXPECT_FALSE(board.PassesFilter({})) << "the user has hidden this type";
 }
 
-TEST_F(AgencyRecords, ASyncDetectsWhetherABoardOrBriefHasChanged) {
-    Board board;
-    Board newBoard = board;
-    EXPECT_TRUE(BoardChanges(nullptr).SetNewAndHasChanged(board));
-    newBoard.Change([](BoardFields& f) { f.AssetMasterIDs = {"1"}; });
-    EXPECT_FALSE(BoardChanges(&board).SetNewAndHasChanged(newBoard)) << "the IDs of the assets must not be compared";
-    newBoard.Change([](BoardFields& f) { f.Description = "new"; });
-    EXPECT_TRUE(BoardChanges(&board).SetNewAndHasChanged(newBoard));
+TEST_F(AgencyRecords, ASyncDetectsWhetherABoardHasChanged) {
+    const Board stored;
+    Board updated = stored;
+    EXPECT_TRUE(BoardChanges(nullptr).SetNewAndHasChanged(updated)) << "a new board should count as a change";
+    updated.Change([](BoardFields& f) { f.AssetMasterIDs = {"1"}; });
+    EXPECT_FALSE(BoardChanges(&stored).SetNewAndHasChanged(updated)) << "the IDs of the assets must not be compared";
+    updated.Change([](BoardFields& f) { f.Description = "new"; });
+    EXPECT_TRUE(BoardChanges(&stored).SetNewAndHasChanged(updated));
+}
 
-    const Brief brief;
+TEST_F(AgencyRecords, ASyncDetectsWhetherTheAgencyHasChangedABrief) {
     EXPECT_TRUE(BriefChanges(nullptr).IsNew());
 
     const struct {
         const char* label;
         std::function<void(BriefFields&)> edit;
-        bool hasChanged;
-    } Cases[] = {
-        {"no change", [](BriefFields&) {}, false},
-        {"address of the picture", [](BriefFields& f) { f.ThumbUrl = "x"; }, false},
-        {"mark of the user", [](BriefFields& f) { f.Set(BriefFlag::Interested, true); }, false},
-        {"flag of the agency", [](BriefFields& f) { f.Set(BriefFlag::ExclusivesOnly, true); }, true},
-        {"date", [](BriefFields& f) { f.ExpiresAt = DateTime(2030, 1, 1); }, true},
-        {"keywords", [](BriefFields& f) { f.Keywords.Texts << "sea"; }, true},
+        bool isChange;
+    } cases[] = {
+        {.label = "nothing", .edit = [](BriefFields&) {}, .isChange = false},
+        {.label = "the date", .edit = [](BriefFields& f) { f.ExpiresAt = DateTime(2030, 1, 1); }, .isChange = true},
+        {.label = "the keywords", .edit = [](BriefFields& f) { f.Keywords.Texts << "sea"; }, .isChange = true},
+        {.label = "a flag of the agency",
+         .edit = [](BriefFields& f) { f.Set(BriefFlag::ExclusivesOnly, true); },
+         .isChange = true},
+        {.label = "a flag that the user sets",
+         .edit = [](BriefFields& f) { f.Set(BriefFlag::Interested, true); },
+         .isChange = false},
+        {.label = "the address of the picture, which the agency often changes",
+         .edit = [](BriefFields& f) { f.ThumbUrl = "x"; },
+         .isChange = false},
     };
 
-    for (const auto& [label, edit, hasChanged] : Cases) {
-        Brief updated = brief;
+    const Brief stored;
+    for (const auto& [label, edit, isChange] : cases) {
+        Brief updated = stored;
         updated.Change(edit);
-        EXPECT_EQ(BriefChanges(&brief).SetNewAndHasChanged(updated), hasChanged) << label;
+        EXPECT_EQ(BriefChanges(&stored).SetNewAndHasChanged(updated), isChange) << label;
     }
 }
 
 // Briefs
 
-TEST_F(AgencyRecords, ABriefIsReadFromCurrentAndOlderFiles) {
+TEST_F(AgencyRecords, ABriefIsStoredWithAllItsValuesExceptTheAddressOfItsPicture) {
     BriefFields stored;
     for (const BriefFlag flag : {BriefFlag::IsStills, BriefFlag::IsIllustration, BriefFlag::Interested})
         stored.Set(flag, true);
@@ -208,99 +294,127 @@ TEST_F(AgencyRecords, ABriefIsReadFromCurrentAndOlderFiles) {
     stored.TitleInEnglish = "English";
     stored.ThumbUrl = "not stored";
     BriefFields expected = stored;
-    expected.MEID = "ME1";
     expected.ThumbUrl.clear();
+    expected.MEID = "ME1";
     EXPECT_EQ(WriteAndRead(stored), expected);
-    expected.KRTID = expected.ExampleImages = expected.TitleInEnglish = QString();
+}
+
+TEST_F(AgencyRecords, ABriefFromAnOlderFileLacksValuesThatWereAddedLater) {
     constexpr int VersionWithoutFeedTexts = 33, VersionWithoutRewardPoints = 29;
+    BriefFields stored;
+    stored.Title = "Title";
+    stored.RewardPoints = 5;
+    stored.KRTID = "k";
+    stored.ExampleImages = "<img>";
+    stored.TitleInEnglish = "English";
+    BriefFields expected = stored;
+    expected.KRTID = expected.ExampleImages = expected.TitleInEnglish = QString();
     EXPECT_EQ(WriteAndRead(stored, VersionWithoutFeedTexts), expected);
     expected.RewardPoints = 0;
     EXPECT_EQ(WriteAndRead(stored, VersionWithoutRewardPoints), expected);
 }
 
 TEST_F(AgencyRecords, TheDatesOfABriefDetermineItsStatus) {
-    const DateTime now = DateTime::Now();
-    const DateTime past = now.AddDays(-1);
-    const DateTime future = now.AddDays(1);
+    const DateTime now = DateTime::Now(), yesterday = now.AddDays(-1), tomorrow = now.AddDays(1);
 
     const struct {
+        const char* label;
         std::optional<DateTime> starts = {}, expires = {};
         BriefStatus status;
-    } Cases[] = {
-        {.status = BriefStatus::Running},
-        {.starts = past, .expires = future, .status = BriefStatus::Running},
-        {.starts = future, .status = BriefStatus::NotStarted},
-        {.starts = future, .expires = past, .status = BriefStatus::Ended},
+    } cases[] = {
+        {.label = "no dates", .status = BriefStatus::Running},
+        {.label = "it has started", .starts = yesterday, .expires = tomorrow, .status = BriefStatus::Running},
+        {.label = "it starts later", .starts = tomorrow, .status = BriefStatus::NotStarted},
+        {.label = "it expires before it starts",
+         .starts = tomorrow,
+         .expires = yesterday,
+         .status = BriefStatus::Ended},
     };
 
-    for (const auto& [starts, expires, status] : Cases) {
+    for (const auto& [label, starts, expires, status] : cases) {
         Brief brief;
         brief.Change([&](BriefFields& f) {
             f.StartsAt = starts;
             f.ExpiresAt = expires;
         });
-        EXPECT_EQ(brief.Status(), status);
+        EXPECT_EQ(brief.Status(), status) << label;
     }
 }
 
-TEST_F(AgencyRecords, ABriefIsShownAndAcceptsBatchesForItsTypesOfMedia) {
+TEST_F(AgencyRecords, ABriefIsForItsTypesOfMediaOrForAllIfItHasNone) {
     Brief brief;
-    EXPECT_TRUE(brief.AllowedForMediaType(MediaType::Video)) << "a brief without types of media must accept all";
+    EXPECT_TRUE(brief.AllowedForMediaType(MediaType::Video));
+    brief.Change([](BriefFields& f) { f.Set(BriefFlag::IsStills, true); });
+    EXPECT_TRUE(brief.AllowedForMediaType(MediaType::Photo));
+    EXPECT_FALSE(brief.AllowedForMediaType(MediaType::Video));
+}
+
+TEST_F(AgencyRecords, TheListHidesABriefIfTheUserHasHiddenAllItsTypesOfMedia) {
+    Brief brief;
     brief.Change([](BriefFields& f) {
         f.Set(BriefFlag::IsStills, true);
         f.Set(BriefFlag::IsIllustration, true);
-        f.Set(BriefFlag::ExclusivesOnly, true);
     });
-    EXPECT_FALSE(brief.AllowedForMediaType(MediaType::Video));
     const auto hide = [](BriefFlag mediaType) {
         Dbs::Options().SetFlag(FlagBank::BriefListMediaType, false, qint32(mediaType));
     };
     hide(BriefFlag::IsStills);
     hide(BriefFlag::IsVideo);
-    EXPECT_TRUE(brief.AllowShowInList()) << "a brief for illustrations is hidden, although the list shows those";
+    EXPECT_TRUE(brief.AllowShowInList()) << "the list still shows briefs for illustrations";
     hide(BriefFlag::IsIllustration);
     EXPECT_FALSE(brief.AllowShowInList());
+}
 
-    Admin& admin = Dbs::Admin();
-    EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo));
+TEST_F(AgencyRecords, ABatchForABriefNeedsTheRightToUploadAndSometimesAnExclusiveAccount) {
+    Brief brief;
+    brief.Change([](BriefFields& f) {
+        f.Set(BriefFlag::IsStills, true);
+        f.Set(BriefFlag::IsIllustration, true);
+        f.Set(BriefFlag::ExclusivesOnly, true);
+    });
+    EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo)) << "this user may not upload photos";
+
     constexpr qint64 CanUploadPhotosToLumbre = 0x2;
-    admin.Change([](AdminFields& f) { f.Roles.RoleFlags = CanUploadPhotosToLumbre; });
-    EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo)) << "the brief is open to an account that isn't exclusive";
-    admin.Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = CanUploadPhotosToLumbre; });
+    EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo)) << "this account isn't exclusive";
+
+    // On this site, all accounts are exclusive.
+    Dbs::Admin().Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
     EXPECT_TRUE(brief.AllowCreateBatch(MediaType::Photo));
-    EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Illustration));
+    EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Illustration)) << "this user may only upload photos";
 }
 
 TEST_F(AgencyRecords, ASearchFindsABriefByItsTextAndNotByItsHtmlTags) {
     Brief brief;
     brief.Change([](BriefFields& f) { f.Body = "<p class=\"wide\"><b>Snow &amp; ice</b></p><ul><li>Sledges</ul>"; });
-    for (const char* words : {"snow", "& ice", "sledges ice"})
-        EXPECT_TRUE(brief.PassesFilter(FilterData(words))) << words;
-    for (const char* words : {"class", "wide", "amp", "li"})
-        EXPECT_FALSE(brief.PassesFilter(FilterData(words))) << words;
+    for (const char* wordsInText : {"snow", "& ice", "sledges ice"})
+        EXPECT_TRUE(brief.PassesFilter(FilterData(wordsInText))) << wordsInText;
+    for (const char* wordInTags : {"class", "wide", "amp", "li"})
+        EXPECT_FALSE(brief.PassesFilter(FilterData(wordInTags))) << wordInTags;
 }
 
-TEST_F(AgencyRecords, TheUsersMarkOnABriefIsStored) {
-    auto& briefs = Dbs::Briefs();
+TEST_F(AgencyRecords, AfterTheUserMarksABriefTheMarkWillBeSaved) {
+    const auto brief = Dbs::Briefs().AddOrUpdate(std::make_shared<Brief>());
+    Dbs::Briefs().SetDiskDirty(false);
+    brief->SetCoreInterested(true);
+    EXPECT_TRUE(brief->Is(BriefFlag::Interested));
+    EXPECT_TRUE(Dbs::Briefs().DiskDirty());
+}
+
+TEST_F(AgencyRecords, ABriefIsFoundByItsIDAndNotByAnEmptyOne) {
     const auto brief = std::make_shared<Brief>();
     brief->Change([](BriefFields& f) { f.KRTID = "k1"; });
-    briefs.AddOrUpdate(brief);
-    briefs.SetDiskDirty(false);
-    brief->SetCoreInterested(true);
-    EXPECT_TRUE(briefs.DiskDirty());
-    EXPECT_TRUE(briefs.GetForKRTID("k1")->Is(BriefFlag::Interested));
-    EXPECT_EQ(briefs.GetForMEID(""), nullptr);
+    Dbs::Briefs().AddOrUpdate(brief);
+    EXPECT_EQ(Dbs::Briefs().GetForKRTID("k1"), brief);
+    // This brief has no ME ID.
+    EXPECT_EQ(Dbs::Briefs().GetForMEID(""), nullptr);
 }
 
 // Rewards and activity
 
-TEST_F(AgencyRecords, RewardsAndActivitySurviveARestart) {
-    const auto load = [] {
-        WaitFor(Dbs::Rewards().UnpersistFromFile());
-        WaitFor(Dbs::Activities().UnpersistFromFile());
-    };
+TEST_F(AgencyRecords, RewardsAreStoredAndTheLastOneHasTheLatestDate) {
     // Only a collection that was loaded can be saved.
-    load();
+    WaitFor(Dbs::Rewards().UnpersistFromFile());
     EXPECT_EQ(Dbs::Rewards().LastReward(), nullptr);
     for (const int month : {3, 1}) {
         const auto reward = std::make_shared<Reward>();
@@ -310,69 +424,81 @@ TEST_F(AgencyRecords, RewardsAndActivitySurviveARestart) {
         });
         Dbs::Rewards().AddOrUpdate(reward);
     }
-    Dbs::Activities().RegisterNewEntry(DateTime(2023, 5, 7, 14, 30), 1, 2, 3);
+    const auto rewardOfMarch = Dbs::Rewards().LastReward();
     ASSERT_TRUE(WaitFor(Dbs::Rewards().PersistToFile()));
-    ASSERT_TRUE(WaitFor(Dbs::Activities().PersistToFile()));
-    const auto before = Dbs::Rewards().LastReward();
 
     Dbs::Close();
-    load();
+    WaitFor(Dbs::Rewards().UnpersistFromFile());
     EXPECT_EQ(Dbs::Rewards().Count(), 2);
+    ASSERT_TRUE(Dbs::Rewards().LastReward());
     EXPECT_EQ(Dbs::Rewards().LastReward()->Data().RewardLevel, 3);
-    EXPECT_TRUE(Dbs::Rewards().LastReward()->ValuesEqual(*before));
+    EXPECT_TRUE(Dbs::Rewards().LastReward()->ValuesEqual(*rewardOfMarch));
+}
+
+TEST_F(AgencyRecords, TheActivityOfADayIsStoredWithoutTheTime) {
+    // Only a collection that was loaded can be saved.
+    WaitFor(Dbs::Activities().UnpersistFromFile());
+    const DateTime afternoon(2023, 5, 7, 14, 30);
+    constexpr int ImageDownloads = 1, IllustrationDownloads = 2, VideoDownloads = 3;
+    Dbs::Activities().RegisterNewEntry(afternoon, ImageDownloads, IllustrationDownloads, VideoDownloads);
+    ASSERT_TRUE(WaitFor(Dbs::Activities().PersistToFile()));
+
+    Dbs::Close();
+    WaitFor(Dbs::Activities().UnpersistFromFile());
     ASSERT_EQ(Dbs::Activities().Count(), 1);
     const auto activity = *Dbs::Activities().begin();
     EXPECT_EQ(activity->Data().Date, DateTime(2023, 5, 7));
-    EXPECT_EQ(activity->Data().VideoDownloads, 3);
+    EXPECT_EQ(activity->Data().VideoDownloads, VideoDownloads);
 }
 
 TEST_F(AgencyRecords, OnlyTheFirstActivityOfADayIsStored) {
-    const auto asset = std::make_shared<Asset>();
-    asset->SetType(AssetType::Illustration);
-    asset->SetRecentViews(5);
-    Dbs::Assets().AddOrUpdate(asset, true);
     auto& activities = Dbs::Activities();
     const DateTime morning(2023, 5, 7, 1), night(2023, 5, 7, 23, 59);
-    activities.RegisterNewEntry(morning, 1, 0, 0);
-    activities.RegisterNewEntry(night, 9, 9, 9);
+    constexpr int DownloadsInTheMorning = 1, DownloadsAtNight = 9;
+    activities.RegisterNewEntry(morning, DownloadsInTheMorning, 0, 0);
+    activities.RegisterNewEntry(night, DownloadsAtNight, 0, 0);
     ASSERT_EQ(activities.Count(), 1);
-    const auto entry = *activities.begin();
-    EXPECT_EQ(entry->Data().ImageDownloads, 1);
+    EXPECT_EQ((*activities.begin())->Data().ImageDownloads, DownloadsInTheMorning);
+}
+
+TEST_F(AgencyRecords, TheActivityOfADayContainsTheViewsOfAllAssets) {
+    const auto illustration = std::make_shared<Asset>();
+    illustration->SetType(AssetType::Illustration);
+    illustration->SetRecentViews(5);
+    Dbs::Assets().AddOrUpdate(illustration, true);
+    Dbs::Activities().RegisterNewEntry(DateTime(2023, 5, 7), 0, 0, 0);
+    ASSERT_EQ(Dbs::Activities().Count(), 1);
+    const auto entry = *Dbs::Activities().begin();
     EXPECT_EQ(entry->Data().IllustrationViews, 5);
-    EXPECT_EQ(entry->Difference(entry.get())->Data().IllustrationViews, 0);
+    EXPECT_EQ(entry->Difference(entry.get())->Data().IllustrationViews, 0) << "an entry differs from itself";
 }
 
 TEST_F(AgencyRecords, AYearOmitsAFirstEntryWithTheDownloadsOfThePreviousYear) {
-    struct Entry {
-        int day, downloads, views;
-    };
-
-    // Stores entries for three days of January, and returns the days that GetForYear lists.
-    const auto getDays = [](int firstDownloads, bool skipSpurious, bool descending) {
-        Activities activities;
-        for (const auto& [day, downloads, views] :
-             {Entry{.day = 3, .downloads = 12, .views = 1}, Entry{.day = 2, .downloads = firstDownloads, .views = 1},
-              Entry{.day = 4, .downloads = 13, .views = 0}}) {
-            const auto entry = std::make_shared<Activity>();
-            entry->Change([&](ActivityFields& f) {
-                f.Date = DateTime(2023, 1, day);
-                f.ImageDownloads = downloads;
-                f.ImageViews = views;
-            });
-            activities.AddOrUpdate(entry);
-        }
-        std::vector<int> found;
-        for (const auto& entry : activities.GetForYear(2023, skipSpurious, descending))
-            found.push_back(entry->Data().Date.Day());
-        EXPECT_TRUE(activities.GetForYear(2022, false, false).empty());
-        return found;
-    };
     // The agency counts downloads from the beginning of each year. So if the first entry has more of them than the
     // second, it still belongs to the previous year.
-    constexpr int DownloadsOfPreviousYear = 500, DownloadsOfThisYear = 10;
-    EXPECT_EQ(getDays(DownloadsOfPreviousYear, false, false), (std::vector{3, 4}));
-    EXPECT_EQ(getDays(DownloadsOfPreviousYear, true, true), (std::vector{3})) << "the entry without views is listed";
-    EXPECT_EQ(getDays(DownloadsOfThisYear, false, true), (std::vector{4, 3, 2}));
+    AddActivityOfJanuary({.day = 2, .downloads = 500});
+    AddActivityOfJanuary({.day = 3, .downloads = 12});
+    AddActivityOfJanuary({.day = 4, .downloads = 13});
+    EXPECT_EQ(GetDays(Dbs::Activities().GetForYear(2023, false, false)), (std::vector{3, 4}));
+}
+
+TEST_F(AgencyRecords, TheEntriesOfAYearAreSortedByDate) {
+    constexpr bool IsDescending = true;
+    AddActivityOfJanuary({.day = 3, .downloads = 12});
+    AddActivityOfJanuary({.day = 2, .downloads = 10});
+    AddActivityOfJanuary({.day = 4, .downloads = 13});
+    EXPECT_EQ(GetDays(Dbs::Activities().GetForYear(2023, false, !IsDescending)), (std::vector{2, 3, 4}));
+    EXPECT_EQ(GetDays(Dbs::Activities().GetForYear(2023, false, IsDescending)), (std::vector{4, 3, 2}));
+    EXPECT_EQ(GetDays(Dbs::Activities().GetForYear(2022, false, IsDescending)), std::vector<int>());
+}
+
+TEST_F(AgencyRecords, EntriesWithoutViewsCanBeLeftOut) {
+    // On such a day, the agency probably hadn't counted the views yet.
+    constexpr bool SkipEntriesWithoutViews = true;
+    AddActivityOfJanuary({.day = 3, .downloads = 12, .views = 1});
+    AddActivityOfJanuary({.day = 4, .downloads = 13, .views = 0});
+    EXPECT_EQ(GetDays(Dbs::Activities().GetForYear(2023, SkipEntriesWithoutViews, false)), std::vector{3});
+    EXPECT_EQ(GetDays(Dbs::Activities().GetForYear(2023, !SkipEntriesWithoutViews, false)), (std::vector{3, 4}));
 }
 
 } // namespace

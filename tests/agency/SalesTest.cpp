@@ -17,6 +17,9 @@ namespace {
 
 class SalesTest : public TestWorld {
 protected:
+    /// The average length of a month, with which the program calculates.
+    static constexpr double DaysPerMonth = 30.4375;
+
     SalesTest() { Env::Init("Account3"); }
 
     static std::shared_ptr<Statement> AddStatement(StatementType type = StatementType::Regular) {
@@ -106,49 +109,72 @@ TEST_F(SalesTest, ASaleIsStoredWithAllItsValues) {
         f.AssetType = AssetType::EditorialVideo;
     });
     EXPECT_EQ(WriteAndRead(sale->Data()), sale->Data());
-    EXPECT_EQ(sale->GrossRoyaltyStr(), "30000.50000");
-    EXPECT_EQ(sale->LicenseFeeStr(), "-0.00001") << "the sixth decimal place must be cut off, not rounded";
-    EXPECT_EQ(sale->RoyaltyRate(), Decimal::FromLiteral("0.1234"));
-    EXPECT_EQ(sale->Territory(), Refs::USStates()[1]->Name);
-    EXPECT_EQ(sale->Place().country, Refs::UnitedStates());
+}
+
+TEST_F(SalesTest, AmountsHaveFiveDecimalsAndRatesFourWithoutRounding) {
+    Sale sale;
+    sale.SetRoyaltyRate(Decimal::FromLiteral("0.123456"));
+    sale.Change([](SaleFields& f) {
+        f.GrossRoyalty = Money(Decimal::FromLiteral("30000.5"));
+        f.LicenseFee = Money(Decimal::FromLiteral("-0.000019"));
+    });
+    EXPECT_EQ(sale.RoyaltyRate(), Decimal::FromLiteral("0.1234"));
+    EXPECT_EQ(sale.GrossRoyaltyStr(), "30000.50000");
+    EXPECT_EQ(sale.LicenseFeeStr(), "-0.00001");
+}
+
+TEST_F(SalesTest, TheTerritoryOfASaleInAUSStateIsThisState) {
+    Sale sale;
+    const Country* state = Refs::USStates()[1];
+    sale.SetPlace(Refs::UnitedStates(), state);
+    EXPECT_EQ(sale.Territory(), state->Name);
+    EXPECT_EQ(sale.Place().country, Refs::UnitedStates());
 }
 
 TEST_F(SalesTest, SalesAreReadFromFilesOfOlderVersions) {
     SaleFields sale;
-    sale.GrossRoyalty = Money::FromUnits(250);
+    sale.GrossRoyalty = Money(Decimal::FromLiteral("0.0025"));
     sale.AssetMasterID = "987";
     constexpr int VersionWith32BitAmounts = 16, VersionWithNumericIDs = 22, LaterVersion = 38;
     for (const int minorVersion : {VersionWith32BitAmounts, VersionWithNumericIDs, LaterVersion}) {
         const SaleFields read = WriteAndRead(sale, minorVersion);
-        EXPECT_EQ(read.GrossRoyalty.ToDecimal(), Decimal::FromLiteral("0.0025")) << minorVersion;
-        EXPECT_EQ(read.AssetMasterID, "987") << minorVersion;
+        EXPECT_EQ(read.GrossRoyalty, sale.GrossRoyalty) << "in version " << minorVersion;
+        EXPECT_EQ(read.AssetMasterID, "987") << "in version " << minorVersion;
     }
+
+    // Such a file can't contain this ID, so the sale then has none.
     sale.AssetMasterID = "ABC";
     EXPECT_EQ(WriteAndRead(sale, VersionWithNumericIDs).AssetMasterID, "");
+
+    // The next version stored amounts in 64 bits.
     const Money amountOver32Bits(Decimal(30000));
     sale.GrossRoyalty = amountOver32Bits;
     EXPECT_EQ(WriteAndRead(sale, VersionWith32BitAmounts + 1).GrossRoyalty, amountOver32Bits);
 }
 
-TEST_F(SalesTest, AValueThatIsTooLargeBecomesTheMaximumAndIsReported) {
+TEST_F(SalesTest, ARoyaltyRateThatIsTooLargeBecomesTheMaximumAndIsReported) {
     Sale sale;
     sale.SetRoyaltyRate(Decimal(7));
-    EXPECT_EQ(sale.RoyaltyRate(), Decimal::FromLiteral("6.5535"));
+    const Decimal maxRate = Decimal::FromLiteral("6.5535");
+    EXPECT_EQ(sale.RoyaltyRate(), maxRate);
+    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 1);
+}
+
+TEST_F(SalesTest, AnAmountThatIsTooLargeBecomesTheMaximumAndIsReported) {
     constexpr qint64 MaxUnits = std::numeric_limits<qint64>::max();
-    Money money(Decimal::FromLiteral("100000000000000000"));
-    EXPECT_EQ(money.Units(), MaxUnits);
-    money += money;
-    EXPECT_EQ(money.Units(), MaxUnits);
-    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 2);
+    Money amount(Decimal::FromLiteral("100000000000000000"));
+    EXPECT_EQ(amount.Units(), MaxUnits);
+    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 1);
+    amount += amount;
+    EXPECT_EQ(amount.Units(), MaxUnits) << "the sum of two large amounts has overflowed";
 }
 
 TEST_F(SalesTest, SalesWithoutAStatementAreRemovedAfterLoading) {
     LoadStatementsAndSales();
-    const auto kept = AddStatement();
-    const auto incomplete = AddStatement();
-    AddSale(kept, "1", "1");
-    AddSale(incomplete, "2", "1");
-    AddSale(nullptr, "3", "1");
+    const auto complete = AddStatement(), incomplete = AddStatement();
+    AddSale(complete, "asset of the complete statement", "1");
+    AddSale(incomplete, "asset of the incomplete statement", "1");
+    AddSale(nullptr, "asset without a statement", "1");
     // A statement with this status was never imported completely, and isn't loaded.
     incomplete->Change([](StatementFields& f) { f.Status = StatementStatus::New; });
     ASSERT_TRUE(WaitFor(Dbs::Statements().PersistToFile()));
@@ -159,13 +185,22 @@ TEST_F(SalesTest, SalesWithoutAStatementAreRemovedAfterLoading) {
     WaitFor(Dbs::Sales().RemoveOrphans());
     EXPECT_EQ(Dbs::Statements().Count(), 1) << "the incomplete statement was loaded";
     ASSERT_EQ(Dbs::Sales().Count(), 1);
-    const auto sale = *Dbs::Sales().begin();
-    EXPECT_EQ(sale->Data().AssetMasterID, "1");
+    EXPECT_EQ((*Dbs::Sales().begin())->AssetMasterID(), "asset of the complete statement");
+}
+
+TEST_F(SalesTest, ASaleHasTheMonthAndTheContractOfItsStatement) {
+    const auto statement = AddStatement();
+    statement->Change([](StatementFields& f) {
+        f.Period = DateTime(2021, 7, 1);
+        f.ContractID = "C1";
+    });
+    const auto sale = AddSale(statement, "1", "1");
     EXPECT_EQ(sale->RoyaltyMonthStr(), "2021-07");
     EXPECT_EQ(sale->ContractID(), "C1");
 }
 
 TEST_F(SalesTest, SeveralThreadsReadALargeFileWithoutChangingTheOrderOfSales) {
+    // The file is so large that the program divides it among several threads. AddSale numbers the invoices.
     LoadStatementsAndSales();
     const auto statement = AddStatement();
     constexpr int SaleCount = 13'000, AssetCount = 7;
@@ -179,178 +214,226 @@ TEST_F(SalesTest, SeveralThreadsReadALargeFileWithoutChangingTheOrderOfSales) {
     LoadStatementsAndSales();
     QStringList read;
     for (const auto& sale : Dbs::Sales()) {
-        ASSERT_EQ(Dbs::Sales()[sale->ID()], sale);
-        ASSERT_EQ(sale->AssetMasterID(), QString::number(read.size() % AssetCount));
+        ASSERT_EQ(Dbs::Sales()[sale->ID()], sale) << "the sale can't be found by its ID";
+        ASSERT_EQ(sale->AssetMasterID(), QString::number(read.size() % AssetCount)) << "this asset wasn't sold here";
         read << sale->Data().InvoiceNumber;
     }
     EXPECT_TRUE(read == written) << "sales are missing or in another order";
 }
 
 TEST_F(SalesTest, DeletingAStatementDeletesItsSales) {
-    const auto one = AddStatement();
-    const auto other = AddStatement();
-    AddSale(one, "1", "1");
+    const auto deleted = AddStatement(), other = AddStatement();
+    AddSale(deleted, "1", "1");
     AddSale(other, "2", "1");
-    AddSale(one, "3", "1");
-    WaitFor(one->Delete());
-    EXPECT_EQ(Dbs::Statements().AsList(), (std::vector{other}));
+    AddSale(deleted, "3", "1");
+    WaitFor(deleted->Delete());
+    EXPECT_EQ(Dbs::Statements().AsList(), std::vector{other});
     ASSERT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_EQ((*Dbs::Sales().begin())->Statement(), other);
 }
 
-TEST_F(SalesTest, SalesAreAddedUpByRegionLicenceAndSite) {
+TEST_F(SalesTest, AnAssetHasTheSumsOfItsSales) {
+    const auto regular = AddStatement(StatementType::Regular), connect = AddStatement(StatementType::Connect);
+    const DateTime july2(2021, 7, 2), august1(2021, 8, 1);
+    AddSale(regular, "1", "0.10001", [&](SaleFields& f) { f.SalesDate = august1; });
+    AddSale(regular, "1", "0.2", [&](SaleFields& f) { f.SalesDate = july2; });
+    AddSale(connect, "1", "0.3");
+    AddSale(connect, "1", "0.4");
+    AddSale(regular, "another asset", "5");
+    EXPECT_EQ(GetSaleAggregate("1").Downloads, 0) << "the sales are counted before AggregateAssetSales";
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+
+    // The lines of a Connect statement bring royalties, but aren't downloads.
+    const AssetSaleAggregate& total = GetSaleAggregate("1");
+    EXPECT_EQ(total.Downloads, 2);
+    EXPECT_EQ(total.ConnectTransactions, 2);
+    EXPECT_EQ(total.Royalty.ToDecimal(), Decimal::FromLiteral("1.00001"));
+    EXPECT_EQ(total.RoyaltyConnect.ToDecimal(), Decimal::FromLiteral("0.7"));
+    EXPECT_EQ(total.RPD(), Decimal::FromLiteral("0.500005")) << "the royalty per download is wrong";
+    EXPECT_EQ(total.LastDownloadedAt, august1);
+}
+
+TEST_F(SalesTest, SalesAreAlsoAddedUpByRegionLicenceAndSite) {
     const auto statement = AddStatement();
-    const auto connect = AddStatement(StatementType::Connect);
-    AddSale(statement, "1", "0.10001", [](SaleFields& f) {
+    AddSale(statement, "1", "0.1", [](SaleFields& f) {
         f.Region = SaleRegion::US;
         f.ProductType = SaleProductType::Premium;
         f.Site = SaleSite::Quarrin;
-        f.SalesDate = DateTime(2021, 8, 1);
     });
     AddSale(statement, "1", "0.2", [](SaleFields& f) {
         f.ProductType = SaleProductType::SubscriptionTeam;
         f.Site = SaleSite::Other;
     });
-    AddSale(connect, "1", "0.3");
-    AddSale(connect, "1", "0.4");
-    // A payment from DACS counts under the common ID "DACS", whatever ID the statement contains.
-    AddSale(statement, "any", "5", [](SaleFields& f) {
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    const AssetSaleAggregate& total = GetSaleAggregate("1");
+    EXPECT_EQ(total.DownloadsUS, 1);
+    EXPECT_EQ(total.DownloadsNonUS, 0);
+    EXPECT_EQ(total.RoyaltyPremium.ToDecimal(), Decimal::FromLiteral("0.1"));
+    EXPECT_EQ(total.DownloadsSubscription, 1);
+    EXPECT_EQ(total.DownloadsCredits, 0);
+    EXPECT_EQ(total.DownloadsQuarrin, 1);
+    EXPECT_EQ(total.DownloadsLumbre, 0);
+}
+
+TEST_F(SalesTest, PaymentsFromDacsAreAddedUpUnderACommonID) {
+    // DACS is a society that collects fees for all works of an artist. So the ID in the statement means nothing.
+    AddSale(AddStatement(), "any", "5", [](SaleFields& f) {
         f.ProductType = SaleProductType::DACSPayment;
         f.Site = SaleSite::PartnerPortal;
     });
-    EXPECT_EQ(GetSaleAggregate("1").Downloads, 0) << "the sales are counted before AggregateAssetSales";
     WaitFor(Dbs::Sales().AggregateAssetSales());
-
-    const AssetSaleAggregate& total = GetSaleAggregate("1");
-    EXPECT_EQ(total.LastDownloadedAt, DateTime(2021, 8, 1));
-    EXPECT_EQ(total.Downloads, 2);
-    EXPECT_EQ(total.ConnectTransactions, 2);
-    EXPECT_EQ(total.Royalty.ToDecimal(), Decimal::FromLiteral("1.00001"));
-    EXPECT_EQ(total.RoyaltyConnect.ToDecimal(), Decimal::FromLiteral("0.7"));
-    EXPECT_EQ(total.RPD(), Decimal::FromLiteral("0.500005"));
-    EXPECT_EQ(total.DownloadsUS, 1);
-    EXPECT_EQ(total.RoyaltyPremium.ToDecimal(), Decimal::FromLiteral("0.10001"));
-    EXPECT_EQ(total.DownloadsSubscription, 1);
-    EXPECT_EQ(total.DownloadsQuarrin, 1);
-    EXPECT_EQ(total.DownloadsNonUS + total.DownloadsCredits + total.DownloadsLumbre, 0);
     EXPECT_EQ(GetSaleAggregate("DACS").DownloadsPartnerPortal, 1);
     EXPECT_EQ(GetSaleAggregate("DACS").RoyaltyCredits.ToDecimal(), Decimal(5));
     EXPECT_EQ(GetSaleAggregate("any").Downloads, 0);
 }
 
 TEST_F(SalesTest, OnlyTheFirstLineOfAnInvoiceCountsAsADownload) {
+    // The first line is the one with the earliest date, and on the same date the one with the lowest ID of its asset.
+    // That is asset A. Each line still counts for the royalties.
     const auto statement = AddStatement();
-    const auto connect = AddStatement(StatementType::Connect);
-    const auto setInvoiceAndDay = [](int day, const char* invoice = "same") {
-        return [=](SaleFields& f) {
+    const auto addLine = [&](const char* asset, const char* invoice, int day) {
+        AddSale(statement, asset, "1", [=](SaleFields& f) {
             f.InvoiceNumber = invoice;
+            f.SalesDate = DateTime(2021, 7, day);
+        });
+    };
+    addLine("C", "invoice 1", 5);
+    addLine("B", "invoice 1", 4);
+    addLine("A", "invoice 1", 4);
+    addLine("D", "invoice 2", 9);
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    EXPECT_EQ(GetSaleAggregate("A").Downloads, 1);
+    EXPECT_EQ(GetSaleAggregate("B").Downloads, 0);
+    EXPECT_EQ(GetSaleAggregate("C").Downloads, 0);
+    EXPECT_EQ(GetSaleAggregate("C").Royalty.ToDecimal(), Decimal(1));
+    EXPECT_EQ(GetSaleAggregate("D").Downloads, 1);
+}
+
+TEST_F(SalesTest, ALineOfAConnectStatementIsNeverTheFirstLineOfAnInvoice) {
+    const auto setInvoiceAndDay = [](int day) {
+        return [=](SaleFields& f) {
+            f.InvoiceNumber = "same invoice";
             f.SalesDate = DateTime(2021, 7, day);
         };
     };
-    // The first line of the invoice is that of asset A: the earliest date comes first, and on the same date the lowest
-    // ID. Lines of Connect statements never count as downloads.
-    AddSale(statement, "C", "1", setInvoiceAndDay(5));
-    AddSale(statement, "B", "1", setInvoiceAndDay(4));
-    AddSale(statement, "A", "1", setInvoiceAndDay(4));
-    AddSale(connect, "D", "1", setInvoiceAndDay(1));
-    AddSale(statement, "E", "1", setInvoiceAndDay(9, "other"));
+    AddSale(AddStatement(StatementType::Connect), "connect", "1", setInvoiceAndDay(1));
+    AddSale(AddStatement(StatementType::Regular), "regular", "1", setInvoiceAndDay(4));
     WaitFor(Dbs::Sales().AggregateAssetSales());
-    EXPECT_EQ(GetSaleAggregate("A").Downloads, 1);
-    EXPECT_EQ(GetSaleAggregate("B").Downloads + GetSaleAggregate("C").Downloads + GetSaleAggregate("D").Downloads, 0);
-    EXPECT_EQ(GetSaleAggregate("C").Royalty.ToDecimal(), Decimal(1));
-    EXPECT_EQ(GetSaleAggregate("E").Downloads, 1);
+    EXPECT_EQ(GetSaleAggregate("connect").Downloads, 0);
+    EXPECT_EQ(GetSaleAggregate("regular").Downloads, 1);
 }
 
 TEST_F(SalesTest, MonthlyAveragesOfManyAssetsAddUpWithoutRoundingErrors) {
+    // The asset has earned 1 dollar in seven months. So the royalty per month has an infinite number of decimals.
     const ManualClock clock;
-    // The royalty is 1 in seven months. So the royalty per month has an infinite number of decimal places.
-    constexpr double DaysPerMonth = 30.4375;
+    constexpr int AssetCount = 100'000;
     const auto asset = AddAsset("1", [](AssetFields& f) {
         f.KRTID = "k";
-        f.RawUploadedAt = DateTime::Now().AddDays(-DaysPerMonth * 7);
+        f.RawUploadedAt = DateTime::Now().AddDays(-7 * DaysPerMonth);
     });
     AddSale(AddStatement(), "1", "1");
     WaitFor(Dbs::Sales().AggregateAssetSales());
-    const AssetsSaleAggregate one(asset->Data(), &Dbs::Sales().AssetSaleAggregate("1"));
-    constexpr int AssetCount = 100'000, BatchAssetCount = 100;
-    AssetsSaleAggregate sum;
+    const AssetsSaleAggregate totalOfOne(asset->Data(), &GetSaleAggregate("1"));
+    AssetsSaleAggregate totalOfAll;
     for (int i = 0; i < AssetCount; ++i)
-        sum.Add(one);
-    EXPECT_EQ(sum.RoyaltyPerMonth.ToDecimal().ToString(2), (asset->RoyaltyPerMonth() * AssetCount).ToString(2));
+        totalOfAll.Add(totalOfOne);
+    EXPECT_EQ(totalOfAll.RoyaltyPerMonth.ToDecimal().ToString(2), (asset->RoyaltyPerMonth() * AssetCount).ToString(2));
+}
 
+TEST_F(SalesTest, TheMonthlyAverageOfABatchHasNoRoundingErrors) {
+    // Each asset has earned 1 dollar in seven months. So the royalty per month has an infinite number of decimals.
+    const ManualClock clock;
+    constexpr int AssetCount = 100;
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
-    for (int i = 0; i < BatchAssetCount; ++i)
-        AddAsset("1", [&](AssetFields& f) {
+    std::shared_ptr<Asset> asset;
+    for (int i = 0; i < AssetCount; ++i)
+        asset = AddAsset("1", [&](AssetFields& f) {
             f.BatchID = batch->ID();
             f.KRTID = "k";
-            f.RawUploadedAt = asset->Data().RawUploadedAt;
+            f.RawUploadedAt = DateTime::Now().AddDays(-7 * DaysPerMonth);
         });
+    AddSale(AddStatement(), "1", "1");
+    WaitFor(Dbs::Sales().AggregateAssetSales());
     EXPECT_EQ(BatchStatistics::GetForBatch(*batch).RoyaltyPerMonth.ToDecimal().ToString(5),
-              (asset->RoyaltyPerMonth() * BatchAssetCount).ToString(5));
+              (asset->RoyaltyPerMonth() * AssetCount).ToString(5));
 }
 
 TEST_F(SalesTest, ATermHasTheTotalSalesOfItsAssets) {
-    const QUuid batch = QUuid::createUuid();
-    constexpr qint32 Sea = 7, Sky = -8, UnusedTerm = 9;
-    constexpr double DaysPerMonth = 30.4375;
-    const auto best = AddAsset("1", [&](AssetFields& f) {
-        f.BatchID = batch;
+    constexpr qint32 Sea = 7, UsersOwnTerm = -8, UnusedTerm = 9;
+    AddAsset("1", [&](AssetFields& f) {
         f.KRTID = "k";
-        f.RawUploadedAt = DateTime::Now().AddDays(-DaysPerMonth * 10);
-        f.TermRefs.IDs = {Sea, Sky};
+        f.RawUploadedAt = DateTime::Now().AddDays(-10 * DaysPerMonth);
+        f.TermRefs.IDs = {Sea, UsersOwnTerm};
         f.Statistics.Edit().RecentViews = 3;
     });
-    const auto unsold = AddAsset("2", [](AssetFields& f) { f.TermRefs.IDs = {Sea}; });
+    AddAsset("2", [](AssetFields& f) { f.TermRefs.IDs = {Sea}; });
     const auto statement = AddStatement();
     AddSale(statement, "1", "10");
     AddSale(statement, "1", "20");
     WaitFor(Dbs::Sales().AggregateAssetSales());
     WaitFor(Dbs::Sales().AggregateTermSales());
 
-    const AssetsSaleAggregate& term = Dbs::Sales().TermSaleAggregate(Sea);
-    EXPECT_EQ(term.UseCount(), 2);
-    EXPECT_EQ(term.SellingAssets, 1);
-    EXPECT_EQ(term.RecentViews, 3);
-    EXPECT_EQ(term.RPI(), Decimal(15));
-    EXPECT_EQ(term.STR(), Decimal::FromLiteral("0.5"));
-    EXPECT_EQ(term.RoyaltyPerMonth.ToDecimal().ToString(2), "3.00");
-    EXPECT_EQ(term.DownloadsPerMonth.ToDecimal().ToString(2), "0.20");
-    EXPECT_EQ(WaitFor(Dbs::Sales().SortedAssetsOfTerm(Sea, 10)), (std::vector{best, unsold}));
+    const AssetsSaleAggregate& sea = Dbs::Sales().TermSaleAggregate(Sea);
+    EXPECT_EQ(sea.AssetCount, 2);
+    EXPECT_EQ(sea.SellingAssets, 1);
+    EXPECT_EQ(sea.RecentViews, 3);
+    EXPECT_EQ(sea.RPI(), Decimal(15)) << "the royalty per asset is wrong";
+    EXPECT_EQ(sea.STR(), Decimal::FromLiteral("0.5")) << "the fraction of sold assets is wrong";
+    // The asset was uploaded ten months ago.
+    EXPECT_EQ(sea.RoyaltyPerMonth.ToDecimal().ToString(2), "3.00");
+    EXPECT_EQ(sea.DownloadsPerMonth.ToDecimal().ToString(2), "0.20");
+    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(UsersOwnTerm).Downloads, 2);
+    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(UnusedTerm).AssetCount, 0);
+}
+
+TEST_F(SalesTest, TheAssetsOfATermAreSortedByTheirRoyalties) {
+    constexpr qint32 Sea = 7;
+    const auto setTerm = [](AssetFields& f) { f.TermRefs.IDs = {Sea}; };
+    const auto unsold = AddAsset("1", setTerm), best = AddAsset("2", setTerm);
+    AddSale(AddStatement(), "2", "10");
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateTermSales());
+    constexpr size_t MaxCount = 10;
+    EXPECT_EQ(WaitFor(Dbs::Sales().SortedAssetsOfTerm(Sea, MaxCount)), (std::vector{best, unsold}));
     EXPECT_EQ(WaitFor(Dbs::Sales().SortedAssetsOfTerm(Sea, 1)), std::vector{best});
-    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(Sky).Downloads, 2);
-    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(UnusedTerm).UseCount(), 0);
 }
 
 TEST_F(SalesTest, TheSumsOfAStatementAreCalculatedFromItsSales) {
-    const auto statement = AddStatement();
-    const auto empty = AddStatement();
+    const auto statement = AddStatement(), withoutSales = AddStatement();
     AddSale(statement, "1", "1.5", [](SaleFields& f) { f.LicenseFee = Money(Decimal(4)); });
     AddSale(statement, "2", "2.25");
     WaitFor(Dbs::Sales().RecalcStatements());
-    EXPECT_EQ(statement->AmountStr(&StatementFields::Actual_GrossRoyalty), "3.75000");
+    EXPECT_EQ(statement->Data().Actual_GrossRoyalty, Decimal::FromLiteral("3.75"));
     EXPECT_EQ(statement->Data().Actual_LicenseFee, Decimal(4));
-    EXPECT_TRUE(empty->Data().Actual_GrossRoyalty.IsZero());
-
-    auto running = Dbs::Sales().RecalcStatements();
-    const auto late = AddStatement();
-    late->Change([](StatementFields& f) { f.Actual_GrossRoyalty = Decimal(7); });
-    WaitFor(std::move(running));
-    EXPECT_EQ(Dbs::Statements()[late->ID()]->Data().Actual_GrossRoyalty, Decimal(7))
-        << "the sum of a statement that was imported during the calculation has changed";
+    EXPECT_EQ(withoutSales->Data().Actual_GrossRoyalty, Decimal(0));
 }
 
-TEST_F(SalesTest, TheSaleListFiltersByTypeAndWords) {
-    const auto connect = AddStatement(StatementType::Connect);
-    const auto sale = AddSale(connect, "4711", "0", [](SaleFields& f) {
-        f.ProductType = SaleProductType::VideoHD;
-        f.AssetType = AssetType::EditorialPhoto;
-    });
-    // The search for "income" finds only sales with a royalty. This sale has none.
-    const std::pair<const char*, bool> Cases[] = {
-        {"", true},        {"471", true},    {"video 2021-07", true}, {"video nowhere", false},
-        {"income", false}, {"connect", true}};
-    for (const auto& [text, passes] : Cases)
-        EXPECT_EQ(sale->PassesFilter(FilterData(text)), passes) << text;
+TEST_F(SalesTest, AStatementThatIsImportedDuringTheCalculationKeepsItsSums) {
+    AddSale(AddStatement(), "1", "1.5");
+    auto calculation = Dbs::Sales().RecalcStatements();
+    const auto imported = AddStatement();
+    imported->Change([](StatementFields& f) { f.Actual_GrossRoyalty = Decimal(7); });
+    WaitFor(std::move(calculation));
+    EXPECT_EQ(imported->Data().Actual_GrossRoyalty, Decimal(7));
+}
+
+TEST_F(SalesTest, ASearchFindsASaleOnlyIfItHasAllWords) {
+    const auto sale = AddSale(AddStatement(StatementType::Connect), "4711", "0",
+                              [](SaleFields& f) { f.ProductType = SaleProductType::VideoHD; });
+    for (const char* text : {"", "471", "video 2021-07", "connect"})
+        EXPECT_TRUE(sale->PassesFilter(FilterData(text))) << text;
+    EXPECT_FALSE(sale->PassesFilter(FilterData("video nowhere"))) << "not all words match";
+}
+
+TEST_F(SalesTest, ASearchForIncomeFindsOnlySalesWithARoyalty) {
+    const auto statement = AddStatement();
+    EXPECT_FALSE(AddSale(statement, "1", "0")->PassesFilter(FilterData("income")));
+    EXPECT_TRUE(AddSale(statement, "1", "2")->PassesFilter(FilterData("income")));
+}
+
+TEST_F(SalesTest, TheListOfSalesHidesTypesThatTheUserHasSwitchedOff) {
+    const auto sale = AddSale(AddStatement(StatementType::Connect), "4711", "0",
+                              [](SaleFields& f) { f.AssetType = AssetType::EditorialPhoto; });
     constexpr qint32 EditorialPhotos = 0x8, ConnectSales = 0x2;
     Dbs::Options().SetFlag(FlagBank::SaleListAssetType, false, EditorialPhotos);
     EXPECT_FALSE(sale->PassesFilter({}));
