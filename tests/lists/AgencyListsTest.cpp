@@ -36,6 +36,26 @@ protected:
         });
         Dbs::Boards().AddOrUpdate(board);
     }
+
+    /// Adds an asset with this keyword, which the agency's vocabulary doesn't have.
+    static void AddAsset(const QString& keyword, const QUuid& batchID) {
+        const auto asset = std::make_shared<Asset>();
+        asset->Change([&](AssetFields& f) {
+            f.BatchID = batchID;
+            f.TermRefs.Add(Dbs::Terms().FindOrAddTerm(keyword)->ID());
+        });
+        Dbs::Assets().AddOrUpdate(asset, true);
+    }
+
+    /// Waits until the list shows just these keywords.
+    bool WaitForKeywords(const NSVLTableView& list, const QStringList& keywords) {
+        return RunUntil([&] {
+            clock_.Advance(200);
+            auto shownKeywords = GetColumnTexts(list, "Keywords");
+            shownKeywords.sort();
+            return shownKeywords == keywords;
+        });
+    }
 };
 
 TEST_F(AgencyListsTest, BriefsAreFilteredByTypeAndByRequestedMedia) {
@@ -45,54 +65,69 @@ TEST_F(AgencyListsTest, BriefsAreFilteredByTypeAndByRequestedMedia) {
     auto& list = Open(UISection::Briefs);
     EXPECT_EQ(Find<QLabel>(Pane(), "itemCount").text(), "3 briefs");
 
+    // The list has two filters with several buttons. At first, all buttons are on. Each click turns one off or on
+    // again.
     constexpr int Custom = 1, Photos = 0, Videos = 1;
 
     const struct {
         const char* effect;
         const char* filter;
-        int segment;
-        QStringList titles;
+        int button;
+        QStringList expectedTitles;
     } clicks[] = {
-        {.effect = "hide custom briefs", .filter = "status", .segment = Custom, .titles = {"Herons", "Maps"}},
-        {.effect = "hide photos, but Herons also asks for videos",
+        {.effect = "hide custom briefs", .filter = "status", .button = Custom, .expectedTitles = {"Herons", "Maps"}},
+        {.effect = "hide briefs for photos, but Herons is also for videos",
          .filter = "type",
-         .segment = Photos,
-         .titles = {"Herons", "Maps"}},
-        {.effect = "hide videos, too", .filter = "type", .segment = Videos, .titles = {"Maps"}},
-        {.effect = "show custom briefs, but Trains asks for videos",
+         .button = Photos,
+         .expectedTitles = {"Herons", "Maps"}},
+        {.effect = "hide briefs for videos, too", .filter = "type", .button = Videos, .expectedTitles = {"Maps"}},
+        {.effect = "show custom briefs, but Trains is for videos",
          .filter = "status",
-         .segment = Custom,
-         .titles = {"Maps"}},
-        {.effect = "show videos", .filter = "type", .segment = Videos, .titles = {"Herons", "Maps", "Trains"}},
+         .button = Custom,
+         .expectedTitles = {"Maps"}},
+        {.effect = "show briefs for videos",
+         .filter = "type",
+         .button = Videos,
+         .expectedTitles = {"Herons", "Maps", "Trains"}},
     };
 
-    for (const auto& [effect, filter, segment, titles] : clicks) {
-        Click(filter, segment);
-        auto shownTitles = GetColumnTexts(list, "Title");
-        shownTitles.sort();
-        EXPECT_EQ(shownTitles, titles) << effect;
+    for (const auto& [effect, filter, button, expectedTitles] : clicks) {
+        Click(filter, button);
+        auto titles = GetColumnTexts(list, "Title");
+        titles.sort();
+        EXPECT_EQ(titles, expectedTitles) << "this click should " << effect;
     }
 }
 
-TEST_F(AgencyListsTest, ABriefCanBeMarkedGivenABatchAndDeletedFromItsList) {
+TEST_F(AgencyListsTest, TheMenuOfABriefMarksItAsInteresting) {
+    const auto brief = AddBrief("Herons", BriefType::Creative, {BriefFlag::IsVideo});
+    auto& list = Open(UISection::Briefs);
+    ChooseFromMenu([&] { RightClick(*list.viewport(), GetCellCenter(list, "Herons")); }, {"Interested"});
+    EXPECT_TRUE(brief->Is(BriefFlag::Interested));
+}
+
+TEST_F(AgencyListsTest, TheMenuOfABriefOpensTheDialogForANewBatch) {
     constexpr qint64 MayUploadAllMedia = 0x1E;
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = MayUploadAllMedia; });
     const auto brief = AddBrief("Herons", BriefType::Creative, {BriefFlag::IsVideo});
     auto& list = Open(UISection::Briefs);
-    const auto openMenu = [&] { RightClick(*list.viewport(), GetCellCenter(list, "Herons")); };
-    ChooseFromMenu(openMenu, {"Interested"});
-    EXPECT_TRUE(brief->Is(BriefFlag::Interested));
-    ChooseFromMenu(openMenu, {"Create Batch for Videos…"});
+    ChooseFromMenu([&] { RightClick(*list.viewport(), GetCellCenter(list, "Herons")); }, {"Create Batch for Videos…"});
     EXPECT_EQ(Platform().briefBatches, (std::vector{std::pair(brief, MediaType::Video)}));
+}
 
+TEST_F(AgencyListsTest, DeleteRemovesABriefFromTheListIfTheUserConfirms) {
+    AddBrief("Herons", BriefType::Creative, {BriefFlag::IsVideo});
+    auto& list = Open(UISection::Briefs);
     ClickRow(list, "Herons");
-    Platform().answers = {true};
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
     QTest::keyClick(&list, Qt::Key_Delete);
     ProcessChanges();
     EXPECT_EQ(CountRows(list), 0);
 }
 
 TEST_F(AgencyListsTest, TheListOfBoardsRemembersItsFilterAndItsView) {
+    // A view is a set of columns. The statistics view has a column for downloads.
     constexpr int StatisticsView = 1, OwnBoards = 0;
     AddBoard("Wetlands", BoardType::Own);
     AddBoard("Campaign", BoardType::Shared);
@@ -100,47 +135,48 @@ TEST_F(AgencyListsTest, TheListOfBoardsRemembersItsFilterAndItsView) {
         auto& list = Open(UISection::Boards);
         ASSERT_LT(FindColumn(list, "Downloads"), 0);
         Click("viewSelector", StatisticsView);
-        EXPECT_GE(FindColumn(list, "Downloads"), 0);
+        EXPECT_GE(FindColumn(list, "Downloads"), 0) << "the statistics view has no column for downloads";
+        // Hide the user's own boards.
         Click("type", OwnBoards);
     }
-    EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U);
+    // Opening another section destroys the list.
     Open(UISection::History);
     auto& reopenedList = Open(UISection::Boards);
-    EXPECT_EQ(GetColumnTexts(reopenedList, "Name"), QStringList("Campaign"));
-    EXPECT_GE(FindColumn(reopenedList, "Downloads"), 0);
-    EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U)
-        << "reopening the list counted as a use of the view selector";
+    EXPECT_EQ(GetColumnTexts(reopenedList, "Name"), QStringList("Campaign")) << "the list has forgotten its filter";
+    EXPECT_GE(FindColumn(reopenedList, "Downloads"), 0) << "the list has forgotten its view";
+}
+
+TEST_F(AgencyListsTest, OnlyAClickOnTheViewSelectorIsCountedAsAUse) {
+    // The program counts how often the user uses its functions.
+    const auto countUses = [] { return Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)]; };
+    constexpr int StatisticsView = 1;
+    Open(UISection::Boards);
+    Click("viewSelector", StatisticsView);
+    EXPECT_EQ(countUses(), 1U);
+    Open(UISection::History);
+    Open(UISection::Boards);
+    EXPECT_EQ(countUses(), 1U) << "reopening the list, which shows the same view again, has been counted";
 }
 
 TEST_F(AgencyListsTest, TheListShowsTheKeywordsOfTheActiveBatchOrOfAllAssets) {
     const auto sea = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
-    const auto addAsset = [](const QString& keyword, const QUuid& batchID) {
-        const auto asset = std::make_shared<Asset>();
-        asset->Change([&](AssetFields& f) {
-            f.BatchID = batchID;
-            f.TermRefs.Add(Dbs::Terms().FindOrAddTerm(keyword)->ID());
-        });
-        Dbs::Assets().AddOrUpdate(asset, true);
-    };
-    addAsset("wave", sea->ID());
-    addAsset("peak", {});
+    AddAsset("wave", sea->ID());
+    AddAsset("peak", {});
     Dbs::Terms().FindOrAddTerm("unused");
     Dbs::Admin().SetActiveBatch(sea);
     auto& list = Open(UISection::Terms);
-    const auto waitForKeywords = [&](const QStringList& keywords) {
-        return RunUntil([&] {
-            clock_.Advance(200);
-            auto shownKeywords = GetColumnTexts(list, "Keywords");
-            shownKeywords.sort();
-            return shownKeywords == keywords;
-        });
-    };
-    EXPECT_TRUE(waitForKeywords({"wave"}));
+    EXPECT_TRUE(WaitForKeywords(list, {"wave"}));
     Dbs::Admin().SetActiveBatch({});
-    EXPECT_TRUE(waitForKeywords({"peak", "wave"}));
+    EXPECT_TRUE(WaitForKeywords(list, {"peak", "wave"}));
+}
+
+TEST_F(AgencyListsTest, AFilterHidesKeywordsThatAreNotInTheAgencysVocabulary) {
+    AddAsset("wave", {});
+    auto& list = Open(UISection::Terms);
+    ASSERT_TRUE(WaitForKeywords(list, {"wave"}));
     constexpr int OwnKeywords = 1;
     Click("type", OwnKeywords);
-    EXPECT_EQ(CountRows(list), 0) << "both keywords are the user's own, so the filter must hide them";
+    EXPECT_EQ(CountRows(list), 0);
 }
 
 } // namespace

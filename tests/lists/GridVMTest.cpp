@@ -57,21 +57,24 @@ public:
     }
 };
 
-/// A negative count stands for a damaged record, whose cell can't be read.
+/// The number of a damaged record. Its cell can't be read.
+constexpr int DamagedNumber = -1;
+
 CellValue GetCellValue(ColumnID column, const Note& note) {
-    if (note.Data().Count < 0 && column == ColumnID::BatchAssetCount)
+    if (note.Data().Count == DamagedNumber && column == ColumnID::BatchAssetCount)
         throw Exception("A bad record");
     return column == ColumnID::BatchName ? CellValue(note.Data().Text) : CellValue(note.Data().Count);
 }
 
 class NoteGrid final : public GridVM<Note> {
 public:
-    NoteGrid(NSVLTableView& table, Notes& notes, FilterCallback filter)
+    NoteGrid(NSVLTableView& table, Notes& notes, FilterCallback filter = nullptr)
         : GridVM(table, ViewSectionID::Batches, std::move(filter)) {
         SetRecordSource(notes);
     }
 
-    std::vector<NotePtr> doubleClicked;
+    /// The texts of the notes that a double click has opened.
+    QStringList openedNotes;
 
 protected:
     bool PassesFilter(const Note& note, const Velmora::FilterData& filter) const override {
@@ -88,13 +91,101 @@ protected:
 
     ColumnMenu HeaderContextMenuItems() const override { return {ColumnID::BatchName, ColumnID::BatchNote}; }
 
-    void DoubleAction(const NotePtr& note) override { doubleClicked.push_back(note); }
+    void DoubleAction(const NotePtr& note) override { openedNotes << note->Data().Text; }
 };
 
+/// Does each action of a user in a list and in a plain Qt table with the same rows, and checks that both then have the
+/// same selection.
+class SelectionComparison {
+public:
+    /// `getSelectedTexts` returns the texts of the records that the list reports as selected.
+    SelectionComparison(NSVLTableView& list, std::function<QStringList()> getSelectedTexts)
+        : tables_{&list, &qtTable_}, getSelectedTexts_(std::move(getSelectedTexts)) {
+        // The rows of the plain table must be in the same places.
+        qtTable_.setModel(list.model());
+        qtTable_.setSelectionBehavior(QTableView::SelectRows);
+        qtTable_.setEditTriggers(QTableView::NoEditTriggers);
+        qtTable_.horizontalHeader()->setFixedHeight(list.Header().height());
+        qtTable_.verticalHeader()->setMinimumSectionSize(list.RowHeight());
+        qtTable_.verticalHeader()->setDefaultSectionSize(list.RowHeight());
+        qtTable_.resize(list.size());
+        qtTable_.show();
+        keyboard_.show();
+    }
+
+    void ClickRow(int row, Qt::KeyboardModifiers modifiers = {}) {
+        SendMouseEvent(QEvent::MouseButtonPress, row, modifiers);
+        SendMouseEvent(QEvent::MouseButtonRelease, row, modifiers);
+        Check();
+    }
+
+    /// Presses the mouse button in the first of these rows, moves the mouse to the next two, and releases the button in
+    /// the last one.
+    void Drag(std::array<int, 4> rows, Qt::KeyboardModifiers modifiers) {
+        // In Qt 6.8, the plain table forgets where a drag with Ctrl began, so don't drag with Ctrl.
+        if (QT_VERSION >= QT_VERSION_CHECK(6, 8, 0))
+            modifiers &= ~Qt::ControlModifier;
+        SendMouseEvent(QEvent::MouseButtonPress, rows[0], modifiers);
+        SendMouseEvent(QEvent::MouseMove, rows[1], modifiers);
+        Check();
+        SendMouseEvent(QEvent::MouseMove, rows[2], modifiers);
+        SendMouseEvent(QEvent::MouseButtonRelease, rows[3], modifiers);
+        Check();
+    }
+
+    void PressKey(Qt::Key key, Qt::KeyboardModifiers modifiers) {
+        actions_ << QKeySequence(modifiers | key).toString();
+        SetHeldModifiers(modifiers);
+        for (auto* table : tables_)
+            QTest::keyClick(table, key, modifiers);
+        Check();
+    }
+
+private:
+    /// From Qt 6.8 on, the plain table also asks the keyboard which modifier keys are held. Only an event for a window
+    /// sets them.
+    void SetHeldModifiers(Qt::KeyboardModifiers modifiers) {
+        QTest::keyPress(keyboard_.windowHandle(), Qt::Key_F35, modifiers);
+    }
+
+    void SendMouseEvent(QEvent::Type type, int row, Qt::KeyboardModifiers modifiers) {
+        actions_ << QStringLiteral("%1 %2").arg(QVariant::fromValue(type).toString()).arg(row)
+                        + QKeySequence(int(modifiers)).toString();
+        SetHeldModifiers(modifiers);
+        for (auto* table : tables_) {
+            const QPoint position(20, table->rowHeight(0) * row + 5);
+            const auto button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
+            const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+            QMouseEvent event(type, position, table->viewport()->mapToGlobal(position), button, buttons, modifiers);
+            QApplication::sendEvent(table->viewport(), &event);
+        }
+    }
+
+    void Check() const {
+        QStringList selectedTexts[2];
+        for (int i = 0; i < 2; ++i)
+            for (int row = 0; row < tables_[i]->model()->rowCount(); ++row)
+                if (tables_[i]->selectionModel()->isRowSelected(row))
+                    selectedTexts[i] << tables_[i]->model()->index(row, 0).data().toString();
+        ASSERT_EQ(getSelectedTexts_(), selectedTexts[0]) << qPrintable(actions_.join(", "));
+        ASSERT_EQ(selectedTexts[0], selectedTexts[1]) << qPrintable(actions_.join(", "));
+    }
+
+    QTableView qtTable_;
+    QTableView* const tables_[2];
+    QWidget keyboard_;
+    std::function<QStringList()> getSelectedTexts_;
+    /// What has been done so far, for the message of a failed check.
+    QStringList actions_;
+};
+
+/// The list shows notes, each with a text and a number. At first, it is sorted by text.
 class GridVMTest : public TestWorld {
 protected:
     /// The columns of the list.
     static constexpr int TextColumn = 0, NumberColumn = 1;
+    /// A width of the list in which its columns don't fit.
+    static constexpr int NarrowWidth = 60;
 
     GridVMTest() {
         Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
@@ -130,9 +221,39 @@ protected:
         QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, {header.sectionViewportPosition(column) + 10, 10});
     }
 
+    QPoint GetRowCenter(int row) const { return table.visualRect(table.model()->index(row, 0)).center(); }
+
     void ClickRow(int row, Qt::KeyboardModifiers modifiers = {}) {
-        QTest::mouseClick(table.viewport(), Qt::LeftButton, modifiers,
-                          table.visualRect(table.model()->index(row, 0)).center());
+        QTest::mouseClick(table.viewport(), Qt::LeftButton, modifiers, GetRowCenter(row));
+    }
+
+    void SendSecondClickOfDoubleClick(int row) {
+        const QPoint position = GetRowCenter(row);
+        QMouseEvent event(QEvent::MouseButtonDblClick, position, table.viewport()->mapToGlobal(position),
+                          Qt::LeftButton, Qt::LeftButton, {});
+        QApplication::sendEvent(table.viewport(), &event);
+    }
+
+    void PressMenuKey() {
+        QContextMenuEvent event(QContextMenuEvent::Keyboard, {}, {});
+        QApplication::sendEvent(&table, &event);
+    }
+
+    void ChooseFitColumns() {
+        ChooseFromMenu([&] { RightClick(*table.Header().viewport(), {5, 5}); }, {"Fit Columns to Width"});
+    }
+
+    /// Adds a third column to the stored view. The next list will have it.
+    static void AddColumnForNotes() {
+        Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
+            section.Settings.Active().Columns.Columns.emplace_back(ColumnID::BatchNote);
+        });
+    }
+
+    void Rename(const NotePtr& note, const QString& text) {
+        note->Change([&](NoteFields& f) { f.Text = text; });
+        notes.NotifyItemChanged(note, true);
+        ProcessChanges();
     }
 
     ManualClock clock;
@@ -141,49 +262,125 @@ protected:
     NSVLTableView table;
 };
 
-TEST_F(GridVMTest, AListShowsTheRecordsThatPassTheFilterInTheStoredOrder) {
-    notes.Add("oak", 3);
-    notes.Add("ash", 1);
-    notes.Add("beech", 2);
-    NoteGrid grid(table, notes, [this] { return FilterData(search); });
+/// The list has a hundred numbered notes, more than fit into its window.
+class GridScrollingTest : public GridVMTest {
+protected:
+    /// Five new rows are added one by one. For 150 new rows, the list is reloaded.
+    static constexpr int AddedRows[] = {5, 150};
+
+    GridScrollingTest() {
+        for (int number = 0; number < 100; ++number)
+            notes.Add(GetText(number));
+        grid.UpdateContent();
+        WaitForList();
+    }
+
+    static QString GetText(int number) { return QStringLiteral("n %1").arg(number, 3, 10, QChar('0')); }
+
+    int FindRow(int number) { return int(GetRowTexts().indexOf(GetText(number))); }
+
+    /// Returns the distance of a note from the top of the view.
+    int GetPosition(int number) { return table.rowViewportPosition(FindRow(number)); }
+
+    /// Scrolls until this note is the top row. A few pixels of it are out of view.
+    void ScrollTo(int number) { table.ScrollRowTo(FindRow(number), -7); }
+
+    void SelectNote(int number) { ClickRow(FindRow(number)); }
+
+    void MoveMouseTo(int number) {
+        QHoverEvent hover(QEvent::HoverMove, QPointF(GetRowCenter(FindRow(number))), {}, {});
+        QApplication::sendEvent(table.viewport(), &hover);
+    }
+
+    void MoveMouseAway() {
+        QHoverEvent leave(QEvent::HoverLeave, {}, {}, {});
+        QApplication::sendEvent(table.viewport(), &leave);
+    }
+
+    void AddNote(int number) {
+        notes.Add(GetText(number));
+        WaitForList();
+    }
+
+    void RemoveNote(int number) {
+        for (const auto& note : notes.AsList())
+            if (note->Data().Text == GetText(number))
+                notes.Remove(note);
+    }
+
+    /// Adds notes at the top of the list, and removes one there.
+    void ChangeRowsAtTop(int addedCount) {
+        for (int i = 0; i < addedCount; ++i)
+            notes.Add("a " + QString::number(i));
+        RemoveNote(removedCount_++);
+        WaitForList();
+    }
+
+    void WaitForList() {
+        clock.Advance(200);
+        ASSERT_TRUE(RunUntil([&] { return grid.IsComplete() && grid.ItemCount() == int(notes.Count()); }));
+    }
+
+    NoteGrid grid{table, notes};
+
+private:
+    int removedCount_ = 0;
+};
+
+TEST_F(GridVMTest, AShortListIsSortedAndCompleteAsSoonAsUpdateContentReturns) {
+    for (const char* text : {"oak", "ash", "beech"})
+        notes.Add(text);
+    NoteGrid grid(table, notes);
     int changeCount = 0;
     const Connection onChanged = grid.Changed.connect([&] { ++changeCount; });
     grid.UpdateContent();
-    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "beech", "oak"}))
-        << "a short list isn't complete when UpdateContent returns";
-    EXPECT_EQ(changeCount, 1);
+    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "beech", "oak"}));
+    EXPECT_EQ(changeCount, 1) << "the list hasn't reported its change exactly once";
+}
 
+TEST_F(GridVMTest, AListShowsOnlyTheRecordsThatPassTheFilter) {
+    for (const char* text : {"oak", "ash", "beech"})
+        notes.Add(text);
     search = "a";
+    NoteGrid grid(table, notes, [this] { return FilterData(search); });
     grid.UpdateContent();
     EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "oak"}));
 }
 
-TEST_F(GridVMTest, AClickOnAHeaderSortsTheListAndIsStored) {
+TEST_F(GridVMTest, AClickOnAHeaderSortsTheListAndTheNextClickReversesTheOrder) {
     notes.Add("oak", 1);
     notes.Add("ash", 3);
     notes.Add("elm", 2);
-    {
-        NoteGrid grid(table, notes, nullptr);
-        grid.UpdateContent();
-        ClickHeader(NumberColumn);
-        EXPECT_EQ(GetRowTexts(), (QStringList{"oak", "elm", "ash"}));
-        EXPECT_EQ(table.Header().sortIndicatorSection(), NumberColumn);
-        EXPECT_EQ(table.Header().sortIndicatorOrder(), Qt::AscendingOrder);
-        EXPECT_TRUE(table.Header().isSortIndicatorShown());
-        ClickHeader(NumberColumn);
-        EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "elm", "oak"}));
-    }
-    NoteGrid newGrid(table, notes, nullptr);
-    newGrid.UpdateContent();
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    ClickHeader(NumberColumn);
+    EXPECT_EQ(GetRowTexts(), (QStringList{"oak", "elm", "ash"}));
+    EXPECT_TRUE(table.Header().isSortIndicatorShown());
+    EXPECT_EQ(table.Header().sortIndicatorSection(), NumberColumn);
+    EXPECT_EQ(table.Header().sortIndicatorOrder(), Qt::AscendingOrder);
+    ClickHeader(NumberColumn);
     EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "elm", "oak"}));
-    EXPECT_TRUE(Dbs::Options().DiskDirty());
 }
 
-TEST_F(GridVMTest, TheSameRecordsStaySelectedWhenOtherRowsChange) {
-    notes.Add("birch");
-    const auto elm = notes.Add("elm");
-    notes.Add("oak");
-    NoteGrid grid(table, notes, [this] { return FilterData(search); });
+TEST_F(GridVMTest, AListHasTheSameOrderWhenItIsOpenedAgain) {
+    notes.Add("oak", 1);
+    notes.Add("ash", 2);
+    {
+        NoteGrid grid(table, notes);
+        grid.UpdateContent();
+        ASSERT_EQ(GetRowTexts(), (QStringList{"ash", "oak"}));
+        ClickHeader(NumberColumn);
+    }
+    NoteGrid reopenedGrid(table, notes);
+    reopenedGrid.UpdateContent();
+    EXPECT_EQ(GetRowTexts(), (QStringList{"oak", "ash"}));
+    EXPECT_TRUE(Dbs::Options().DiskDirty()) << "the order won't be saved for the next start of the program";
+}
+
+TEST_F(GridVMTest, TheSameRecordsStaySelectedWhenARowIsAddedAboveThemOrTheListIsSorted) {
+    for (const char* text : {"birch", "elm", "oak"})
+        notes.Add(text);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
     ClickRow(1);
     ClickRow(2, Qt::ControlModifier);
@@ -198,17 +395,33 @@ TEST_F(GridVMTest, TheSameRecordsStaySelectedWhenOtherRowsChange) {
     ClickHeader(TextColumn);
     EXPECT_EQ(GetRowTexts(), (QStringList{"oak", "elm", "birch", "ash"}));
     EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"oak", "elm"}));
+}
 
+TEST_F(GridVMTest, TheListReportsOnceThatASelectedRecordWasRemoved) {
+    const auto elm = notes.Add("elm");
+    notes.Add("oak");
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    ProcessChanges();
+    table.selectAll();
     int changeCount = 0;
     const Connection onSelection = grid.SelectionChanged.connect([&] { ++changeCount; });
     notes.Remove(elm);
     ProcessChanges();
     EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"oak"}));
     EXPECT_EQ(changeCount, 1);
+}
 
+TEST_F(GridVMTest, ARecordThatASearchHidesIsNoLongerSelected) {
+    notes.Add("birch");
+    notes.Add("oak");
+    NoteGrid grid(table, notes, [this] { return FilterData(search); });
+    grid.UpdateContent();
+    ClickRow(1);
+    ASSERT_EQ(GetSelectedTexts(grid), QStringList("oak"));
     search = "birch";
     grid.UpdateContent();
-    EXPECT_EQ(GetSelectedTexts(grid), QStringList()) << "hidden records are still selected";
+    EXPECT_EQ(GetSelectedTexts(grid), QStringList());
 }
 
 TEST_F(GridVMTest, MouseAndKeysSelectTheSameRowsAsInAPlainQtTable) {
@@ -216,72 +429,20 @@ TEST_F(GridVMTest, MouseAndKeysSelectTheSameRowsAsInAPlainQtTable) {
     // The text of each row is a single character: its number in base 12.
     for (int row = 0; row < RowCount; ++row)
         notes.Add(QString::number(row, RowCount));
-    NoteGrid grid(table, notes, nullptr);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
     table.resize(500, 1000);
-    // A plain Qt table shows the same rows in the same places. Each action is done in both tables, and must select the
-    // same rows.
-    QTableView qtTable;
-    qtTable.setModel(table.model());
-    qtTable.setSelectionBehavior(QTableView::SelectRows);
-    qtTable.setEditTriggers(QTableView::NoEditTriggers);
-    qtTable.horizontalHeader()->setFixedHeight(table.Header().height());
-    qtTable.verticalHeader()->setMinimumSectionSize(table.RowHeight());
-    qtTable.verticalHeader()->setDefaultSectionSize(table.RowHeight());
-    qtTable.resize(table.size());
-    qtTable.show();
-    QTableView* const tables[] = {&table, &qtTable};
+    // Does each action in the list and in a plain Qt table, and checks that both select the same rows.
+    SelectionComparison both(table, [&] { return GetSelectedTexts(grid); });
 
-    // From Qt 6.8 on, the plain table also asks the keyboard which modifier keys are held. Only an event for a window
-    // sets them.
-    QWidget keyboard;
-    keyboard.show();
-    const auto setHeldModifiers = [&](Qt::KeyboardModifiers modifiers) {
-        QTest::keyPress(keyboard.windowHandle(), Qt::Key_F35, modifiers);
-    };
+    both.ClickRow(0);
+    both.ClickRow(4, Qt::ShiftModifier);
+    both.ClickRow(9, Qt::ControlModifier);
+    both.ClickRow(2, Qt::ControlModifier);
+    both.ClickRow(7, Qt::ShiftModifier);
+    both.ClickRow(3, Qt::ShiftModifier);
 
-    QStringList actions;
-    const auto check = [&] {
-        QStringList selectedRows[2];
-        for (int row = 0; row < RowCount; ++row)
-            for (int i = 0; i < 2; ++i)
-                if (tables[i]->selectionModel()->isRowSelected(row))
-                    selectedRows[i] << QString::number(row, RowCount);
-        ASSERT_EQ(GetSelectedTexts(grid), selectedRows[0]) << qPrintable(actions.join(", "));
-        ASSERT_EQ(selectedRows[0], selectedRows[1]) << qPrintable(actions.join(", "));
-    };
-    const auto sendMouseEvent = [&](QEvent::Type type, int row, Qt::KeyboardModifiers modifiers) {
-        actions << QStringLiteral("%1 %2").arg(QVariant::fromValue(type).toString()).arg(row)
-                       + QKeySequence(int(modifiers)).toString();
-        setHeldModifiers(modifiers);
-        for (auto* eachTable : tables) {
-            const QPoint position(20, eachTable->rowHeight(0) * row + 5);
-            const auto button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
-            const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
-            QMouseEvent event(type, position, eachTable->viewport()->mapToGlobal(position), button, buttons, modifiers);
-            QApplication::sendEvent(eachTable->viewport(), &event);
-        }
-    };
-    const auto clickRow = [&](int row, Qt::KeyboardModifiers modifiers = {}) {
-        sendMouseEvent(QEvent::MouseButtonPress, row, modifiers);
-        sendMouseEvent(QEvent::MouseButtonRelease, row, modifiers);
-        check();
-    };
-    const auto pressKey = [&](Qt::Key key, Qt::KeyboardModifiers modifiers) {
-        actions << QKeySequence(modifiers | key).toString();
-        setHeldModifiers(modifiers);
-        for (auto* eachTable : tables)
-            QTest::keyClick(eachTable, key, modifiers);
-        check();
-    };
-
-    clickRow(0);
-    clickRow(4, Qt::ShiftModifier);
-    clickRow(9, Qt::ControlModifier);
-    clickRow(2, Qt::ControlModifier);
-    clickRow(7, Qt::ShiftModifier);
-    clickRow(3, Qt::ShiftModifier);
-
+    // Continue with random clicks, drags and keys.
     std::mt19937 random(1);
     const auto randomBelow = [&](int limit) { return int(random() % unsigned(limit)); };
     // Two of these rows don't exist: there, the mouse hits the empty area below the last row.
@@ -289,23 +450,15 @@ TEST_F(GridVMTest, MouseAndKeysSelectTheSameRowsAsInAPlainQtTable) {
     constexpr Qt::KeyboardModifiers ModifierSets[] = {
         {}, Qt::ShiftModifier, Qt::ControlModifier, Qt::ControlModifier | Qt::ShiftModifier};
     for (int i = 0; i < ActionCount && !HasFatalFailure(); ++i) {
-        auto modifiers = ModifierSets[randomBelow(4)];
+        const auto modifiers = ModifierSets[randomBelow(4)];
         if (const int choice = randomBelow(20); choice < 12) {
-            clickRow(randomRow(), modifiers);
+            both.ClickRow(randomRow(), modifiers);
         } else if (choice < 14) {
-            // In Qt 6.8, the plain table forgets where a drag with Ctrl began, so don't drag with Ctrl.
-            if (QT_VERSION >= QT_VERSION_CHECK(6, 8, 0))
-                modifiers &= ~Qt::ControlModifier;
-            sendMouseEvent(QEvent::MouseButtonPress, randomRow(), modifiers);
-            sendMouseEvent(QEvent::MouseMove, randomRow(), modifiers);
-            check();
-            sendMouseEvent(QEvent::MouseMove, randomRow(), modifiers);
-            sendMouseEvent(QEvent::MouseButtonRelease, randomRow(), modifiers);
-            check();
+            both.Drag({randomRow(), randomRow(), randomRow(), randomRow()}, modifiers);
         } else if (choice < 19) {
-            pressKey(choice < 16 ? Qt::Key_Up : choice < 18 ? Qt::Key_Down : Qt::Key_Space, modifiers);
+            both.PressKey(choice < 16 ? Qt::Key_Up : choice < 18 ? Qt::Key_Down : Qt::Key_Space, modifiers);
         } else {
-            pressKey(Qt::Key_A, Qt::ControlModifier);
+            both.PressKey(Qt::Key_A, Qt::ControlModifier);
         }
     }
 }
@@ -314,66 +467,87 @@ TEST_F(GridVMTest, InASingleSelectionListRemovingTheSelectedRowSelectsNoOther) {
     const auto ash = notes.Add("ash");
     notes.Add("elm");
     notes.Add("oak");
-    NoteGrid grid(table, notes, nullptr);
+    NoteGrid grid(table, notes);
     grid.SetAllowMultiSelect(false);
     grid.UpdateContent();
     ClickRow(0);
     notes.Remove(ash);
     ProcessChanges();
     EXPECT_EQ(GetSelectedTexts(grid), QStringList());
+    // "Elm" is the first row now. The arrow key starts there, and goes to the next row.
     QTest::keyClick(&table, Qt::Key_Down);
-    EXPECT_EQ(GetSelectedTexts(grid), QStringList("oak"))
-        << "the arrow key didn't start at the row that took the place of the removed one";
+    EXPECT_EQ(GetSelectedTexts(grid), QStringList("oak"));
 }
 
-TEST_F(GridVMTest, ArrowKeysAndShiftContinueFromTheSameRowAfterAReload) {
+TEST_F(GridVMTest, AfterAReloadAClickWithShiftSelectsFromTheRowThatWasClickedBefore) {
     for (const char* text : {"a", "b", "c", "d", "e"})
         notes.Add(text);
-    NoteGrid grid(table, notes, nullptr);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
     ClickRow(2);
     ClickRow(3, Qt::ShiftModifier);
     grid.UpdateContent();
     ClickRow(4, Qt::ShiftModifier);
     EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"c", "d", "e"}));
+}
+
+TEST_F(GridVMTest, AfterSortingAnArrowKeyStartsAtTheRecordThatWasClickedLast) {
+    for (const char* text : {"a", "b", "c", "d", "e"})
+        notes.Add(text);
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    ClickRow(2);
+    ClickRow(4, Qt::ShiftModifier);
     ClickHeader(TextColumn);
+    ASSERT_EQ(GetRowTexts(), (QStringList{"e", "d", "c", "b", "a"}));
     QTest::keyClick(&table, Qt::Key_Down);
-    EXPECT_EQ(GetSelectedTexts(grid), QStringList("d"));
+    EXPECT_EQ(GetSelectedTexts(grid), QStringList("d")) << "the key didn't start at \"e\"";
 }
 
 TEST_F(GridVMTest, ChangingTheColumnsKeepsTheSelectionAndTheOrder) {
     notes.Add("oak", 1);
     notes.Add("ash", 2);
     notes.Add("elm", 3);
-    NoteGrid grid(table, notes, nullptr);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
+    // The list is sorted by text, so this is the row of "ash".
     ClickRow(0);
     const auto getMenuText = [](ColumnID id) { return ColumnDefs::Find(id)->NameWithShortInfo(); };
     const QStringList commands[] = {{"Insert Column", getMenuText(ColumnID::BatchNote)},
                                     {"Fit Columns to Width"},
                                     {"Remove Column"},
+                                    // The list already has this column. The command moves it.
                                     {"Insert Column", getMenuText(ColumnID::BatchName)}};
     for (const QStringList& command : commands) {
         SCOPED_TRACE(command.join(' ').toStdString());
         const QPoint secondHeader(table.Header().sectionViewportPosition(1) + 5, 5);
         ChooseFromMenu([&] { RightClick(*table.Header().viewport(), secondHeader); }, command);
         EXPECT_EQ(GetSelectedTexts(grid), QStringList("ash"));
-        EXPECT_EQ(grid.SelectedIndex(), 0);
+        EXPECT_EQ(grid.SelectedIndex(), 0) << "the order has changed";
     }
     EXPECT_EQ(table.Header().sortIndicatorSection(), 1) << "the sort arrow hasn't moved with its column";
+    // Sort the list as it is stored.
     grid.InitSorting();
     EXPECT_EQ(grid.SelectedIndex(), 0) << "the stored view has forgotten the order";
 }
 
-TEST_F(GridVMTest, ADamagedRecordLeavesOneCellEmptyAndMakesOnlyItsSortFail) {
-    notes.Add("oak", -1);
+TEST_F(GridVMTest, ADamagedRecordHasAnEmptyCell) {
     notes.Add("ash", 1);
-    NoteGrid grid(table, notes, nullptr);
+    notes.Add("oak", DamagedNumber);
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    constexpr int RowOfOak = 1;
+    EXPECT_EQ(table.model()->index(RowOfOak, NumberColumn).data().toString(), "");
+}
+
+TEST_F(GridVMTest, AListThatCannotBeSortedKeepsItsOrderAndCanBeSortedByAnotherColumn) {
+    notes.Add("ash", 1);
+    notes.Add("oak", DamagedNumber);
+    NoteGrid grid(table, notes);
     grid.SetReloadFailureEvent(AppEvent::BatchListNotRefreshed);
     grid.UpdateContent();
-    EXPECT_EQ(table.model()->index(1, NumberColumn).data().toString(), "");
     ClickHeader(NumberColumn);
-    EXPECT_EQ(Events(), std::vector{AppEvent::BatchListNotRefreshed});
+    EXPECT_EQ(Events(), std::vector{AppEvent::BatchListNotRefreshed}) << "the failure isn't reported to the backend";
     EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "oak"}));
     ClickHeader(TextColumn);
     notes.Add("elm");
@@ -381,104 +555,85 @@ TEST_F(GridVMTest, ADamagedRecordLeavesOneCellEmptyAndMakesOnlyItsSortFail) {
     EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "elm", "oak"}));
 }
 
-TEST_F(GridVMTest, AChangedRecordIsListedOnlyWhileItPassesTheFilter) {
+TEST_F(GridVMTest, AChangedRecordIsListedOnlyWhileTheSearchFindsIt) {
     const auto oak = notes.Add("oak");
     notes.Add("elm");
     search = "oak";
     NoteGrid grid(table, notes, [this] { return FilterData(search); });
     grid.UpdateContent();
-    const auto rename = [&](const QString& text) {
-        oak->Change([&](NoteFields& f) { f.Text = text; });
-        notes.NotifyItemChanged(oak, true);
-        ProcessChanges();
-    };
-    rename("ash");
+    Rename(oak, "ash");
     EXPECT_EQ(GetRowTexts(), QStringList());
-    rename("old oak");
+    Rename(oak, "old oak");
     EXPECT_EQ(GetRowTexts(), QStringList{"old oak"});
 }
 
 TEST_F(GridVMTest, ARecordToSelectLaterDoesNotScrollTheListBeforeItIsListed) {
+    // The program selects two records, of which the search hides one. As soon as the list shows the second one, it
+    // selects both and scrolls to them. Until then, the user can scroll elsewhere.
     search = "oak";
     const auto first = notes.Add("oak 0"), hidden = notes.Add("elm");
     for (int i = 1; i < 60; ++i)
         notes.Add("oak " + QString::number(i));
     NoteGrid grid(table, notes, [this] { return FilterData(search); });
     grid.UpdateContent();
-    const auto rename = [&](const NotePtr& note, const QString& text) {
-        note->Change([&](NoteFields& f) { f.Text = text; });
-        notes.NotifyItemChanged(note, true);
-        ProcessChanges();
-    };
     grid.SelectItems({first, hidden});
     table.scrollToBottom();
     const int scrollPosition = table.verticalScrollBar()->value();
-    rename(notes.AsList().back(), "oak 100");
-    EXPECT_EQ(table.verticalScrollBar()->value(), scrollPosition);
-    rename(hidden, "oak 101");
+    const auto other = notes.AsList().back();
+    Rename(other, "oak 100");
+    EXPECT_EQ(table.verticalScrollBar()->value(), scrollPosition) << "a change of another record has scrolled the list";
+    Rename(hidden, "oak 101");
     EXPECT_EQ(grid.SelectedItemCount(), 2);
 }
 
-TEST_F(GridVMTest, TheRowThatTheUserLooksAtStaysInPlaceWhenOthersAreAddedOrRemoved) {
-    for (int i = 0; i < 100; ++i)
-        notes.Add(QStringLiteral("n %1").arg(i, 3, 10, QChar('0')));
-    NoteGrid grid(table, notes, nullptr);
-    grid.UpdateContent();
-    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
-    const auto remove = [&](const QString& text) {
-        for (const auto& note : notes.AsList())
-            if (note->Data().Text == text)
-                notes.Remove(note);
-    };
-    const auto getTop = [&](const QString& text) {
-        return table.rowViewportPosition(int(GetRowTexts().indexOf(text)));
-    };
-    const auto moveMouseTo = [&](int row) {
-        const QPointF position = table.visualRect(table.model()->index(row, 0)).center();
-        QHoverEvent hover(QEvent::HoverMove, position, {}, {});
-        QApplication::sendEvent(table.viewport(), &hover);
-    };
-    int removedCount = 0;
-    const auto addAndRemoveRows = [&](int count) {
-        for (int i = 0; i < count; ++i)
-            notes.Add("a " + QString::number(i));
-        remove(QStringLiteral("n %1").arg(removedCount++, 3, 10, QChar('0')));
-        clock.Advance(200);
-        ASSERT_TRUE(RunUntil([&] { return grid.IsComplete() && GetRowTexts().size() == int(notes.Count()); }));
-    };
-    // Five changes are applied one by one. For 150 changes, the list is reloaded.
-    for (const int count : {5, 150}) {
-        SCOPED_TRACE(count);
-        table.ScrollRowTo(int(GetRowTexts().indexOf("n 040")), -7);
-        const int top = getTop("n 040");
-        addAndRemoveRows(count);
-        EXPECT_EQ(getTop("n 040"), top) << "the top row has moved";
-
-        ClickRow(int(GetRowTexts().indexOf("n 042")));
-        const int selected = getTop("n 042");
-        remove("n 041");
-        addAndRemoveRows(count);
-        EXPECT_EQ(getTop("n 042"), selected) << "the selected row has moved";
-
-        moveMouseTo(int(GetRowTexts().indexOf("n 044")));
-        const int hovered = getTop("n 044");
-        remove("n 042");
-        addAndRemoveRows(count);
-        EXPECT_EQ(getTop("n 044"), hovered) << "the row under the mouse has moved";
-        EXPECT_EQ(table.HoveredRow(), GetRowTexts().indexOf("n 044"));
-        notes.Add("n 042");
-        QHoverEvent leave(QEvent::HoverLeave, {}, {}, {});
-        QApplication::sendEvent(table.viewport(), &leave);
-        grid.SelectNothing();
+TEST_F(GridScrollingTest, TheTopRowStaysInPlaceWhenOthersAreAddedAndRemovedAboveIt) {
+    for (const int addedRows : AddedRows) {
+        ScrollTo(40);
+        const int position = GetPosition(40);
+        ChangeRowsAtTop(addedRows);
+        EXPECT_EQ(GetPosition(40), position) << addedRows << " rows were added";
     }
-    table.verticalScrollBar()->setValue(0);
-    addAndRemoveRows(5);
-    EXPECT_EQ(table.verticalScrollBar()->value(), 0) << "new rows at the top of the list aren't visible";
+}
+
+TEST_F(GridScrollingTest, TheSelectedRowStaysInPlaceEvenIfTheTopRowMoves) {
+    for (const int addedRows : AddedRows) {
+        ScrollTo(40);
+        SelectNote(42);
+        const int position = GetPosition(42);
+        // The rows above the selected one must move down by one row.
+        RemoveNote(41);
+        ChangeRowsAtTop(addedRows);
+        EXPECT_EQ(GetPosition(42), position) << addedRows << " rows were added";
+        AddNote(41);
+    }
+}
+
+TEST_F(GridScrollingTest, TheRowUnderTheMouseStaysInPlaceEvenIfTheSelectedOneIsRemoved) {
+    for (const int addedRows : AddedRows) {
+        ScrollTo(40);
+        SelectNote(42);
+        MoveMouseTo(44);
+        const int position = GetPosition(44);
+        RemoveNote(42);
+        ChangeRowsAtTop(addedRows);
+        EXPECT_EQ(GetPosition(44), position) << addedRows << " rows were added";
+        EXPECT_EQ(table.HoveredRow(), FindRow(44)) << "another row is drawn as the one under the mouse";
+        AddNote(42);
+        MoveMouseAway();
+    }
+}
+
+TEST_F(GridScrollingTest, AListThatIsScrolledToItsTopShowsNewRowsThere) {
+    ASSERT_EQ(table.verticalScrollBar()->value(), 0);
+    ChangeRowsAtTop(5);
+    EXPECT_EQ(table.verticalScrollBar()->value(), 0);
 }
 
 TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
-    for (int i = 0; i < 100'000; ++i)
-        notes.Add(QStringLiteral("%1 %2").arg(i % 20'000 == 0 ? "needle" : "hay").arg(i));
+    // Until then, the list still shows the rows of the previous search, which the user can't mean.
+    constexpr int NoteCount = 100'000, NeedleCount = 5;
+    for (int i = 0; i < NoteCount; ++i)
+        notes.Add(QStringLiteral("%1 %2").arg(i % (NoteCount / NeedleCount) == 0 ? "needle" : "hay").arg(i));
     ProcessChanges();
     NoteGrid grid(table, notes, [&] { return FilterData(search); });
     grid.UpdateContent();
@@ -492,150 +647,185 @@ TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
     EXPECT_TRUE(grid.CachedSelection()->empty());
     EXPECT_TRUE(WaitFor(grid.ReadSelectionAsync({}))->empty());
     EXPECT_EQ(grid.SelectedItem(), nullptr);
-    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
-    EXPECT_EQ(grid.SelectedItemCount(), 5);
 
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    EXPECT_EQ(grid.SelectedItemCount(), NeedleCount) << "the records that the search has found aren't selected";
+    // Sorting shows the same records, so they count as selected all the time.
     ClickHeader(TextColumn);
-    ASSERT_EQ(grid.SelectedItemCount(), 5) << "no row counts as selected while the list is only being sorted";
+    EXPECT_EQ(grid.SelectedItemCount(), NeedleCount);
 }
 
 TEST_F(GridVMTest, ShiftExtendsTheSelectionFromTheRowThatWasDoubleClicked) {
     for (const char* text : {"a", "b", "c", "d"})
         notes.Add(text);
-    NoteGrid grid(table, notes, nullptr);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
     ClickRow(0);
+    // A double click with Shift: the first click selects all rows from "a" to "c", the second one only "c".
     ClickRow(2, Qt::ShiftModifier);
-    QTest::mouseDClick(table.viewport(), Qt::LeftButton, Qt::ShiftModifier,
-                       table.visualRect(table.model()->index(2, 0)).center());
+    QTest::mouseDClick(table.viewport(), Qt::LeftButton, Qt::ShiftModifier, GetRowCenter(2));
     ASSERT_EQ(GetSelectedTexts(grid), QStringList("c"));
     ClickRow(3, Qt::ShiftModifier);
-    EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"c", "d"}));
+    EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"c", "d"})) << "the selection doesn't begin at \"c\"";
 }
 
-TEST_F(GridVMTest, ADoubleClickOpensOnlyTheRecordThatWasClickedFirst) {
-    notes.Add("ash");
-    notes.Add("elm");
-    notes.Add("oak");
-    NoteGrid grid(table, notes, nullptr);
+TEST_F(GridVMTest, ADoubleClickOpensTheClickedRecord) {
+    for (const char* text : {"ash", "elm", "oak"})
+        notes.Add(text);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
-    const auto middle = table.visualRect(table.model()->index(1, 0)).center();
-    DoubleClick(*table.viewport(), middle);
-    ASSERT_EQ(grid.doubleClicked.size(), 1u);
-    EXPECT_EQ(grid.doubleClicked[0]->Data().Text, "elm");
-    EXPECT_EQ(grid.SelectNextItem()->Data().Text, "oak");
-    EXPECT_EQ(grid.SelectNextItem(), nullptr);
-    EXPECT_EQ(grid.SelectPreviousItem()->Data().Text, "elm");
+    DoubleClick(*table.viewport(), GetRowCenter(1));
+    EXPECT_EQ(grid.openedNotes, QStringList("elm"));
+}
 
-    const auto emptyArea = QPoint(20, table.viewport()->height() - 5);
+TEST_F(GridVMTest, TheProgramCanSelectTheNextAndThePreviousRecord) {
+    for (const char* text : {"ash", "elm", "oak"})
+        notes.Add(text);
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    ClickRow(1);
+    EXPECT_EQ(grid.SelectNextItem()->Data().Text, "oak");
+    EXPECT_EQ(grid.SelectNextItem(), nullptr) << "there is a record after the last one";
+    EXPECT_EQ(grid.SelectPreviousItem()->Data().Text, "elm");
+}
+
+TEST_F(GridVMTest, ADoubleClickOnTheEmptyAreaBelowTheRowsOpensNothing) {
+    for (const char* text : {"ash", "elm", "oak"})
+        notes.Add(text);
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    const QPoint emptyArea(20, table.viewport()->height() - 5);
     DoubleClick(*table.viewport(), emptyArea);
-    EXPECT_EQ(grid.doubleClicked.size(), 1u);
+    EXPECT_EQ(grid.openedNotes, QStringList());
+
+    // With Ctrl, a click on the empty area keeps the selection.
     ClickRow(1);
     QTest::mouseClick(table.viewport(), Qt::LeftButton, Qt::ControlModifier, emptyArea);
     QTest::mouseDClick(table.viewport(), Qt::LeftButton, Qt::ControlModifier, emptyArea);
     EXPECT_EQ(grid.SelectedItemCount(), 1);
-    EXPECT_EQ(grid.doubleClicked.size(), 1u) << "a double click on the empty area opened the selected record";
+    EXPECT_EQ(grid.openedNotes, QStringList()) << "the selected record was opened";
+}
 
-    // Sends only the second click of a double click. Since the first one, the rows under the mouse have moved.
-    const auto sendSecondClick = [&](QPoint position) {
-        QMouseEvent event(QEvent::MouseButtonDblClick, position, table.viewport()->mapToGlobal(position),
-                          Qt::LeftButton, Qt::LeftButton, {});
-        QApplication::sendEvent(table.viewport(), &event);
-    };
+TEST_F(GridVMTest, ADoubleClickOpensTheRecordOfItsFirstClickIfTheRowsMoveBeforeTheSecond) {
+    for (const char* text : {"ash", "elm", "oak"})
+        notes.Add(text);
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
     ClickRow(1);
-    const auto alder = notes.Add("alder");
+    // The new row is above the others, so "ash" is now under the mouse.
+    notes.Add("alder");
     ProcessChanges();
-    sendSecondClick(middle);
-    ASSERT_EQ(grid.doubleClicked.size(), 2u);
-    EXPECT_EQ(grid.doubleClicked[1]->Data().Text, "elm");
+    SendSecondClickOfDoubleClick(1);
+    EXPECT_EQ(grid.openedNotes, QStringList("elm"));
+}
+
+TEST_F(GridVMTest, ADoubleClickOpensNothingIfItsRecordIsRemovedBeforeTheSecondClick) {
+    const auto ash = notes.Add("ash");
+    notes.Add("elm");
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
     ClickRow(0);
-    notes.Remove(alder);
+    notes.Remove(ash);
     ProcessChanges();
-    sendSecondClick(table.visualRect(table.model()->index(0, 0)).center());
-    EXPECT_EQ(grid.doubleClicked.size(), 2u) << "the record that took the place of the clicked one was opened";
+    SendSecondClickOfDoubleClick(0);
+    EXPECT_EQ(grid.openedNotes, QStringList()) << "the record that took the place of the clicked one was opened";
 }
 
 TEST_F(GridVMTest, ALongListIsLoadedWithoutBlockingTheMainThread) {
-    for (int i = 0; i < 100'000; ++i)
-        notes.Add(QStringLiteral("note %1").arg(i * 7919 % 100'000, 5, 10, QChar('0')));
+    constexpr int NoteCount = 100'000;
+    // Add the notes "note 00000" to "note 99999" in a mixed order.
+    for (int i = 0; i < NoteCount; ++i)
+        notes.Add(QStringLiteral("note %1").arg(i * 7919 % NoteCount, 5, 10, QChar('0')));
     ProcessChanges();
-    NoteGrid grid(table, notes, nullptr);
+    NoteGrid grid(table, notes);
     QElapsedTimer blockedTime;
     blockedTime.start();
     grid.UpdateContent();
     EXPECT_LT(blockedTime.elapsed(), 200) << "UpdateContent has blocked the main thread";
     EXPECT_FALSE(grid.IsComplete());
-    const auto newNote = notes.Add("a late one");
-    grid.SelectItem(newNote);
+
+    // Add another note while the list is being loaded.
+    const auto lateNote = notes.Add("a late one");
+    grid.SelectItem(lateNote);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     ProcessChanges();
-    EXPECT_EQ(grid.ItemCount(), 100'001);
-    EXPECT_EQ(table.model()->index(0, 0).data().toString(), "a late one");
-    EXPECT_EQ(table.model()->index(100'000, 0).data().toString(), "note 99999");
+    EXPECT_EQ(grid.ItemCount(), NoteCount + 1);
+    EXPECT_EQ(table.model()->index(0, TextColumn).data().toString(), "a late one");
+    EXPECT_EQ(table.model()->index(NoteCount, TextColumn).data().toString(), "note 99999");
 }
 
 TEST_F(GridVMTest, ALargeSelectionIsReadInTimeSlicesWhileAnotherRowIsRemoved) {
-    for (int i = 0; i < 70'000; ++i)
+    constexpr int NoteCount = 70'000;
+    for (int i = 0; i < NoteCount; ++i)
         notes.Add(QStringLiteral("note %1").arg(i, 5, 10, QChar('0')));
-    NoteGrid grid(table, notes, nullptr);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
-    // These ranges overlap, and the first one isn't at the top.
+    // Select all rows but four. Two of these ranges overlap, and the first one isn't at the top.
     for (const auto& [first, last] : {std::pair(30'000, 69'998), {5, 40'000}, {1, 2}})
         table.selectionModel()->select({table.model()->index(first, 0), table.model()->index(last, 0)},
                                        QItemSelectionModel::Select | QItemSelectionModel::Rows);
     auto expected = notes.AsList();
-    const auto top = expected.front();
-    for (const int unselected : {69'999, 4, 3, 0})
-        expected.erase(expected.begin() + unselected);
-    EXPECT_EQ(grid.SelectedItemCount(), 69'996);
+    const auto firstNote = expected.front();
+    for (const int unselectedRow : {69'999, 4, 3, 0})
+        expected.erase(expected.begin() + unselectedRow);
+    EXPECT_EQ(grid.SelectedItemCount(), NoteCount - 4);
     EXPECT_EQ(grid.SelectedIndex(), 1);
 
-    notes.CollectionChanged({CollectionChange<Note>::Removed, top});
+    // The first row, which isn't selected, is removed while the list reads the selection.
+    notes.CollectionChanged({CollectionChange<Note>::Removed, firstNote});
     auto reading = grid.ReadSelectionAsync({});
-    EXPECT_FALSE(reading.isReady());
-    const auto selected = WaitFor(std::move(reading));
-    EXPECT_TRUE(*selected == expected);
-    EXPECT_EQ(grid.CachedSelection(), selected) << "the large selection was read twice";
+    EXPECT_FALSE(reading.isReady()) << "the selection is read in one time slice";
+    const auto selection = WaitFor(std::move(reading));
+    EXPECT_TRUE(*selection == expected) << "the removal has added or removed other records";
+    EXPECT_EQ(grid.SelectedIndex(), 0) << "the first row wasn't removed meanwhile, so this checks nothing";
+
+    EXPECT_EQ(grid.CachedSelection(), selection) << "the large selection was read twice";
     EXPECT_TRUE(grid.SelectedItems() == expected);
-    EXPECT_EQ(grid.SelectedIndex(), 0);
 }
 
-TEST_F(GridVMTest, ASelectionOfManySeparateRowsIsReplacedAndSortedQuickly) {
+TEST_F(GridVMTest, SelectingAndSortingWithEverySecondRowSelectedIsQuick) {
+    // So many separate ranges of selected rows once took minutes.
     constexpr int RowCount = 40'000;
     for (int i = 0; i < RowCount; ++i)
         notes.Add(QStringLiteral("note %1").arg(i, 5, 10, QChar('0')), i % 2);
-    NoteGrid grid(table, notes, nullptr);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
-    std::vector<int> everySecond;
+    std::vector<int> everySecondRow;
     for (int row = 1; row < RowCount; row += 2)
-        everySecond.push_back(row);
-
+        everySecondRow.push_back(row);
     QElapsedTimer duration;
     duration.start();
+
+    // Replace the selection by a larger one and back, and add and remove single rows.
     int changeCount = 0;
     const Connection onSelection = grid.SelectionChanged.connect([&] { ++changeCount; });
-    table.SelectRows(everySecond);
+    table.SelectRows(everySecondRow);
     table.grab();
     table.selectAll();
     EXPECT_EQ(grid.SelectedItemCount(), RowCount);
-    table.SelectRows(everySecond);
+    table.SelectRows(everySecondRow);
     ClickRow(2, Qt::ControlModifier);
     EXPECT_EQ(grid.SelectedItemCount(), RowCount / 2 + 1);
     ClickRow(1, Qt::ControlModifier);
     EXPECT_EQ(grid.SelectedItemCount(), RowCount / 2);
-    EXPECT_EQ(changeCount, 5);
+    EXPECT_EQ(changeCount, 5) << "not each of these five changes was reported once";
+
+    // Replace the selection by a few rows.
     ClickRow(1);
-    table.SelectRows(everySecond);
+    table.SelectRows(everySecondRow);
     ClickRow(5, Qt::ShiftModifier);
     EXPECT_EQ(table.SelectedRows(), (std::vector{1, 2, 3, 4, 5}));
 
-    table.SelectRows(everySecond);
+    // The selected notes have the number 1, and the others 0. So all of them follow each other after sorting.
+    table.SelectRows(everySecondRow);
     ClickHeader(NumberColumn);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
-    EXPECT_EQ(table.SelectedRanges(), (std::vector<NSVLTableView::RowRange>{{RowCount / 2, RowCount}}));
-    EXPECT_LT(duration.elapsed(), 30'000) << "selecting or sorting is slow again: it once took minutes";
+    const NSVLTableView::RowRange secondHalf{RowCount / 2, RowCount};
+    EXPECT_EQ(table.SelectedRanges(), std::vector{secondHalf});
+
+    EXPECT_LT(duration.elapsed(), 30'000) << "selecting or sorting is slow again";
 }
 
 TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
@@ -643,7 +833,7 @@ TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
         notes.Add("note " + QString::number(i));
     ProcessChanges();
     clock.Advance(200);
-    // Each change asks for the filter, which takes a whole time slice here.
+    // For each change, the list asks for the filter. This one takes a whole time slice, so that each change is slow.
     NoteGrid grid(table, notes, [] {
         for (const TimeSlice timeSlice; !timeSlice.IsOver();) {
         }
@@ -652,26 +842,29 @@ TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
 
-    std::vector<int> counts;
-    const Connection onChanged = grid.Changed.connect([&] { counts.push_back(grid.ItemCount()); });
+    int timeSlices = 0;
+    const Connection onChanged = grid.Changed.connect([&] { ++timeSlices; });
     notes.Add("b");
     notes.Remove(notes.Add("gone again"));
     notes.Add("a");
     clock.Advance(200);
     ASSERT_TRUE(RunUntil([&] { return GetRowTexts().first() == "a"; }));
-    EXPECT_GE(counts.size(), 3) << "the list applied several changes in one time slice";
+    EXPECT_GE(timeSlices, 3) << "the list applied several changes in one time slice";
     EXPECT_EQ(GetRowTexts().first(3), (QStringList{"a", "b", "note 0"}));
 }
 
 TEST_F(GridVMTest, ARecordThatIsSelectedDuringAReloadIsVisibleAfterwards) {
-    NotePtr wanted;
-    for (int i = 0; i < 5000; ++i)
-        if (const auto note = notes.Add(QStringLiteral("%1 %2").arg(i < 2500 ? "hay" : "needle").arg(i)); i == 2500)
-            wanted = note;
+    for (int i = 0; i < 2500; ++i)
+        notes.Add(QStringLiteral("hay %1").arg(i));
+    const auto wanted = notes.Add("needle 2500");
+    for (int i = 2501; i < 5000; ++i)
+        notes.Add(QStringLiteral("needle %1").arg(i));
     ProcessChanges();
     NoteGrid grid(table, notes, [&] { return FilterData(search); });
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+
+    // This search reloads the list, which then shows the wanted record in another row.
     search = "needle";
     grid.UpdateContent();
     grid.SelectItem(wanted);
@@ -682,99 +875,112 @@ TEST_F(GridVMTest, ARecordThatIsSelectedDuringAReloadIsVisibleAfterwards) {
 }
 
 TEST_F(GridVMTest, AColumnGrowsForALongerNumberInANewRow) {
-    for (int count = 0; count < 50; ++count)
-        notes.Add("oak", count);
-    NoteGrid grid(table, notes, nullptr);
+    for (int number = 0; number < 50; ++number)
+        notes.Add("oak", number);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
-    const int oldWidth = table.Header().sectionSize(NumberColumn);
+    const auto getColumnWidth = [&] { return table.Header().sectionSize(NumberColumn); };
+    const int widthOfShortNumbers = getColumnWidth();
     notes.Add("ash", 123'456'789);
     grid.UpdateContent();
-    ASSERT_TRUE(RunUntil([&] { return table.model()->index(0, 0).data() == "ash"; }));
-    const int newWidth = table.Header().sectionSize(NumberColumn);
-    EXPECT_GT(newWidth, oldWidth) << "the column doesn't grow when the list is reloaded";
+    ASSERT_TRUE(RunUntil([&] { return GetRowTexts()[0] == "ash"; }));
+    const int widthOfLongNumber = getColumnWidth();
+    EXPECT_GT(widthOfLongNumber, widthOfShortNumbers) << "the column doesn't grow when the list is reloaded";
 
     notes.Add("alder", 1'234'567'890);
     ProcessChanges();
     ASSERT_EQ(GetRowTexts()[0], "alder");
-    EXPECT_GT(table.Header().sectionSize(NumberColumn), newWidth)
-        << "the column doesn't grow when a single row is added";
+    EXPECT_GT(getColumnWidth(), widthOfLongNumber) << "the column doesn't grow when a single row is added";
 }
 
-TEST_F(GridVMTest, TheMenuKeyOpensAVisibleMenuForTheSelectedRows) {
-    for (int count = 0; count < 200; ++count)
-        notes.Add("oak", count);
-    NoteGrid grid(table, notes, nullptr);
+TEST_F(GridVMTest, TheMenuKeyOpensAVisibleMenuEvenIfTheSelectedRowsAreOutOfView) {
+    for (int number = 0; number < 200; ++number)
+        notes.Add("oak", number);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
-    std::vector<QPoint> menuPositions;
-    const Connection onMenu = table.MenuRequested.connect([&](QPoint position) { menuPositions.push_back(position); });
-    const auto pressMenuKey = [&] {
-        QContextMenuEvent event(QContextMenuEvent::Keyboard, {}, {});
-        QApplication::sendEvent(&table, &event);
-    };
-    const auto isVisible = [&](QPoint position) {
-        return table.viewport()->rect().contains(table.viewport()->mapFromGlobal(position));
-    };
     // So many rows may be loaded in several time slices.
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    std::vector<QPoint> menuPositions;
+    const Connection onMenu = table.MenuRequested.connect([&](QPoint position) { menuPositions.push_back(position); });
+    const auto isInView = [&](QPoint position) {
+        return table.viewport()->rect().contains(table.viewport()->mapFromGlobal(position));
+    };
+
+    // Select all rows without a click, so that none of them is the current row.
     table.selectAll();
     ASSERT_FALSE(table.currentIndex().isValid());
-    pressMenuKey();
+    PressMenuKey();
     ASSERT_EQ(menuPositions.size(), 1u);
-    EXPECT_TRUE(isVisible(menuPositions[0]));
-    EXPECT_EQ(table.SelectedRowCount(), 200);
+    EXPECT_TRUE(isInView(menuPositions[0]));
 
-    table.SelectRows({0, 1, 2});
-    ClickRow(1, Qt::ControlModifier);
-    pressMenuKey();
-    EXPECT_EQ(table.SelectedRows(), (std::vector{0, 2})) << "the menu key has changed the selection";
-
+    // Select the first row, and scroll to the last one.
     ClickRow(0);
     table.verticalScrollBar()->setValue(table.verticalScrollBar()->maximum());
-    pressMenuKey();
-    ASSERT_EQ(menuPositions.size(), 3u);
-    EXPECT_TRUE(isVisible(menuPositions[2]));
+    PressMenuKey();
+    ASSERT_EQ(menuPositions.size(), 2u);
+    EXPECT_TRUE(isInView(menuPositions[1]));
+
     QTest::keyClick(&table, Qt::Key_F10, Qt::ShiftModifier);
-    EXPECT_EQ(menuPositions.size(), 4u);
+    EXPECT_EQ(menuPositions.size(), 3u) << "Shift+F10 doesn't work like the menu key";
 }
 
-TEST_F(GridVMTest, ColumnsFitTheirTextsUntilTheUserResizesThem) {
-    Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
-        section.Settings.Active().Columns.Columns.emplace_back(ColumnID::BatchNote);
-    });
-    NoteGrid grid(table, notes, nullptr);
-    auto& header = table.Header();
-    const int defaultWidth = ViewColumn(ColumnID::BatchAssetCount).Width;
-    notes.Add("oak", 1'234'567'890);
+TEST_F(GridVMTest, TheMenuKeyKeepsTheSelection) {
+    for (const char* text : {"ash", "elm", "oak"})
+        notes.Add(text);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
-    const int widthOfLongNumber = header.sectionSize(NumberColumn);
-    EXPECT_GT(widthOfLongNumber, defaultWidth);
+    table.selectAll();
+    PressMenuKey();
+    EXPECT_EQ(table.SelectedRows(), (std::vector{0, 1, 2}));
+
+    // This click removes a row from the selection. The row is still the current one, to which keys apply.
+    ClickRow(1, Qt::ControlModifier);
+    PressMenuKey();
+    EXPECT_EQ(table.SelectedRows(), (std::vector{0, 2}));
+}
+
+TEST_F(GridVMTest, AColumnIsWideEnoughForItsLongestNumberEvenInANarrowList) {
+    AddColumnForNotes();
+    notes.Add("oak", 1'234'567'890);
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    const auto& header = table.Header();
+    const int defaultWidth = ViewColumn(ColumnID::BatchAssetCount).Width;
+    EXPECT_GT(header.sectionSize(NumberColumn), defaultWidth);
     EXPECT_EQ(header.length(), table.viewport()->width()) << "the widest text column doesn't fill the list";
-
-    table.resize(60, 400);
+    table.resize(NarrowWidth, 400);
     EXPECT_GT(header.sectionSize(NumberColumn), defaultWidth) << "the number is cut off";
-    table.resize(500, 400);
+}
 
-    header.resizeSection(NumberColumn, 33);
-    EXPECT_EQ(header.sectionSize(NumberColumn), 33) << "the user can't make the column narrower than its text";
-    EXPECT_EQ(grid.ActiveView().Columns.Columns[1].Width, 33);
-    EXPECT_EQ(grid.ActiveView().Columns.Columns[0].Width, ViewColumn(ColumnID::BatchName).Width)
-        << "a width that the user hasn't chosen was stored";
+TEST_F(GridVMTest, AColumnKeepsTheWidthThatTheUserHasChosen) {
+    AddColumnForNotes();
+    notes.Add("oak", 1'234'567'890);
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    auto& header = table.Header();
+    constexpr int ChosenWidth = 33;
+    header.resizeSection(NumberColumn, ChosenWidth);
+    EXPECT_EQ(header.sectionSize(NumberColumn), ChosenWidth) << "the user can't make the column narrower than its text";
     table.resize(900, 400);
-    EXPECT_EQ(header.sectionSize(NumberColumn), 33);
-    EXPECT_EQ(header.length(), table.viewport()->width());
+    EXPECT_EQ(header.sectionSize(NumberColumn), ChosenWidth) << "the column has grown with the list";
+    EXPECT_EQ(header.length(), table.viewport()->width()) << "the other columns don't fill the list";
 
-    table.resize(60, 400);
-    EXPECT_EQ(header.sectionSize(TextColumn), ViewColumn(ColumnID::BatchName).Width)
-        << "a column is narrower than its default width";
+    const auto& storedColumns = grid.ActiveView().Columns.Columns;
+    const int defaultTextWidth = ViewColumn(ColumnID::BatchName).Width;
+    EXPECT_EQ(storedColumns[NumberColumn].Width, ChosenWidth);
+    EXPECT_EQ(storedColumns[TextColumn].Width, defaultTextWidth) << "a width that the user hasn't chosen was stored";
+    table.resize(NarrowWidth, 400);
+    EXPECT_EQ(header.sectionSize(TextColumn), defaultTextWidth) << "a column is narrower than its default width";
 }
 
 TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheList) {
     notes.Add("oak", 1'234'567'890);
-    NoteGrid grid(table, notes, nullptr);
+    NoteGrid grid(table, notes);
     grid.UpdateContent();
     auto& header = table.Header();
     const int numberWidth = header.sectionSize(NumberColumn), textWidth = header.sectionSize(TextColumn);
     ASSERT_EQ(header.length(), table.viewport()->width());
+    // Drags the right border of a column, and reloads the list.
     const auto drag = [&](int column, int distance) {
         const QPoint border(header.sectionViewportPosition(column) + header.sectionSize(column) - 1, 10);
         QTest::mousePress(header.viewport(), Qt::LeftButton, {}, border);
@@ -791,35 +997,63 @@ TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheLis
     EXPECT_EQ(header.sectionSize(TextColumn), textWidth + 200);
     EXPECT_EQ(header.sectionSize(NumberColumn), numberWidth + 40);
 
-    ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
+    ChooseFitColumns();
     EXPECT_EQ(header.length(), table.viewport()->width());
     EXPECT_EQ(header.sectionSize(NumberColumn), numberWidth);
+}
+
+TEST_F(GridVMTest, FittingColumnsToANarrowListCutsOffTextsInsteadOfNumbers) {
+    notes.Add("oak", 1'234'567'890);
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    const auto& header = table.Header();
+    const int numberWidth = header.sectionSize(NumberColumn);
     table.resize(numberWidth + 100, 400);
-    ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
+    ChooseFitColumns();
     EXPECT_EQ(header.length(), table.viewport()->width());
     EXPECT_EQ(header.sectionSize(NumberColumn), numberWidth) << "the number was cut off instead of the text";
     const int fittedWidth = header.sectionSize(TextColumn);
+    // Create the columns again, with their stored widths.
     grid.AddTableViewColumns();
     EXPECT_EQ(header.sectionSize(TextColumn), fittedWidth) << "the width wasn't stored";
+}
 
+TEST_F(GridVMTest, FittingColumnsThatAreTooWideForTheListNeverMakesThemWider) {
+    notes.Add("oak", 1'234'567'890);
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    auto& header = table.Header();
+    const int numberWidth = header.sectionSize(NumberColumn);
+    table.resize(numberWidth + 100, 400);
+    ChooseFitColumns();
+    // Even with their smallest widths, the columns don't fit into this list.
     table.resize(numberWidth + 40, 400);
-    const int oldLength = header.length();
-    ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
-    EXPECT_LT(header.length(), oldLength) << "the columns didn't get narrower, although they don't fit";
+    const int lengthBefore = header.length();
+    ChooseFitColumns();
+    EXPECT_LT(header.length(), lengthBefore) << "the columns didn't get narrower";
     header.resizeSection(NumberColumn, numberWidth - 20);
     const int lengthAfterNarrowing = header.length();
-    ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
+    ChooseFitColumns();
     EXPECT_EQ(header.length(), lengthAfterNarrowing) << "fitting the columns made them wider";
+}
 
+TEST_F(GridVMTest, FittingColumnsShowsTheTextsInViewInFull) {
+    notes.Add("oak", 1'234'567'890);
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    auto& header = table.Header();
+    const int numberWidth = header.sectionSize(NumberColumn);
     for (int i = 0; i < 60; ++i)
         notes.Add("elm");
-    const QString last = "zelkovas at the end";
-    notes.Add(last);
+    const QString lastText = "zelkovas at the end";
+    notes.Add(lastText);
     grid.UpdateContent();
+    // The user has made the column too narrow for the last text, and scrolls there.
+    header.resizeSection(TextColumn, 80);
     table.resize(numberWidth + 200, 400);
     table.scrollToBottom();
-    ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
-    EXPECT_GT(header.sectionSize(TextColumn), table.fontMetrics().horizontalAdvance(last))
+    ChooseFitColumns();
+    EXPECT_GT(header.sectionSize(TextColumn), table.fontMetrics().horizontalAdvance(lastText))
         << "the text of a visible row is cut off";
 }
 

@@ -61,43 +61,63 @@ protected:
 };
 
 TEST_F(PasteMoveExportTest, PasteUsesTheLastAssetThatWasCopiedOnItsOwn) {
+    // "Paste" copies the metadata of one asset into others. If the user copies several assets, for example for a
+    // spreadsheet, "Paste" still uses the single one that was copied before.
     const auto oak = AddAsset("Oak");
-    const auto ash = AddAsset("Ash");
+    AddAsset("Ash");
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Oak");
-    list.paste();
     list.copy();
-    list.paste();
-    EXPECT_TRUE(Platform().openedDialogs.isEmpty())
-        << "Paste opened although no asset, or only the selected one, was copied";
-
     list.selectAll();
     list.copy();
     QTest::keyClick(&list, Qt::Key_V, Qt::ControlModifier);
     EXPECT_EQ(Platform().pasteSource, oak);
-    EXPECT_EQ(Platform().dialogAssets.size(), 2);
+    EXPECT_EQ(Platform().dialogAssets.size(), 2) << "the metadata isn't pasted into all selected assets";
+}
 
+TEST_F(PasteMoveExportTest, PasteDoesNothingWithoutACopiedAssetOrWithoutAnotherTarget) {
+    AddAsset("Oak");
+    auto& list = Open(UISection::Assets);
+    ClickRow(list, "Oak");
+    list.paste();
+    EXPECT_TRUE(Platform().openedDialogs.isEmpty()) << "the dialog has opened, although no asset was copied";
+    list.copy();
+    list.paste();
+    EXPECT_TRUE(Platform().openedDialogs.isEmpty()) << "the dialog would paste the asset into itself";
+}
+
+TEST_F(PasteMoveExportTest, PasteIsDisabledAfterTheCopiedAssetWasDeleted) {
+    const auto oak = AddAsset("Oak"), ash = AddAsset("Ash");
+    auto& list = Open(UISection::Assets);
+    ClickRow(list, "Oak");
+    list.copy();
+    ASSERT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::Paste, {ash}).IsAllowed);
     Dbs::Assets().Remove(oak);
     EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::Paste, {ash}).IsAllowed);
 }
 
 TEST_F(PasteMoveExportTest, PhotosAndVideosCannotBeMovedTogether) {
-    const auto photo = AddAsset("Oak");
-    const auto deleted = AddAsset("Ash", AssetType::EditorialPhoto);
+    // A batch contains only one kind of media.
+    AssetGrid::CommandExec(AssetGridCommand::Move, {AddAsset("Oak"), AddAsset("Elm", AssetType::Video)});
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::MoveMixedMedia)));
+    EXPECT_TRUE(Platform().openedDialogs.isEmpty());
+}
+
+TEST_F(PasteMoveExportTest, TheMoveCommandIgnoresDeletedAssets) {
+    const auto photo = AddAsset("Oak"), deleted = AddAsset("Ash", AssetType::EditorialPhoto);
     deleted->SetCoreIsDeleted(true);
     EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::Move, {deleted}).IsAllowed);
     EXPECT_EQ(AssetGrid::CommandAllow(AssetGridCommand::Move, {photo, deleted}).Title, "Move 1 of 2");
-
-    AssetGrid::CommandExec(AssetGridCommand::Move, {photo, AddAsset("Elm", AssetType::Video)});
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::MoveMixedMedia)));
     AssetGrid::CommandExec(AssetGridCommand::Move, {photo, deleted});
     EXPECT_EQ(Platform().openedDialogs, QStringList("Move"));
 }
 
 TEST_F(PasteMoveExportTest, MovedAssetsStaySelectedIfTheListShowsTheirNewBatch) {
-    const auto target = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const auto newBatch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     for (const bool showsNewBatch : {true, false}) {
         SCOPED_TRACE(showsNewBatch ? "the list shows the new batch" : "the list shows the old batch");
+        // An asset that is only on this computer is moved itself. If the portal has an asset, the new batch gets a
+        // copy.
         const auto local = AddAsset("Oak");
         const auto oldBatch = local->Batch();
         const auto uploaded = std::make_shared<Asset>(*oldBatch);
@@ -112,18 +132,21 @@ TEST_F(PasteMoveExportTest, MovedAssetsStaySelectedIfTheListShowsTheirNewBatch) 
         list.selectAll();
         ASSERT_EQ(list.SelectedRowCount(), 2);
 
-        auto move = Macros::MoveAssets().MoveAsync({local, uploaded}, target);
+        auto move = Macros::MoveAssets().MoveAsync({local, uploaded}, newBatch);
         if (showsNewBatch)
-            Dbs::Admin().SetActiveBatch(target);
+            Dbs::Admin().SetActiveBatch(newBatch);
         WaitFor(std::move(move));
         ProcessChanges();
         EXPECT_EQ(GetColumnTexts(list, "Title"), showsNewBatch ? QStringList({"Ash", "Oak"}) : QStringList());
         EXPECT_EQ(list.SelectedRowCount(), showsNewBatch ? 2 : 0);
-        WaitFor(DeleteAssets(QSet(target->AssetIDs())));
+        // Empty the new batch for the next case.
+        WaitFor(DeleteAssets(QSet(newBatch->AssetIDs())));
     }
 }
 
 TEST_F(PasteMoveExportTest, TheAssetSelectedLastStaysSelectedWhenAnEarlierMoveEnds) {
+    // A move copies the asset's file. The user selects and moves the second asset before the move of the first one
+    // ends.
     const auto target = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     constexpr int SmallFile = 1, LargeFile = 20 << 20;
     const auto quick = AddUploadedAsset("Ash", SmallFile), slow = AddUploadedAsset("Oak", LargeFile);
@@ -141,6 +164,7 @@ TEST_F(PasteMoveExportTest, TheAssetSelectedLastStaysSelectedWhenAnEarlierMoveEn
 }
 
 TEST_F(PasteMoveExportTest, TextTypedDuringAMoveIsStoredInTheMovedAsset) {
+    // The portal has this asset, so the move replaces it by a copy while the user is typing its title.
     Dbs::Admin().Change([](AdminFields& f) {
         for (const auto& [type, name] : EnumMembers<AssetAPIType>)
             f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}};
@@ -149,6 +173,7 @@ TEST_F(PasteMoveExportTest, TextTypedDuringAMoveIsStoredInTheMovedAsset) {
     const auto asset = AddUploadedAsset("Ash");
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Ash");
+    // Ctrl+E opens the form beside the list.
     QTest::keyClick(&list, Qt::Key_E, Qt::ControlModifier);
     auto& title = Find<NSComboBox>(Pane(), "title");
     auto move = Macros::MoveAssets().MoveAsync({asset}, target);
@@ -158,7 +183,8 @@ TEST_F(PasteMoveExportTest, TextTypedDuringAMoveIsStoredInTheMovedAsset) {
     WaitFor(std::move(move));
     ProcessChanges();
     QTest::keyClicks(&title, "autumn");
-    clock_.Advance(1000);
+    constexpr int LongerThanSaveDelay = 1000;
+    clock_.Advance(LongerThanSaveDelay);
     ASSERT_EQ(target->Assets().size(), 1);
     EXPECT_EQ(target->Assets().front()->Title(), "Ash in autumn");
     EXPECT_EQ(title.currentText(), "Ash in autumn");
@@ -170,11 +196,14 @@ TEST_F(PasteMoveExportTest, AKeywordCanBeTypedToTheEndAfterASelectedAssetWasRemo
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Ash");
     ClickRow(list, "Oak", Qt::ControlModifier);
+    // Alt+K opens the keywords beside the list.
     QTest::keyClick(&list, Qt::Key_K, Qt::AltModifier);
     auto& keywords = Find<QPlainTextEdit>(Pane(), "keywordField");
     QTest::keyClicks(&keywords, "sun");
-    // The form updates only after a pause in the changes, but the list updates at once. So the list already lacks the
-    // removed asset while the form still edits it.
+
+    // Many assets change, for example during a sync, and one of the selected assets is removed. The form updates only
+    // after a pause in the changes, but the list updates at once. So the list already lacks the removed asset while the
+    // form still edits it.
     constexpr int ChangeCount = 33, RemovalIndex = 29;
     for (int i = 0; i < ChangeCount; ++i) {
         if (i == RemovalIndex)
@@ -185,10 +214,11 @@ TEST_F(PasteMoveExportTest, AKeywordCanBeTypedToTheEndAfterASelectedAssetWasRemo
     }
     ASSERT_EQ(list.SelectedRowCount(), 1);
     QTest::keyClicks(&keywords, "set");
-    EXPECT_EQ(keywords.toPlainText(), "sunset");
+    EXPECT_EQ(keywords.toPlainText(), "sunset") << "the removal has emptied the field in the middle of the word";
 }
 
 TEST_F(PasteMoveExportTest, EachListExportsItsSelectedRecords) {
+    // This function also checks that the command needs selected records and is counted under the given event.
     ExpectExport<AssetGrid, AssetGridCommand>(ExportType::Assets, UIEvent::ExportAssets);
     ExpectExport<ReleaseGrid, ReleaseGridCommand>(ExportType::Releases, UIEvent::ExportReleases);
     ExpectExport<BatchGrid, BatchGridCommand>(ExportType::Batches, UIEvent::ExportBatches);

@@ -16,6 +16,8 @@ protected:
     /// A segment of the filters by type, in the lists of statements and of sales.
     static constexpr int Connect = 1;
 
+    enum Month { July = 7, August = 8, September = 9 };
+
     static std::shared_ptr<Statement> AddStatement(int month, StatementType type = StatementType::Regular) {
         const auto statement = std::make_shared<Statement>();
         statement->Change([&](StatementFields& f) {
@@ -35,32 +37,56 @@ protected:
         });
         Dbs::Sales().AddOrUpdate(sale);
     }
+
+    /// Adds a regular sale of a photo, one of a video, and a Connect sale. Their invoice numbers say which is which.
+    static void AddThreeSales() {
+        const auto regular = AddStatement(July), connect = AddStatement(August, StatementType::Connect);
+        AddSale(regular, "photo", AssetType::Photo);
+        AddSale(regular, "video", AssetType::Video);
+        AddSale(connect, "connected", AssetType::Photo);
+    }
+
+    static QStringList GetSortedInvoices(const NSVLTableView& sales) {
+        auto invoices = GetColumnTexts(sales, "Invoice");
+        invoices.sort();
+        return invoices;
+    }
 };
 
-TEST_F(RoyaltyListsTest, StatementsAreFilteredByTypeAndDeletedWithBackspace) {
-    AddStatement(7);
-    AddStatement(8);
-    AddStatement(9, StatementType::Connect);
+TEST_F(RoyaltyListsTest, TheListOfStatementsRemembersThatConnectStatementsAreHidden) {
+    AddStatement(July);
+    AddStatement(August);
+    AddStatement(September, StatementType::Connect);
     auto& list = Open(UISection::Statements);
     EXPECT_EQ(CountRows(list), 3);
     EXPECT_EQ(Find<QLabel>(Pane(), "itemCount").text(), "3 statements");
+    // At first, the filter shows both types. This click turns off one of them.
     Click("type", Connect);
     EXPECT_EQ(CountRows(list), 2);
-
+    // Opening another section destroys the list.
     Open(UISection::Sales);
-    auto& reopenedList = Open(UISection::Statements);
-    EXPECT_EQ(CountRows(reopenedList), 2) << "the list has forgotten its filter";
-    reopenedList.selectAll();
-    Platform().answers = {true};
-    QTest::keyClick(&reopenedList, Qt::Key_Backspace);
-    ProcessChanges();
-    EXPECT_EQ(CountRows(reopenedList), 0);
-    EXPECT_EQ(Dbs::Statements().Count(), 1);
+    EXPECT_EQ(CountRows(Open(UISection::Statements)), 2) << "the list has forgotten its filter";
+}
+
+TEST_F(RoyaltyListsTest, BackspaceDeletesAllSelectedStatementsButNoHiddenOnes) {
+    AddStatement(July);
+    AddStatement(August);
+    AddStatement(September, StatementType::Connect);
+    auto& list = Open(UISection::Statements);
     Click("type", Connect);
-    EXPECT_EQ(CountRows(reopenedList), 1);
+    list.selectAll();
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
+    QTest::keyClick(&list, Qt::Key_Backspace);
+    ProcessChanges();
+    EXPECT_EQ(CountRows(list), 0);
+    EXPECT_EQ(Dbs::Statements().Count(), 1) << "the statement that the filter hides is gone, too";
+    Click("type", Connect);
+    EXPECT_EQ(CountRows(list), 1) << "the list doesn't show the remaining statement when the filter allows it again";
 }
 
 TEST_F(RoyaltyListsTest, TheButtonsForImportAndHelpWorkWithAndWithoutStatements) {
+    // Without statements, the section shows other buttons than beside the list.
     Open(UISection::Statements);
     const auto clickAllButtons = [&] {
         for (auto* button : Pane().findChildren<QPushButton*>())
@@ -70,43 +96,45 @@ TEST_F(RoyaltyListsTest, TheButtonsForImportAndHelpWorkWithAndWithoutStatements)
     clickAllButtons();
     EXPECT_EQ(Platform().openedDialogs, QStringList{"AddStatements"});
     EXPECT_EQ(Platform().openedAddresses.size(), 1) << "the help wasn't opened";
-    AddStatement(7);
+
+    AddStatement(July);
     ProcessChanges();
     clickAllButtons();
-    EXPECT_EQ(Platform().openedDialogs.size(), 2);
-    EXPECT_EQ(Platform().openedAddresses.size(), 2);
+    EXPECT_EQ(Platform().openedDialogs.size(), 2) << "the dialog for importing wasn't opened again";
+    EXPECT_EQ(Platform().openedAddresses.size(), 2) << "the help wasn't opened again";
 }
 
-TEST_F(RoyaltyListsTest, TheFocusMovesToANamedControlWhenTheListAppearsOrDisappears) {
+TEST_F(RoyaltyListsTest, TheFocusMovesToTheListWhenItAppearsAndToTheSectionsWhenItDisappears) {
+    // Otherwise Qt would focus a widget without a name, and screen readers would say nothing.
     auto& list = Open(UISection::Statements);
-    // The buttons of the empty section disappear when the list appears.
+    // Without statements, there is no list. Focus one of the buttons that the section shows instead.
     for (auto* button : Pane().findChildren<QPushButton*>())
         if (button->isVisible())
             button->setFocus();
-    const auto statement = AddStatement(7);
+    const auto statement = AddStatement(July);
     ProcessChanges();
     EXPECT_EQ(window_.Window().focusWidget(), &list);
     Forget(Dbs::Statements().Delete({statement->ID()}));
     ProcessChanges();
-    EXPECT_EQ(window_.Window().focusWidget(), &Find<QWidget>(window_.Window(), "sourceList"));
+    const auto& sections = Find<QWidget>(window_.Window(), "sourceList");
+    EXPECT_EQ(window_.Window().focusWidget(), &sections);
 }
 
-TEST_F(RoyaltyListsTest, SalesAreFilteredByTypeMediaAndSearchAndCopiedThroughTheMenu) {
-    const auto regular = AddStatement(7);
-    const auto connect = AddStatement(8, StatementType::Connect);
-    AddSale(regular, "photo", AssetType::Photo);
-    AddSale(regular, "video", AssetType::Video);
-    AddSale(connect, "connected", AssetType::Photo);
+TEST_F(RoyaltyListsTest, SalesAreFilteredByTypeAndByMedia) {
+    AddThreeSales();
     auto& list = Open(UISection::Sales);
-    EXPECT_EQ(CountRows(list), 3);
+    EXPECT_EQ(GetSortedInvoices(list), QStringList({"connected", "photo", "video"}));
+    // At first, the filters show everything. Each click turns off one kind of sales.
     constexpr int Videos = 2;
     Click("status", Connect);
-    EXPECT_EQ(CountRows(list), 2);
+    EXPECT_EQ(GetSortedInvoices(list), QStringList({"photo", "video"}));
     Click("type", Videos);
-    EXPECT_EQ(CountRows(list), 1);
-    Click("status", Connect);
-    Click("type", Videos);
+    EXPECT_EQ(GetSortedInvoices(list), QStringList("photo"));
+}
 
+TEST_F(RoyaltyListsTest, SalesAreFoundByTheirInvoiceNumberAndCopiedThroughTheMenu) {
+    AddThreeSales();
+    auto& list = Open(UISection::Sales);
     auto& search = Find<NSSearchField>(window_.Window(), "searchField");
     search.setFocus();
     QTest::keyClicks(&search, "conn");
@@ -119,16 +147,15 @@ TEST_F(RoyaltyListsTest, SalesAreFilteredByTypeMediaAndSearchAndCopiedThroughThe
 }
 
 TEST_F(RoyaltyListsTest, DeletingAStatementRemovesItsSalesFromTheList) {
-    const auto statement = AddStatement(7);
-    const auto other = AddStatement(8);
-    constexpr int SaleCount = 300;
+    const auto statement = AddStatement(July), other = AddStatement(August);
+    constexpr int SaleCount = 300, OtherSaleCount = SaleCount / 3;
     for (int i = 0; i < SaleCount; ++i)
         AddSale(i % 3 == 0 ? other : statement, QString::number(i), AssetType::Photo);
     auto& list = Open(UISection::Sales);
     ASSERT_EQ(CountRows(list), SaleCount);
     WaitFor(statement->Delete());
     ProcessChanges();
-    EXPECT_EQ(CountRows(list), SaleCount / 3);
+    EXPECT_EQ(CountRows(list), OtherSaleCount);
 }
 
 } // namespace
