@@ -11,7 +11,7 @@ namespace Velmora {
 
 namespace {
 
-/// A dialog with a text field, two buttons and a default button.
+/// A dialog with a text field and four buttons. "OK" is the default button.
 class ButtonsTest : public TestWorld {
 protected:
     ButtonsTest() {
@@ -19,6 +19,7 @@ protected:
         for (QWidget* control : std::initializer_list<QWidget*>{&field_, &help_, &start_, &next_, &ok_})
             row->addWidget(control);
         ok_.setDefault(true);
+        // A second press of this button cancels what the first one has started.
         start_.setProperty("startsAndCancels", true);
         for (auto* button : {&help_, &start_, &ok_})
             connections_.push_back(button->Activated.connect([this, button] { pressed_ << button; }));
@@ -29,14 +30,16 @@ protected:
     }
 
     /// Sends a key press to the focused widget, as the window system does.
-    void Press(Qt::Key key, bool isRepeat = false) {
-        QWidget* focus = QApplication::focusWidget();
-        QKeyEvent press(QEvent::KeyPress, key, {}, {}, isRepeat);
-        qApp->notify(focus ? focus : &dialog_, &press);
-    }
+    void Press(Qt::Key key) { SendKeyPress(key, /*isRepeat*/ false); }
+
+    /// Sends a further key press, as the window system does while the user holds the key.
+    void Hold(Qt::Key key) { SendKeyPress(key, /*isRepeat*/ true); }
 
     /// Returns the buttons that were pressed since the last call.
     QList<QAbstractButton*> TakePressed() { return std::exchange(pressed_, {}); }
+
+    /// Returns how the button looks now.
+    static QImage Paint(QWidget& button) { return button.grab().toImage(); }
 
     QDialog dialog_;
     QLineEdit field_;
@@ -44,25 +47,42 @@ protected:
     NSToolbarItem next_;
     QList<QAbstractButton*> pressed_;
     std::vector<Connection> connections_;
+
+private:
+    void SendKeyPress(Qt::Key key, bool isRepeat) {
+        QWidget* focus = QApplication::focusWidget();
+        QKeyEvent press(QEvent::KeyPress, key, {}, {}, isRepeat);
+        qApp->notify(focus ? focus : &dialog_, &press);
+    }
 };
 
 TEST_F(ButtonsTest, ReturnPressesTheFocusedButtonOrElseTheDefaultButton) {
-    const std::pair<QWidget*, QAbstractButton*> cases[] = {
-        {&help_, &help_}, {&start_, &start_}, {&next_, &next_}, {&ok_, &ok_}, {&field_, &ok_}};
-    for (const auto& [focused, expected] : cases)
+    // The button "OK" is the default one.
+    const struct {
+        QWidget& focused;
+        QAbstractButton* pressedButton;
+    } cases[] = {
+        {.focused = help_, .pressedButton = &help_}, {.focused = start_, .pressedButton = &start_},
+        {.focused = next_, .pressedButton = &next_}, {.focused = ok_, .pressedButton = &ok_},
+        {.focused = field_, .pressedButton = &ok_},
+    };
+
+    for (const auto& [focused, pressedButton] : cases)
         for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter}) {
-            focused->setFocus();
+            focused.setFocus();
             EXPECT_TRUE(ok_.isDefault());
             Press(key);
-            EXPECT_EQ(TakePressed(), QList<QAbstractButton*>{expected});
-            Press(key, true);
+            EXPECT_EQ(TakePressed(), QList<QAbstractButton*>{pressedButton});
+            Hold(key);
             EXPECT_EQ(TakePressed(), QList<QAbstractButton*>()) << "a held key pressed the button again";
         }
 }
 
 TEST_F(ButtonsTest, AfterAClickReturnDoesNotCancelWhatTheClickStarted) {
-    for (QWidget* focused : std::initializer_list<QWidget*>{&field_, &start_}) {
-        focused->setFocus();
+    // The click starts something, such as a sign-in. A second press of the same button would cancel it. So after the
+    // click, Return presses the default button "OK" instead.
+    for (QWidget* focusedBefore : std::initializer_list<QWidget*>{&field_, &start_}) {
+        focusedBefore->setFocus();
         QTest::mouseClick(&start_, Qt::LeftButton);
         EXPECT_EQ(TakePressed(), QList<QAbstractButton*>{&start_});
         Press(Qt::Key_Return);
@@ -77,34 +97,40 @@ TEST_F(ButtonsTest, TabShowsTheToolTipOfAButtonThatHasOnlyAnIcon) {
     next_.SetLabel("Next asset");
     next_.SetLabelVisible(false);
     field_.setFocus();
-    for (const char* toolTip : {"Help", "", "Next asset"}) {
+    const auto pressTab = [this] {
         Press(Qt::Key_Tab);
         ProcessDueEvents();
-        EXPECT_EQ(QToolTip::text(), toolTip);
-    }
+        return QToolTip::text();
+    };
+    EXPECT_EQ(pressTab(), "Help");
+    EXPECT_EQ(pressTab(), "") << "the second button has a text, and needs no tooltip";
+    EXPECT_EQ(pressTab(), "Next asset");
+}
 
-    // Qt moves the focus from a disabled field to the next control.
+TEST_F(ButtonsTest, NoToolTipAppearsIfAButtonGetsTheFocusWithoutTheTabKey) {
+    help_.setToolTip("Help");
     QTest::mouseClick(&field_, Qt::LeftButton);
+    // Qt moves the focus from a disabled field to the next control.
     field_.setEnabled(false);
     ASSERT_TRUE(help_.hasFocus());
     ProcessDueEvents();
-    EXPECT_EQ(QToolTip::text(), "") << "a tooltip appeared although the user hasn't pressed Tab";
+    EXPECT_EQ(QToolTip::text(), "");
 }
 
-TEST_F(ButtonsTest, FocusFramesAppearAfterAKeyPressAndDisappearAfterAClick) {
-    const auto paintButton = [this] { return help_.grab().toImage(); };
+TEST_F(ButtonsTest, TheFocusFrameAppearsAfterAKeyPressAndDisappearsAfterAClick) {
     field_.setFocus();
-    const QImage withoutFrame = paintButton();
+    const QImage withoutFrame = Paint(help_);
     Press(Qt::Key_Tab);
     ASSERT_TRUE(help_.hasFocus());
-    EXPECT_NE(paintButton(), withoutFrame);
+    EXPECT_NE(Paint(help_), withoutFrame);
     QTest::mouseClick(&help_, Qt::LeftButton);
     ASSERT_TRUE(help_.hasFocus());
-    EXPECT_EQ(paintButton(), withoutFrame);
+    EXPECT_EQ(Paint(help_), withoutFrame);
+    // Users also hold Shift for clicks, so this key alone doesn't count.
     Press(Qt::Key_Shift);
-    EXPECT_EQ(paintButton(), withoutFrame) << "Shift shows the frame, although users also hold it for clicks";
+    EXPECT_EQ(Paint(help_), withoutFrame);
     Press(Qt::Key_End);
-    EXPECT_NE(paintButton(), withoutFrame);
+    EXPECT_NE(Paint(help_), withoutFrame);
 }
 
 } // namespace

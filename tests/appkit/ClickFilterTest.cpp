@@ -49,8 +49,15 @@ protected:
     /// Clicks the middle of a window, `afterMs` milliseconds after the previous click.
     void Click(QWidget& window, int afterMs) { SendClick(window, window.rect().center(), clock_ += afterMs); }
 
-    /// Quick clicks follow within Qt's interval for double clicks (400 ms).
-    static constexpr int Quick = 100, JustQuick = 300, Slow = 1000;
+    /// The time since the previous click. Quick clicks follow within Qt's interval for double clicks (400 ms).
+    static constexpr int Quickly = 100, StillQuickly = 300, AfterAPause = 1000;
+
+    /// Opens the menu in the corner of the screen, and clicks this entry.
+    static void ChooseQuickly(QMenu& menu, QAction* entry) {
+        menu.popup({});
+        SendClick(menu, menu.actionGeometry(entry).center(), clock_ += Quickly);
+    }
+
     static inline int clock_ = 1'000'000;
 
     Button list_{"list"}, editor_{"editor"}, dialog_{"dialog"};
@@ -58,111 +65,121 @@ protected:
 };
 
 TEST_F(ClickFilterTest, AQuickSecondClickDoesNotPressAButtonInADialogThatHasJustOpened) {
+    // The user double-clicks the list by mistake. The first click opens the dialog at the same place.
     QObject::connect(&list_, &QPushButton::clicked, &dialog_, &QWidget::show);
-    Click(list_, Slow);
-    Click(dialog_, Quick);
-    Click(dialog_, JustQuick);
+    Click(list_, AfterAPause);
+    Click(dialog_, Quickly);
+    Click(dialog_, StillQuickly);
     // The hand may move a little between two clicks.
     dialog_.move(dialog_.pos() + QPoint(15, 0));
-    Click(dialog_, JustQuick);
+    Click(dialog_, StillQuickly);
     EXPECT_EQ(clicked_, QStringList("list")) << "the dialog got a click before the user could read it";
-    Click(dialog_, Slow);
-    Click(dialog_, Quick);
+    // After a pause, quick clicks work as usual.
+    Click(dialog_, AfterAPause);
+    Click(dialog_, Quickly);
     EXPECT_EQ(clicked_, QStringList({"list", "dialog", "dialog"}));
 }
 
 TEST_F(ClickFilterTest, AQuickSecondClickDoesNotReachAWindowThatHasJustComeToTheFront) {
+    // The editor is already open behind the list. The first click raises it.
     editor_.show();
     QObject::connect(&list_, &QPushButton::clicked, &editor_, &QWidget::raise);
-    Click(list_, Slow);
-    Click(editor_, Quick);
+    Click(list_, AfterAPause);
+    Click(editor_, Quickly);
     EXPECT_EQ(clicked_, QStringList("list"));
 }
 
-TEST_F(ClickFilterTest, AThirdClickAfterADoubleClickDoesNotReachAnotherWindow) {
+TEST_F(ClickFilterTest, AThirdClickAfterADoubleClickDoesNotReachTheWindowThatItHasRaised) {
     editor_.show();
     list_.DoubleClicked.connect([this] { editor_.raise(); });
-    Click(list_, Slow);
-    Click(list_, Quick);
-    Click(editor_, Quick);
+    Click(list_, AfterAPause);
+    Click(list_, Quickly);
+    Click(editor_, Quickly);
     EXPECT_EQ(clicked_, QStringList({"list", "list"}));
-    Click(editor_, Slow);
-    Click(list_, Quick);
-    EXPECT_EQ(clicked_, QStringList({"list", "list", "editor", "list"}))
-        << "a click was swallowed although no window had just opened";
+}
+
+TEST_F(ClickFilterTest, QuickClicksOnTwoWindowsBothWorkIfNoWindowHasJustOpened) {
+    editor_.show();
+    Click(editor_, AfterAPause);
+    Click(list_, Quickly);
+    EXPECT_EQ(clicked_, QStringList({"editor", "list"}));
 }
 
 TEST_F(ClickFilterTest, AQuickSecondClickDoesNotReachTheWindowBehindADialogThatTheFirstOneClosed) {
     dialog_.show();
     QObject::connect(&dialog_, &QPushButton::clicked, &dialog_, &QWidget::hide);
-    Click(dialog_, Slow);
-    Click(list_, Quick);
+    Click(dialog_, AfterAPause);
+    Click(list_, Quickly);
     EXPECT_EQ(clicked_, QStringList("dialog"));
-    Click(list_, Slow);
-    EXPECT_EQ(clicked_, QStringList({"dialog", "list"}));
+    Click(list_, AfterAPause);
+    EXPECT_EQ(clicked_, QStringList({"dialog", "list"})) << "the window still ignores clicks after a pause";
 }
 
 TEST_F(ClickFilterTest, AQuickClickReachesANewWindowIfTheUserHasMovedThePointer) {
+    // A double click opens the editor 50 pixels to the right. The next click is as far from the previous one, so the
+    // user means the editor.
     list_.DoubleClicked.connect([this] {
         editor_.move(list_.pos() + QPoint(50, 0));
         editor_.show();
     });
-    Click(list_, Slow);
-    Click(list_, Quick);
-    Click(editor_, Quick);
+    Click(list_, AfterAPause);
+    Click(list_, Quickly);
+    Click(editor_, Quickly);
     EXPECT_EQ(clicked_, QStringList({"list", "list", "editor"}));
 }
 
-TEST_F(ClickFilterTest, AfterAMenuCommandAQuickClickReachesTheOldWindowButNotANewDialog) {
-    constexpr int Delete = 0, Copy = 1;
+TEST_F(ClickFilterTest, AfterAMenuCommandAQuickClickReachesTheWindowBelow) {
     QMenu menu;
-    QObject::connect(menu.addAction("Delete…"), &QAction::triggered, &dialog_, &QWidget::show);
-    menu.addAction("Copy");
-    QObject::connect(&menu, &QMenu::triggered, [this](const QAction* item) { clicked_ << item->text(); });
-    const auto choose = [&](int item) {
-        menu.popup({});
-        SendClick(menu, menu.actionGeometry(menu.actions()[item]).center(), clock_ += Quick);
-    };
-    Click(list_, Slow);
-    choose(Copy);
-    Click(list_, Quick);
+    QAction* copy = menu.addAction("Copy");
+    QObject::connect(copy, &QAction::triggered, [this] { clicked_ << "Copy"; });
+    Click(list_, AfterAPause);
+    ChooseQuickly(menu, copy);
+    Click(list_, Quickly);
     EXPECT_EQ(clicked_, QStringList({"list", "Copy", "list"}));
+}
 
+TEST_F(ClickFilterTest, AfterAMenuCommandAQuickClickDoesNotReachTheDialogThatTheCommandHasOpened) {
+    QMenu menu;
+    QAction* deleteCommand = menu.addAction("Delete…");
+    QObject::connect(deleteCommand, &QAction::triggered, &dialog_, &QWidget::show);
     // The dialog opens under the pointer.
-    dialog_.move(menu.actionGeometry(menu.actions()[Delete]).center() - dialog_.rect().center());
-    choose(Delete);
-    Click(dialog_, Quick);
-    EXPECT_EQ(clicked_.sliced(3), QStringList("Delete…"));
+    dialog_.move(menu.actionGeometry(deleteCommand).center() - dialog_.rect().center());
+    ChooseQuickly(menu, deleteCommand);
+    EXPECT_TRUE(dialog_.isVisible());
+    Click(dialog_, Quickly);
+    EXPECT_EQ(clicked_, QStringList());
 }
 
 TEST_F(ClickFilterTest, AClickThatClosesAMenuDoesNotStartADoubleClick) {
-    QMenu menu;
-    menu.addAction("Edit");
     int doubleClicks = 0;
     list_.DoubleClicked.connect([&] { ++doubleClicks; });
     list_.move(400, 300);
+    QMenu menu;
+    menu.addAction("Edit");
     menu.popup({});
-    Click(list_, Slow);
+    // The first click only closes the menu. So the second one is a single click.
+    Click(list_, AfterAPause);
     EXPECT_FALSE(menu.isVisible());
-    Click(list_, Quick);
+    Click(list_, Quickly);
     EXPECT_EQ(clicked_, QStringList("list"));
     EXPECT_EQ(doubleClicks, 0);
-    Click(list_, Slow);
-    Click(list_, Quick);
+    // Without a menu, the same clicks are a double click.
+    Click(list_, AfterAPause);
+    Click(list_, Quickly);
     EXPECT_EQ(doubleClicks, 1);
 }
 
-// This test simulates Wayland. There, Qt 6.4 doesn't know where a menu or list has opened, and sends a press beside it
-// to the window under the pointer. Later versions send the press to the menu or list.
+// These tests simulate Wayland with Qt 6.4. Later versions send a press beside a menu to the menu.
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
 
 TEST_F(ClickFilterTest, AClickOnAWindowOnlyClosesAMenuThatQtWronglyExpectsThere) {
+    // Under Wayland, Qt 6.4 doesn't know where a menu has opened. If it expects the menu at the place of a click, it
+    // would run a command that the user doesn't see there.
     QMenu menu, otherMenu;
-    for (QMenu* each : {&menu, &otherMenu})
+    for (QMenu* each : {&menu, &otherMenu}) {
         each->addAction("Delete");
-    const auto choose = [this](const QAction* item) { clicked_ << item->text(); };
-    QObject::connect(&menu, &QMenu::triggered, choose);
-    QObject::connect(&otherMenu, &QMenu::triggered, choose);
+        QObject::connect(each, &QMenu::triggered, [this](const QAction* entry) { clicked_ << entry->text(); });
+    }
     int doubleClicks = 0;
     list_.DoubleClicked.connect([&] { ++doubleClicks; });
     const QPoint overList = list_.geometry().center() - menu.actionGeometry(menu.actions()[0]).center();
@@ -170,23 +187,25 @@ TEST_F(ClickFilterTest, AClickOnAWindowOnlyClosesAMenuThatQtWronglyExpectsThere)
     for (const bool isOtherMenuExpected : {false, true}) {
         menu.popup(isOtherMenuExpected ? elsewhere : overList);
         otherMenu.popup(isOtherMenuExpected ? overList : elsewhere);
-        Click(list_, Slow);
+        Click(list_, AfterAPause);
         EXPECT_FALSE(menu.isVisible());
         EXPECT_FALSE(otherMenu.isVisible());
         EXPECT_TRUE(clicked_.isEmpty()) << "the click ran a menu command or pressed the button";
-        Click(list_, Quick);
+        Click(list_, Quickly);
         EXPECT_EQ(std::exchange(clicked_, {}), QStringList("list"));
-        EXPECT_EQ(doubleClicks, 0);
+        EXPECT_EQ(doubleClicks, 0) << "the click that closed the menus counts as the first of a double click";
     }
+}
 
-    // A menu may be deleted as soon as it closes.
-    const QPointer deletedMenu = new QMenu;
-    deletedMenu->setAttribute(Qt::WA_DeleteOnClose);
-    deletedMenu->addAction("Delete");
-    deletedMenu->popup(overList);
-    Click(list_, Slow);
-    QCoreApplication::sendPostedEvents(deletedMenu, QEvent::DeferredDelete);
-    EXPECT_FALSE(deletedMenu);
+TEST_F(ClickFilterTest, AMenuMayBeDeletedWhenAClickOnAWindowClosesIt) {
+    const QPointer menu = new QMenu;
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    QAction* entry = menu->addAction("Delete");
+    // Under Wayland, Qt 6.4 doesn't know where a menu has opened. Here it expects the menu over the list.
+    menu->popup(list_.geometry().center() - menu->actionGeometry(entry).center());
+    Click(list_, AfterAPause);
+    QCoreApplication::sendPostedEvents(menu, QEvent::DeferredDelete);
+    EXPECT_FALSE(menu) << "the menu still exists";
 }
 
 #endif
@@ -197,6 +216,10 @@ class DropDownTest : public testing::Test {
 protected:
     /// The items of the drop-down `country_`.
     static constexpr int NoCountry = 0, Bermuda = 1, Germany = 2, Uganda = 3;
+
+    /// The keys that close a list without choosing an item.
+    static constexpr std::pair<Qt::Key, Qt::KeyboardModifiers> ClosingKeys[] = {
+        {Qt::Key_Escape, {}}, {Qt::Key_F4, {}}, {Qt::Key_Down, Qt::AltModifier}};
 
     DropDownTest() {
         country_.addItems({"Choose…", "Bermuda", "Germany", "Uganda"});
@@ -241,6 +264,17 @@ protected:
         ClickAt(widget.mapToGlobal(QPoint(10, widget.height() / 2)), times, button);
     }
 
+    /// Clicks a field of the form, even if Qt believes that another window covers it.
+    void ClickOnForm(const QWidget& field) const {
+        SendClick(form_, field.mapTo(&form_, QPoint(10, field.height() / 2)), clock_ += 1000);
+    }
+
+    /// Opens the list of a drop-down field, with a click on its arrow.
+    static void OpenList(const QComboBox& field) {
+        ClickAt(field.mapToGlobal(QPoint(field.width() - 5, 5)));
+        EXPECT_TRUE(field.view()->isVisible());
+    }
+
     /// Moves the mouse over an item of the open list of countries.
     void HoverOver(int item) {
         const auto* view = country_.view();
@@ -249,6 +283,7 @@ protected:
         EXPECT_EQ(view->currentIndex().row(), item);
     }
 
+    /// Types into the widget that has the keyboard focus.
     static void Type(const char* text) {
         // Each letter may move the keyboard focus.
         for (; *text; ++text)
@@ -272,6 +307,7 @@ protected:
 };
 
 TEST_F(DropDownTest, TypedTextGoesToTheFieldThatWasClickedLast) {
+    // With its list open, the user types the country. The click on the next field closes the list.
     ClickOn(country_);
     Type("Germany");
     ClickOn(city_);
@@ -279,62 +315,85 @@ TEST_F(DropDownTest, TypedTextGoesToTheFieldThatWasClickedLast) {
     EXPECT_EQ(country_.currentText(), "Germany");
     EXPECT_EQ(city_.text(), "Berlin");
     EXPECT_EQ(chosenCountries_, QList({Germany}));
+}
 
-    // Open the list and choose nothing, even if the mouse is over an item.
-    for (const bool isHovered : {false, true}) {
+TEST_F(DropDownTest, ADoubleClickBesideAnOpenListSelectsAWordAndChoosesNothingFromTheList) {
+    for (const bool isMouseOverItem : {false, true}) {
+        city_.setText("Berlin");
         ClickOn(country_);
-        if (isHovered)
+        if (isMouseOverItem)
             HoverOver(Uganda);
-        ClickOn(city_, 2);
+        ClickOn(city_, /*times*/ 2);
         Type("Bremen");
         EXPECT_EQ(city_.text(), "Bremen") << "the double click hasn't selected the word";
-        city_.setText("Berlin");
     }
-    EXPECT_EQ(chosenCountries_, QList({Germany}));
+    EXPECT_EQ(chosenCountries_, QList<int>());
+}
 
+TEST_F(DropDownTest, AClickOnAnotherWindowChoosesTheItemThatTheUserHasTyped) {
     ClickOn(country_);
     Type("ug");
+    // The mouse passes another item on its way.
     HoverOver(Bermuda);
     ClickOn(otherWindow_);
     ASSERT_TRUE(QTest::qWaitForWindowActive(&otherWindow_));
     Type("Kampala");
-    EXPECT_EQ(chosenCountries_, QList({Germany, Uganda}));
+    EXPECT_EQ(chosenCountries_, QList({Uganda}));
     EXPECT_EQ(otherWindow_.text(), "Kampala") << "the other window didn't get the text";
 }
 
-TEST_F(DropDownTest, AClickBesideAnOpenListClosesTheListAndWorksAsUsual) {
-    const QPoint outsideAllWindows(1500, 900);
-    int menus = 0;
-    city_.setContextMenuPolicy(Qt::CustomContextMenu);
-    QObject::connect(&city_, &QWidget::customContextMenuRequested, [&] { ++menus; });
+TEST_F(DropDownTest, AClickBesideAnOpenListAlsoTogglesACheckBox) {
     for (auto* field : std::initializer_list<QComboBox*>{&country_, &title_}) {
-        const auto open = [&] {
-            ClickAt(field->mapToGlobal(QPoint(field->width() - 5, 5)));
-            EXPECT_TRUE(field->view()->isVisible());
-        };
-        open();
-        ClickOn(isForSale_);
-        EXPECT_TRUE(isForSale_.isChecked());
-        open();
-        ClickOn(isForSale_, 2);
-        EXPECT_TRUE(isForSale_.isChecked()) << "the check box got only one click of two";
         isForSale_.setChecked(false);
-        open();
+        OpenList(*field);
+        ClickOn(isForSale_);
+        EXPECT_FALSE(field->view()->isVisible());
+        EXPECT_TRUE(isForSale_.isChecked());
+        OpenList(*field);
+        ClickOn(isForSale_, /*times*/ 2);
+        EXPECT_TRUE(isForSale_.isChecked()) << "the check box got only one click of two";
+    }
+    EXPECT_TRUE(chosenCountries_.isEmpty());
+}
+
+TEST_F(DropDownTest, AClickBesideAnOpenListAlsoOpensTheListOfAnotherField) {
+    for (auto* field : std::initializer_list<QComboBox*>{&country_, &title_}) {
+        OpenList(*field);
         ClickOn(gender_);
+        EXPECT_FALSE(field->view()->isVisible());
         EXPECT_TRUE(gender_.view()->isVisible());
         ClickOn(gender_);
         EXPECT_FALSE(gender_.view()->isVisible()) << "a click on the field didn't close its list";
-        open();
-        ClickAt(outsideAllWindows);
-        EXPECT_FALSE(field->view()->isVisible()) << "a click outside all windows didn't close the list";
-
-        open();
-        ClickOn(city_, 1, Qt::RightButton);
-        EXPECT_EQ(std::exchange(menus, 0), 1);
     }
     EXPECT_TRUE(chosenCountries_.isEmpty());
-    ClickOn(country_, 2);
+}
+
+TEST_F(DropDownTest, ARightClickBesideAnOpenListAlsoOpensAContextMenu) {
+    int contextMenus = 0;
+    city_.setContextMenuPolicy(Qt::CustomContextMenu);
+    QObject::connect(&city_, &QWidget::customContextMenuRequested, [&] { ++contextMenus; });
+    for (auto* field : std::initializer_list<QComboBox*>{&country_, &title_}) {
+        OpenList(*field);
+        ClickOn(city_, /*times*/ 1, Qt::RightButton);
+        EXPECT_EQ(std::exchange(contextMenus, 0), 1);
+    }
+    EXPECT_TRUE(chosenCountries_.isEmpty());
+}
+
+TEST_F(DropDownTest, AClickOutsideAllWindowsClosesAnOpenList) {
+    const QPoint outsideAllWindows(1500, 900);
+    for (auto* field : std::initializer_list<QComboBox*>{&country_, &title_}) {
+        OpenList(*field);
+        ClickAt(outsideAllWindows);
+        EXPECT_FALSE(field->view()->isVisible());
+    }
+    EXPECT_TRUE(chosenCountries_.isEmpty());
+}
+
+TEST_F(DropDownTest, ASecondClickOnAFieldClosesItsListAndChoosesTheTypedItem) {
+    ClickOn(country_, /*times*/ 2);
     EXPECT_FALSE(country_.view()->isVisible());
+    EXPECT_EQ(chosenCountries_, QList<int>());
     ClickOn(country_);
     Type("ger");
     ClickOn(country_);
@@ -342,60 +401,60 @@ TEST_F(DropDownTest, AClickBesideAnOpenListClosesTheListAndWorksAsUsual) {
     EXPECT_EQ(chosenCountries_, QList({Germany}));
 }
 
-TEST_F(DropDownTest, AClickBesideAnOpenListWorksEvenIfTheListGetsItsRelease) {
+TEST_F(DropDownTest, AClickBesideAnOpenListWorksEvenIfTheListGetsTheReleaseOfTheMouseButton) {
+    // The press closes the list. If the user is quick, the window system doesn't know that yet, and sends the release
+    // to the list, too.
     ClickOn(country_);
     QWindow* list = country_.view()->window()->windowHandle();
     const QPoint position = isForSale_.mapToGlobal(QPoint(10, isForSale_.height() / 2));
-    // If the user is quick, the window system doesn't know yet that the press has closed the list.
     for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
         qt_handleMouseEvent(list, list->mapFromGlobal(position), position,
                             type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type, {},
                             clock_ += 1000);
     EXPECT_FALSE(list->isVisible());
-    EXPECT_TRUE(isForSale_.isChecked());
+    EXPECT_TRUE(isForSale_.isChecked()) << "the check box under the pointer didn't get the click";
 }
 
 TEST_F(DropDownTest, AClickBesideAnOpenListInADialogDoesNotReachTheWindowBehindTheDialog) {
     QDialog dialog;
-    NSPopUpButton list(&dialog);
-    list.addItems({"JPEG", "TIFF"});
+    NSPopUpButton format(&dialog);
+    format.addItems({"JPEG", "TIFF"});
     dialog.setModal(true);
     dialog.move(600, 300);
     dialog.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
-    ClickOn(list);
-    ASSERT_TRUE(list.view()->isVisible());
+    ClickOn(format);
+    ASSERT_TRUE(format.view()->isVisible());
+    // This check box belongs to the window behind the dialog.
     ClickOn(isForSale_);
-    EXPECT_FALSE(list.view()->isVisible());
+    EXPECT_FALSE(format.view()->isVisible());
     EXPECT_FALSE(isForSale_.isChecked());
     EXPECT_EQ(QApplication::activeWindow(), &dialog);
 }
 
-// This test simulates Wayland, where Qt 6.4 doesn't know which window covers another one or where a list has opened.
-// Later versions send the press to the list.
+// These tests simulate Wayland with Qt 6.4. Later versions send a press beside a list to the list.
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
 
-TEST_F(DropDownTest, AClickBesideAnOpenListReachesItsWindowEvenIfQtExpectsAnotherOneThere) {
-    const auto clickOn = [](const QWidget& widget) {
-        const QWidget& window = *widget.window();
-        SendClick(window, widget.mapTo(&window, QPoint(10, widget.height() / 2)), clock_ += 1000);
-    };
+TEST_F(DropDownTest, AClickBesideAnOpenListReachesItsWindowEvenIfQtExpectsAnotherWindowInFront) {
+    // Under Wayland, Qt 6.4 doesn't know which window covers another one. Here the user clicks the form, but Qt expects
+    // the other window there.
     QPushButton windowInFront("Remove all keywords");
     windowInFront.setCheckable(true);
     windowInFront.setGeometry(form_.geometry());
     windowInFront.show();
-    clickOn(country_);
+    ClickOnForm(country_);
     EXPECT_TRUE(country_.view()->isVisible());
-    clickOn(isForSale_);
+    ClickOnForm(isForSale_);
     EXPECT_TRUE(isForSale_.isChecked());
     EXPECT_FALSE(windowInFront.isChecked());
-    windowInFront.hide();
+}
 
-    // Now Qt expects the list itself at the position of the click.
+TEST_F(DropDownTest, AClickBesideAnOpenListReachesItsFieldEvenIfQtExpectsTheListThere) {
+    // Under Wayland, Qt 6.4 doesn't know where a list has opened. Here it expects the list over the next field.
     ClickOn(country_);
     Type("ug");
     country_.view()->window()->move(city_.mapToGlobal(QPoint(0, -20)));
-    clickOn(city_);
+    ClickOnForm(city_);
     Type("Kampala");
     EXPECT_EQ(city_.text(), "Kampala");
     EXPECT_EQ(chosenCountries_, QList({Uganda}));
@@ -403,45 +462,84 @@ TEST_F(DropDownTest, AClickBesideAnOpenListReachesItsWindowEvenIfQtExpectsAnothe
 
 #endif
 
-TEST_F(DropDownTest, TabAndReturnSelectTheTypedItemOfAnOpenListButEscapeDoesNot) {
-    // Each case begins with the country of the previous one.
+TEST_F(DropDownTest, TabAndReturnChooseTheTypedItemOfAnOpenListButEscapeDoesNot) {
     const struct {
+        const char* label;
+        int countryBefore;
         const char* typed;
         Qt::Key key;
-        int country;
+        int countryAfter;
         const QWidget& focus;
     } cases[] = {
-        {.typed = "ger", .key = Qt::Key_Tab, .country = Germany, .focus = city_},
-        {.typed = "ug", .key = Qt::Key_Backtab, .country = Uganda, .focus = title_},
-        {.typed = "ger", .key = Qt::Key_Escape, .country = Uganda, .focus = country_},
-        {.typed = "b", .key = Qt::Key_Return, .country = Bermuda, .focus = country_},
-        {.typed = "", .key = Qt::Key_Tab, .country = Bermuda, .focus = city_},
-        {.typed = "ux", .key = Qt::Key_Tab, .country = Bermuda, .focus = city_},
+        {.label = "Tab also goes to the next field",
+         .countryBefore = Bermuda,
+         .typed = "ger",
+         .key = Qt::Key_Tab,
+         .countryAfter = Germany,
+         .focus = city_},
+        {.label = "Shift+Tab also goes to the previous field",
+         .countryBefore = Germany,
+         .typed = "ug",
+         .key = Qt::Key_Backtab,
+         .countryAfter = Uganda,
+         .focus = title_},
+        {.label = "Escape keeps the old item",
+         .countryBefore = Uganda,
+         .typed = "ger",
+         .key = Qt::Key_Escape,
+         .countryAfter = Uganda,
+         .focus = country_},
+        {.label = "Return stays in the field",
+         .countryBefore = Uganda,
+         .typed = "b",
+         .key = Qt::Key_Return,
+         .countryAfter = Bermuda,
+         .focus = country_},
+        {.label = "nothing was typed",
+         .countryBefore = Bermuda,
+         .typed = "",
+         .key = Qt::Key_Tab,
+         .countryAfter = Bermuda,
+         .focus = city_},
+        {.label = "no country begins with the typed text",
+         .countryBefore = Bermuda,
+         .typed = "ux",
+         .key = Qt::Key_Tab,
+         .countryAfter = Bermuda,
+         .focus = city_},
     };
 
-    for (const auto& [typed, key, country, focus] : cases) {
-        SCOPED_TRACE(typed);
+    for (const auto& [label, countryBefore, typed, key, countryAfter, focus] : cases) {
+        SCOPED_TRACE(label);
+        country_.setCurrentIndex(countryBefore);
         ClickOn(country_);
+        // The item under the mouse doesn't count.
         HoverOver(NoCountry);
         Type(typed);
         Press(key);
         EXPECT_FALSE(country_.view()->isVisible());
-        EXPECT_EQ(country_.currentIndex(), country);
+        EXPECT_EQ(country_.currentIndex(), countryAfter);
         EXPECT_EQ(QApplication::focusWidget(), &focus);
     }
     EXPECT_EQ(chosenCountries_, QList({Germany, Uganda, Bermuda})) << "a country was reported without a change";
+}
+
+TEST_F(DropDownTest, TabChoosesTheItemThatTheArrowKeysHaveReached) {
+    // The field shows Bermuda. The next country is Germany.
     ClickOn(country_);
     Press(Qt::Key_Down);
     Press(Qt::Key_Tab);
-    EXPECT_EQ(chosenCountries_, QList({Germany, Uganda, Bermuda, Germany}));
+    EXPECT_EQ(chosenCountries_, QList({Germany}));
+}
 
-    // Nothing is selected, and the typed letter matches nothing.
-    gender_.setCurrentIndex(-1);
+TEST_F(DropDownTest, ReturnChoosesNothingIfNoItemBeginsWithTheTypedText) {
+    const int noItem = -1;
+    gender_.setCurrentIndex(noItem);
     ClickOn(gender_);
     Type("x");
     Press(Qt::Key_Return);
     EXPECT_FALSE(gender_.view()->isVisible());
-    EXPECT_EQ(gender_.currentIndex(), -1);
+    EXPECT_EQ(gender_.currentIndex(), noItem);
 }
 
 TEST_F(DropDownTest, TextThatIsTypedWhileTheProposalsAreOpenGoesIntoTheField) {
@@ -451,29 +549,33 @@ TEST_F(DropDownTest, TextThatIsTypedWhileTheProposalsAreOpenGoesIntoTheField) {
     Type("Quay");
     EXPECT_EQ(title_.currentText(), "Quay");
     EXPECT_FALSE(title_.view()->isVisible());
+}
 
-    // Open the list again, and go to the second proposal.
-    Press(Qt::Key_Down);
-    Press(Qt::Key_Down);
-    Press(Qt::Key_Down);
+TEST_F(DropDownTest, AClickBesideTheProposalsChoosesTheOneThatTheArrowKeysHaveReached) {
+    // The proposals are "Harbour" and "Sunset". The first key opens their list.
+    ClickOn(title_);
+    Type("Quay");
+    for (int i = 0; i < 3; ++i)
+        Press(Qt::Key_Down);
     ClickOn(city_);
-    EXPECT_EQ(title_.currentText(), "Sunset") << "the proposal that the arrow keys reached isn't in the field";
+    EXPECT_EQ(title_.currentText(), "Sunset");
     Type("Bremen");
     EXPECT_EQ(city_.text(), "Bremen");
 }
 
 TEST_F(DropDownTest, OpeningAndClosingTheProposalsKeepsTheTypedText) {
     ClickOn(title_);
-    for (const char* typed : {"Quay", "Pier"}) {
+    for (const char* textBefore : {"", "Harbour"}) {
+        SCOPED_TRACE(textBefore);
+        title_.setCurrentText(textBefore);
         title_.lineEdit()->selectAll();
-        Type(typed);
+        Type("Quay");
         Press(Qt::Key_Down);
         ASSERT_TRUE(title_.view()->isVisible());
         Press(Qt::Key_Return);
         EXPECT_FALSE(title_.view()->isVisible());
-        EXPECT_EQ(title_.currentText(), typed);
-
-        // In the second round, the typed text replaces this proposal.
+        EXPECT_EQ(title_.currentText(), "Quay");
+        // Open the list again, go to the first proposal and choose it.
         Press(Qt::Key_Down);
         Press(Qt::Key_Down);
         Press(Qt::Key_Return);
@@ -482,10 +584,8 @@ TEST_F(DropDownTest, OpeningAndClosingTheProposalsKeepsTheTypedText) {
 }
 
 TEST_F(DropDownTest, ClosingAListWithoutChoosingKeepsTheSelectedItem) {
-    const std::pair<Qt::Key, Qt::KeyboardModifiers> closingKeys[] = {
-        {Qt::Key_Escape, {}}, {Qt::Key_F4, {}}, {Qt::Key_Down, Qt::AltModifier}};
-
-    for (const auto& [key, modifiers] : closingKeys) {
+    // The field shows Bermuda.
+    for (const auto& [key, modifiers] : ClosingKeys) {
         SCOPED_TRACE(key);
         ClickOn(country_);
         HoverOver(Uganda);
@@ -495,23 +595,29 @@ TEST_F(DropDownTest, ClosingAListWithoutChoosingKeepsTheSelectedItem) {
         ClickOn(country_);
         Press(Qt::Key_Return);
         EXPECT_EQ(country_.currentText(), "Bermuda") << "the list opened with another item highlighted";
+    }
+}
 
+TEST_F(DropDownTest, ALetterThatWasTypedBeforeTheListClosedNoLongerCounts) {
+    for (const auto& [key, modifiers] : ClosingKeys) {
+        SCOPED_TRACE(key);
+        country_.setCurrentIndex(Bermuda);
         ClickOn(country_);
         Type("b");
         Press(key, modifiers);
+        // Without the list, a letter immediately chooses a country. None begins with "bu".
         Type("u");
-        EXPECT_EQ(country_.currentText(), "Uganda") << "the letter from before the list closed still counts";
-        country_.setCurrentIndex(Bermuda);
+        EXPECT_EQ(country_.currentText(), "Uganda");
     }
 }
 
 TEST(NSComboBoxTest, OnlyAFieldWithProposalsHasAnArrow) {
     NSComboBox field;
-    const QImage without = field.grab().toImage();
+    const QImage withoutArrow = field.grab().toImage();
     field.AddProposal("Harbour");
-    EXPECT_NE(field.grab().toImage(), without);
+    EXPECT_NE(field.grab().toImage(), withoutArrow);
     field.RemoveAllProposals();
-    EXPECT_EQ(field.grab().toImage(), without);
+    EXPECT_EQ(field.grab().toImage(), withoutArrow);
 }
 
 } // namespace

@@ -14,26 +14,31 @@ namespace Velmora {
 
 namespace {
 
-/// What RunModal returns if the user presses no button.
-constexpr int NoButton = -1;
+/// What RunModal returns: the index of the pressed button, or -1 if the user presses Escape.
+constexpr int FirstButton = 0, SecondButton = 1, NoButton = -1;
 
-TEST(NSAlertTest, RunModalReturnsThePressedButton) {
-    for (const auto& [key, expected] : {std::pair(Qt::Key_Return, 0), {Qt::Key_Escape, NoButton}}) {
+TEST(NSAlertTest, ReturnPressesTheFirstButtonAndEscapeNone) {
+    for (const auto& [key, pressedButton] : {std::pair(Qt::Key_Return, FirstButton), {Qt::Key_Escape, NoButton}}) {
         NSAlert alert("Delete", "Delete <b>3</b> of 5 & more?", AlertStyle::Warning, nullptr);
         alert.AddButton("Delete & Go");
         alert.AddButton("Cancel");
+        // RunModal returns only when the alert has closed, so press the key while it runs.
         QTimer::singleShot(0, &alert, [&] { QTest::keyClick(&alert, key); });
-        EXPECT_EQ(alert.RunModal(), expected) << QKeySequence(key).toString().toStdString();
+        EXPECT_EQ(alert.RunModal(), pressedButton) << QKeySequence(key).toString().toStdString();
     }
+}
+
+TEST(NSAlertTest, RunModalReturnsTheButtonThatTheUserHasClicked) {
     NSAlert alert("Delete", "Sure?", AlertStyle::Warning, nullptr);
     alert.AddButton("Delete");
     alert.AddButton("Cancel");
+    // RunModal returns only when the alert has closed, so click the button while it runs.
     QTimer::singleShot(0, &alert, [&] {
         auto* cancel = alert.findChildren<QPushButton*>().last();
         EXPECT_EQ(cancel->text(), "Cancel");
         QTest::mouseClick(cancel, Qt::LeftButton);
     });
-    EXPECT_EQ(alert.RunModal(), 1);
+    EXPECT_EQ(alert.RunModal(), SecondButton);
 }
 
 TEST(NSAlertTest, ReturnPressesTheButtonThatHasTheFocus) {
@@ -41,15 +46,25 @@ TEST(NSAlertTest, ReturnPressesTheButtonThatHasTheFocus) {
     alert.AddButton("Delete");
     alert.AddButton("Cancel");
     QTimer::singleShot(0, &alert, [&] {
+        // Move the focus from the first button to the second one.
         QTest::keyClick(alert.focusWidget(), Qt::Key_Tab);
         QTest::keyClick(alert.focusWidget(), Qt::Key_Return);
     });
-    EXPECT_EQ(alert.RunModal(), 1);
+    EXPECT_EQ(alert.RunModal(), SecondButton);
 }
 
-TEST(NSAlertTest, TextThatIsTypedIntoAQuestionCanPressOnlyItsFirstButton) {
-    // Tab moves the focus to the second button, and a space presses the focused one.
-    for (const auto& [typed, expected] : {std::pair("set\tOver the sea", 0), {"\t ", 1}}) {
+TEST(NSAlertTest, TextThatTheUserIsTypingWhenAQuestionOpensCannotPressItsSecondButton) {
+    // The second button is the dangerous one. Tab usually moves the focus to it, and a space presses the focused
+    // button. But if letters come before the Tab, the user is typing a text and hasn't seen the question yet.
+    const struct {
+        const char* typed;
+        int pressedButton;
+    } cases[] = {
+        {.typed = "set\tOver the sea", .pressedButton = FirstButton},
+        {.typed = "\t ", .pressedButton = SecondButton},
+    };
+
+    for (const auto& [typed, pressedButton] : cases) {
         NSAlert alert("Delete", "Sure?", AlertStyle::Warning, nullptr);
         alert.AddButton("Cancel");
         alert.AddButton("Delete");
@@ -57,7 +72,7 @@ TEST(NSAlertTest, TextThatIsTypedIntoAQuestionCanPressOnlyItsFirstButton) {
             for (const char* key = typed; *key && alert.isVisible(); ++key)
                 QTest::keyClick(alert.focusWidget(), *key);
         });
-        EXPECT_EQ(alert.RunModal(), expected) << typed;
+        EXPECT_EQ(alert.RunModal(), pressedButton) << typed;
     }
 }
 
@@ -74,8 +89,8 @@ TEST(NSAlertTest, AScreenReaderGetsTheMessageAsTheDescriptionOfTheWindow) {
 TEST(NSAlertTest, ALongAddressIsWrappedAndShownInFull) {
     NSAlert alert("Information", "https://velmora.example/?state=" + QString(400, 'x'), AlertStyle::Warning, nullptr);
     const auto& text = *alert.findChild<QTextEdit*>();
-    EXPECT_LE(text.document()->idealWidth(), text.width());
-    EXPECT_EQ(text.document()->size().height(), text.height());
+    EXPECT_LE(text.document()->idealWidth(), text.width()) << "a part of the address is beyond the right edge";
+    EXPECT_EQ(text.document()->size().height(), text.height()) << "the field isn't exactly as high as its text";
 }
 
 TEST(NSAlertTest, ALongMessageScrollsSoThatItsButtonStaysOnTheScreen) {
@@ -83,15 +98,15 @@ TEST(NSAlertTest, ALongMessageScrollsSoThatItsButtonStaysOnTheScreen) {
                   nullptr);
     alert.AddButton("OK");
     alert.show();
-    EXPECT_LT(alert.height(), alert.screen()->availableSize().height());
+    EXPECT_LT(alert.height(), alert.screen()->availableSize().height()) << "the button is below the screen";
     auto& text = *alert.findChild<QTextEdit*>();
     text.moveCursor(QTextCursor::End);
-    EXPECT_GT(text.verticalScrollBar()->value(), 0);
-    EXPECT_EQ(text.horizontalScrollBar()->maximum(), 0);
+    EXPECT_GT(text.verticalScrollBar()->value(), 0) << "the user can't scroll to the end of the message";
+    EXPECT_EQ(text.horizontalScrollBar()->maximum(), 0) << "the user must also scroll sideways";
 }
 
 TEST(NSAlertTest, AMessageThatOpensWhileTheUserIsTypingStaysOpen) {
-    // The alert accepts keys again half a second after the last one.
+    // The alert accepts keys only half a second after the last one.
     constexpr int PauseMs = 600;
     NSAlert alert("Upload", "Not everything could be uploaded.", AlertStyle::Warning, nullptr);
     alert.AddButton("OK");
@@ -99,11 +114,11 @@ TEST(NSAlertTest, AMessageThatOpensWhileTheUserIsTypingStaysOpen) {
     QTimer::singleShot(0, &alert, [&] {
         for (const Qt::Key key : {Qt::Key_A, Qt::Key_Space, Qt::Key_Return, Qt::Key_Escape}) {
             QTest::keyClick(alert.focusWidget(), key);
-            EXPECT_TRUE(alert.isVisible()) << key;
+            EXPECT_TRUE(alert.isVisible()) << "closed by " << QKeySequence(key).toString().toStdString();
         }
         QTest::qWait(PauseMs);
         QTest::keyClick(alert.focusWidget(), Qt::Key_Escape);
-        EXPECT_FALSE(alert.isVisible());
+        EXPECT_FALSE(alert.isVisible()) << "the alert still ignores keys after a pause";
     });
     EXPECT_EQ(alert.RunModal(), NoButton);
 }

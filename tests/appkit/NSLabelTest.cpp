@@ -9,26 +9,38 @@ namespace Velmora {
 
 namespace {
 
-class NSLabelTest : public TestWorld {};
-
-TEST_F(NSLabelTest, AToolTipShowsTheFullTextIfTheLabelCutsItOff) {
-    NSLabel label;
-    label.setText("Changed since it was added: Harbor.jpg");
-    const auto getToolTip = [&] {
+class NSLabelTest : public TestWorld {
+protected:
+    /// Returns the tooltip that appears when the mouse pointer stays over the label.
+    static QString GetToolTip(NSLabel& label) {
         QToolTip::hideText();
         QHelpEvent event(QEvent::ToolTip, QPoint(5, 5), label.mapToGlobal(QPoint(5, 5)));
         QApplication::sendEvent(&label, &event);
         return QToolTip::text();
-    };
+    }
+};
+
+TEST_F(NSLabelTest, AToolTipShowsTheFullTextIfTheLabelCutsItOff) {
+    NSLabel label;
+    label.setText("Changed since it was added: Harbor.jpg");
     label.resize(label.sizeHint());
     label.show();
-    EXPECT_EQ(getToolTip(), "") << "a tooltip appeared although the label shows the whole text";
-    label.resize(80, label.height());
-    EXPECT_EQ(getToolTip(), label.text());
+    EXPECT_EQ(GetToolTip(label), "") << "a tooltip appeared although the label shows the whole text";
+    const int tooNarrow = 80;
+    label.resize(tooNarrow, label.height());
+    EXPECT_EQ(GetToolTip(label), label.text());
     label.setText("Saved\nChanged since it was added: Harbor.jpg");
-    EXPECT_EQ(getToolTip(), label.text());
+    EXPECT_EQ(GetToolTip(label), label.text()) << "only the first of two lines fits";
+}
+
+TEST_F(NSLabelTest, ALabelWithAToolTipOfItsOwnShowsThisOne) {
+    NSLabel label;
+    label.setText("Changed since it was added: Harbor.jpg");
     label.setToolTip("Its own");
-    EXPECT_EQ(getToolTip(), "Its own");
+    const int tooNarrow = 80;
+    label.resize(tooNarrow, 20);
+    label.show();
+    EXPECT_EQ(GetToolTip(label), "Its own");
 }
 
 } // namespace

@@ -32,28 +32,41 @@ public:
     QString text;
 };
 
-TEST(ImportStatusStripVM, TheStripIsVisibleWhileAnyImportRuns) {
+/// The strip at the bottom of the window, which shows the progress of two imports.
+class ImportStatusStripVMTest : public testing::Test {
+protected:
+    ImportStatusStripVMTest() { vm.Load(); }
+
     Strip strip;
     Progress progress;
     Label label;
-    Macro assetImport;
-    Macro releaseImport;
-    ImportStatusStripVM vm(strip, progress, label, {&assetImport, &releaseImport});
-    vm.Load();
+    Macro assetImport, releaseImport;
+    ImportStatusStripVM vm{strip, progress, label, {&assetImport, &releaseImport}};
+};
+
+TEST_F(ImportStatusStripVMTest, TheStripIsVisibleWhileAnyImportRuns) {
     EXPECT_FALSE(strip.visible);
     assetImport.SetRunning(true);
     releaseImport.SetRunning(true);
-    assetImport.SetProgress(40);
-    assetImport.ReportAction("Adding sea.jpg");
-    EXPECT_EQ(progress.value, 40);
-    EXPECT_EQ(label.text, "Adding sea.jpg");
+    EXPECT_TRUE(strip.visible);
     assetImport.SetRunning(false);
     EXPECT_TRUE(strip.visible) << "the strip is hidden although the import of releases is still running";
     releaseImport.SetRunning(false);
     EXPECT_FALSE(strip.visible);
+}
+
+TEST_F(ImportStatusStripVMTest, TheStripShowsTheProgressOfTheImport) {
+    assetImport.SetRunning(true);
+    assetImport.SetProgress(40);
+    assetImport.ReportAction("Adding sea.jpg");
+    EXPECT_EQ(progress.value, 40);
+    EXPECT_EQ(label.text, "Adding sea.jpg");
+}
+
+TEST_F(ImportStatusStripVMTest, AfterUnloadTheStripNoLongerReactsToImports) {
     vm.Unload();
     assetImport.SetRunning(true);
-    EXPECT_FALSE(strip.visible) << "the strip has reacted after Unload";
+    EXPECT_FALSE(strip.visible);
 }
 
 class PopUp final : public IChoiceVM {
@@ -81,12 +94,20 @@ TEST(ChoiceVM, ItemsAreSelectedByTheirValue) {
     choice.AddItem("two", 2);
     choice.AddItem("two again", 2);
     EXPECT_EQ(choice.SelectedValue(), 0) << "nothing is selected yet";
+
+    const int firstItemWithValue2 = 1, noItem = -1;
     choice.SetSelectedValue(2);
-    EXPECT_EQ(control.selected, 1) << "of two items with the same value, the first one must be selected";
+    EXPECT_EQ(control.selected, firstItemWithValue2);
     EXPECT_EQ(choice.SelectedValue(), 2);
-    const int unknownValue = 7;
-    choice.SetSelectedValue(unknownValue);
-    EXPECT_EQ(control.selected, -1);
+    const int valueOfNoItem = 7;
+    choice.SetSelectedValue(valueOfNoItem);
+    EXPECT_EQ(control.selected, noItem);
+}
+
+TEST(ChoiceVM, ClearRemovesAllItems) {
+    PopUp control;
+    ChoiceVM<int> choice(control);
+    choice.AddItem("one", 1);
     choice.Clear();
     EXPECT_EQ(control.ItemCount(), 0);
 }

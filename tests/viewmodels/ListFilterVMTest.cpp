@@ -58,61 +58,91 @@ constexpr int NewBatches = 1, ReadyBatches = 2, PendingBatches = 4, ClosedBatche
 /// Some flags of FlagBank::AssetListType.
 constexpr int Illustrations = 2, EditorialVideos = 16;
 
-class ListFilterVMTest : public TestWorld {};
+class ListFilterVMTest : public TestWorld {
+protected:
+    static bool IsAnyShown(int batches) { return Dbs::Options().IsFlagSet(FlagBank::BatchListStatus, batches); }
+};
 
-TEST_F(ListFilterVMTest, TheActiveSegmentShowsAndHidesNewReadyAndPendingBatches) {
-    constexpr auto Bank = FlagBank::BatchListStatus;
-    constexpr int ActiveSegment = 0, ToReviseSegment = 1;
+/// Tests the filter above the list of batches. It has the segments "Active", "To revise" and "Closed".
+class BatchFilterTest : public ListFilterVMTest {
+protected:
+    BatchFilterTest() {
+        filter.Load();
+        filter.ModelToView();
+    }
+
+    static constexpr int ActiveSegment = 0, ToReviseSegment = 1;
+    static constexpr bool On = true, Off = false;
+
     Segments segments;
-    BatchListStatusVM filter(segments);
-    filter.Load();
-    Dbs::Options().SetFlag(Bank, false, NewBatches | PendingBatches | ClosedBatches);
-    filter.ModelToView();
-    EXPECT_EQ(segments.states, (QList<bool>{true, true, false})) << "one of the three flags must be enough";
-    EXPECT_EQ(segments.texts, (QStringList{"Active", "To revise", "Closed"}));
-    EXPECT_EQ(segments.tooltips[ActiveSegment], "Batches with status: New, Ready, Pending – on");
+    BatchListStatusVM filter{segments};
+};
 
+TEST_F(BatchFilterTest, TheSegmentActiveIsOnIfTheListShowsNewReadyOrPendingBatches) {
+    Dbs::Options().SetFlag(FlagBank::BatchListStatus, Off, NewBatches | PendingBatches | ClosedBatches);
+    // Only ready batches and those to revise are still shown.
+    filter.ModelToView();
+    EXPECT_EQ(segments.texts, (QStringList{"Active", "To revise", "Closed"}));
+    EXPECT_EQ(segments.states, (QList<bool>{On, On, Off}));
+    EXPECT_EQ(segments.tooltips[ActiveSegment], "Batches with status: New, Ready, Pending – on");
+}
+
+TEST_F(BatchFilterTest, AClickOnTheSegmentActiveHidesOrShowsNewReadyAndPendingBatches) {
+    segments.Click(ActiveSegment);
+    EXPECT_FALSE(IsAnyShown(NewBatches | ReadyBatches | PendingBatches));
+    EXPECT_TRUE(segments.tooltips[ActiveSegment].endsWith("off"));
+    segments.Click(ActiveSegment);
+    EXPECT_TRUE(IsAnyShown(NewBatches));
+    EXPECT_TRUE(IsAnyShown(ReadyBatches));
+    EXPECT_TRUE(IsAnyShown(PendingBatches));
+}
+
+TEST_F(BatchFilterTest, EachChangeOfTheFilterUpdatesTheListOnce) {
     int listUpdates = 0;
     const Connection onReset = Dbs::Batches().CollectionChangedUnthrottled.connect([&](const auto&) { ++listUpdates; });
     segments.Click(ActiveSegment);
-    EXPECT_FALSE(Dbs::Options().IsFlagSet(Bank, NewBatches | ReadyBatches | PendingBatches));
-    EXPECT_TRUE(segments.tooltips[ActiveSegment].endsWith("off"));
     EXPECT_EQ(listUpdates, 1);
-    segments.Click(ActiveSegment);
-    for (const int flag : {NewBatches, ReadyBatches, PendingBatches})
-        EXPECT_TRUE(Dbs::Options().IsFlagSet(Bank, flag)) << flag;
+    segments.Click(ToReviseSegment);
+    EXPECT_EQ(listUpdates, 2);
+    Dbs::Options().Reset();
+    EXPECT_EQ(listUpdates, 3);
+}
 
+TEST_F(BatchFilterTest, AResetOfTheSettingsSwitchesAllSegmentsOn) {
     segments.Click(ToReviseSegment);
     Dbs::Options().Reset();
-    EXPECT_EQ(segments.states, (QList<bool>{true, true, true})) << "the segments don't show the default settings";
-    EXPECT_EQ(listUpdates, 4);
+    EXPECT_EQ(segments.states, (QList<bool>{On, On, On}));
+}
 
+TEST_F(BatchFilterTest, AfterUnloadTheFilterNoLongerReactsToClicks) {
     filter.Unload();
     segments.Click(ToReviseSegment);
-    EXPECT_TRUE(Dbs::Options().IsFlagSet(Bank, BatchesToRevise)) << "the filter has reacted after Unload";
+    EXPECT_TRUE(IsAnyShown(BatchesToRevise));
 }
 
 TEST_F(ListFilterVMTest, TheFourthSegmentFiltersIllustrationsOnLumbreAndEditorialVideosOnQuarrin) {
-    constexpr auto Bank = FlagBank::AssetListType;
+    // Each site accepts only one of these types, so both use the same segment. By default, all types are shown.
     constexpr int FourthSegment = 3;
+    const auto isShown = [](int type) { return Dbs::Options().IsFlagSet(FlagBank::AssetListType, type); };
     Segments segments;
     AssetListTypeVM filter(segments);
     filter.Load();
     filter.ModelToView();
-    segments.Click(FourthSegment);
-    EXPECT_FALSE(Dbs::Options().IsFlagSet(Bank, Illustrations));
-    EXPECT_TRUE(Dbs::Options().IsFlagSet(Bank, EditorialVideos));
     EXPECT_TRUE(segments.tooltips[FourthSegment].startsWith("Illustration"));
+    segments.Click(FourthSegment);
+    EXPECT_FALSE(isShown(Illustrations));
+    EXPECT_TRUE(isShown(EditorialVideos));
 
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
     filter.ModelToView();
-    EXPECT_TRUE(segments.states[FourthSegment]);
-    segments.Click(FourthSegment);
-    EXPECT_FALSE(Dbs::Options().IsFlagSet(Bank, EditorialVideos));
     EXPECT_TRUE(segments.tooltips[FourthSegment].startsWith("Editorial video"));
+    EXPECT_TRUE(segments.states[FourthSegment]) << "the segment still shows the filter for illustrations";
+    segments.Click(FourthSegment);
+    EXPECT_FALSE(isShown(EditorialVideos));
 }
 
-TEST_F(ListFilterVMTest, TheSaleFilterOfTheStatisticsDoesntChangeTheSettings) {
+TEST_F(ListFilterVMTest, TheSaleFilterOfTheStatisticsDoesNotChangeTheFilterOfTheListOfStatements) {
+    // Both filters have the segments "Regular" and "Connect".
     constexpr int RegularSegment = 0, ConnectSegment = 1;
     constexpr int RegularFlag = 1;
     Segments segments;
@@ -120,29 +150,39 @@ TEST_F(ListFilterVMTest, TheSaleFilterOfTheStatisticsDoesntChangeTheSettings) {
     filter.SetIncludeRegular(true);
     filter.Load();
     filter.ModelToView();
-    EXPECT_EQ(segments.states, (QList<bool>{true, false}));
+    EXPECT_TRUE(segments.states[RegularSegment]);
+    EXPECT_FALSE(segments.states[ConnectSegment]);
     segments.Click(RegularSegment);
     segments.Click(ConnectSegment);
     EXPECT_FALSE(filter.IncludeRegular());
     EXPECT_TRUE(filter.IncludeConnect());
-    EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::StatementListType, RegularFlag))
-        << "the statistics have changed the filter of the list of statements";
+    EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::StatementListType, RegularFlag));
 }
 
-TEST_F(ListFilterVMTest, AChosenViewIsStoredAfterWillChangeWasRaised) {
+TEST_F(ListFilterVMTest, WillChangeIsRaisedWhileThePreviousViewIsStillActive) {
+    // So listeners can still read the columns that the list has shown until now.
     Choice choice;
     BatchViewSelectorVM views(choice);
     views.Load();
     views.Activate();
-    EXPECT_EQ(choice.selected, 0);
-    EXPECT_EQ(choice.tooltips[1], "View 2: statistics");
-    const auto getStoredIndex = [] { return Dbs::Options().View(ViewSectionID::Batches).Settings.ActiveIndex; };
-    int indexAtWillChange = -1;
-    const Connection onWillChange = views.WillChange.connect([&] { indexAtWillChange = getStoredIndex(); });
-    choice.selected = 2;
+    const auto getActiveView = [] { return Dbs::Options().View(ViewSectionID::Batches).Settings.ActiveIndex; };
+    int activeViewDuringEvent = -1;
+    const Connection onWillChange = views.WillChange.connect([&] { activeViewDuringEvent = getActiveView(); });
+    const int previousView = 0, newView = 2;
+    EXPECT_EQ(choice.selected, previousView);
+    choice.selected = newView;
     choice.SelectionChanged();
-    EXPECT_EQ(indexAtWillChange, 0);
-    EXPECT_EQ(getStoredIndex(), 2);
+    EXPECT_EQ(activeViewDuringEvent, previousView);
+    EXPECT_EQ(getActiveView(), newView);
+}
+
+TEST_F(ListFilterVMTest, TheToolTipOfAViewHasItsNumberAndPurpose) {
+    Choice choice;
+    BatchViewSelectorVM views(choice);
+    views.Load();
+    views.Activate();
+    const int secondView = 1;
+    EXPECT_EQ(choice.tooltips[secondView], "View 2: statistics");
 }
 
 } // namespace

@@ -10,15 +10,15 @@ namespace {
 
 struct Form : VM {
     Event<> Changed;
-    QString calls;
+    QStringList calls;
 
     void OnLoad() override {
-        calls += "load ";
+        calls << "OnLoad";
         // This second call must have no effect.
         Load();
     }
 
-    void OnUnload() override { calls += "unload "; }
+    void OnUnload() override { calls << "OnUnload"; }
 
     void Change() { DoEvent(Changed); }
 
@@ -33,26 +33,37 @@ struct Form : VM {
 TEST(VM, AViewModelLoadsAndUnloadsOnlyOnceInARow) {
     Form form;
     form.Unload();
+    EXPECT_EQ(form.calls, QStringList()) << "the view-model wasn't loaded yet";
     form.Load();
     form.Load();
+    EXPECT_EQ(form.calls, QStringList("OnLoad"));
     form.Unload();
     form.Unload();
+    EXPECT_EQ(form.calls, QStringList({"OnLoad", "OnUnload"}));
     form.Load();
-    EXPECT_EQ(form.calls, "load unload load ");
+    EXPECT_EQ(form.calls, QStringList({"OnLoad", "OnUnload", "OnLoad"}));
 }
 
-TEST(VM, SilentActionsRaiseNoEventsAndMayBeNestedOrThrow) {
+TEST(VM, SilentActionsRaiseNoEventsEvenIfTheyAreNested) {
     Form form;
-    int changes = 0;
-    form.Changed.connect([&] { ++changes; });
+    int events = 0;
+    form.Changed.connect([&] { ++events; });
     form.Silently([&] {
         form.Silently([&] { form.Change(); });
         form.Change();
     });
-    EXPECT_EQ(changes, 0);
+    EXPECT_EQ(events, 0);
+    form.Change();
+    EXPECT_EQ(events, 1) << "the form raises no events after a silent action";
+}
+
+TEST(VM, AfterASilentActionThatThrowsEventsAreRaisedAgain) {
+    Form form;
+    int events = 0;
+    form.Changed.connect([&] { ++events; });
     EXPECT_THROW(form.Silently([] { throw Exception("no such control"); }), Exception);
     form.Change();
-    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(events, 1);
 }
 
 } // namespace Velmora
