@@ -30,7 +30,8 @@ std::shared_ptr<Asset> StoreAsset(const Batch& batch, AssetStatus status = Asset
 }
 
 TEST_F(BatchTest, ThePortalClosesABatchNinetyDaysAfterItsCreation) {
-    const DateTime created(2021, 3, 1, 10), submitted(2021, 4, 1), updated(2021, 5, 5), added(2021, 1, 1);
+    const DateTime added(2021, 1, 1), created(2021, 3, 1, 10), submitted(2021, 4, 1), updated(2021, 5, 5);
+    constexpr int DaysOpen = 90;
 
     const struct {
         const char* label;
@@ -38,32 +39,35 @@ TEST_F(BatchTest, ThePortalClosesABatchNinetyDaysAfterItsCreation) {
         BatchStatus status;
         std::optional<DateTime> created = {}, submitted = {}, updated = {}, closes = {};
     } cases[] = {
-        {.label = "open, 90 days after its creation",
+        {.label = "open",
          .krtID = "1",
          .status = BatchStatus::Active,
          .created = created,
          .submitted = submitted,
          .updated = updated,
-         .closes = DateTime(2021, 5, 30, 10)},
-        {.label = "open, without the date of its creation",
+         .closes = created.AddDays(DaysOpen)},
+        {.label = "open, but the portal hasn't said when it was created, so its last submission counts",
          .krtID = "1",
          .status = BatchStatus::Active,
          .submitted = submitted,
          .updated = updated,
-         .closes = DateTime(2021, 6, 30)},
-        {.label = "not on the portal yet", .krtID = "", .status = BatchStatus::Ready},
-        {.label = "closed at its last change",
+         .closes = submitted.AddDays(DaysOpen)},
+        {.label = "already closed, so its last change on the portal was the closing",
          .krtID = "1",
          .status = BatchStatus::Closed,
          .created = created,
          .submitted = submitted,
          .updated = updated,
          .closes = updated},
-        {.label = "closed, without any date of the portal",
+        {.label = "already closed, and without any date of the portal, so its creation in this program counts",
          .krtID = "1",
          .status = BatchStatus::Closed,
-         .closes = DateTime(2021, 4, 1)},
-        {.label = "the portfolio, which never closes", .krtID = "", .status = BatchStatus::Closed},
+         .closes = added.AddDays(DaysOpen)},
+        {.label = "not on the portal yet", .krtID = "", .status = BatchStatus::Ready, .closes = std::nullopt},
+        {.label = "the portfolio, which exists only in this program",
+         .krtID = "",
+         .status = BatchStatus::Closed,
+         .closes = std::nullopt},
     };
 
     for (const auto& test : cases) {
@@ -80,84 +84,119 @@ TEST_F(BatchTest, ThePortalClosesABatchNinetyDaysAfterItsCreation) {
     }
 }
 
-TEST_F(BatchTest, TheIDOfABriefOrEventIsANumberAndIsStoredByTheBatchType) {
+TEST_F(BatchTest, TheIDOfABriefOrEventIsEmptyOrHasSixToTenDigits) {
     for (const char* id : {"", "123456", "1234567890"})
         EXPECT_TRUE(Batch::BriefOrEventIDIsValid(id)) << id;
     for (const char* id : {"12345", "12345678901", "12345a", "summer-24", "123456\n"})
         EXPECT_FALSE(Batch::BriefOrEventIDIsValid(id)) << id;
+}
+
+TEST_F(BatchTest, AnEditorialBatchHasAnEventAndAnyOtherBatchABrief) {
     Batch batch;
     batch.SetBriefOrEventID("1");
     EXPECT_EQ(batch.Data().BriefID, "1");
+    EXPECT_EQ(batch.Data().EventID, "");
     batch.Change([](BatchFields& f) { f.Type = BatchType::EditorialVideo; });
     batch.SetBriefOrEventID("2");
-    EXPECT_EQ(batch.Data().EventID, "2");
     EXPECT_EQ(batch.Data().BriefID, "");
+    EXPECT_EQ(batch.Data().EventID, "2");
 }
 
 TEST_F(BatchTest, QueuedAssetsCountAsTakenPlacesOfTheirBatch) {
     const auto batch = Store("Sea");
-    for (const AssetStatus status : {AssetStatus::Ready, AssetStatus::Queued, AssetStatus::Queued})
-        StoreAsset(*batch, status);
-    EXPECT_EQ(batch->LocalAssetCount(), 3);
-    batch->Change([](BatchFields& f) { f.AssetCount = 30; });
-    EXPECT_EQ(batch->WarningInsufficientSlots(),
-              QStringLiteral("The batch “Sea” has 32 of 100 places taken and 68 free."));
-    batch->Change([](BatchFields& f) { f.AssetCount = 99; });
-    EXPECT_EQ(batch->WarningInsufficientSlots(),
-              QStringLiteral("The batch “Sea” has 100 of 100 places taken and 0 free."));
-    EXPECT_EQ(batch->NameWithCount(), "Sea (3)");
+    StoreAsset(*batch, AssetStatus::Ready);
+    StoreAsset(*batch, AssetStatus::Queued);
+    StoreAsset(*batch, AssetStatus::Queued);
+    const auto setCountOnPortal = [&](int count) { batch->Change([=](BatchFields& f) { f.AssetCount = count; }); };
+    setCountOnPortal(30);
+    EXPECT_EQ(batch->WarningInsufficientSlots(), "The batch “Sea” has 32 of 100 places taken and 68 free.");
+    setCountOnPortal(99);
+    EXPECT_EQ(batch->WarningInsufficientSlots(), "The batch “Sea” has 100 of 100 places taken and 0 free.");
+}
+
+TEST_F(BatchTest, ThePortalsRulesDecideHowManyPlacesABatchHas) {
+    const auto batch = Store("Sea", BatchType::Photo);
     const AssetAPIType type = Asset::AssetAPITypeForType(AssetType::Photo);
     Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType[type].MaxBatchSize = 5; });
-    EXPECT_EQ(batch->WarningInsufficientSlots(), QStringLiteral("The batch “Sea” has 5 of 5 places taken and 0 free."));
+    EXPECT_EQ(batch->WarningInsufficientSlots(), "The batch “Sea” has 0 of 5 places taken and 5 free.");
+}
+
+TEST_F(BatchTest, ABatchIsShownWithTheNumberOfItsAssetsInTheCatalogue) {
+    const auto batch = Store("Sea");
+    StoreAsset(*batch);
+    StoreAsset(*batch);
+    EXPECT_EQ(batch->NameWithCount(), "Sea (2)");
 }
 
 TEST_F(BatchTest, ABatchCannotBeDeletedWhileAnAssetIsBeingUploaded) {
     const auto batch = Store("Sea");
     const auto asset = StoreAsset(*batch);
-    asset->SetCoreUploadPercentage(1);
+    constexpr int Started = 1, NotRunning = 0;
+    asset->SetCoreUploadPercentage(Started);
     EXPECT_FALSE(batch->AllowDelete());
-    asset->SetCoreUploadPercentage(0);
+    asset->SetCoreUploadPercentage(NotRunning);
     EXPECT_TRUE(batch->AllowDelete());
 }
 
-TEST_F(BatchTest, ABatchSaysWhyItsTypeCannotBeChanged) {
-    const auto art = Store("Art", BatchType::Illustration);
-    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Video), "");
-    const auto asset = StoreAsset(*art);
-    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Illustration), "");
-    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Photo), "");
-    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Video),
+TEST_F(BatchTest, ABatchCanOnlyGetATypeThatFitsItsAssets) {
+    const auto batch = Store("Art", BatchType::Illustration);
+    EXPECT_EQ(batch->CanMoveToBatchTypeStr(BatchType::Video), "") << "an empty batch can get every type";
+
+    const auto illustration = StoreAsset(*batch);
+    EXPECT_EQ(batch->CanMoveToBatchTypeStr(BatchType::Illustration), "");
+    EXPECT_EQ(batch->CanMoveToBatchTypeStr(BatchType::Photo), "");
+    EXPECT_EQ(batch->CanMoveToBatchTypeStr(BatchType::Video),
               "The type of this batch cannot be changed. Assets of type Illustration cannot go into a batch of type "
               "Video.");
-    asset->SetFileOrigPath("/home/anna/sun.eps");
-    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Photo), "Illustrations with an EPS file cannot become photos.");
-    art->Change([](BatchFields& f) { f.KRTID = "1"; });
-    EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Photo),
+
+    illustration->SetFileOrigPath("/home/anna/sun.eps");
+    EXPECT_EQ(batch->CanMoveToBatchTypeStr(BatchType::Photo), "Illustrations with an EPS file cannot become photos.");
+}
+
+TEST_F(BatchTest, ABatchOnThePortalKeepsItsType) {
+    const auto batch = Store("Art", BatchType::Illustration);
+    batch->Change([](BatchFields& f) { f.KRTID = "1"; });
+    EXPECT_EQ(batch->CanMoveToBatchTypeStr(BatchType::Photo),
               "The type cannot be changed because the batch is already on the portal.");
 }
 
-TEST_F(BatchTest, ANewBatchHasTheTypeOfTheLatestBatchOrTheDataOfItsBrief) {
-    EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Photo);
-    const auto last = Store("Clips", BatchType::Video);
+TEST_F(BatchTest, ANewBatchHasTheTypeOfTheLatestBatch) {
+    EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Photo) << "the first batch should be for photos";
+    Store("Clips", BatchType::Video);
     EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Video);
-    EXPECT_EQ(Batch::PrepareBatch(last)->ID(), last->ID());
+}
+
+TEST_F(BatchTest, AnExistingBatchIsEditedInACopyOfItself) {
+    const auto batch = Store("Clips");
+    const auto copy = Batch::PrepareBatch(batch);
+    EXPECT_NE(copy, batch);
+    EXPECT_EQ(copy->ID(), batch->ID());
+}
+
+TEST_F(BatchTest, ANewBatchForABriefHasTheIDAndTheTitleOfTheBrief) {
     const auto brief = std::make_shared<Brief>();
     brief->Change([](BriefFields& f) {
         f.MEID = "M1";
         f.Title = "Seas";
         f.TitleInEnglish = "Seas";
     });
-    const auto made = Batch::PrepareBatch({}, brief, MediaType::Illustration);
-    EXPECT_EQ(made->Type(), BatchType::Illustration);
-    EXPECT_EQ(made->BriefOrEventID(), "M1");
-    EXPECT_EQ(made->Name(), "Seas");
-    EXPECT_TRUE(made->LockedToBrief());
-    EXPECT_EQ(made->Brief(), nullptr);
     Dbs::Briefs().AddOrUpdate(brief);
-    EXPECT_EQ(made->Brief(), brief);
-    Dbs::Batches().AddOrUpdate(made);
+    const auto batch = Batch::PrepareBatch({}, brief, MediaType::Illustration);
+    EXPECT_EQ(batch->Type(), BatchType::Illustration);
+    EXPECT_EQ(batch->Name(), "Seas");
+    EXPECT_EQ(batch->BriefOrEventID(), "M1");
+    EXPECT_EQ(batch->Brief(), brief);
+    EXPECT_TRUE(batch->LockedToBrief());
+
+    Dbs::Batches().AddOrUpdate(batch);
     EXPECT_EQ(Batch::PrepareBatch({}, brief, MediaType::Video)->Name(), "Seas 2")
-        << "the name is the same as that of another batch";
+        << "the second batch for this brief has the same name as the first";
+}
+
+TEST_F(BatchTest, ABatchHasNoBriefIfTheCatalogueLacksIt) {
+    Batch batch;
+    batch.SetBriefOrEventID("M1");
+    EXPECT_EQ(batch.Brief(), nullptr);
 }
 
 TEST_F(BatchTest, ASearchFindsABatchByItsNameAndNote) {
@@ -165,45 +204,60 @@ TEST_F(BatchTest, ASearchFindsABatchByItsNameAndNote) {
     batch->Change([](BatchFields& f) { f.Note = "For Anna"; });
     EXPECT_TRUE(batch->PassesFilter(FilterData("")));
     EXPECT_TRUE(batch->PassesFilter(FilterData("sand anna")));
-    EXPECT_FALSE(batch->PassesFilter(FilterData("sand otto")));
+    EXPECT_FALSE(batch->PassesFilter(FilterData("sand otto"))) << "not all words match";
+}
+
+TEST_F(BatchTest, TheListHidesBatchesOfATypeThatTheUserHasSwitchedOff) {
+    const auto batch = Store("Sea", BatchType::Photo);
+    EXPECT_TRUE(batch->PassesFilter(FilterData("")));
     constexpr qint32 PhotoBatches = 0x1;
     Dbs::Options().SetFlag(FlagBank::BatchListType, false, PhotoBatches);
     EXPECT_FALSE(batch->PassesFilter(FilterData("")));
 }
 
-TEST_F(BatchTest, StoringACopyReportsOnlyRealChangesAndNewNames) {
+TEST_F(BatchTest, StoringAnUnchangedCopyDoesNotCountAsAChange) {
     auto& batches = Dbs::Batches();
     const auto batch = Store("Sea");
-    EXPECT_FALSE(batch->Data().UpdatedAt);
-    EXPECT_FALSE(batches.HaveBatchNamesChanged());
     batches.SetDiskDirty(false);
-    EXPECT_EQ(batches.AddOrUpdate(std::make_shared<Batch>(*batch)), batch);
-    EXPECT_FALSE(batches.DiskDirty()) << "an identical copy counts as a change";
+    const auto copy = std::make_shared<Batch>(*batch);
+    EXPECT_EQ(batches.AddOrUpdate(copy), batch) << "the copy was added as another batch";
+    EXPECT_FALSE(batches.DiskDirty());
+    EXPECT_FALSE(batch->Data().UpdatedAt);
 
+    copy->Change([](BatchFields& f) { f.Note = "note"; });
+    batches.AddOrUpdate(copy);
+    EXPECT_TRUE(batches.DiskDirty()) << "an edited copy should count as a change";
+    EXPECT_TRUE(batch->Data().UpdatedAt) << "an edited copy should count as a change";
+}
+
+TEST_F(BatchTest, ANewNameOfABatchIsReportedOnce) {
+    // HaveBatchNamesChanged returns whether a batch was renamed since the last call.
+    auto& batches = Dbs::Batches();
+    const auto batch = Store("Sea");
+    EXPECT_FALSE(batches.HaveBatchNamesChanged()) << "a new batch counts as a renamed one";
     const auto copy = std::make_shared<Batch>(*batch);
     copy->Change([](BatchFields& f) { f.Note = "note"; });
     batches.AddOrUpdate(copy);
-    EXPECT_TRUE(batches.DiskDirty());
-    EXPECT_TRUE(batch->Data().UpdatedAt);
     EXPECT_FALSE(batches.HaveBatchNamesChanged()) << "a new note counts as a new name";
 
-    const auto renamed = std::make_shared<Batch>(*batch);
-    renamed->Change([](BatchFields& f) { f.Name = "Sand"; });
-    batches.AddOrUpdate(renamed);
+    copy->Change([](BatchFields& f) { f.Name = "Sand"; });
+    batches.AddOrUpdate(copy);
     EXPECT_TRUE(batches.HaveBatchNamesChanged());
     EXPECT_FALSE(batches.HaveBatchNamesChanged()) << "the same new name is reported twice";
 }
 
 TEST_F(BatchTest, EachTypeHasOnePortfolioBatch) {
+    // It groups published assets whose batch on the portal isn't known.
     auto& batches = Dbs::Batches();
     const auto videos = batches.CreateOrUpdatePortfolioBatch(BatchType::Video);
-    EXPECT_EQ(batches.CreateOrUpdatePortfolioBatch(BatchType::Video), videos);
-    EXPECT_NE(batches.CreateOrUpdatePortfolioBatch(BatchType::Photo), videos);
     EXPECT_EQ(videos->Name(), "Portfolio: Video");
     EXPECT_TRUE(videos->IsPortfolio());
+    EXPECT_EQ(batches.CreateOrUpdatePortfolioBatch(BatchType::Video), videos) << "a second batch was created";
+    EXPECT_NE(batches.CreateOrUpdatePortfolioBatch(BatchType::Photo), videos);
 }
 
-TEST_F(BatchTest, ThePortfolioImportIgnoresTheUsersOwnBatchesOfPublishedAssets) {
+TEST_F(BatchTest, ThePortfolioBatchIsNotMistakenForABatchToWhichTheUserHasMovedPublishedAssets) {
+    // Both are closed and not on the portal. The portfolio batch is the older one.
     auto& batches = Dbs::Batches();
     const auto sea = Store("Sea");
     const auto portfolio = batches.CreateOrUpdatePortfolioBatch(BatchType::Photo);
@@ -221,45 +275,53 @@ TEST_F(BatchTest, TheHistoryDescribesWhatThePortalHasChangedInABatch) {
     batch->Change([](BatchFields& f) { f.ReviewedCount = 3; });
 
     const struct {
-        std::function<void(BatchFields&)> change;
-        bool hasChanged;
-        const char* report;
+        const char* label;
+        std::function<void(BatchFields&)> edit;
+        /// The beginning of the text in the history. Null if the batch hasn't changed.
+        const char* description;
     } cases[] = {
-        {.change = [](BatchFields&) {}, .hasChanged = false, .report = ""},
-        {.change = [](BatchFields& f) { f.ReviewedCount = 5; }, .hasChanged = true, .report = "Newly reviewed: 2"},
-        {.change =
+        {.label = "no change", .edit = [](BatchFields&) {}, .description = nullptr},
+        {.label = "more reviewed assets",
+         .edit = [](BatchFields& f) { f.ReviewedCount = 5; },
+         .description = "Newly reviewed: 2"},
+        {.label = "two changes",
+         .edit =
              [](BatchFields& f) {
                  f.Status = BatchStatus::Active;
                  f.EventType = BatchEventType::News;
              },
-         .hasChanged = true,
-         .report = "Status: New → Active, Event type:  → News"},
-        // The report doesn't mention a number that has become smaller.
-        {.change =
+         .description = "Status: New → Active, Event type:  → News"},
+        {.label = "fewer reviewed assets, which the text doesn't mention",
+         .edit =
              [](BatchFields& f) {
                  f.ReviewedCount = 1;
                  f.KRTUpdatedAt = DateTime(2021, 7, 31, 22, 5, 0, 0, DateTime::Kind::Utc);
              },
-         .hasChanged = true,
-         .report = "Updated on the portal on 1 Aug 2021 at 00:05:00"},
-        {.change = [](BatchFields& f) { f.ReviewedCount = std::numeric_limits<qint32>::min(); },
-         .hasChanged = true,
-         .report = "Updated on the portal on "},
-        // The portal has an asset that is missing in the catalogue.
-        {.change = [](BatchFields& f) { f.AssetCount = 1; }, .hasChanged = true, .report = "Updated on the portal on "},
+         .description = "Updated on the portal on 1 Aug 2021 at 00:05:00"},
+        {.label = "the lowest possible number, so that the difference is larger than 32 bits",
+         .edit = [](BatchFields& f) { f.ReviewedCount = std::numeric_limits<qint32>::min(); },
+         .description = "Updated on the portal on "},
+        {.label = "an asset on the portal that the catalogue lacks",
+         .edit = [](BatchFields& f) { f.AssetCount = 1; },
+         .description = "Updated on the portal on "},
     };
 
-    for (const auto& test : cases) {
+    for (const auto& [label, edit, description] : cases) {
+        SCOPED_TRACE(label);
         BatchChanges changes(batch);
-        Batch now(*batch);
-        now.Change(test.change);
-        EXPECT_EQ(changes.SetNewAndHasChanged(now), test.hasChanged) << test.report;
-        if (test.hasChanged)
-            EXPECT_TRUE(changes.WhatHasChanged().startsWith(test.report)) << qPrintable(changes.WhatHasChanged());
+        Batch updated(*batch);
+        updated.Change(edit);
+        EXPECT_EQ(changes.SetNewAndHasChanged(updated), description != nullptr);
+        if (description)
+            EXPECT_TRUE(changes.WhatHasChanged().startsWith(description)) << changes.WhatHasChanged().toStdString();
     }
-    BatchChanges first(nullptr);
-    EXPECT_TRUE(first.SetNewAndHasChanged(*batch));
-    EXPECT_EQ(first.WhatHasChanged(), "New batch, status: New");
+}
+
+TEST_F(BatchTest, TheHistoryMentionsABatchThatIsNewOnThePortal) {
+    const Batch newBatch;
+    BatchChanges changes(nullptr);
+    EXPECT_TRUE(changes.SetNewAndHasChanged(newBatch));
+    EXPECT_EQ(changes.WhatHasChanged(), "New batch, status: New");
 }
 
 } // namespace

@@ -11,21 +11,28 @@ namespace {
 
 using HistoryTest = TestWorld;
 
-TEST_F(HistoryTest, EachEntryHasANumberAndADuration) {
-    ManualClock clock;
+TEST_F(HistoryTest, TheEntriesAreNumberedFromZeroAndAgainAfterTheHistoryWasCleared) {
     auto& history = Dbs::History();
-    HistoryItem item(HistoryItemType::Upload);
-    constexpr int JobSeconds = 25 * 3600 + 5;
-    clock.Advance(JobSeconds * 1000);
-    history.Add(item, "Done");
+    history.Add(HistoryItem(HistoryItemType::Upload));
     history.Add(HistoryItem(HistoryItemType::AssetImport));
     ASSERT_EQ(history.AsList().size(), 2u);
     EXPECT_EQ(history.AsList()[0]->SequenceNr, 0);
     EXPECT_EQ(history.AsList()[1]->SequenceNr, 1);
-    EXPECT_EQ(history.AsList()[0]->DurationStr(), "25 h 0 min 5 s");
     history.Clear();
-    history.Add(item, "Again");
-    EXPECT_EQ(history.AsList()[0]->SequenceNr, 0) << "the numbers don't begin again after the history was cleared";
+    history.Add(HistoryItem(HistoryItemType::Upload));
+    ASSERT_EQ(history.AsList().size(), 1u);
+    EXPECT_EQ(history.AsList()[0]->SequenceNr, 0);
+}
+
+TEST_F(HistoryTest, AnEntrySaysHowLongItsOperationTook) {
+    ManualClock clock;
+    // The operation begins when its entry is created, and ends when the entry is added to the history.
+    HistoryItem item(HistoryItemType::Upload);
+    constexpr int Seconds = 25 * 3600 + 5;
+    clock.Advance(Seconds * 1000);
+    Dbs::History().Add(item);
+    ASSERT_EQ(Dbs::History().AsList().size(), 1u);
+    EXPECT_EQ(Dbs::History().AsList()[0]->DurationStr(), "25 h 0 min 5 s");
 }
 
 TEST_F(HistoryTest, ASearchFindsAnEntryByItsActionAndResult) {
@@ -33,10 +40,14 @@ TEST_F(HistoryTest, ASearchFindsAnEntryByItsActionAndResult) {
     item.Action = "Uploaded sea.jpg";
     item.Result = "Done";
     EXPECT_TRUE(item.PassesFilter(FilterData("sea done")));
-    EXPECT_FALSE(item.PassesFilter(FilterData("sea failed")));
-    FilterData downloads;
-    downloads.HistoryPredicate = [](const HistoryItem& entry) { return entry.Type == HistoryItemType::Download; };
-    EXPECT_FALSE(item.PassesFilter(downloads));
+    EXPECT_FALSE(item.PassesFilter(FilterData("sea failed"))) << "not all words match";
+}
+
+TEST_F(HistoryTest, AListOfDownloadsDoesNotShowAnUpload) {
+    FilterData onlyDownloads;
+    onlyDownloads.HistoryPredicate = [](const HistoryItem& entry) { return entry.Type == HistoryItemType::Download; };
+    EXPECT_TRUE(HistoryItem(HistoryItemType::Download).PassesFilter(onlyDownloads));
+    EXPECT_FALSE(HistoryItem(HistoryItemType::Upload).PassesFilter(onlyDownloads));
 }
 
 } // namespace

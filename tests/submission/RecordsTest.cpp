@@ -51,33 +51,46 @@ ReleaseFields CreateFilledRelease() {
     return f;
 }
 
-struct FileFormat {
-    qint32 minorVersion = PersistID::CurrentMinor;
-    /// The size of all fields that this format lacks.
-    qsizetype missingBytes = 0;
-};
-
-/// Writes a record in a file format and reads it again.
+/// Writes a record and reads it again.
 template <typename F>
-F WriteAndRead(const F& record, FileFormat format = {}) {
+F WriteAndRead(const F& record) {
     BinaryWriter to;
     record.PersistData(to);
-    BinaryReader from(QByteArrayView(to.Bytes()).chopped(format.missingBytes),
-                      PersistID::Make(8, 1, format.minorVersion));
+    BinaryReader from(to.Bytes(), PersistID::Make(8, 1, PersistID::CurrentMinor));
     F read;
     EXPECT_TRUE(read.UnpersistData(from));
-    EXPECT_EQ(from.BytesLeft(), 0);
+    EXPECT_EQ(from.BytesLeft(), 0) << "not the whole record was read";
     return read;
 }
 
-TEST(SubmissionRecords, RecordsAreReadAsTheyWereWritten) {
-    BatchFields edited = CreateFilledBatch();
-    edited.PortalVersion = std::make_shared<const BatchFields>(CreateFilledBatch());
-    for (const auto& batch : {CreateFilledBatch(), BatchFields(), edited})
-        EXPECT_EQ(WriteAndRead(batch), batch);
-    for (const auto& release : {CreateFilledRelease(), ReleaseFields()})
-        EXPECT_EQ(WriteAndRead(release), release);
+/// Reads a record as an older version of the program has written it. `missingBytes` is the size of all fields at the
+/// end that this version didn't have. If you add a field to a record, add its size to all these numbers.
+template <typename F>
+F ReadFromOlderFile(const F& record, qint32 minorVersion, qsizetype missingBytes) {
+    BinaryWriter to;
+    record.PersistData(to);
+    BinaryReader from(QByteArrayView(to.Bytes()).chopped(missingBytes), PersistID::Make(8, 1, minorVersion));
+    F read;
+    EXPECT_TRUE(read.UnpersistData(from));
+    EXPECT_EQ(from.BytesLeft(), 0) << "not the whole record was read";
+    return read;
+}
 
+TEST(SubmissionRecords, ABatchIsReadAsItWasWritten) {
+    const BatchFields filled = CreateFilledBatch();
+    // Until the portal has the user's edits, a batch also contains its earlier version.
+    BatchFields edited = CreateFilledBatch();
+    edited.PortalVersion = std::make_shared<const BatchFields>(filled);
+    for (const BatchFields& batch : {BatchFields(), filled, edited})
+        EXPECT_EQ(WriteAndRead(batch), batch);
+}
+
+TEST(SubmissionRecords, AReleaseIsReadAsItWasWritten) {
+    for (const ReleaseFields& release : {ReleaseFields(), CreateFilledRelease()})
+        EXPECT_EQ(WriteAndRead(release), release);
+}
+
+TEST(SubmissionRecords, AReviewAndItsReasonsAreReadAsTheyWereWritten) {
     ReviewFields review;
     review.ID = QUuid::createUuid();
     review.KRTID = "7";
@@ -95,27 +108,45 @@ TEST(SubmissionRecords, RecordsAreReadAsTheyWereWritten) {
     EXPECT_EQ(WriteAndRead(reason), reason);
 }
 
-TEST(SubmissionRecords, FieldsThatOlderFilesLackGetTheirDefaults) {
-    // If you add a field to one of these records, add its size to all its `missingBytes`.
-    BatchFields whole = CreateFilledBatch();
-    whole.BegunReleases.clear();
-    BatchFields expected = whole;
-    EXPECT_EQ(WriteAndRead(whole, {.minorVersion = 40, .missingBytes = 6}), expected);
-    expected.LeftAloneCount = 0;
-    EXPECT_EQ(WriteAndRead(whole, {.minorVersion = 39, .missingBytes = 10}), expected);
-    expected.EventType = BatchEventType::None;
-    EXPECT_EQ(WriteAndRead(whole, {.minorVersion = 31, .missingBytes = 14}), expected);
-    expected.Flags = expected.UpdateFailCount = 0;
-    EXPECT_EQ(WriteAndRead(whole, {.minorVersion = 21, .missingBytes = 22}), expected);
-    expected.SubmittedCount = 0;
-    EXPECT_EQ(WriteAndRead(whole, {.minorVersion = 10, .missingBytes = 26}), expected);
+TEST(SubmissionRecords, FieldsOfABatchThatOlderFilesLackGetTheirDefaults) {
+    // Each version lacks the fields of the versions above it, and some more. These numbers have four bytes each.
+    constexpr qsizetype Number = 4;
+    BatchFields batch = CreateFilledBatch();
+    batch.BegunReleases.clear();
+    BatchFields expected = batch;
 
-    EXPECT_EQ(WriteAndRead(CreateFilledRelease(), {.minorVersion = 34, .missingBytes = 4}).Enhanced,
-              ReleaseEnhanced::No);
-    EXPECT_EQ(WriteAndRead(CreateFilledRelease(), {.minorVersion = 0, .missingBytes = 44}).FileHash, QByteArray());
+    // Two earlier versions of the batch, which are empty here, and the number of begun releases.
+    qsizetype missingBytes = 2 + Number;
+    EXPECT_EQ(ReadFromOlderFile(batch, 40, missingBytes), expected);
+
+    missingBytes += Number;
+    expected.LeftAloneCount = 0;
+    EXPECT_EQ(ReadFromOlderFile(batch, 39, missingBytes), expected);
+
+    missingBytes += Number;
+    expected.EventType = BatchEventType::None;
+    EXPECT_EQ(ReadFromOlderFile(batch, 31, missingBytes), expected);
+
+    missingBytes += 2 * Number;
+    expected.Flags = expected.UpdateFailCount = 0;
+    EXPECT_EQ(ReadFromOlderFile(batch, 21, missingBytes), expected);
+
+    missingBytes += Number;
+    expected.SubmittedCount = 0;
+    EXPECT_EQ(ReadFromOlderFile(batch, 10, missingBytes), expected);
+}
+
+TEST(SubmissionRecords, FieldsOfAReleaseThatOlderFilesLackGetTheirDefaults) {
+    const ReleaseFields release = CreateFilledRelease();
+    constexpr qsizetype Number = 4, Digest = 4 + 16;
+    // These versions didn't ask whether the model's appearance was changed digitally.
+    EXPECT_EQ(ReadFromOlderFile(release, 34, Number).Enhanced, ReleaseEnhanced::No);
+    // The first version also lacks the digests of the document and of its picture.
+    EXPECT_EQ(ReadFromOlderFile(release, 0, Number + 2 * Digest).FileHash, QByteArray());
 }
 
 TEST(SubmissionRecords, UnknownEnumNumbersAreReadAsDefaults) {
+    // A newer version of the program may have stored them.
     BatchFields batch;
     batch.Type = BatchType(35);
     batch.Status = BatchStatus(0);

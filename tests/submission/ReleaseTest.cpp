@@ -32,19 +32,22 @@ std::shared_ptr<Asset> StoreAssetWith(const std::vector<std::shared_ptr<Release>
     return Dbs::Assets().AddOrUpdate(asset, true);
 }
 
-TEST_F(ReleaseTest, TheOriginalDocumentIsUploadedIfThereIsNoCopy) {
+TEST_F(ReleaseTest, TheOriginalDocumentIsOnlyUploadedIfThereIsNoScaledPictureOfIt) {
     Env::CreateDataFoldersIfNotExists();
     const auto release = Store([](ReleaseFields& f) { f.FilePath = "/home/anna/house.pdf"; });
     EXPECT_EQ(release->UploadPath(), "/home/anna/house.pdf");
     EXPECT_EQ(release->MimeType(), "application/pdf");
-    WriteFileAtomically(release->GetImagePath(ImgSize::Release), "picture");
-    EXPECT_EQ(release->UploadPath(), release->GetImagePath(ImgSize::Release));
+    const QString scaledPicture = release->GetImagePath(ImgSize::Release);
+    WriteFileAtomically(scaledPicture, "picture");
+    EXPECT_EQ(release->UploadPath(), scaledPicture);
     EXPECT_EQ(release->MimeType(), "image/jpeg");
 }
 
-// The program recognises its releases on the portal by these names. If they change, it uploads all releases again.
 TEST_F(ReleaseTest, AReleaseAlwaysKeepsItsNameOnThePortal) {
-    // The names contain the first four bytes of the digest as a number.
+    // The program recognises its releases on the portal by these names. If the program made them in another way, it
+    // would upload all releases again. So never change the expected names.
+    //
+    // The names contain the first four bytes of the document's digest as a number.
     const QByteArray digestWithNumber1 = QByteArray::fromHex("01000000aabbccddeeff00112233445566");
     const QByteArray digestWithLowestNumber = QByteArray::fromHex("00000080aabbccddeeff00112233445566");
 
@@ -104,116 +107,162 @@ TEST_F(ReleaseTest, AReleaseAlwaysKeepsItsNameOnThePortal) {
     }
 }
 
-TEST_F(ReleaseTest, AModelReleaseNeedsADateOfBirthAndAnAnswerAboutEnhancement) {
+TEST_F(ReleaseTest, AModelReleaseNeedsADateOfBirthAndAnAnswerAboutDigitalChanges) {
+    using enum ReleaseType;
     const ManualClock clock;
-    const DateTime now = DateTime::Now();
+    // In other time zones, a new day may have begun already.
+    const DateTime latest = DateTime::Now().AddDays(1), earliest(1754, 1, 1);
 
     const struct {
         const char* label;
         ReleaseType type;
-        std::optional<DateTime> birthDate;
-        ReleaseEnhanced enhanced;
+        std::optional<DateTime> birthDate = {};
+        ReleaseEnhanced enhanced = ReleaseEnhanced::No;
         int errorCount;
     } cases[] = {
-        {"both are missing", ReleaseType::Model, {}, ReleaseEnhanced::NotAnswered, 2},
-        {"latest possible date of birth", ReleaseType::Model, now.AddDays(1), ReleaseEnhanced::Yes, 0},
-        {"too late", ReleaseType::Model, now.AddDays(1).AddTicks(1), ReleaseEnhanced::Yes, 1},
-        {"earliest possible date of birth", ReleaseType::Model, DateTime(1754, 1, 1), ReleaseEnhanced::No, 0},
-        {"too early", ReleaseType::Model, DateTime(1753, 12, 31), ReleaseEnhanced::No, 1},
-        {"a property release needs neither", ReleaseType::Property, {}, ReleaseEnhanced::NotAnswered, 0},
+        {.label = "both are missing", .type = Model, .enhanced = ReleaseEnhanced::NotAnswered, .errorCount = 2},
+        {.label = "a property release needs neither",
+         .type = Property,
+         .enhanced = ReleaseEnhanced::NotAnswered,
+         .errorCount = 0},
+        {.label = "the appearance was changed",
+         .type = Model,
+         .birthDate = latest,
+         .enhanced = ReleaseEnhanced::Yes,
+         .errorCount = 0},
+        {.label = "latest possible date of birth", .type = Model, .birthDate = latest, .errorCount = 0},
+        {.label = "too late", .type = Model, .birthDate = latest.AddTicks(1), .errorCount = 1},
+        {.label = "earliest possible date of birth", .type = Model, .birthDate = earliest, .errorCount = 0},
+        {.label = "too early", .type = Model, .birthDate = earliest.AddDays(-1), .errorCount = 1},
     };
 
     for (const auto& test : cases)
         EXPECT_EQ(ReleaseErrors(test.type, test.birthDate, test.enhanced).ErrorCount(), test.errorCount) << test.label;
 }
 
-TEST_F(ReleaseTest, AReleaseIsFoundByItsNameAndByItsDigest) {
+TEST_F(ReleaseTest, AReleaseIsFoundByItsWholeNameOrByTheNameWithoutItsExtension) {
     auto& releases = Dbs::Releases();
     const auto older = Store([](ReleaseFields& f) {
         f.Name = "Model.JPG";
         f.AddedAt = DateTime(2020, 1, 1);
-        f.ScaledFileHash = "scaled";
     });
-    const auto newer = Store([](ReleaseFields& f) {
-        f.Name = "model.pdf";
-        f.FileHash = "file";
-    });
-    EXPECT_EQ(releases.GetForName("MODEL"), newer);
+    const auto newer = Store([](ReleaseFields& f) { f.Name = "model.pdf"; });
     EXPECT_EQ(releases.GetForName("model.jpg"), older);
-    EXPECT_EQ(releases.GetForName("mod"), nullptr);
-    EXPECT_EQ(releases.GetForHash("scaled"), older);
-    EXPECT_EQ(releases.GetForHash("file"), newer);
-    EXPECT_EQ(releases.GetForHash({}), nullptr);
+    EXPECT_EQ(releases.GetForName("MODEL"), newer) << "both releases match, so the newer one should be found";
+    EXPECT_EQ(releases.GetForName("mod"), nullptr) << "this is only the beginning of the names";
 }
 
-TEST_F(ReleaseTest, ADeletedReleaseIsRemovedFromItsAssets) {
+TEST_F(ReleaseTest, AReleaseIsFoundByTheDigestOfItsDocumentOrOfItsScaledPicture) {
+    auto& releases = Dbs::Releases();
+    const auto release = Store([](ReleaseFields& f) {
+        f.FileHash = "document";
+        f.ScaledFileHash = "picture";
+    });
+    EXPECT_EQ(releases.GetForHash("document"), release);
+    EXPECT_EQ(releases.GetForHash("picture"), release);
+    Store([](ReleaseFields& f) { f.Name = "without a document"; });
+    EXPECT_EQ(releases.GetForHash({}), nullptr) << "a release without a digest was found";
+}
+
+TEST_F(ReleaseTest, ADeletedReleaseIsRemovedFromItsAssetsFirst) {
     const auto anna = Store([](ReleaseFields& f) { f.Name = "Anna"; });
     const auto house = Store([](ReleaseFields& f) { f.Name = "House"; });
-    const auto both = StoreAssetWith({anna, house});
-    const auto one = StoreAssetWith({anna});
-    EXPECT_EQ(anna->LiveUseCount(), 2);
-    EXPECT_EQ(house->LiveUseCount(), 1);
-    EXPECT_EQ(both->ReleaseRefs().AsCompactCSV(), "Anna,House");
-    // Both releases lack the date of birth and the answer about digital changes.
-    EXPECT_EQ(both->ReleaseRefs().ErrorCount(), 4);
-
-    QDir().mkpath(Img::GetFilePathForImgSize(ImgSize::Small));
-    QFile picture(anna->GetImagePath(ImgSize::Small));
-    ASSERT_TRUE(picture.open(QIODevice::WriteOnly));
+    const auto assetWithBoth = StoreAssetWith({anna, house}), assetWithAnna = StoreAssetWith({anna});
     const Connection onRelease = Dbs::Releases().CollectionChangedUnthrottled.connect([&](const auto&) {
         EXPECT_EQ(anna->LiveUseCount(), 0) << "the release was removed while an asset still had it";
     });
     WaitFor(anna->Delete());
-    EXPECT_TRUE(RunUntil([&] { return !picture.exists(); }));
     EXPECT_FALSE(Dbs::Releases().ContainsKey(anna->ID()));
-    EXPECT_EQ(both->ReleaseRefs().IDs(), std::vector{house->ID()});
-    EXPECT_EQ(one->ReleaseRefs().Count(), 0);
+    EXPECT_EQ(assetWithBoth->ReleaseRefs().IDs(), std::vector{house->ID()});
+    EXPECT_EQ(assetWithAnna->ReleaseRefs().Count(), 0);
+}
+
+TEST_F(ReleaseTest, ThePicturesOfADeletedReleaseAreDeleted) {
+    const auto release = Store([](ReleaseFields&) {});
+    QDir().mkpath(Img::GetFilePathForImgSize(ImgSize::Small));
+    QFile picture(release->GetImagePath(ImgSize::Small));
+    ASSERT_TRUE(picture.open(QIODevice::WriteOnly));
+    WaitFor(release->Delete());
+    EXPECT_TRUE(RunUntil([&] { return !picture.exists(); }));
+}
+
+TEST_F(ReleaseTest, AReleaseKnowsHowManyAssetsHaveIt) {
+    const auto anna = Store([](ReleaseFields& f) { f.Name = "Anna"; });
+    const auto house = Store([](ReleaseFields& f) { f.Name = "House"; });
+    const auto assetWithBoth = StoreAssetWith({anna, house});
+    StoreAssetWith({anna});
+    EXPECT_EQ(anna->LiveUseCount(), 2);
     EXPECT_EQ(house->LiveUseCount(), 1);
-    Dbs::Assets().Remove(both);
+    Dbs::Assets().Remove(assetWithBoth);
+    EXPECT_EQ(anna->LiveUseCount(), 1);
     EXPECT_EQ(house->LiveUseCount(), 0);
 }
 
-TEST_F(ReleaseTest, MissingDigestsAreCalculatedWithoutChangingAnyAsset) {
+TEST_F(ReleaseTest, AnAssetHasTheNamesAndTheErrorsOfAllItsReleases) {
+    const auto anna = Store([](ReleaseFields& f) { f.Name = "Anna"; });
+    const auto otto = Store([](ReleaseFields& f) { f.Name = "Otto"; });
+    const auto asset = StoreAssetWith({anna, otto});
+    EXPECT_EQ(asset->ReleaseRefs().AsCompactCSV(), "Anna,Otto");
+    // Each release lacks the date of birth and the answer about digital changes.
+    EXPECT_EQ(asset->ReleaseRefs().ErrorCount(), 2 * 2);
+}
+
+TEST_F(ReleaseTest, MissingDigestsOfDocumentsAreCalculatedWithoutChangingAnyAsset) {
     QFile document(GetTempPath("anna.txt"));
     ASSERT_TRUE(document.open(QIODevice::WriteOnly));
     document.write("abc");
     document.close();
-    const auto here = Store([&](ReleaseFields& f) { f.FilePath = document.fileName(); });
-    const auto gone = Store([&](ReleaseFields& f) { f.FilePath = GetTempPath("gone.txt"); });
-    const auto asset = StoreAssetWith({here});
+    const QByteArray md5OfDocument = QByteArray::fromHex("900150983cd24fb0d6963f7d28e17f72");
+    const auto release = Store([&](ReleaseFields& f) { f.FilePath = document.fileName(); });
+    const auto releaseWithoutFile = Store([&](ReleaseFields& f) { f.FilePath = GetTempPath("missing.txt"); });
+    const auto asset = StoreAssetWith({release});
     asset->SetCoreStatus(AssetStatus::ReadySubmit);
     WaitFor(Dbs::Releases().CalcMissingHashes());
+    EXPECT_EQ(release->Data().FileHash, md5OfDocument);
+    EXPECT_EQ(release->Data().ScaledFileHash, QByteArray()) << "there is no scaled picture";
+    EXPECT_EQ(releaseWithoutFile->Data().FileHash, QByteArray());
     EXPECT_EQ(asset->Status(), AssetStatus::ReadySubmit) << "the asset would be sent to the portal again";
-    EXPECT_EQ(here->Data().FileHash.toHex(), "900150983cd24fb0d6963f7d28e17f72");
-    EXPECT_TRUE(here->Data().ScaledFileHash.isEmpty());
-    EXPECT_TRUE(gone->Data().FileHash.isEmpty());
+}
+
+TEST_F(ReleaseTest, EachEthnicityHasItsOwnNameOnThePortal) {
+    constexpr int Count = 76;
+    QSet<QString> names;
+    for (const auto& ethnicity : Ethnicity::All())
+        names << ethnicity.KRTName;
+    EXPECT_EQ(Ethnicity::All().size(), size_t(Count));
+    EXPECT_EQ(names.size(), Count);
 }
 
 TEST_F(ReleaseTest, EthnicitiesAreListedInAnotherOrderThanTheirStoredNumbers) {
-    const auto& all = Ethnicity::All();
-    ASSERT_EQ(all.size(), 76u);
-    QSet<QString> names;
-    for (const auto& ethnicity : all)
-        names << ethnicity.KRTName;
-    EXPECT_EQ(names.size(), 76);
-    // No ethnicity has the number 44.
-    for (const auto& [storedNumber, position] :
-         {std::pair(73, 0), {0, 1}, {43, 44}, {44, -1}, {45, 45}, {74, 69}, {69, 71}, {76, 75}})
+    // The stored numbers must never change, or existing releases would get other ethnicities.
+    constexpr int NotListed = -1;
+
+    const struct {
+        int storedNumber, position;
+    } cases[] = {
+        {.storedNumber = 73, .position = 0},  {.storedNumber = 0, .position = 1},
+        {.storedNumber = 43, .position = 44}, {.storedNumber = 44, .position = NotListed},
+        {.storedNumber = 45, .position = 45}, {.storedNumber = 74, .position = 69},
+        {.storedNumber = 69, .position = 71}, {.storedNumber = 76, .position = 75},
+    };
+
+    for (const auto& [storedNumber, position] : cases)
         EXPECT_EQ(Ethnicity::GetChoiceIndex(storedNumber), position) << storedNumber;
-    EXPECT_EQ(all[1].Phrase, Phrase::Afghan);
-    EXPECT_EQ(all[75].Phrase, Phrase::EthnicityNotStated);
+    EXPECT_EQ(Ethnicity::All().at(1).Phrase, Phrase::Afghan);
+    EXPECT_EQ(Ethnicity::All().at(75).Phrase, Phrase::EthnicityNotStated);
 }
 
-TEST_F(ReleaseTest, TheReleasesOfAnAssetAreWrittenAsText) {
+TEST_F(ReleaseTest, ExportedReleasesAreSeparatedByCommasSoTheirNamesContainNone) {
     const auto model = Store([](ReleaseFields& f) {
         f.Name = "Berg,\"Ada\"";
         f.FilePath = "/ada.jpg";
         f.Gender = ReleaseGender::Female;
     });
     const auto house = Store([](ReleaseFields& f) { f.Type = ReleaseType::Property; });
-    const QStringList tokens = StoreAssetWith({model, house})->ReleaseRefs().AsCSV().split(',');
-    ASSERT_EQ(tokens.size(), 2);
-    EXPECT_EQ(tokens[0], "Berg 'Ada'|/ada.jpg|" + model->TypeStr() + "||Female");
+    const QStringList releases = StoreAssetWith({model, house})->ReleaseRefs().AsCSV().split(',');
+    ASSERT_EQ(releases.size(), 2);
+    // The name, the document, the type, the date of birth and the gender.
+    EXPECT_EQ(releases[0], "Berg 'Ada'|/ada.jpg|" + model->TypeStr() + "||Female");
 }
 
 TEST_F(ReleaseTest, ReleasesAndTheirAssetsAreCountedByType) {
@@ -222,15 +271,18 @@ TEST_F(ReleaseTest, ReleasesAndTheirAssetsAreCountedByType) {
     StoreAssetWith({model});
     StoreAssetWith({model, house});
     ReleaseAggr counts;
-    counts.AddRelease(*house, false);
     counts.ClearAndAddReleases({model, house});
     EXPECT_EQ(counts.TypeIsModel(), 1);
-    EXPECT_EQ(counts.TypeIsProperty(), 1) << "the house was counted again, although the counts were cleared";
+    EXPECT_EQ(counts.TypeIsProperty(), 1);
     EXPECT_EQ(counts.UseCount(), 3) << "an asset with both releases must count for each of them";
+
     counts.RemoveRelease(*model);
     EXPECT_EQ(counts.TypeIsModel(), 0);
     EXPECT_EQ(counts.TypeIsProperty(), 1);
     EXPECT_EQ(counts.UseCount(), 1);
+
+    counts.ClearAndAddReleases({model, house});
+    EXPECT_EQ(counts.TypeIsProperty(), 1) << "the house was counted again, although the counts were cleared";
 }
 
 } // namespace

@@ -41,39 +41,54 @@ protected:
     std::shared_ptr<Review> review;
 };
 
-TEST_F(ReviewTest, AReviewListsItsReasonsByTheirLastChange) {
-    int changes = 0;
-    const Connection listening = Dbs::Reviews().CollectionChangedUnthrottled.connect([&](const auto&) { ++changes; });
-    const auto late = AddReason("Noise", DateTime(2021, 5, 1));
-    const auto early = AddReason("Focus", DateTime(2021, 4, 1));
-    const auto undated = AddReason("Other", {});
+TEST_F(ReviewTest, TheReasonsOfAReviewAreSortedByTheirLastChange) {
+    const auto late = AddReason("Noise", DateTime(2021, 5, 1)), early = AddReason("Focus", DateTime(2021, 4, 1)),
+               undated = AddReason("Other", {});
     EXPECT_EQ(review->ReasonList(), (std::vector{undated, early, late}));
-    EXPECT_EQ(changes, 3) << "a new reason must also raise a change of its review";
 }
 
-TEST_F(ReviewTest, AReviewIsDeletedWithItsLastAsset) {
+TEST_F(ReviewTest, ANewReasonUpdatesTheListOfReviews) {
+    int changeCount = 0;
+    const Connection onChange =
+        Dbs::Reviews().CollectionChangedUnthrottled.connect([&](const auto&) { ++changeCount; });
     AddReason("Noise", {});
+    EXPECT_EQ(changeCount, 1);
+}
+
+TEST_F(ReviewTest, AReviewLosesOnlyTheAssetThatIsRemoved) {
     const QUuid unknownAssetID = QUuid::createUuid();
     review->RemoveAsset(unknownAssetID);
-    EXPECT_EQ(review->AssetIDs().size(), 2u);
+    EXPECT_EQ(review->AssetIDs(), (std::vector{first->ID(), second->ID()}));
     review->RemoveAsset(first->ID());
     EXPECT_EQ(review->AssetIDs(), std::vector{second->ID()});
-    EXPECT_EQ(Dbs::Reviews().GetForAsset(*second), review);
     EXPECT_EQ(Dbs::Reviews().GetForAsset(*first), nullptr);
+    EXPECT_EQ(Dbs::Reviews().GetForAsset(*second), review);
+}
+
+TEST_F(ReviewTest, AReviewAndItsReasonsAreDeletedWithItsLastAsset) {
+    AddReason("Noise", {});
+    review->RemoveAsset(first->ID());
     review->RemoveAsset(second->ID());
     EXPECT_EQ(Dbs::Reviews().Count(), 0);
     EXPECT_EQ(Dbs::Reasons().Count(), 0);
 }
 
-TEST_F(ReviewTest, AReviewCanBeShownWithoutItsAssetOrBatch) {
+TEST_F(ReviewTest, AReviewWithoutItsFirstAssetHasNoPicture) {
     Dbs::Assets().Remove(first);
-    EXPECT_EQ(review->Assets().size(), 1u);
+    EXPECT_EQ(review->Assets(), std::vector{second});
     EXPECT_EQ(review->LargeThumbFilePath(), "");
+}
+
+TEST_F(ReviewTest, ASearchFindsAReviewByTheReviewersNote) {
+    // The fixture has set the note "Too dark".
     EXPECT_TRUE(review->PassesFilter(FilterData("dark")));
     EXPECT_FALSE(review->PassesFilter(FilterData("light")));
+}
+
+TEST_F(ReviewTest, AReviewWithoutABatchIsAlwaysListed) {
     Dbs::Batches().Remove(batch);
     EXPECT_EQ(review->BatchName(), QStringLiteral("–"));
-    EXPECT_TRUE(review->PassesFilter(FilterData("light"))) << "a search hides a review without a batch";
+    EXPECT_TRUE(review->PassesFilter(FilterData("a text that the review doesn't contain")));
 }
 
 } // namespace
