@@ -54,103 +54,178 @@ protected:
         QTest::keyClick(QApplication::focusWidget(), key, modifiers);
     }
 
+    void ActivateWindow() {
+        window_.Window().activateWindow();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
+    }
+
+    /// Opens the form, closes it, and opens its tab for keywords.
+    static void PressAllShortcutsOfForm() {
+        PressKey(Qt::Key_E, Qt::ControlModifier);
+        PressKey(Qt::Key_E, Qt::ControlModifier);
+        PressKey(Qt::Key_K, Qt::AltModifier);
+    }
+
+    /// Sends a click to the window, as the window system does. QTest would not send it to a disabled widget.
+    void ClickLikeAUser(const QWidget& widget) {
+        QTest::mouseClick(window_.Window().windowHandle(), Qt::LeftButton, {},
+                          widget.mapTo(&window_.Window(), widget.rect().center()));
+    }
+
+    /// Lets the pause pass after which fields store what the user has typed.
+    void WaitForSave() {
+        clock_.Advance(1000);
+        ProcessChanges();
+    }
+
+    /// Opens the form for three selected assets with the titles "Ash", "Elm" and "Oak". A filter of the list hides
+    /// submitted assets.
+    std::array<std::shared_ptr<Asset>, 3> EditThreeAssets() {
+        MakeTitlesEditable();
+        const std::array assets = {AddAsset("Ash"), AddAsset("Elm"), AddAsset("Oak")};
+        auto& list = Open(UISection::Assets);
+        constexpr int InReview = 2;
+        Click("status", InReview);
+        ActivateWindow();
+        ClickRow(list, "Ash");
+        PressKey(Qt::Key_E, Qt::ControlModifier);
+        list.selectAll();
+        ProcessChanges();
+        Find<NSComboBox>(Pane(), "title").setFocus();
+        return assets;
+    }
+
+    /// Presses a key in the title field, and waits until the new title is stored.
+    void PressInTitle(Qt::Key key) {
+        QTest::keyClick(&Find<NSComboBox>(Pane(), "title"), key);
+        WaitForSave();
+    }
+
+    /// Drags the divider between the list and the preview.
+    void DragDivider(int distance) {
+        QWidget* handle = Find<QSplitter>(Pane(), "mainSplitter").handle(1);
+        const QPoint middle = handle->rect().center();
+        QTest::mousePress(handle, Qt::LeftButton, {}, middle);
+        QTest::mouseMove(handle, middle + QPoint(distance, 0));
+        QTest::mouseRelease(handle, Qt::LeftButton, {}, middle);
+    }
+
     const std::shared_ptr<Batch> batch_ = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
 };
 
 TEST_F(ListPreviewsTest, TypedTextIsStoredWhenTheUserLeavesTheAssetTheFormOrTheSection) {
-    Dbs::Admin().Change([](AdminFields& f) {
-        for (const auto& [type, name] : EnumMembers<AssetAPIType>)
-            f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}, {FieldDef::Keywords, {}}};
-    });
+    MakeTitlesEditable();
     const auto dune = AddAsset("Dune"), reef = AddAsset("Reef");
     auto& list = Open(UISection::Assets);
-    window_.Window().activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
+    ActivateWindow();
     ClickRow(list, "Dune");
     PressKey(Qt::Key_E, Qt::ControlModifier);
-    ASSERT_EQ(GetPreviewMode(), Edit);
-
+    ASSERT_EQ(GetPreviewMode(), Edit) << "Ctrl+E hasn't opened the form";
     auto& title = Find<NSComboBox>(Pane(), "title");
-    const auto type = [&](const char* text) {
+    const auto typeAtEnd = [&](const char* text) {
         title.setFocus();
         QTest::keyClick(&title, Qt::Key_End);
         QTest::keyClicks(&title, text);
     };
-    type("s");
+
+    typeAtEnd("s");
     ClickRow(list, "Reef");
-    EXPECT_EQ(dune->Title(), "Dunes");
+    EXPECT_EQ(dune->Title(), "Dunes") << "clicking another asset has lost the typed text";
     EXPECT_EQ(title.currentText(), "Reef");
 
-    type("s");
+    typeAtEnd("s");
     PressKey(Qt::Key_E, Qt::ControlModifier);
-    EXPECT_EQ(GetPreviewMode(), Info);
+    EXPECT_EQ(GetPreviewMode(), Info) << "Ctrl+E hasn't closed the form";
     EXPECT_TRUE(list.hasFocus());
-    EXPECT_TRUE(static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).GetPageHTML().contains("<h1>Reefs<"));
+    const auto& preview = static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage"));
+    EXPECT_TRUE(preview.GetPageHTML().contains("<h1>Reefs<")) << "the preview doesn't show the typed text";
 
+    PressKey(Qt::Key_E, Qt::ControlModifier);
+    typeAtEnd("!");
+    Open(UISection::Batches);
+    EXPECT_EQ(reef->Title(), "Reefs!") << "opening another section has lost the typed text";
+}
+
+TEST_F(ListPreviewsTest, AShortcutOpensEachTabOfTheFormAndFocusesItsField) {
+    Dbs::Admin().Change([](AdminFields& f) {
+        for (const auto& [type, name] : EnumMembers<AssetAPIType>)
+            f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}, {FieldDef::Keywords, {}}};
+    });
+    AddAsset("Dune");
+    auto& list = Open(UISection::Assets);
+    ActivateWindow();
+    ClickRow(list, "Dune");
+    // Ctrl+E opens the form and closes it again. The form is created when it is opened for the first time.
+    PressKey(Qt::Key_E, Qt::ControlModifier);
+    PressKey(Qt::Key_E, Qt::ControlModifier);
+    ASSERT_EQ(GetPreviewMode(), Info);
     const auto& tabs = *Pane().findChild<QTabWidget*>();
-    for (const auto& [key, tab, field] :
-         {std::tuple(Qt::Key_R, 2, "releaseGrid"), {Qt::Key_K, 1, "keywordField"}, {Qt::Key_G, 0, "title"}}) {
-        EXPECT_EQ(tabs.tabToolTip(tab), QKeySequence(QKeyCombination(Qt::AltModifier, key)).toString());
-        for (const char* initialState : {"another tab is open", "the tab is open"}) {
-            SCOPED_TRACE(initialState);
+
+    const struct {
+        Qt::Key keyWithAlt;
+        int tab;
+        const char* field;
+    } cases[] = {{Qt::Key_R, 2, "releaseGrid"}, {Qt::Key_K, 1, "keywordField"}, {Qt::Key_G, 0, "title"}};
+
+    for (const auto& [keyWithAlt, tab, field] : cases) {
+        EXPECT_EQ(tabs.tabToolTip(tab), QKeySequence(QKeyCombination(Qt::AltModifier, keyWithAlt)).toString());
+        for (const char* stateBefore : {"another tab is open", "the tab is open"}) {
+            SCOPED_TRACE(testing::Message() << field << ", " << stateBefore);
             list.setFocus();
-            PressKey(key, Qt::AltModifier);
+            PressKey(keyWithAlt, Qt::AltModifier);
             EXPECT_EQ(GetPreviewMode(), Edit);
             EXPECT_EQ(tabs.currentIndex(), tab);
             EXPECT_EQ(QApplication::focusWidget()->objectName(), field);
         }
     }
-    type("!");
-    Open(UISection::Batches);
-    EXPECT_EQ(reef->Title(), "Reefs!");
 }
 
-TEST_F(ListPreviewsTest, ShortcutsOfTheFormFocusOnlyVisibleControlsThatScreenReadersCanName) {
+TEST_F(ListPreviewsTest, WithoutAssetsTheShortcutsOfTheFormDoNotMoveTheFocus) {
+    // While there are no assets, their list and the form are hidden.
     Open(UISection::Assets);
-    window_.Window().activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
-    const auto pressAllShortcuts = [] {
-        for (const auto& [key, modifier] : {std::pair(Qt::Key_E, Qt::ControlModifier),
-                                            {Qt::Key_E, Qt::ControlModifier},
-                                            {Qt::Key_K, Qt::AltModifier}})
-            PressKey(key, modifier);
-    };
+    ActivateWindow();
     auto& sidebar = Find<QWidget>(window_.Window(), "sourceList");
     sidebar.setFocus();
-    pressAllShortcuts();
+    PressAllShortcutsOfForm();
     EXPECT_TRUE(sidebar.hasFocus()) << "a hidden control of the list or the form has the focus";
+}
 
+TEST_F(ListPreviewsTest, WithoutASelectedAssetScreenReadersReadWhatToDo) {
     AddAsset("Dune");
-    ProcessChanges();
-    pressAllShortcuts();
+    Open(UISection::Assets);
+    ActivateWindow();
+    Find<QWidget>(window_.Window(), "sourceList").setFocus();
+    PressAllShortcutsOfForm();
     const QString spoken = QAccessible::queryAccessibleInterface(QApplication::focusWidget())->text(QAccessible::Name);
     EXPECT_EQ(spoken, "Select one or more assets to edit them.");
 }
 
 TEST_F(ListPreviewsTest, TheTabKeyGoesFromTheTabsOfTheFormToAVisibleField) {
+    // The window is so low that the form must scroll to its first field.
     MakeTitlesEditable();
     AddAsset("Dune");
     auto& list = Open(UISection::Assets);
     window_.Window().resize(1400, 500);
-    window_.Window().activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
+    ActivateWindow();
     ClickRow(list, "Dune");
     PressKey(Qt::Key_E, Qt::ControlModifier);
     auto& tabs = *Pane().findChild<QTabWidget*>();
     auto& scrollBar = *Find<QScrollArea>(Pane(), "scroll").verticalScrollBar();
-    for (const auto& [tab, field] : {std::pair(0, "title"), {1, "keywordField"}}) {
+    for (const auto& [tab, firstField] : {std::pair(0, "title"), {1, "keywordField"}}) {
         tabs.setCurrentIndex(tab);
         scrollBar.setValue(scrollBar.maximum());
         Find<QWidget>(Pane(), "previewSlider").setFocus();
         PressKey(Qt::Key_Tab, {});
         EXPECT_EQ(QApplication::focusWidget(), tabs.tabBar());
         PressKey(Qt::Key_Tab, {});
-        EXPECT_EQ(QApplication::focusWidget()->objectName(), field);
-        EXPECT_FALSE(QApplication::focusWidget()->visibleRegion().isEmpty());
+        EXPECT_EQ(QApplication::focusWidget()->objectName(), firstField);
+        EXPECT_FALSE(QApplication::focusWidget()->visibleRegion().isEmpty()) << "the form hasn't scrolled to the field";
     }
 }
 
 TEST_F(ListPreviewsTest, TextTypedBeforeTheFormShowsTheNewSelectionIsDropped) {
+    // The form needs a moment to show hundreds of assets. Until then, it shows the asset that was selected before,
+    // which the user doesn't want to edit any more.
     MakeTitlesEditable();
     const auto ash = AddAsset("Ash");
     for (int i = 0; i < ManyAssets; ++i)
@@ -158,64 +233,69 @@ TEST_F(ListPreviewsTest, TextTypedBeforeTheFormShowsTheNewSelectionIsDropped) {
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Ash");
     PressKey(Qt::Key_E, Qt::ControlModifier);
+
+    // Select all assets while the tab for keywords is open. The other tab then still shows the old selection.
     PressKey(Qt::Key_K, Qt::AltModifier);
     list.selectAll();
     const auto& count = Find<QLabel>(Pane(), "selectedFileCount");
     ASSERT_TRUE(RunUntil(
         [&] { return clock_.Advance(100), count.text() == QStringLiteral("%1 selected").arg(ManyAssets + 1); }));
-    Find<QTabWidget>(Pane(), "tabPanel").setCurrentIndex(0);
+    constexpr int GeneralTab = 0;
+    Find<QTabWidget>(Pane(), "tabPanel").setCurrentIndex(GeneralTab);
     auto& title = Find<NSComboBox>(Pane(), "title");
     ASSERT_EQ(title.currentText(), "Ash") << "the form already shows the new selection, so this checks nothing";
     QTest::keyClicks(&title, "x");
+    // The selected assets have different titles, so the field gets empty when the form shows them.
     EXPECT_TRUE(RunUntil([&] { return clock_.Advance(100), title.currentText().isEmpty(); }));
     EXPECT_EQ(ash->Title(), "Ash");
 }
 
 TEST_F(ListPreviewsTest, AClickOnADisabledFieldTakesTheFocusFromTheList) {
+    // If the list kept the focus, a Backspace meant for the field would delete the selected assets.
     MakeTitlesEditable();
     AddAsset("Ash")->SetCoreStatus(AssetStatus::Submitted);
     for (int i = 0; i < ManyAssets; ++i)
         AddAsset("Fir");
     auto& list = Open(UISection::Assets);
-    window_.Window().activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
+    ActivateWindow();
     ClickRow(list, "Ash");
     PressKey(Qt::Key_E, Qt::ControlModifier);
     auto& title = Find<NSComboBox>(Pane(), "title");
-    // If the list kept the focus, a Backspace meant for the field would delete the selected assets.
     for (const char* reason : {"the asset is submitted", "the form doesn't show the new selection yet"}) {
         ASSERT_FALSE(title.isEnabled()) << reason;
         ASSERT_TRUE(list.hasFocus());
-        // Send the click to the window, as the window system does. QTest would not send it to a disabled field.
-        QTest::mouseClick(window_.Window().windowHandle(), Qt::LeftButton, {},
-                          title.mapTo(&window_.Window(), title.rect().center()));
+        ClickLikeAUser(title);
         EXPECT_FALSE(list.hasFocus()) << reason;
+        // Prepare the second case: select so many assets that the form needs a moment to show them.
         list.setFocus();
         list.selectAll();
     }
 }
 
 TEST_F(ListPreviewsTest, AfterAClickOnADeleteButtonNoKeyDeletesMoreKeywordsOrAssets) {
+    // If the list had the focus after the click, the next Backspace would delete the selected asset. If the button had
+    // it, the next Space would press it again.
     Keywords keywords;
     keywords.Add("sand", false);
     AddAsset("Dune")->SetKeywords(keywords);
     auto& list = Open(UISection::Assets);
-    window_.Window().activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
+    ActivateWindow();
     ClickRow(list, "Dune");
     PressKey(Qt::Key_K, Qt::AltModifier);
     for (const char* name : {"deleteAllTerms", "deleteAllTags"}) {
         auto& button = Find<QAbstractButton>(Pane(), name);
-        for (QWidget* focused : std::initializer_list<QWidget*>{&list, &button}) {
-            focused->setFocus();
-            QTest::mouseClick(window_.Window().windowHandle(), Qt::LeftButton, {},
-                              button.mapTo(&window_.Window(), button.rect().center()));
-            EXPECT_FALSE(list.hasFocus() || button.hasFocus()) << name;
+        for (QWidget* focusedBefore : std::initializer_list<QWidget*>{&list, &button}) {
+            focusedBefore->setFocus();
+            ClickLikeAUser(button);
+            EXPECT_FALSE(list.hasFocus()) << name;
+            EXPECT_FALSE(button.hasFocus()) << name;
         }
     }
 }
 
 TEST_F(ListPreviewsTest, ATitleCanBeTypedForManyAssetsWhileTheListIsSortedByTitle) {
+    // After the first pause, the first half of the title is stored in all assets. So many changes reload and sort the
+    // list, which must not interrupt the user.
     MakeTitlesEditable();
     for (int i = 0; i < 120; ++i)
         AddAsset(QString::number(i % 7));
@@ -229,8 +309,7 @@ TEST_F(ListPreviewsTest, ATitleCanBeTypedForManyAssetsWhileTheListIsSortedByTitl
     title.setFocus();
     for (const char* part : {"Sun", "set"}) {
         QTest::keyClicks(&title, part);
-        clock_.Advance(1000);
-        ProcessChanges();
+        WaitForSave();
     }
     for (const auto& asset : Dbs::Assets())
         ASSERT_EQ(asset->Title(), "Sunset");
@@ -241,6 +320,7 @@ TEST_F(ListPreviewsTest, ATitleCanBeTypedToTheEndAfterTheSearchNoLongerFindsIt) 
     auto& list = Open(UISection::Assets);
     Find<QLineEdit>(window_.Window(), "searchField").setText("draft");
     for (const bool isQueued : {false, true}) {
+        SCOPED_TRACE(isQueued ? "the asset is in the upload queue" : "the asset is new");
         const auto draft = SampleUploads::AddAsset(*batch_, "draft", "photo");
         if (isQueued)
             draft->MoveToUploadQueue(true);
@@ -255,53 +335,44 @@ TEST_F(ListPreviewsTest, ATitleCanBeTypedToTheEndAfterTheSearchNoLongerFindsIt) 
         title.lineEdit()->selectAll();
         for (const char* part : {"Rain", "bow", " colours"}) {
             QTest::keyClicks(&title, part);
-            clock_.Advance(1000);
-            ProcessChanges();
+            WaitForSave();
             EXPECT_EQ(CountRows(list), 2) << "the asset disappeared while its title was being typed";
         }
         EXPECT_EQ(draft->Title(), "Rainbow colours");
-        EXPECT_EQ(draft->Status() == AssetStatus::Queued, isQueued);
+        EXPECT_EQ(draft->Status() == AssetStatus::Queued, isQueued) << "the new title has changed the asset's status";
+
         ClickRow(list, "draft of a reef");
-        clock_.Advance(1000);
-        ProcessChanges();
+        WaitForSave();
         EXPECT_EQ(CountRows(list), 1) << "the search should hide the asset after the user has left it";
         Dbs::Assets().Clear();
     }
 }
 
-TEST_F(ListPreviewsTest, BackspaceRestoresTheOtherTitlesAfterOneAssetWasSubmittedMeanwhile) {
-    MakeTitlesEditable();
-    const auto ash = AddAsset("Ash"), elm = AddAsset("Elm"), oak = AddAsset("Oak");
-    auto& list = Open(UISection::Assets);
-    constexpr int InReview = 2;
-    Click("status", InReview);
-    window_.Window().activateWindow();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
-    ClickRow(list, "Ash");
-    PressKey(Qt::Key_E, Qt::ControlModifier);
-    list.selectAll();
-    ProcessChanges();
-    auto& title = Find<NSComboBox>(Pane(), "title");
-    title.setFocus();
-    const auto press = [&](Qt::Key key) {
-        QTest::keyClick(&title, key);
-        clock_.Advance(1000);
-        ProcessChanges();
-    };
-    press(Qt::Key_W);
+TEST_F(ListPreviewsTest, BackspaceRestoresTheDifferentTitlesAlthoughOneAssetWasSubmittedMeanwhile) {
+    // Several assets with different titles are selected. The user types a letter by mistake, which replaces all titles.
+    // When the user deletes the letter, each asset gets its old title back.
+    const auto [ash, elm, oak] = EditThreeAssets();
+    PressInTitle(Qt::Key_W);
+    // An upload makes the same calls when it submits an asset.
     Dbs::UndoHandler().FinalCommitRequested(elm->ID());
     elm->SetCoreStatus(AssetStatus::Submitted);
-    clock_.Advance(1000);
-    ProcessChanges();
-    ASSERT_EQ(CountRows(list), 2) << "the filter should hide the submitted asset";
-    press(Qt::Key_Backspace);
-    EXPECT_EQ(ash->Title() + oak->Title(), "AshOak");
+    WaitForSave();
+    ASSERT_EQ(CountRows(Find<NSVLTableView>(Pane(), "grid")), 2) << "the filter should hide the submitted asset";
+    PressInTitle(Qt::Key_Backspace);
+    EXPECT_EQ(ash->Title(), "Ash");
+    EXPECT_EQ(oak->Title(), "Oak");
+}
 
-    press(Qt::Key_W);
-    ClickRow(list, "w", Qt::ControlModifier);
-    press(Qt::Key_Backspace);
-    EXPECT_EQ(ash->Title() + oak->Title(), "w")
-        << "after a change of the selection, Backspace must not restore the old titles";
+TEST_F(ListPreviewsTest, BackspaceRestoresNoTitlesAfterTheUserHasSelectedOtherAssets) {
+    // With the same selection, deleting the typed letter would bring back the different titles.
+    const auto [ash, elm, oak] = EditThreeAssets();
+    PressInTitle(Qt::Key_W);
+    // Each row shows the title "w" now. This click deselects the first one.
+    ClickRow(Find<NSVLTableView>(Pane(), "grid"), "w", Qt::ControlModifier);
+    PressInTitle(Qt::Key_Backspace);
+    QStringList titles{ash->Title(), elm->Title(), oak->Title()};
+    titles.sort();
+    EXPECT_EQ(titles, QStringList({"", "", "w"})) << "not only the deselected asset has kept the letter";
 }
 
 TEST_F(ListPreviewsTest, AnEmptyListOfBoardsHasAButtonThatOpensTheHelp) {
@@ -312,39 +383,43 @@ TEST_F(ListPreviewsTest, AnEmptyListOfBoardsHasAButtonThatOpensTheHelp) {
     EXPECT_EQ(Platform().openedAddresses, QStringList{Deployment::Current().pages.Help});
 }
 
-TEST_F(ListPreviewsTest, TheDividerHasLimitsAndKeepsItsPlaceForEachList) {
+TEST_F(ListPreviewsTest, NeitherTheListNorThePreviewCanBeMadeTooNarrow) {
     AddAsset("Dune");
-    const auto drag = [&](int distance) {
-        QWidget* handle = Find<QSplitter>(Pane(), "mainSplitter").handle(1);
-        const QPoint middle = handle->rect().center();
-        QTest::mousePress(handle, Qt::LeftButton, {}, middle);
-        QTest::mouseMove(handle, middle + QPoint(distance, 0));
-        QTest::mouseRelease(handle, Qt::LeftButton, {}, middle);
-    };
-    const int batchListWidth = Open(UISection::Batches).width();
-    const auto& assets = Open(UISection::Assets);
-    drag(-1000);
-    EXPECT_EQ(assets.width(), 300) << "the list isn't as narrow as its minimum width allows";
-    drag(2000);
+    const auto& list = Open(UISection::Assets);
+    DragDivider(-1000);
+    EXPECT_EQ(list.width(), 300) << "the list isn't as narrow as its minimum width allows";
+    DragDivider(2000);
     EXPECT_EQ(Find<QWidget>(Pane(), "preview").width(), 280)
         << "the preview isn't as narrow as its minimum width allows";
-    drag(-100);
-    const int assetListWidth = assets.width();
-    EXPECT_EQ(Open(UISection::Batches).width(), batchListWidth);
-    EXPECT_NEAR(Open(UISection::Assets).width(), assetListWidth, 1);
+}
+
+TEST_F(ListPreviewsTest, TheDividerBetweenListAndPreviewHasItsOwnPlaceInEachSection) {
+    AddAsset("Dune");
+    const int widthOfBatches = Open(UISection::Batches).width();
+    const auto& assets = Open(UISection::Assets);
+    DragDivider(-100);
+    const int widthOfAssets = assets.width();
+    EXPECT_EQ(Open(UISection::Batches).width(), widthOfBatches) << "the divider has also moved in this section";
+    EXPECT_NEAR(Open(UISection::Assets).width(), widthOfAssets, 1) << "the section has forgotten the divider's place";
 }
 
 TEST_F(ListPreviewsTest, TheStatisticsOpenWithChartsFromTheSidebarAndWithoutThemFromALink) {
-    constexpr int StatisticsRow = 14, Uploads = 0, SalesCharts = 1;
+    constexpr int UploadsMode = 0, SalesChartsMode = 1;
+    constexpr int StatisticsRow = 14;
     Find<SourceListView>(window_.Window(), "sourceList").SelectRow(StatisticsRow);
     ASSERT_EQ(window_.CurrentSection(), UISection::Stats);
     window_.Localize();
     ProcessChanges();
-    EXPECT_EQ(GetPreviewMode(), SalesCharts);
-    auto& types = Find<NSSegmentedControl>(Pane(), "type");
-    EXPECT_TRUE(types.isVisible() && types.IsSelected(0) && !types.IsSelected(1));
+    EXPECT_EQ(GetPreviewMode(), SalesChartsMode);
+    // Only sales have types: regular and Connect sales. At first, the charts show regular ones.
+    const auto& types = Find<NSSegmentedControl>(Pane(), "type");
+    constexpr int Regular = 0, Connect = 1;
+    EXPECT_TRUE(types.isVisible());
+    EXPECT_TRUE(types.IsSelected(Regular) && !types.IsSelected(Connect));
+
+    // A link to the statistics calls this function.
     window_.GoToUISection(UISection::Stats);
-    EXPECT_EQ(GetPreviewMode(), Uploads);
+    EXPECT_EQ(GetPreviewMode(), UploadsMode);
     EXPECT_FALSE(types.isVisible());
 }
 
