@@ -84,7 +84,7 @@ protected:
     }
 
     /// Starts the program, calls `onStarted` once the main window shows a section, and returns when the program has
-    /// quit. Returns the texts of all alerts.
+    /// quit. `onStarted` must let it quit. Returns the texts of all alerts.
     QStringList RunProgram(const std::function<void()>& onStarted) {
         Dbs::Close();
         Env::Current() = {};
@@ -171,22 +171,16 @@ private:
     std::function<void()> onStarted_;
 };
 
-TEST_F(AppDelegateTest, TheStartSendsAUsageReportAndEnablesTheMenuItems) {
+TEST_F(AppDelegateTest, TheStartSendsAUsageReport) {
     QJsonArray report;
     const Connection onReport = VL::Reported.connect([&](AppEvent event, const auto&, const QString& content) {
         if (event == AppEvent::StartupUsage)
             report = QJsonDocument::fromJson(content.toUtf8()).array();
     });
-    QStringList disabled;
     RunProgram([&] {
         EXPECT_TRUE(RunUntil([&] { return !report.isEmpty(); }));
-        for (const auto* menu : MainWindowController::Instance()->Window().findChild<QMenuBar*>()->actions())
-            for (const auto* item : menu->menu()->actions())
-                if (!item->isSeparator() && !item->isEnabled() && !item->menu())
-                    disabled << item->text();
         Quit();
     });
-    EXPECT_EQ(disabled, (QStringList{"Undo", "Redo"}));
 
     // The backend identifies the values by their positions in the report.
     enum { AccountFlags = 14, LastSync = 15, Switches = 45, PasswordLength = 51, DataFolder = 71, ValueCount = 73 };
@@ -201,74 +195,103 @@ TEST_F(AppDelegateTest, TheStartSendsAUsageReportAndEnablesTheMenuItems) {
     EXPECT_EQ(report[DataFolder].toString(), Env::DataPath());
 }
 
-TEST_F(AppDelegateTest, TheLicenseIsShownOnceAndAPageThatCannotBeOpenedIsNamed) {
-    const QStringList firstStart = RunProgram([] { MainWindowController::Instance()->Window().close(); });
-    EXPECT_EQ(firstStart, QStringList(Env::LicenseText())) << "the first start must show the license";
-    EXPECT_TRUE(QFile::exists(GetDatabasePath("Admin.db")));
-    EXPECT_THAT(RunProgram(Quit), IsEmpty()) << "the second start has shown an alert";
+TEST_F(AppDelegateTest, AfterTheStartAllMenuItemsAreEnabledExceptUndoAndRedo) {
+    // The usage report is the last step of the start.
+    bool hasStarted = false;
+    const Connection onReport =
+        VL::Reported.connect([&](AppEvent event, auto&&...) { hasStarted |= event == AppEvent::StartupUsage; });
+    QStringList disabledItems;
+    RunProgram([&] {
+        EXPECT_TRUE(RunUntil([&] { return hasStarted; }));
+        for (const auto* menu : MainWindowController::Instance()->Window().findChild<QMenuBar*>()->actions())
+            for (const auto* item : menu->menu()->actions())
+                if (!item->isSeparator() && !item->isEnabled() && !item->menu())
+                    disabledItems << item->text();
+        Quit();
+    });
+    EXPECT_EQ(disabledItems, (QStringList{"Undo", "Redo"}));
+}
 
+TEST_F(AppDelegateTest, OnlyTheFirstStartShowsTheLicense) {
+    const QStringList firstAlerts = RunProgram([] { MainWindowController::Instance()->Window().close(); });
+    EXPECT_EQ(firstAlerts, QStringList(Env::LicenseText()));
+    EXPECT_TRUE(QFile::exists(GetDatabasePath("Admin.db")));
+    const QStringList secondAlerts = RunProgram(Quit);
+    EXPECT_THAT(secondAlerts, IsEmpty());
+}
+
+TEST_F(AppDelegateTest, IfNoBrowserCanOpenAPageAnAlertShowsItsAddress) {
+    RunFirstStart();
+    // The tests run without a desktop, so Qt can't open a browser.
     const QString page = "https://velmora.example/help?a=%20b";
-    const QStringList withoutBrowser = RunProgram([&] {
+    const QStringList alerts = RunProgram([&] {
         Env::Platform().ShowInBrowser(page);
         Quit();
     });
-    EXPECT_EQ(withoutBrowser, QStringList("This could not be opened:\n\n" + page));
+    EXPECT_EQ(alerts, QStringList("This could not be opened:\n\n" + page));
 }
 
 TEST_F(AppDelegateTest, ANewUserSignsInOnceAndCanInstallAnUpdateAtTheNextStart) {
     AgencyServer agency;
     agency.SetAnswer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})"));
-    const auto button = [](const char* name) {
+    const QString userName = agency.GetService<Portal>()->Account(AgencySite::Lumbre).username;
+    const auto findButton = [](const char* name) {
         return MainWindowController::Instance()->Window().findChild<QPushButton*>(name);
     };
     // Without a handler, the program would open a real browser.
     QTextBrowser browser;
     QDesktopServices::setUrlHandler("http", &browser, "anchorClicked");
-    const QString name = agency.GetService<Portal>()->Account(AgencySite::Lumbre).username;
+
+    // The first start opens the preferences, where the user signs in. The program opens the portal's page and also
+    // copies its address to the clipboard. The test confirms the sign-in at this address.
     handleDialog_ = [&](QDialog& preferences) {
         agency.RedirectClients();
         Singletons::DestroyAll();
-        EXPECT_EQ(button("account")->text(), Env::rsc(Phrase::SignIn));
+        EXPECT_EQ(findButton("account")->text(), Env::rsc(Phrase::SignIn));
         QApplication::clipboard()->clear();
         preferences.findChild<QPushButton*>("verifyCredentialsKRT")->click();
         EXPECT_TRUE(RunUntil([] { return !QApplication::clipboard()->text().isEmpty(); }));
         WaitFor(HttpClient({}).Send({.address = QApplication::clipboard()->text() + "&as=lumbre"}));
         clock_.Advance(3000);
         EXPECT_TRUE(RunUntil([] { return Dbs::Admin().Data().FieldRestrictionsFetchedOn.has_value(); }));
-        EXPECT_EQ(button("account")->text(), name);
+        EXPECT_EQ(findButton("account")->text(), userName);
         preferences.close();
     };
     RunProgram(Quit);
 
+    // At the second start, the user is signed in. There is an update, which only creates a file.
     Singletons::DestroyAll();
     handleDialog_ = [](QDialog& dialog) {
         ADD_FAILURE() << "The second start has opened a dialog, although the user is signed in";
         dialog.close();
     };
     const QTemporaryDir elsewhere;
-    const QString createdFile = elsewhere.filePath("updated");
-    agency.GetService<BlobStore>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + createdFile.toUtf8());
+    const QString fileOfUpdate = elsewhere.filePath("updated");
+    agency.GetService<BlobStore>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + fileOfUpdate.toUtf8());
     agency.GetService<Backend>()->versions["ReleaseVersion"] = "99.0.0";
     RunProgram([&] {
-        EXPECT_TRUE(RunUntil([&] { return KRTAuth::IsLoggedIn() && button("account")->text() == name; }));
-        EXPECT_TRUE(RunUntil([&] { return button("newVersion")->isVisible() && Env::SoftUpdateIsInstallable(); }));
-        button("newVersion")->click();
+        EXPECT_TRUE(RunUntil([&] { return KRTAuth::IsLoggedIn() && findButton("account")->text() == userName; }));
+        EXPECT_TRUE(RunUntil([&] { return findButton("newVersion")->isVisible() && Env::SoftUpdateIsInstallable(); }));
+        // This click quits the program and starts the update.
+        findButton("newVersion")->click();
     });
-    EXPECT_TRUE(RunUntil([&] { return QFile::exists(createdFile); }));
+    EXPECT_TRUE(RunUntil([&] { return QFile::exists(fileOfUpdate); })) << "the update wasn't started";
     Singletons::DestroyAll();
     Deployment::SetCurrent(std::nullopt);
 }
 
 TEST_F(AppDelegateTest, TheStartAsksForTheAccountOnlyIfThereAreSeveral) {
-    int chooserCount = 0;
+    int questions = 0;
     handleDialog_ = [&](QDialog& dialog) {
         if (dialog.objectName() != "AccountSelect")
             return dialog.accept();
-        ++chooserCount;
-        EXPECT_EQ(QCoreApplication::translate("QPlatformTheme", "Cancel"), "Abbrechen");
+        ++questions;
+        EXPECT_EQ(QCoreApplication::translate("QPlatformTheme", "Cancel"), "Abbrechen")
+            << "the dialog opens before Qt's own texts are in the user's language";
         dialog.findChild<QPushButton*>("account1")->click();
         dialog.findChild<QPushButton*>("restart")->click();
     };
+    // The user wants to choose the account at each start.
     const auto setOptionsAndQuit = [] {
         Dbs::Options().Set(MiscFlag::ShowAccountSelectAtStartup, true);
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "de"; });
@@ -276,11 +299,25 @@ TEST_F(AppDelegateTest, TheStartAsksForTheAccountOnlyIfThereAreSeveral) {
     };
     RunProgram(setOptionsAndQuit);
     RunProgram(setOptionsAndQuit);
-    EXPECT_EQ(chooserCount, 0);
+    EXPECT_EQ(questions, 0) << "there is only one account";
     Env::CreateAccountDir("Account4");
     RunProgram(Quit);
-    EXPECT_EQ(chooserCount, 1);
-    EXPECT_EQ(Env::Current().AccountDirName, "Account4");
+    EXPECT_EQ(questions, 1);
+    EXPECT_EQ(Env::Current().AccountDirName, "Account4") << "the program hasn't opened the chosen account";
+}
+
+TEST_F(AppDelegateTest, APhotoCannotBeDroppedWithoutAnActiveBatch) {
+    const QTemporaryDir camera;
+    const QString photo = PaintPhoto(camera.filePath("DSC0815.JPG"));
+    RunProgram([&] {
+        PostToMainThread([&] {
+            FileDrag drag(MainWindowController::Instance()->Window(), {photo});
+            EXPECT_TRUE(drag.Enter() && drag.Drop());
+            EXPECT_TRUE(RunUntil([&] { return alerts_.contains(Env::rsc(Phrase::NoActiveBatchForDrop)); }));
+            EXPECT_EQ(Dbs::Assets().Count(), 0);
+            Quit();
+        });
+    });
 }
 
 TEST_F(AppDelegateTest, ADroppedPhotoIsInTheCatalogueAfterARestart) {
@@ -289,38 +326,34 @@ TEST_F(AppDelegateTest, ADroppedPhotoIsInTheCatalogueAfterARestart) {
     RunProgram([&] {
         PostToMainThread([&] {
             auto& window = MainWindowController::Instance()->Window();
-            FileDrag first(window, {photo});
-            EXPECT_TRUE(first.Enter() && first.Drop());
-            EXPECT_TRUE(RunUntil([&] { return alerts_.contains(Env::rsc(Phrase::NoActiveBatchForDrop)); }))
-                << "no alert says that there must be an active batch";
-
             Dbs::Admin().Change([](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo"}); });
             AllowCommonFields();
-            auto* createBatch = window.findChild<NSToolbarItem*>("toolCreateBatch");
-            QTest::mouseClick(createBatch, Qt::LeftButton);
-            FileDrag second(window, {photo});
-            EXPECT_TRUE(second.Enter() && second.Drop());
+            // The new batch becomes the active one, which gets the photo.
+            QTest::mouseClick(window.findChild<NSToolbarItem*>("toolCreateBatch"), Qt::LeftButton);
+            FileDrag drag(window, {photo});
+            EXPECT_TRUE(drag.Enter() && drag.Drop());
             EXPECT_TRUE(RunUntil([] { return Dbs::Assets().Count() == 1 && !Macros::AddAssets().Running(); }));
             Quit();
         });
     });
-    QStringList row;
+    QStringList cells;
     RunProgram([&] {
         auto* window = MainWindowController::Instance();
         window->GoToUISection(UISection::Assets);
         const auto& list = *window->CurrentPane()->View()->findChild<NSVLTableView*>();
         for (int column = 0; list.model()->rowCount() == 1 && column < list.model()->columnCount(); ++column)
-            row << list.model()->index(0, column).data().toString();
+            cells << list.model()->index(0, column).data().toString();
         Quit();
     });
-    EXPECT_TRUE(row.contains("Old harbour")) << row.join(" | ").toStdString();
+    EXPECT_TRUE(cells.contains("Old harbour")) << "the list shows " << cells.join(" | ").toStdString();
 }
 
 TEST_F(AppDelegateTest, EveryWayToQuitSavesTheTextThatTheUserIsTyping) {
     RunFirstStart();
 
+    // The label is also the title that the user types.
     const struct {
-        QString title;
+        QString label;
         std::function<void(QWidget& titleField)> quit;
     } cases[] = {
         {"Menu", [](QWidget&) { Quit(); }},
@@ -344,37 +377,40 @@ TEST_F(AppDelegateTest, EveryWayToQuitSavesTheTextThatTheUserIsTyping) {
          }},
     };
 
-    QString lastTitle;
-    for (const auto& testCase : cases) {
+    for (const auto& [label, quit] : cases) {
+        SCOPED_TRACE(label.toStdString());
         RunProgram([&] {
-            EXPECT_EQ(GetAssetTitle(), lastTitle);
             auto& title = OpenTitleEditor();
-            ReplaceText(title, lastTitle = testCase.title);
-            testCase.quit(title);
+            ReplaceText(title, label);
+            quit(title);
+        });
+        RunProgram([&] {
+            EXPECT_EQ(GetAssetTitle(), label) << "the title wasn't saved";
+            Quit();
         });
     }
-    RunProgram([&] {
-        EXPECT_EQ(GetAssetTitle(), lastTitle);
-        Quit();
-    });
 }
 
-TEST_F(AppDelegateTest, ALogoutSavesOpenPreferencesAndCanBeCancelled) {
+TEST_F(AppDelegateTest, BeforeALogoutTheProgramSavesOpenPreferencesAndKeepsItsWindowsOpen) {
+    // The windows must stay open because the user may still cancel the logout.
     RunFirstStart();
-    bool wasAsked = false;
-    handleDialog_ = [&](QDialog& dialog) {
+    bool hasLoggedOut = false;
+    handleDialog_ = [&](QDialog& preferences) {
         // Close the preferences that the start has opened. This test needs those that open from the editor.
-        if (!dialog.parentWidget() || dialog.parentWidget() == &MainWindowController::Instance()->Window())
-            dialog.close();
-        if (!dialog.isVisible() || std::exchange(wasAsked, true))
+        if (!preferences.parentWidget() || preferences.parentWidget() == &MainWindowController::Instance()->Window())
+            preferences.close();
+        if (!preferences.isVisible() || std::exchange(hasLoggedOut, true))
             return;
-        const bool before = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
-        dialog.findChild<QCheckBox*>("submit")->click();
+        const auto submitsAfterUpload = [] { return Dbs::Options().Is(MiscFlag::SubmitAfterUpload); };
+        const bool before = submitsAfterUpload();
+        preferences.findChild<QCheckBox*>("submit")->click();
         RequestSaveForLogout();
-        EXPECT_NE(Dbs::Options().Is(MiscFlag::SubmitAfterUpload), before);
-        EXPECT_FALSE(Dbs::Options().DiskDirty());
+        EXPECT_NE(submitsAfterUpload(), before) << "the clicked check box hasn't changed the settings";
+        EXPECT_FALSE(Dbs::Options().DiskDirty()) << "the settings were not saved";
         ProcessDueEvents();
-        EXPECT_TRUE(dialog.isVisible() && MainWindowController::Instance()->Window().isVisible());
+        EXPECT_TRUE(preferences.isVisible());
+        EXPECT_TRUE(MainWindowController::Instance()->Window().isVisible());
+        // The user cancels this logout. The next one ends the program.
         RequestSaveForLogout();
         QCoreApplication::quit();
     };
@@ -383,20 +419,30 @@ TEST_F(AppDelegateTest, ALogoutSavesOpenPreferencesAndCanBeCancelled) {
         EXPECT_TRUE(RunUntil([&] { return editor->isActiveWindow(); }));
         Env::Platform().DoPreferences({});
     });
-    EXPECT_TRUE(wasAsked);
+    EXPECT_TRUE(hasLoggedOut) << "the preferences haven't opened, so this test has checked nothing";
 }
 
-TEST_F(AppDelegateTest, ADialogThatOpensDuringALogoutDoesNotDelayIt) {
+TEST_F(AppDelegateTest, AnAlertDuringALogoutAppearsOnlyIfTheUserCancelsTheLogout) {
+    // An open alert would block the program until the desktop kills it.
     RunFirstStart();
     RunProgram([&] {
+        // Change the account's rules, so that there is something to save.
         AllowCommonFields();
         PostToMainThread([] { Env::Platform().ShowAlertDialog("Nothing was queued", AlertStyle::Warning); });
         RequestSaveForLogout();
-        EXPECT_THAT(alerts_, IsEmpty()) << "an alert has delayed the logout";
-        EXPECT_FALSE(Dbs::IsSaving());
-        EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); }))
-            << "the alert must appear if the user cancels the logout";
+        EXPECT_THAT(alerts_, IsEmpty());
+        EXPECT_FALSE(Dbs::IsSaving()) << "not everything was saved when the desktop could end the program";
+        // Nothing ends the program, so the user has cancelled the logout.
+        EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); }));
+        Quit();
+    });
+}
 
+TEST_F(AppDelegateTest, ADialogThatOpensDuringALogoutIsClosedAgain) {
+    // An open dialog would block the program until the desktop kills it.
+    RunFirstStart();
+    RunProgram([] {
+        // Change the account's rules, so that there is something to save.
         AllowCommonFields();
         PostToMainThread([] { Env::Platform().DoExport({}); });
         RequestSaveForLogout();
@@ -405,11 +451,13 @@ TEST_F(AppDelegateTest, ADialogThatOpensDuringALogoutDoesNotDelayIt) {
     });
 }
 
-TEST_F(AppDelegateTest, IfSavingFailsEscapeTriesAgainAndNothingIsLost) {
+TEST_F(AppDelegateTest, IfSavingFailsAtTheEndEscapeTriesAgainAndNothingIsLost) {
     RunFirstStart();
+    // Each failed attempt shows an alert, which the test closes with Escape. After two of them, the disk has space
+    // again.
     alertKey_ = Qt::Key_Escape;
-    std::optional<FullDisk> fullDisk;
     constexpr qsizetype FailedAttempts = 2;
+    std::optional<FullDisk> fullDisk;
     QTimer cleaner;
     cleaner.callOnTimeout([&] {
         if (alerts_.size() == FailedAttempts)
@@ -428,21 +476,27 @@ TEST_F(AppDelegateTest, IfSavingFailsEscapeTriesAgainAndNothingIsLost) {
     });
 }
 
-TEST_F(AppDelegateTest, UndoDoesNothingBehindADialogAndCtrlWKeepsTheMainWindowOpen) {
+TEST_F(AppDelegateTest, TheKeyForUndoDoesNothingWhileADialogIsOpen) {
     RunFirstStart();
     bool isEdited = false;
-    handleDialog_ = [&](QDialog& dialog) {
+    handleDialog_ = [&](QDialog& preferences) {
         if (isEdited)
-            QTest::keySequence(dialog.findChild<QPushButton*>("ok"), QKeySequence::Undo);
-        dialog.close();
+            QTest::keySequence(preferences.findChild<QPushButton*>("ok"), QKeySequence::Undo);
+        preferences.close();
     };
     RunProgram([&] {
-        auto& title = OpenTitleEditor();
-        ReplaceText(title, "Harbour");
+        ReplaceText(OpenTitleEditor(), "Harbour");
         Dbs::UndoHandler().CommitRequested();
         isEdited = true;
         Env::Platform().DoPreferences({});
-        EXPECT_EQ(GetAssetTitle(), "Harbour");
+        EXPECT_EQ(GetAssetTitle(), "Harbour") << "the user can't see that the key has changed an asset";
+        Quit();
+    });
+}
+
+TEST_F(AppDelegateTest, CtrlWDoesNotCloseTheMainWindow) {
+    RunFirstStart();
+    RunProgram([] {
         auto& window = MainWindowController::Instance()->Window();
         QTest::keyClick(&window, Qt::Key_W, Qt::ControlModifier);
         ProcessDueEvents();
@@ -462,14 +516,14 @@ TEST_F(AppDelegateTest, TheKeysForUndoRedoAndCloseWorkInTheEditor) {
         EXPECT_EQ(GetAssetTitle(), "Harbour");
         const QPointer editor = title.window();
         QTest::keyClick(&title, Qt::Key_W, Qt::ControlModifier);
-        EXPECT_TRUE(!editor || !editor->isVisible());
+        EXPECT_TRUE(!editor || !editor->isVisible()) << "Ctrl+W hasn't closed the editor";
         Quit();
     });
 }
 
-TEST_F(AppDelegateTest, KeysThatAreCommandsElsewhereDoNotChangeATitle) {
-    /// Counts the letters that reach a field. What a field does with them depends on the desktop.
-    struct KeyCounter : QObject {
+TEST_F(AppDelegateTest, LettersTypedWithCtrlOrAltDoNotReachATitle) {
+    // Some desktops use such keys for editing. For example, Ctrl+U would delete the title.
+    struct LetterCounter : QObject {
         bool eventFilter(QObject*, QEvent* event) override {
             letterCount += event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() < Qt::Key_Escape;
             return false;
@@ -478,17 +532,26 @@ TEST_F(AppDelegateTest, KeysThatAreCommandsElsewhereDoNotChangeATitle) {
         int letterCount = 0;
     };
 
-    RunProgram(Quit);
+    RunFirstStart();
     RunProgram([] {
         auto& title = OpenTitleEditor();
         ReplaceText(title, "Harbour");
         title.lineEdit()->selectAll();
-        KeyCounter counter;
+        LetterCounter counter;
         title.installEventFilter(&counter);
         QTest::keyClick(&title, Qt::Key_U, Qt::ControlModifier);
         QTest::keyClick(&title, Qt::Key_D, Qt::ControlModifier);
         QTest::keyClick(&title, Qt::Key_R, Qt::AltModifier);
         EXPECT_EQ(counter.letterCount, 0);
+        Quit();
+    });
+}
+
+TEST_F(AppDelegateTest, CharactersTypedWithAltGrReachATitle) {
+    RunFirstStart();
+    RunProgram([] {
+        auto& title = OpenTitleEditor();
+        title.lineEdit()->selectAll();
         // On a German keyboard, AltGr and Q type this character.
         QTest::sendKeyEvent(QTest::Click, &title, Qt::Key_At, "@", Qt::GroupSwitchModifier);
         EXPECT_EQ(title.currentText(), "@");
@@ -498,59 +561,63 @@ TEST_F(AppDelegateTest, KeysThatAreCommandsElsewhereDoNotChangeATitle) {
 
 TEST_F(AppDelegateTest, AFailureOfBackgroundWorkIsReportedAndTheProgramContinues) {
     RunFirstStart();
-    int reported = 0;
+    int reportedFailures = 0;
     const Connection onReport = VL::Reported.connect(
-        [&](AppEvent event, auto&&...) { reported += event == AppEvent::MainThreadActionFailed ? 1 : 0; });
+        [&](AppEvent event, auto&&...) { reportedFailures += event == AppEvent::MainThreadActionFailed ? 1 : 0; });
     const auto alerts = RunProgram([&] {
         const auto fail = [] { throw Exception("Failed"); };
+        // Fail on the thread pool, on the main thread, in a timer and in the listener of an event.
+        constexpr int FailureCount = 4;
         Forget(OnPool(fail));
         PostToMainThread(fail);
         Timer timer(fail);
         timer.Start(1);
         Event<> event;
-        bool heard = false;
+        bool wasNextListenerCalled = false;
         event.connect(fail);
-        event.connect([&] { heard = true; });
+        event.connect([&] { wasNextListenerCalled = true; });
         event();
-        EXPECT_TRUE(heard) << "the next listener wasn't called";
-        constexpr int FailureCount = 4; // in the pool, on the main thread, in the timer and in the listener
-        EXPECT_TRUE(RunUntil([&] { return reported == FailureCount; }));
+        EXPECT_TRUE(wasNextListenerCalled);
+        EXPECT_TRUE(RunUntil([&] { return reportedFailures == FailureCount; }));
         EXPECT_TRUE(MainWindowController::Instance()->Window().isVisible());
         Quit();
     });
-    EXPECT_THAT(alerts, IsEmpty());
+    EXPECT_THAT(alerts, IsEmpty()) << "the user was bothered with failures of background work";
 }
 
-TEST_F(AppDelegateTest, TheDataFolderIsPrivateAndCopyingAnEmptyTextKeepsTheClipboard) {
+TEST_F(AppDelegateTest, OnlyTheUserCanReadTheDataFolder) {
+    RunProgram([] {
+        constexpr int RightsOfGroupAndOthers = 0x77;
+        EXPECT_EQ(int(QFile::permissions(Env::DataPath())) & RightsOfGroupAndOthers, 0);
+        Quit();
+    });
+}
+
+TEST_F(AppDelegateTest, CopyingAnEmptyTextKeepsTheContentsOfTheClipboard) {
     RunProgram([] {
         Env::Platform().StoreToClipboard("Harbour");
         Env::Platform().StoreToClipboard("");
         EXPECT_EQ(QGuiApplication::clipboard()->text(), "Harbour");
-        constexpr int RightsOfOthers = 0x77; // of the group and of all other users
-        EXPECT_EQ(int(QFile::permissions(Env::DataPath())) & RightsOfOthers, 0) << "others can read the data";
+        Quit();
+    });
+}
+
+TEST_F(AppDelegateTest, TheVersionOfTheProgramHasFourNumbers) {
+    // The backend expects a version such as 1.2.0.0.
+    RunProgram([] {
         EXPECT_EQ(Env::Current().SoftVersion.segmentCount(), 4);
         Quit();
     });
 }
 
 TEST_F(AppDelegateTest, ASecondInstanceShowsAMessageInTheUsersLanguageAndDoesNotStart) {
-    const auto english = qScopeGuard([] { Refs::Phrases().Load("en"); });
+    const auto restoreEnglish = qScopeGuard([] { Refs::Phrases().Load("en"); });
     RunProgram([] {
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "de"; });
         Quit();
     });
     Dbs::Close();
     alerts_.clear();
-    // The user may have copied the data folder from another computer, while the program was running there. The copy
-    // then contains this lock file.
-    WriteFile(Env::DataPath() + "/velmora.lock", "4711\nvelmora\nelsewhere\n");
-    // The copied file may belong to another user, so make it read-only. Root can still write to such a file, unless the
-    // file is immutable.
-    QFile lock(Env::DataPath() + "/velmora.lock");
-    ASSERT_TRUE(lock.setPermissions(QFile::ReadOwner) && lock.open(QFile::ReadOnly));
-    const auto setAttributes = [&](int attributes) { return ::ioctl(lock.handle(), FS_IOC_SETFLAGS, &attributes); };
-    setAttributes(FS_IMMUTABLE_FL);
-    const auto restore = qScopeGuard([&] { setAttributes(0); });
     AppDelegate first;
     EXPECT_TRUE(first.WillFinishLaunching());
     AppDelegate second;
@@ -558,16 +625,44 @@ TEST_F(AppDelegateTest, ASecondInstanceShowsAMessageInTheUsersLanguageAndDoesNot
     EXPECT_EQ(alerts_, QStringList("Velmora läuft bereits."));
 }
 
-TEST_F(AppDelegateTest, IfADatabaseIsDamagedTheUserIsWarnedAndItsOlderCopyIsOpened) {
+TEST_F(AppDelegateTest, ALockFileFromAnotherComputerDoesNotPreventTheStart) {
+    // The lock file says that the program is running. If the user has copied the data folder while the program was
+    // running on another computer, the copy contains such a file, too.
     RunFirstStart();
+    const QString path = Env::DataPath() + "/velmora.lock";
+    Dbs::Close();
+    WriteFile(path, "4711\nvelmora\nelsewhere\n");
+    // The copied file may belong to another user, so make it read-only. Root can still write to such a file, unless the
+    // file is immutable.
+    QFile lockFile(path);
+    ASSERT_TRUE(lockFile.setPermissions(QFile::ReadOwner) && lockFile.open(QFile::ReadOnly));
+    const auto setAttributes = [&](int attributes) { return ::ioctl(lockFile.handle(), FS_IOC_SETFLAGS, &attributes); };
+    setAttributes(FS_IMMUTABLE_FL);
+    const auto restore = qScopeGuard([&] { setAttributes(0); });
+    alerts_.clear();
+    AppDelegate program;
+    EXPECT_TRUE(program.WillFinishLaunching());
+    EXPECT_THAT(alerts_, IsEmpty());
+}
+
+TEST_F(AppDelegateTest, IfADatabaseIsDamagedTheUserIsWarnedAndItsOlderCopyIsOpened) {
+    RunProgram([] {
+        Dbs::Admin().Change([](AdminFields& f) { f.LastUploadOn = DateTime::UtcNow(); });
+        Quit();
+    });
     ASSERT_TRUE(QFile::rename(GetDatabasePath("Admin.db"), GetDatabasePath("Admin.db.old")));
     WriteFile(GetDatabasePath("Admin.db"), DamagedFile);
-    EXPECT_EQ(RunProgram(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged)));
+    const QStringList alerts = RunProgram([] {
+        EXPECT_TRUE(Dbs::Admin().Data().LastUploadOn.has_value()) << "the program hasn't read the older copy";
+        Quit();
+    });
+    EXPECT_EQ(alerts, QStringList(Env::rsc(Phrase::CatalogPartlyDamaged)));
 }
 
 TEST_F(AppDelegateTest, AssetsWhoseReleaseIsLostLeaveTheUploadQueueWithAWarning) {
     RunProgram([] {
-        // The database is saved after each release, so its older copy lacks the second one.
+        // Save the database after each of two releases. Its older copy then lacks the second one, which the photo
+        // needs.
         Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
         WaitFor(Dbs::SaveAsync());
         const auto release = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
@@ -579,14 +674,16 @@ TEST_F(AppDelegateTest, AssetsWhoseReleaseIsLostLeaveTheUploadQueueWithAWarning)
         Dbs::Assets().AddOrUpdate(photo, false);
         Quit();
     });
+    const QByteArray backupOfAssets = ReadWholeFile(GetDatabasePath("Assets.db"));
     const QString warning = Env::rsc(Phrase::UnqueuedForMissingRelease, 1);
-    const QByteArray assets = ReadWholeFile(GetDatabasePath("Assets.db"));
+
+    // The next start opens the older copy of the releases.
     WriteFile(GetDatabasePath("Releases.db"), DamagedFile);
     EXPECT_EQ(RunProgram(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged) + "\n\n" + warning));
-    EXPECT_THAT(RunProgram(Quit), IsEmpty());
+    EXPECT_THAT(RunProgram(Quit), IsEmpty()) << "the user was warned a second time";
 
-    // Now the user restores only this file from a backup.
-    WriteFile(GetDatabasePath("Assets.db"), assets);
+    // Now the user restores only the assets from a backup. There, the photo is still in the upload queue.
+    WriteFile(GetDatabasePath("Assets.db"), backupOfAssets);
     EXPECT_EQ(RunProgram(Quit), QStringList(warning));
 }
 
@@ -596,17 +693,19 @@ TEST_F(AppDelegateTest, DamagedSettingsAreResetAndTheCatalogueIsKept) {
         Quit();
     });
     const QString settings = Env::DataPath() + "/Options.db";
-    for (const QByteArray& damaged : {QByteArray(DamagedFile), DeflateFile("of another kind")}) {
+    const QByteArray incomplete = DamagedFile, ofAnotherKind = DeflateFile("of another kind");
+    for (const QByteArray& damaged : {incomplete, ofAnotherKind}) {
         ASSERT_TRUE(QFile::exists(settings));
         QFile::remove(settings + ".old");
         WriteFile(settings, damaged);
         const QStringList alerts = RunProgram([] {
-            EXPECT_EQ(Dbs::Batches().Count(), 1);
+            EXPECT_EQ(Dbs::Batches().Count(), 1) << "the catalogue has lost its batch";
             Quit();
         });
+        // With new settings, the program shows the license again.
         EXPECT_EQ(alerts, QStringList({Env::rsc(Phrase::SettingsNotRead), Env::LicenseText()}));
-        EXPECT_TRUE(QFile::exists(settings + ".damaged"));
-        EXPECT_THAT(RunProgram(Quit), IsEmpty());
+        EXPECT_TRUE(QFile::exists(settings + ".damaged")) << "the program hasn't kept the damaged file";
+        EXPECT_THAT(RunProgram(Quit), IsEmpty()) << "the next start has shown an alert, too";
     }
 }
 
@@ -614,7 +713,7 @@ TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
     // The program restarts itself. Here it starts the test program, which must then run no tests.
     qputenv("GTEST_FILTER", "None");
     const auto restore = qScopeGuard([] { qunsetenv("GTEST_FILTER"); });
-    RunProgram(Quit);
+    RunFirstStart();
     Env::CreateAccountDir("Account4");
     handleDialog_ = [](QDialog& dialog) {
         if (dialog.objectName() != "AccountSelect")
@@ -622,20 +721,34 @@ TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
         // The dialog has already selected the other account.
         dialog.findChild<QPushButton*>("restart")->click();
     };
-    const auto damage = [this](const QString& name) {
-        WriteFile(GetDatabasePath(name), DamagedFile);
-        QFile::remove(GetDatabasePath(name) + ".old");
+    const auto damage = [this](const QString& database) {
+        WriteFile(GetDatabasePath(database), DamagedFile);
+        QFile::remove(GetDatabasePath(database) + ".old");
     };
-    const auto unplugDisk = [] {
-        const QString folder = Env::DataPath() + "/Account3";
-        ASSERT_TRUE(QDir().rename(folder, Env::DataPath() + "/disk") && QFile::link("/media/nobody/disk", folder));
+
+    const struct {
+        const char* label;
+        std::function<void()> causeFailure;
+    } cases[] = {
+        {.label = "the vocabulary is damaged", .causeFailure = [&] { damage("Terms.db"); }},
+        {.label = "the account's settings are damaged", .causeFailure = [&] { damage("Admin.db"); }},
+        {.label = "the account is on a disk that isn't connected",
+         .causeFailure =
+             [] {
+                 const QString folder = Env::DataPath() + "/Account3";
+                 ASSERT_TRUE(QDir().rename(folder, Env::DataPath() + "/disk")
+                             && QFile::link("/media/nobody/disk", folder));
+             }},
     };
-    for (const std::function<void()>& causeFailure : std::initializer_list<std::function<void()>>{
-             [&] { damage("Terms.db"); }, [&] { damage("Admin.db"); }, unplugDisk}) {
+
+    for (const auto& [label, causeFailure] : cases) {
+        SCOPED_TRACE(label);
         causeFailure();
-        EXPECT_EQ(RunProgram([] { FAIL() << "The program has opened a damaged account"; }).size(), 1);
+        const QStringList alerts = RunProgram([] { FAIL() << "The program has opened a damaged account"; });
+        EXPECT_EQ(alerts.size(), 1);
         RunProgram(Quit);
-        EXPECT_EQ(Env::Current().AccountDirName, "Account4");
+        EXPECT_EQ(Env::Current().AccountDirName, "Account4") << "the restart hasn't opened the other account";
+        // Return to the first account for the next case.
         RunProgram([] {
             Dbs::Options().Change([](OptionsFields& f) { f.ActiveAccountDirName = "Account3"; });
             Quit();
@@ -643,15 +756,14 @@ TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
     }
 }
 
-TEST_F(AppDelegateTest, ACatalogueThatCannotBeReadIsNamedAndNotChanged) {
+TEST_F(AppDelegateTest, AnAlertNamesTheFileThatCannotBeReadAndTheProgramDoesNotChangeTheFile) {
     RunFirstStart();
-    WriteFile(GetDatabasePath("Terms.db"), DamagedFile);
+    const QString damagedFile = GetDatabasePath("Terms.db");
+    WriteFile(damagedFile, DamagedFile);
     const QStringList alerts = RunProgram([] { FAIL() << "The program has opened a damaged account"; });
     ASSERT_EQ(alerts.size(), 1);
-    EXPECT_TRUE(alerts[0].contains(GetDatabasePath("Terms.db"))) << alerts[0].toStdString();
-    QFile file(GetDatabasePath("Terms.db"));
-    ASSERT_TRUE(file.open(QFile::ReadOnly));
-    EXPECT_EQ(file.readAll(), DamagedFile);
+    EXPECT_TRUE(alerts[0].contains(damagedFile)) << alerts[0].toStdString();
+    EXPECT_EQ(ReadWholeFile(damagedFile), DamagedFile);
 }
 
 } // namespace
