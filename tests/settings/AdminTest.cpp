@@ -28,6 +28,29 @@ protected:
 
     void LoadAccount() { WaitFor(admin.UnpersistFromFile()); }
 
+    void Save() {
+        admin.NotifyChanged();
+        ASSERT_TRUE(WaitFor(admin.PersistToFile()));
+    }
+
+    /// Simulates a start of the program, which loads the account and saves it again. Returns what it has loaded.
+    static AdminFields RestartAndSave() {
+        Admin account;
+        WaitFor(account.UnpersistFromFile());
+        const AdminFields loaded = account.Data();
+        account.NotifyChanged();
+        EXPECT_TRUE(WaitFor(account.PersistToFile()));
+        return loaded;
+    }
+
+    /// From now on, passwords and sign-ins are stored in a file outside the data folder. Before, the account's record
+    /// contains them.
+    void UseSecretsFile() { Env::Current().SecretsPath = GetTempPath("config/Velmora"); }
+
+    QString GetSecretsFile() const {
+        return GetTempPath("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces));
+    }
+
     Admin& admin = Dbs::Admin();
 };
 
@@ -74,27 +97,36 @@ AdminFields MakeNonDefaultFields() {
     return f;
 }
 
-TEST_F(AdminTest, TheAccountSurvivesARestartAndItsSecretsAreEncrypted) {
+TEST_F(AdminTest, TheAccountSurvivesARestart) {
     LoadAccount();
     admin.Change([](AdminFields& f) {
         f = MakeNonDefaultFields();
-        f.UnreadTail = "newer";
+        // A newer version of the program may have stored more fields at the end of the record.
+        f.UnreadTail = "fields of a newer version";
     });
     AdminFields reloaded = SaveAndReload();
-    EXPECT_EQ(reloaded.LoadCount, 1);
+    EXPECT_EQ(*reloaded.UnreadTail, "fields of a newer version");
+    EXPECT_EQ(reloaded.LoadCount, 1) << "the start was not counted";
     reloaded.LoadCount = 0;
     EXPECT_EQ(reloaded, admin.Data());
-    EXPECT_EQ(*reloaded.UnreadTail, "newer");
-
-    const QByteArray file = InflateFile(ReadWholeFile(admin.CurPath()));
-    for (const char* secret : {"pässword", "secret-4", "the-handle", "quarrin"})
-        EXPECT_FALSE(file.contains(secret)) << secret << " isn't encrypted";
 }
 
-TEST_F(AdminTest, SecretsThatAreOnlyForThisRunAreNotStored) {
+TEST_F(AdminTest, NamesAndPasswordsAreEncryptedInTheAccountsFile) {
     LoadAccount();
     admin.Change([](AdminFields& f) {
-        f.QUARRIN = {"name", "password", 0};
+        f.QUARRIN = {.UserName = "my name", .Password = "pässword"};
+        f.LoginData.Handle = "my API key";
+    });
+    Save();
+    const QByteArray file = InflateFile(ReadWholeFile(admin.CurPath()));
+    for (const char* secret : {"my name", "pässword", "my API key"})
+        EXPECT_FALSE(file.contains(secret)) << "the file contains this text: " << secret;
+}
+
+TEST_F(AdminTest, AUserWhoWantsItMustSignInAgainAfterEachStart) {
+    LoadAccount();
+    admin.Change([](AdminFields& f) {
+        f.QUARRIN = {.UserName = "name", .Password = "password"};
         f.QUARRIN.SetForgetPassword(true);
         f.LoginData.UserName = "user";
         f.LoginData.Handle = "handle";
@@ -102,17 +134,20 @@ TEST_F(AdminTest, SecretsThatAreOnlyForThisRunAreNotStored) {
         f.LoginData.SetForgetHandle(true);
     });
     const AdminFields reloaded = SaveAndReload();
-    EXPECT_EQ(reloaded.QUARRIN, (Credentials{"name", "", 1}));
-    EXPECT_EQ(reloaded.LoginData.Handle + reloaded.LoginData.RefreshToken, "");
-    EXPECT_TRUE(reloaded.LoginData.ArePresent());
-    EXPECT_FALSE(reloaded.LoginData.LoginIsOk());
-    EXPECT_TRUE(admin.Data().LoginData.LoginIsOk()) << "the secrets are also lost for this run";
+    EXPECT_EQ(reloaded.QUARRIN.UserName, "name");
+    EXPECT_EQ(reloaded.QUARRIN.Password, "");
+    EXPECT_TRUE(reloaded.QUARRIN.ForgetPassword());
+    EXPECT_EQ(reloaded.LoginData.UserName, "user");
+    EXPECT_EQ(reloaded.LoginData.Handle, "");
+    EXPECT_EQ(reloaded.LoginData.RefreshToken, "");
+    EXPECT_TRUE(admin.Data().LoginData.LoginIsOk()) << "the user is signed out before the program quits";
 }
 
-TEST_F(AdminTest, SecretsThatCannotBeDecryptedAreDropped) {
+TEST_F(AdminTest, APasswordThatCannotBeDecryptedIsLostButNothingElse) {
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
-    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
+    Save();
+    // Another version of the program may have another passphrase.
     const Deployment deployment = Deployment::Current();
     Deployment otherDeployment = deployment;
     otherDeployment.passphrases.Password = "another";
@@ -120,9 +155,9 @@ TEST_F(AdminTest, SecretsThatCannotBeDecryptedAreDropped) {
     Admin reloaded;
     WaitFor(reloaded.UnpersistFromFile());
     Deployment::SetCurrent(deployment);
-    EXPECT_EQ(reloaded.Data().QUARRIN.UserName, "quarrin");
-    EXPECT_NE(reloaded.Data().QUARRIN.Password, "secret-4");
-    EXPECT_EQ(reloaded.Data().LastPathStatements, "/statements") << "fields without encryption were lost, too";
+    EXPECT_NE(reloaded.Data().QUARRIN.Password, MakeNonDefaultFields().QUARRIN.Password);
+    EXPECT_EQ(reloaded.Data().QUARRIN.UserName, MakeNonDefaultFields().QUARRIN.UserName);
+    EXPECT_EQ(reloaded.Data().LastPathStatements, MakeNonDefaultFields().LastPathStatements);
     EXPECT_GT(CountEvents(AppEvent::DecryptionFailed), 0);
 }
 
@@ -137,146 +172,166 @@ QString GetSecrets(const AdminFields& f) {
            + f.LoginData.RefreshToken + f.LoginData.Handle;
 }
 
-TEST_F(AdminTest, SecretsAreStoredOutsideTheDataFolderInAFileThatOnlyTheUserCanRead) {
-    Env::Current().SecretsPath = GetTempPath("config/Velmora");
+TEST_F(AdminTest, SecretsAreStoredInAFileOutsideTheDataFolder) {
+    UseSecretsFile();
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     AdminFields reloaded = SaveAndReload();
     reloaded.LoadCount = 0;
     EXPECT_EQ(reloaded, admin.Data());
-    EXPECT_EQ(GetSecrets(ReadRecord(admin.CurPath())), "");
+    EXPECT_TRUE(QFile::exists(GetSecretsFile()));
+    EXPECT_EQ(GetSecrets(ReadRecord(admin.CurPath())), "") << "the data folder contains secrets, too";
+}
 
-    const QString file = GetTempPath("config/Velmora/" + reloaded.AccountID.toString(QUuid::WithoutBraces));
-    ASSERT_TRUE(QFile::exists(file));
+TEST_F(AdminTest, OnlyTheUserCanReadTheFileWithTheSecretsAndItsFolder) {
+    UseSecretsFile();
+    LoadAccount();
+    admin.SetLogin("handle", "token");
+    Save();
+    ASSERT_TRUE(QFile::exists(GetSecretsFile()));
     constexpr int GroupAndOthers = 0x77;
-    for (const QString& path : {file, GetTempPath("config/Velmora")})
+    for (const QString& path : {GetSecretsFile(), QFileInfo(GetSecretsFile()).path()})
         EXPECT_EQ(int(QFile::permissions(path)) & GroupAndOthers, 0) << path.toStdString();
 }
 
-TEST_F(AdminTest, SecretsOfAnOlderVersionAreRemovedFromTheRecordAndItsBackups) {
+TEST_F(AdminTest, SecretsOfAnOlderVersionAreMovedFromTheRecordAndItsBackupsToTheSecretsFile) {
+    // Write the account like an older version. The second save also creates the file of the previous save.
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
-    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
-    admin.NotifyChanged();
-    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
+    Save();
+    Save();
     const QString backup = Env::DataPathAccountBackups() + "/2024-05-31 12.00.00";
     ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), backup + "/Admin.db"));
+    // A file that can't be read must not disturb.
     WriteFileAtomically(Env::DataPathAccountDbs() + "/Admin.db.damaged", "damaged");
 
-    Env::Current().SecretsPath = GetTempPath("config/Velmora");
-    for (int start = 0; start < 2; ++start) {
-        Admin account;
-        WaitFor(account.UnpersistFromFile());
-        EXPECT_EQ(GetSecrets(account.Data()), GetSecrets(MakeNonDefaultFields()));
-        account.NotifyChanged();
-        ASSERT_TRUE(WaitFor(account.PersistToFile()));
-    }
+    UseSecretsFile();
+    EXPECT_EQ(GetSecrets(RestartAndSave()), GetSecrets(MakeNonDefaultFields()));
+    EXPECT_EQ(GetSecrets(RestartAndSave()), GetSecrets(MakeNonDefaultFields()))
+        << "the secrets are lost after they were moved";
     for (const QString& path : {admin.CurPath(), admin.OldPath(), backup + "/Admin.db"}) {
         EXPECT_EQ(GetSecrets(ReadRecord(path)), "") << path.toStdString();
-        EXPECT_EQ(ReadRecord(path).LastPathReleases, "/releases") << path.toStdString();
+        EXPECT_EQ(ReadRecord(path).LastPathReleases, "/releases") << "more than the secrets was removed";
     }
 }
 
-TEST_F(AdminTest, SecretsAreRemovedFromBackupsEvenAfterASignOutOrIfOneBackupCannotBeWritten) {
+TEST_F(AdminTest, SecretsAreRemovedFromBackupsEvenIfTheUserHasSignedOutSince) {
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
-    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
+    Save();
     const QString backup = Env::DataPathAccountBackups() + "/2024-05-31 12.00.00/";
-    // The name is so long that a temporary file with an additional suffix can't be created.
-    const QString unwritable = backup + QStringLiteral("Admin").leftJustified(250, '-');
-    ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), unwritable));
-    ASSERT_TRUE(QFile::rename(admin.CurPath(), backup + "Admin.db"));
-    // After a sign-out, only the backups contain secrets.
+    ASSERT_TRUE(QDir().mkpath(backup) && QFile::rename(admin.CurPath(), backup + "Admin.db"));
+    // After this sign-out, only the backup contains secrets.
     admin.Change([](AdminFields& f) { f = {}; });
-    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
+    Save();
 
-    Env::Current().SecretsPath = GetTempPath("config/Velmora");
+    UseSecretsFile();
     admin.SetLogin("handle", "token");
-    EXPECT_EQ(SaveAndReload().LoginData.RefreshToken, "token");
-    EXPECT_EQ(GetSecrets(ReadRecord(admin.CurPath())), "");
+    Save();
     EXPECT_EQ(GetSecrets(ReadRecord(backup + "Admin.db")), "");
+}
+
+TEST_F(AdminTest, IfSecretsCannotBeRemovedFromABackupTheNextStartTriesAgain) {
+    LoadAccount();
+    admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
+    Save();
+    const QString backup = Env::DataPathAccountBackups() + "/2024-05-31 12.00.00/";
+    // The name is so long that a temporary file with an additional suffix can't be created. So the program can't
+    // replace this file.
+    const QString unwritable = backup + QStringLiteral("Admin").leftJustified(250, '-');
+    const QString writable = backup + "Admin.old";
+    ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), unwritable));
+
+    UseSecretsFile();
+    Save();
     EXPECT_NE(GetSecrets(ReadRecord(unwritable)), "") << "this test should have made the backup unwritable";
-    admin.NotifyChanged();
-    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
+    Save();
     EXPECT_EQ(CountEvents(AppEvent::FileNotWritten), 1) << "each save reports the same backup again";
 
-    const QString writable = backup + "Admin.old";
     ASSERT_TRUE(QFile::rename(unwritable, writable));
-    Admin restarted;
-    WaitFor(restarted.UnpersistFromFile());
-    restarted.NotifyChanged();
-    ASSERT_TRUE(WaitFor(restarted.PersistToFile()));
-    EXPECT_EQ(GetSecrets(ReadRecord(writable)), "") << "the next start has not removed the remaining secrets";
+    RestartAndSave();
+    EXPECT_EQ(GetSecrets(ReadRecord(writable)), "");
 }
 
 TEST_F(AdminTest, AResetAlsoDeletesTheSecretsThatASaveIsStillWriting) {
-    Env::Current().SecretsPath = GetTempPath("config/Velmora");
+    UseSecretsFile();
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
-    const QString file = GetTempPath("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces));
-    const auto save = admin.BeginSave();
+    const QString file = GetSecretsFile();
+    // BeginSave returns a function that writes the files, usually on another thread.
+    const auto writeFiles = admin.BeginSave();
     admin.Reset();
-    save();
+    writeFiles();
     ASSERT_TRUE(QFile::exists(file));
-    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
-    EXPECT_FALSE(QFile::exists(file));
+    Save();
+    EXPECT_FALSE(QFile::exists(file)) << "the save after the reset hasn't deleted the secrets";
 }
 
 TEST_F(AdminTest, TheRecordKeepsTheSecretsWhileTheirFileCannotBeWritten) {
-    WriteFileAtomically(GetTempPath("config"), "This file is where the folder should be.");
-    Env::Current().SecretsPath = GetTempPath("config/Velmora");
+    // There is a file where the program needs a folder.
+    WriteFileAtomically(GetTempPath("config"), "no folder");
+    UseSecretsFile();
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
+    const QString secrets = GetSecrets(MakeNonDefaultFields());
     for (int save = 0; save < 2; ++save) {
         admin.NotifyChanged();
-        EXPECT_EQ(GetSecrets(SaveAndReload()), GetSecrets(MakeNonDefaultFields()));
+        EXPECT_EQ(GetSecrets(SaveAndReload()), secrets);
     }
-    EXPECT_EQ(CountEvents(AppEvent::FileNotWritten), 1);
+    EXPECT_EQ(CountEvents(AppEvent::FileNotWritten), 1) << "each save reports the same file again";
 
     QFile::remove(GetTempPath("config"));
     admin.NotifyChanged();
-    EXPECT_EQ(GetSecrets(SaveAndReload()), GetSecrets(MakeNonDefaultFields()));
-    EXPECT_EQ(GetSecrets(ReadRecord(admin.CurPath())), "");
+    EXPECT_EQ(GetSecrets(SaveAndReload()), secrets);
+    EXPECT_EQ(GetSecrets(ReadRecord(admin.CurPath())), "") << "the record still contains the secrets";
 }
 
 TEST_F(AdminTest, ADamagedSecretsFileOnlyRequiresANewSignIn) {
-    Env::Current().SecretsPath = GetTempPath("config/Velmora");
+    UseSecretsFile();
     LoadAccount();
     admin.SetLogin("handle", "token");
-    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
-    WriteFileAtomically(GetTempPath("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces)),
-                        "damaged");
-    admin.NotifyChanged();
+    Save();
+    WriteFileAtomically(GetSecretsFile(), "damaged");
     Admin restarted;
     WaitFor(restarted.UnpersistFromFile());
     EXPECT_FALSE(restarted.Data().LoginData.AuthRefreshIsPossible());
     EXPECT_EQ(CountEvents(AppEvent::FileUnreadable), 0) << "this event tells the user that the catalogue is damaged";
-    EXPECT_EQ(SaveAndReload().LoginData.RefreshToken, "token") << "a new sign-in isn't stored";
+
+    // The user signs in again.
+    admin.NotifyChanged();
+    EXPECT_EQ(SaveAndReload().LoginData.RefreshToken, "token");
 }
 
 TEST_F(AdminTest, ComputersThatShareADataFolderHaveTheirOwnSignIns) {
-    // Opens the account on one of the computers, and returns its token. With a new token, the user signs in there.
-    const auto open = [&](const char* computer, const QString& user = {}, const QString& newToken = {}) {
+    // Opens the account on a computer, and returns the token of the stored sign-in. Then the user may sign in again.
+    struct NewSignIn {
+        QString user, token;
+    };
+
+    const auto openAccount = [&](const char* computer, const std::optional<NewSignIn>& signIn = {}) {
         Env::Current().SecretsPath = GetTempPath(computer);
         Admin account;
         WaitFor(account.UnpersistFromFile());
-        const QString token = account.Data().LoginData.RefreshToken;
-        account.SetLogin("handle", newToken.isEmpty() ? token : newToken);
-        if (!user.isEmpty())
-            account.Change([&](AdminFields& f) { f.LoginData.UserName = user; });
+        const QString storedToken = account.Data().LoginData.RefreshToken;
+        account.SetLogin("handle", signIn ? signIn->token : storedToken);
+        if (signIn)
+            account.Change([&](AdminFields& f) { f.LoginData.UserName = signIn->user; });
         account.NotifyChanged();
         WaitFor(account.PersistToFile());
-        return token;
+        return storedToken;
     };
-    EXPECT_EQ(open("desktop", "ann", "token 1"), "");
-    EXPECT_EQ(open("laptop", "ann", "token 2"), "");
-    EXPECT_EQ(open("desktop"), "token 1");
-    EXPECT_EQ(open("laptop"), "token 2");
-    EXPECT_EQ(open("laptop", "bob", "token 3"), "token 2");
-    EXPECT_EQ(open("desktop"), "") << "bob's account has the token of ann";
+    EXPECT_EQ(openAccount("desktop", NewSignIn{.user = "ann", .token = "ann's token for the desktop"}), "");
+    EXPECT_EQ(openAccount("laptop", NewSignIn{.user = "ann", .token = "ann's token for the laptop"}), "");
+    EXPECT_EQ(openAccount("desktop"), "ann's token for the desktop");
+    EXPECT_EQ(openAccount("laptop"), "ann's token for the laptop");
+
+    EXPECT_EQ(openAccount("laptop", NewSignIn{.user = "bob", .token = "bob's token for the laptop"}),
+              "ann's token for the laptop");
+    EXPECT_EQ(openAccount("desktop"), "") << "the account belongs to bob now, but has the token of ann";
 }
 
 TEST_F(AdminTest, TheOldestFileFormatIsReadAndInvalidValuesAreReplaced) {
+    // Write an account as the first version of the program did.
     BinaryWriter to;
     Credentials{"name", "password", 0}.PersistData(to);
     QByteArray bytes = to.TakeBytes();
@@ -299,7 +354,7 @@ TEST_F(AdminTest, TheOldestFileFormatIsReadAndInvalidValuesAreReplaced) {
     ASSERT_TRUE(read.UnpersistData(from));
     EXPECT_EQ(from.BytesLeft(), 0);
     EXPECT_EQ(read.ReservedCredentials, (Credentials{"name", "password", 0}));
-    EXPECT_EQ(read.ImportFlags, (PerAssetType<qint32>{1, 0, 1, 0, 0}));
+    EXPECT_EQ(read.ImportFlags, (PerAssetType<qint32>{1, 0, 1, 0, 0})) << "the last type has the default value, too";
     EXPECT_EQ(read.ShootCountry, Refs::UnitedStates());
     EXPECT_EQ(read.ActiveBatchID, batch);
     EXPECT_EQ(read.LoadCount, 1);
@@ -310,47 +365,54 @@ TEST_F(AdminTest, TheOldestFileFormatIsReadAndInvalidValuesAreReplaced) {
 
 TEST_F(AdminTest, ActiveBatchChangedIsRaisedOncePerChange) {
     int eventCount = 0;
-    const Connection listener = admin.ActiveBatchChanged.connect([&] { ++eventCount; });
-    admin.SetActiveBatchID({});
+    const Connection onChange = admin.ActiveBatchChanged.connect([&] { ++eventCount; });
+    const QUuid noBatch, batch = QUuid::createUuid();
+    admin.SetActiveBatchID(noBatch);
     EXPECT_EQ(eventCount, 0);
-    const QUuid id = QUuid::createUuid();
-    admin.SetActiveBatchID(id);
-    admin.SetActiveBatchID(id);
+    admin.SetActiveBatchID(batch);
+    admin.SetActiveBatchID(batch);
     EXPECT_EQ(eventCount, 1);
-    EXPECT_EQ(admin.ActiveBatch(), nullptr) << "there is an active batch that doesn't exist";
     admin.Reset();
     admin.Reset();
     EXPECT_EQ(eventCount, 2) << "the second reset has raised the event, too, but has changed nothing";
+}
 
+TEST_F(AdminTest, LoadingAnAccountWithAnActiveBatchRaisesActiveBatchChanged) {
     LoadAccount();
-    admin.SetActiveBatchID(id);
-    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
+    admin.SetActiveBatchID(QUuid::createUuid());
+    Save();
+    int eventCount = 0;
     Admin restarted;
-    const Connection restartedListener = restarted.ActiveBatchChanged.connect([&] { ++eventCount; });
+    const Connection onChange = restarted.ActiveBatchChanged.connect([&] { ++eventCount; });
     WaitFor(restarted.UnpersistFromFile());
-    EXPECT_EQ(eventCount, 4) << "loading an account with an active batch must raise the event, too";
+    EXPECT_EQ(eventCount, 1);
+}
+
+TEST_F(AdminTest, ABatchThatDoesNotExistAnyMoreIsNotActive) {
+    admin.SetActiveBatchID(QUuid::createUuid());
+    EXPECT_EQ(admin.ActiveBatch(), nullptr);
 }
 
 TEST_F(AdminTest, CredentialsChangedIsRaisedOncePerChange) {
     int eventCount = 0;
-    const Connection listener = admin.CredentialsChanged.connect([&] { ++eventCount; });
+    const Connection onChange = admin.CredentialsChanged.connect([&] { ++eventCount; });
     admin.SetCredentials(&AdminFields::QUARRIN, "name", "password");
     admin.SetCredentials(&AdminFields::QUARRIN, "name", "password");
-    EXPECT_EQ(eventCount, 1);
+    EXPECT_EQ(eventCount, 1) << "the same password counts as a change";
     admin.SetLogin("handle", "token");
     const auto changedOn = admin.Data().LoginData.ChangedOn;
     admin.SetLogin("handle", "token");
-    EXPECT_EQ(eventCount, 2);
-    EXPECT_EQ(admin.Data().LoginData.ChangedOn, changedOn);
+    EXPECT_EQ(eventCount, 2) << "the same sign-in counts as a change";
+    EXPECT_EQ(admin.Data().LoginData.ChangedOn, changedOn) << "the same sign-in counts as a change";
     admin.InvalidateLogin();
     EXPECT_EQ(eventCount, 3);
     EXPECT_FALSE(admin.Data().LoginData.AuthRefreshIsPossible());
 }
 
-TEST_F(AdminTest, TheDomainDecidesWhichSiteAndColumnsAnAccountHas) {
+TEST_F(AdminTest, TheDomainDecidesToWhichSiteAnAccountBelongs) {
     admin.Change([](AdminFields& f) {
-        f.QUARRIN.UserName = "q";
-        f.LUMBRE.UserName = "l";
+        f.QUARRIN.UserName = "my name on Quarrin";
+        f.LUMBRE.UserName = "my name on Lumbre";
     });
 
     const struct {
@@ -358,43 +420,50 @@ TEST_F(AdminTest, TheDomainDecidesWhichSiteAndColumnsAnAccountHas) {
         const char* userName;
         bool hasLumbre;
         bool hasQuarrin;
-    } Cases[] = {
-        {.domain = "quarrin.example", .userName = "q", .hasLumbre = false, .hasQuarrin = true},
-        {.domain = "lumbre.example", .userName = "l", .hasLumbre = true, .hasQuarrin = false},
-        {.domain = "", .userName = "l", .hasLumbre = false, .hasQuarrin = false},
+    } cases[] = {
+        {.domain = "quarrin.example", .userName = "my name on Quarrin", .hasLumbre = false, .hasQuarrin = true},
+        {.domain = "lumbre.example", .userName = "my name on Lumbre", .hasLumbre = true, .hasQuarrin = false},
+        {.domain = "", .userName = "my name on Lumbre", .hasLumbre = false, .hasQuarrin = false},
     };
 
-    for (const auto& [domain, userName, hasLumbre, hasQuarrin] : Cases) {
+    for (const auto& [domain, userName, hasLumbre, hasQuarrin] : cases) {
+        SCOPED_TRACE(domain);
         admin.Change([&](AdminFields& f) { f.Domain = domain; });
-        EXPECT_EQ(admin.DomainCredentials().UserName, userName) << domain;
-        EXPECT_EQ(admin.UserHasLumbrePortfolio(), hasLumbre) << domain;
-        EXPECT_EQ(admin.UserHasQuarrinPortfolio(), hasQuarrin) << domain;
+        EXPECT_EQ(admin.DomainCredentials().UserName, userName);
+        EXPECT_EQ(admin.UserHasLumbrePortfolio(), hasLumbre);
+        EXPECT_EQ(admin.UserHasQuarrinPortfolio(), hasQuarrin);
     }
+}
 
-    LoadAccount();
-    admin.Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
-    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
+TEST_F(AdminTest, TheListsHaveTheColumnsAndSettingsOfTheAccountsSite) {
+    const auto loadAccountOf = [&](const char* domain) {
+        admin.Change([&](AdminFields& f) { f.Domain = domain; });
+        ASSERT_TRUE(WaitFor(admin.PersistToFile()));
+        LoadAccount();
+    };
     const auto hasQuarrinColumns = [] {
         const auto& columns = Dbs::Options().View(ViewSectionID::Assets).Settings.Active().Columns;
         return columns.ColumnExists(ColumnID::AssetQuarrinCollectionName);
     };
-    EXPECT_FALSE(hasQuarrinColumns());
     LoadAccount();
-    EXPECT_TRUE(hasQuarrinColumns()) << "the lists still have the columns of Lumbre";
+    EXPECT_FALSE(hasQuarrinColumns()) << "a new account has columns of Quarrin";
+    loadAccountOf("quarrin.example");
+    EXPECT_TRUE(hasQuarrinColumns());
     Dbs::Options().ChangeView(ViewSectionID::Assets, [](ViewSection& pane) { pane.Settings.Active().RowHeight = 80; });
-    admin.Change([](AdminFields& f) { f.Domain = "lumbre.example"; });
-    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
-    LoadAccount();
+
+    loadAccountOf("lumbre.example");
     EXPECT_FALSE(hasQuarrinColumns());
     EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets), ViewSections()[ViewSectionID::Assets])
-        << "a change for accounts of Quarrin has also changed the lists of Lumbre";
+        << "the new row height for accounts of Quarrin has also changed the lists of Lumbre";
 }
 
 TEST_F(AdminTest, TheAccountStoresThePortalsDataAboutTheUser) {
-    auto user = Json::Read<KRT_UserAccount>(R"({"id": "7", "username": "ann", "vendor_id": 12345, "email": null,
-        "roles": ["lumbre_photo", "quarrin_video", "juggler"], "needs_enrollment": true, "tier": "of the user"})");
-    const auto account = Json::Read<KRT_UserAccount>(R"({"domain": "lumbre.example", "first_name": "Ann",
-        "terminated": true, "tier": "gold"})");
+    // The portal sends two records. Both contain the tier, and the second one counts.
+    const auto user = Json::Read<KRT_UserAccount>(
+        R"({"id": "7", "username": "ann", "vendor_id": 12345, "email": null, "needs_enrollment": true,
+            "tier": "tier in the first record"})");
+    const auto account = Json::Read<KRT_UserAccount>(
+        R"({"domain": "lumbre.example", "first_name": "Ann", "terminated": true, "tier": "gold"})");
     ReadFromKRT(admin, user, account);
     const AdminFields& data = admin.Data();
     EXPECT_EQ(data.VendorID, "12345");
@@ -402,61 +471,75 @@ TEST_F(AdminTest, TheAccountStoresThePortalsDataAboutTheUser) {
     EXPECT_TRUE(admin.DomainIsLUMBRE());
     EXPECT_TRUE(data.Flags.Is(AdminFlag::NeedsEnrollment));
     EXPECT_TRUE(data.Flags.Is(AdminFlag::Terminated));
-    EXPECT_FALSE(admin.MemberConfigNeeded());
     EXPECT_TRUE(admin.UserDataIsValid());
-    EXPECT_TRUE(data.Roles.UserIsNonExclusiveToLumbre(MediaType::Photo));
-    EXPECT_TRUE(data.Roles.UserCanUpload(MediaType::Video));
+    EXPECT_FALSE(admin.MemberConfigNeeded()) << "the preferences would ask the user to sign in";
+}
+
+TEST_F(AdminTest, TheUsersRolesOnThePortalDecideWhatTheUserMayUpload) {
+    auto user = Json::Read<KRT_UserAccount>(R"({"roles": ["lumbre_photo", "quarrin_video", "juggler"]})");
+    ReadFromKRT(admin, user, {});
+    const Roles& roles = admin.Data().Roles;
+    EXPECT_TRUE(roles.UserCanUpload(MediaType::Video));
+    EXPECT_TRUE(roles.UserIsNonExclusiveToLumbre(MediaType::Photo));
+    EXPECT_FALSE(roles.UserCanUpload(MediaType::Illustration));
     EXPECT_EQ(CountEvents(AppEvent::UnknownAccountRole), 1) << "the unknown role \"juggler\" was not reported";
 
     user.roles.reset();
-    user.vendor_id.reset();
-    ReadFromKRT(admin, user, account);
-    EXPECT_TRUE(data.Roles.UserCanUpload(MediaType::Video)) << "an answer without roles has removed the known ones";
-    EXPECT_EQ(data.VendorID, "");
+    ReadFromKRT(admin, user, {});
+    EXPECT_TRUE(roles.UserCanUpload(MediaType::Video)) << "an answer without roles has removed the known ones";
+}
+
+TEST_F(AdminTest, AnAnswerOfThePortalWithoutAVendorIDRemovesTheStoredOne) {
+    admin.Change([](AdminFields& f) { f.VendorID = "12345"; });
+    ReadFromKRT(admin, Json::Read<KRT_UserAccount>(R"({"id": "7"})"), {});
+    EXPECT_EQ(admin.Data().VendorID, "");
 }
 
 TEST_F(AdminTest, TheModeDecidesWhichShootCountryNewAssetsGet) {
     const Country* us = Refs::UnitedStates();
+    // By default, new assets get the country that the user has last given an asset.
     admin.SetShootCountry(us);
     EXPECT_EQ(admin.ShootCountry(), us);
     admin.Change([](AdminFields& f) { f.ShootCountryMode = ShootCountryMode::None; });
     EXPECT_EQ(admin.ShootCountry(), nullptr);
     admin.SetFixedShootCountry(us);
     admin.SetShootCountry(nullptr);
-    EXPECT_EQ(admin.ShootCountry(), us) << "an edit has changed the fixed country";
+    EXPECT_EQ(admin.ShootCountry(), us) << "a country that the user has given an asset has replaced the fixed one";
 }
 
-TEST_F(AdminTest, EachTypeOfAssetHasItsOwnImportSettings) {
+TEST_F(AdminTest, TheProgramRemembersForEachTypeOfAssetFromWhichFolderItWasAdded) {
     admin.SetLastPathAsset(AssetType::Illustration, "/art");
     EXPECT_EQ(admin.GetLastPathAsset(AssetType::Illustration), "/art");
     EXPECT_EQ(admin.GetLastPathAsset(AssetType::Photo), "");
     admin.SetLastPathAsset(AssetType::None, "/photos");
-    EXPECT_EQ(admin.GetLastPathAsset(AssetType::Photo), "/photos")
-        << "the folder of assets without a type isn't used for photos";
+    EXPECT_EQ(admin.GetLastPathAsset(AssetType::Photo), "/photos") << "assets without a type should count as photos";
+}
 
-    constexpr auto UnknownType = BatchType(60);
+TEST_F(AdminTest, TheUserDecidesForEachTypeOfBatchWhetherAddedFilesAreCopied) {
     EXPECT_TRUE(admin.CopyFileOnImport(BatchType::Photo));
-    EXPECT_FALSE(admin.CopyFileOnImport(BatchType::Video));
+    EXPECT_FALSE(admin.CopyFileOnImport(BatchType::Video)) << "videos are large, so they aren't copied by default";
     admin.SetCopyFileOnImport(BatchType::Video, true);
-    admin.SetCopyFileOnImport(UnknownType, true);
     EXPECT_TRUE(admin.CopyFileOnImport(BatchType::Video));
+    constexpr auto UnknownType = BatchType(60);
+    admin.SetCopyFileOnImport(UnknownType, true);
     EXPECT_FALSE(admin.CopyFileOnImport(UnknownType));
 }
 
 TEST_F(AdminTest, TheMainArtistNameIsTheMostFrequentOne) {
     admin.Change([](AdminFields& f) { f.LumbreUserName = "me"; });
-    EXPECT_EQ(admin.GetMainQuarrinArtistName(), "me");
-    for (const char* name : {"A", "B", "C", "C", "B"})
+    EXPECT_EQ(admin.GetMainQuarrinArtistName(), "me") << "without any name, the user's name on Lumbre should be used";
+    for (const char* name : {"Ann", "Bob", "Cid", "Cid", "Bob"})
         admin.AddQuarrinArtistName(name);
-    EXPECT_EQ(admin.GetMainQuarrinArtistName(), "B");
-    EXPECT_EQ(admin.QuarrinArtistNamesAsString(), "A,B,C");
-    constexpr int KnownNames = 3;
-    constexpr int NewNames = 200;
-    constexpr int MaxNames = 101;
-    for (int i = 0; i < NewNames; ++i)
-        admin.AddQuarrinArtistName(QString::number(i));
+    EXPECT_EQ(admin.GetMainQuarrinArtistName(), "Bob") << "of two equally frequent names, the first should win";
+    EXPECT_EQ(admin.QuarrinArtistNamesAsString(), "Ann,Bob,Cid");
+}
+
+TEST_F(AdminTest, TheNumberOfArtistNamesIsLimited) {
+    constexpr int MaxNames = 101, AdditionalNames = 99;
+    for (int i = 0; i < MaxNames + AdditionalNames; ++i)
+        admin.AddQuarrinArtistName("artist " + QString::number(i));
     EXPECT_EQ(admin.Data().QuarrinArtistNames.size(), MaxNames);
-    EXPECT_EQ(CountEvents(AppEvent::TooManyArtistNames), KnownNames + NewNames - MaxNames);
+    EXPECT_EQ(CountEvents(AppEvent::TooManyArtistNames), AdditionalNames);
 }
 
 } // namespace

@@ -52,33 +52,36 @@ OptionsFields MakeNonDefaultFields() {
     return f;
 }
 
-TEST_F(OptionsTest, SettingsAndLayoutsSurviveARestart) {
+TEST_F(OptionsTest, AllSettingsSurviveARestart) {
     LoadSettings();
     options.Change([](OptionsFields& f) { f = MakeNonDefaultFields(); });
     ASSERT_TRUE(WaitFor(options.PersistToFile()));
-
     OptionsFields restarted = ReadSavedSettings();
     EXPECT_EQ(restarted.GlobalSequence, 1) << "the start was not counted";
     restarted.GlobalSequence = 0;
-    OptionsFields expected = options.Data();
-    EXPECT_EQ(restarted, expected);
+    EXPECT_EQ(restarted, options.Data());
 }
 
 TEST_F(OptionsTest, SettingsThatANewerVersionStoredAreKept) {
+    // A newer version of the program may have added fields at the end of any of these records. This version can't read
+    // them, and keeps them as UnreadTail.
     LoadSettings();
     options.Change([](OptionsFields& f) {
         ViewSection& pane = f.ViewSections[ViewSectionID::Assets];
         ViewSetting& view = pane.Settings.Active();
         StatsOption& preset = pane.StatsOptions.Active();
-        // A newer version may have added fields to any of these records.
+        const std::vector<PersistableObject*> records = {&f,
+                                                         &f.ViewSections,
+                                                         &pane,
+                                                         &pane.Settings,
+                                                         &view,
+                                                         &view.Columns,
+                                                         &view.Columns.Columns[0],
+                                                         &preset,
+                                                         &preset.charts[ChartID::Countries],
+                                                         &f.Windows[0]};
         char tail = 'a';
-        for (PersistableObject* record :
-             {static_cast<PersistableObject*>(&f), static_cast<PersistableObject*>(&f.ViewSections),
-              static_cast<PersistableObject*>(&pane), static_cast<PersistableObject*>(&pane.Settings),
-              static_cast<PersistableObject*>(&view), static_cast<PersistableObject*>(&view.Columns),
-              static_cast<PersistableObject*>(&view.Columns.Columns[0]), static_cast<PersistableObject*>(&preset),
-              static_cast<PersistableObject*>(&preset.charts[ChartID::Countries]),
-              static_cast<PersistableObject*>(&f.Windows[0])})
+        for (PersistableObject* record : records)
             record->UnreadTail = QByteArray(3, tail++);
     });
     ASSERT_TRUE(WaitFor(options.PersistToFile()));
@@ -86,6 +89,7 @@ TEST_F(OptionsTest, SettingsThatANewerVersionStoredAreKept) {
 
     Options restarted;
     WaitFor(restarted.UnpersistFromFile());
+    // This start was counted. Apart from that, the file must stay the same.
     restarted.Change([](OptionsFields& f) { f.GlobalSequence = 0; });
     ASSERT_TRUE(WaitFor(restarted.PersistToFile()));
     EXPECT_EQ(InflateFile(ReadWholeFile(restarted.CurPath())), storedBytes) << "fields of the newer version were lost";
@@ -111,9 +115,9 @@ TEST_F(OptionsTest, FilesOfOlderVersionsAreReadAndCompletedWithDefaults) {
 
     const struct {
         /// The minor version of the file format that added the value.
-        int since;
-        std::function<qint64(const OptionsFields&)> value;
-    } Cases[] = {
+        int addedInVersion;
+        std::function<qint64(const OptionsFields&)> getValue;
+    } settings[] = {
         {0, getFlags(FlagBank::Paste)},
         {1, [](auto& f) { return qint64(f.UploadRegion); }},
         {2, getFlags(FlagBank::Misc)},
@@ -141,18 +145,19 @@ TEST_F(OptionsTest, FilesOfOlderVersionsAreReadAndCompletedWithDefaults) {
         {36, [](auto& f) { return f.Switches2; }},
     };
 
+    // Each version must read the values that it has, and fill in the defaults of the others.
     for (int minor = 0; minor <= PersistID::CurrentMinor; ++minor) {
         const OptionsFields read = readAsVersion(minor);
-        for (const auto& [since, value] : Cases)
-            EXPECT_EQ(value(read), value(minor >= since ? stored : OptionsFields()))
-                << "file of version " << minor << ", value added in version " << since;
+        for (const auto& [addedInVersion, getValue] : settings)
+            EXPECT_EQ(getValue(read), getValue(minor >= addedInVersion ? stored : OptionsFields()))
+                << "file of version " << minor << ", value added in version " << addedInVersion;
         // Files before version 18 contain only 32 switches, and the last of them was copied to all others.
         EXPECT_EQ(read.Switches, minor >= 18 ? stored.Switches : qint64(0xFFFFFFFF80000001))
             << "file of version " << minor;
     }
 }
 
-TEST_F(OptionsTest, ValuesThatAreOutOfRangeAreCorrected) {
+TEST_F(OptionsTest, InvalidValuesInTheSettingsFileAreReplaced) {
     LoadSettings();
     options.Change([](OptionsFields& f) {
         f.UploadRegion = UploadRegion(9);
@@ -163,91 +168,121 @@ TEST_F(OptionsTest, ValuesThatAreOutOfRangeAreCorrected) {
         pane.StatsOptions.ActiveIndex = -3;
         pane.Settings.Views[0].Columns.Columns[1].ColumnID = ColumnID(9999);
     });
+    const size_t columnCount = options.View(ViewSectionID::Batches).Settings.Views[0].Columns.Columns.size();
     ASSERT_TRUE(WaitFor(options.PersistToFile()));
 
     Options restarted;
     WaitFor(restarted.UnpersistFromFile());
     EXPECT_EQ(restarted.Data().UploadRegion, UploadRegion::Virginia);
     EXPECT_EQ(restarted.Data().Windows[0].State, 0);
-    EXPECT_EQ(restarted.SafeActiveAccountDirName(), "Account3");
+    EXPECT_EQ(restarted.SafeActiveAccountDirName(), "Account3") << "this account is open";
     const ViewSection& pane = restarted.View(ViewSectionID::Batches);
-    EXPECT_EQ(pane.Settings.Active(), pane.Settings.Views.back());
-    EXPECT_EQ(pane.StatsOptions.Active(), pane.StatsOptions.Presets.front());
-    EXPECT_EQ(pane.Settings.Views[0].Columns.Columns.size(), 11) << "the unknown column was not removed";
+    EXPECT_EQ(pane.Settings.Active(), pane.Settings.Views.back()) << "99 should mean the last view";
+    EXPECT_EQ(pane.StatsOptions.Active(), pane.StatsOptions.Presets.front()) << "-3 should mean the first preset";
+    EXPECT_EQ(pane.Settings.Views[0].Columns.Columns.size(), columnCount - 1) << "the unknown column was not removed";
 }
 
-TEST_F(OptionsTest, AResetKeepsTheViewsAndTheVersion) {
+TEST_F(OptionsTest, AResetKeepsOnlyTheViewsOfTheListsAndTheVersion) {
     options.Change([](OptionsFields& f) { f = MakeNonDefaultFields(); });
     const OptionsFields before = options.Data();
     options.Reset();
+    EXPECT_NE(options.Data().InstallID, before.InstallID) << "the installation has no new ID";
     OptionsFields expected;
     expected.SoftVersion = before.SoftVersion;
     expected.ViewSections = before.ViewSections;
     expected.InstallID = options.Data().InstallID;
     EXPECT_EQ(options.Data(), expected);
-    EXPECT_NE(options.Data().InstallID, before.InstallID) << "the installation has no new ID";
 }
 
-TEST_F(OptionsTest, SwitchesAndFlagsChangeOnlyTheirOwnBits) {
+TEST_F(OptionsTest, SomeSwitchesAreOnByDefault) {
     using enum Switch;
     for (const Switch on : {EnableHttpErrorReporting, AutoFetchOnTick, UseKeywordAPIFallback, ForceSequentialFileUpload,
                             ForceSequentialChunkUpload})
         EXPECT_TRUE(options.Is(on)) << int(on);
-    EXPECT_FALSE(options.Is(OnlySendCVTerms));
-    EXPECT_FALSE(options.Is(UseFIRForBriefs));
-    options.Set(UseFIRForBriefs, true);
-    EXPECT_TRUE(options.Is(UseFIRForBriefs));
-    EXPECT_FALSE(options.Is(EnforceIllustrationRegion)) << "the same bit in the other number has changed";
+    for (const Switch off : {OnlySendCVTerms, UseFIRForBriefs})
+        EXPECT_FALSE(options.Is(off)) << int(off);
+}
 
-    constexpr qint32 OneFlag = 0x10;
-    constexpr qint32 TwoFlags = 0x6;
-    EXPECT_FALSE(options.IsFlagSet(FlagBank::AssetListStatus, OneFlag));
-    options.SetFlag(FlagBank::AssetListStatus, true, OneFlag);
-    EXPECT_TRUE(options.IsFlagSet(FlagBank::AssetListStatus, OneFlag));
-    options.SetFlag(FlagBank::AssetListStatus, false, TwoFlags);
-    EXPECT_EQ(options.Data().Flags[size_t(FlagBank::AssetListStatus)], 0x7FFFFFF9);
+TEST_F(OptionsTest, TheFirst64SwitchesAndTheOthersAreIndependent) {
+    // They are stored in two numbers. These two switches have the same bit in them.
+    static_assert(int(Switch::UseFIRForBriefs) == int(Switch::EnforceIllustrationRegion) + 64);
+    options.Set(Switch::UseFIRForBriefs, true);
+    EXPECT_TRUE(options.Is(Switch::UseFIRForBriefs));
+    EXPECT_FALSE(options.Is(Switch::EnforceIllustrationRegion));
+}
 
+TEST_F(OptionsTest, AFlagOfAListChangesNoOtherFlag) {
+    constexpr FlagBank Bank = FlagBank::AssetListStatus;
+    constexpr qint32 AllFlags = 0x7FFFFFFF, OneFlag = 0x10, TwoFlags = 0x6;
+    EXPECT_EQ(options.Data().Flags[size_t(Bank)], AllFlags & ~OneFlag) << "by default, only this flag should be off";
+    options.SetFlag(Bank, true, OneFlag);
+    EXPECT_TRUE(options.IsFlagSet(Bank, OneFlag));
+    options.SetFlag(Bank, false, TwoFlags);
+    EXPECT_EQ(options.Data().Flags[size_t(Bank)], AllFlags & ~TwoFlags);
+}
+
+TEST_F(OptionsTest, AssetsAreSubmittedAndNewBatchesBecomeActiveUnlessTheUserSwitchesItOff) {
     EXPECT_TRUE(options.Is(MiscFlag::SubmitAfterUpload));
     EXPECT_TRUE(options.Is(MiscFlag::MakeNewBatchActive));
     options.Set(MiscFlag::MakeNewBatchActive, false);
     EXPECT_FALSE(options.Is(MiscFlag::MakeNewBatchActive));
-    EXPECT_EQ(options.Data().Flags[size_t(FlagBank::Misc)], 0x9);
+    EXPECT_TRUE(options.Is(MiscFlag::SubmitAfterUpload)) << "another setting has changed, too";
+    EXPECT_FALSE(options.Is(MiscFlag::DarkTheme)) << "another setting has changed, too";
 }
 
-TEST_F(OptionsTest, AServiceAddressIsOnlyOverriddenByASecureOne) {
+TEST_F(OptionsTest, TheSettingsCanReplaceTheAddressOfAServiceOnlyByASecureOne) {
     const QString defaultAddress = Deployment::Current().addresses.MapKRTAPI;
-    // The replacement, and the address that is used.
-    const std::pair<std::optional<QString>, QString> Cases[] = {
-        {std::nullopt, defaultAddress},
-        {"https://portal.example/", "https://portal.example/"},
-        {"http://127.0.0.1:81/", "http://127.0.0.1:81/"},
-        {"http://portal.example/", defaultAddress},
-        {"", ""},
-    };
     EXPECT_EQ(options.GetServiceAddress(Service::KRTAPI), defaultAddress);
-    for (const auto& [replacement, expected] : Cases) {
+
+    const struct {
+        const char* label;
+        std::optional<QString> replacement;
+        QString usedAddress;
+    } cases[] = {
+        {.label = "no replacement", .replacement = std::nullopt, .usedAddress = defaultAddress},
+        {.label = "HTTPS", .replacement = "https://portal.example/", .usedAddress = "https://portal.example/"},
+        {.label = "HTTP on this computer",
+         .replacement = "http://127.0.0.1:81/",
+         .usedAddress = "http://127.0.0.1:81/"},
+        {.label = "HTTP elsewhere", .replacement = "http://portal.example/", .usedAddress = defaultAddress},
+        {.label = "an empty text, which is accepted", .replacement = "", .usedAddress = ""},
+    };
+
+    for (const auto& [label, replacement, usedAddress] : cases) {
         options.Change([&](OptionsFields& f) { f.Mappings.emplace().KrtApi = replacement; });
-        EXPECT_EQ(options.GetServiceAddress(Service::KRTAPI), expected) << replacement.value_or("none").toStdString();
+        EXPECT_EQ(options.GetServiceAddress(Service::KRTAPI), usedAddress) << label;
     }
-    options.Change([](OptionsFields& f) { f.Mappings->FirBrief = "other/list"; });
-    EXPECT_EQ(options.GetServiceAddress(Service::FIRBRIEF), "other/list")
-        << "a path was rejected as an insecure address";
+}
+
+TEST_F(OptionsTest, APathThatReplacesTheOneOfAServiceNeedsNoSecureAddress) {
+    options.Change([](OptionsFields& f) { f.Mappings.emplace().FirBrief = "other/list"; });
+    EXPECT_EQ(options.GetServiceAddress(Service::FIRBRIEF), "other/list");
 }
 
 TEST_F(OptionsTest, UploadsGoToTheChosenRegionOrItsBackup) {
+    constexpr bool UseBackup = true;
     options.Change([](OptionsFields& f) { f.UploadRegion = UploadRegion::Ireland; });
-    EXPECT_EQ(options.UploadRegionBucket(AssetType::Illustration, false), "ireland");
-    EXPECT_EQ(options.UploadRegionBucket(AssetType::Illustration, true), "frankfurt");
+    EXPECT_EQ(options.UploadRegionBucket(AssetType::Photo, !UseBackup), "ireland");
+    EXPECT_EQ(options.UploadRegionBucket(AssetType::Photo, UseBackup), "frankfurt");
+}
+
+TEST_F(OptionsTest, ASwitchMakesAllIllustrationsGoToVirginia) {
+    constexpr bool UseBackup = true;
+    options.Change([](OptionsFields& f) { f.UploadRegion = UploadRegion::Ireland; });
+    EXPECT_EQ(options.UploadRegionBucket(AssetType::Illustration, !UseBackup), "ireland");
     options.Set(Switch::EnforceIllustrationRegion, true);
-    EXPECT_EQ(options.UploadRegionBucket(AssetType::Illustration, false), "virginia");
-    EXPECT_EQ(options.UploadRegionBucket(AssetType::Illustration, true), "frankfurt");
-    EXPECT_EQ(options.UploadRegionBucket(AssetType::Photo, false), "ireland");
+    EXPECT_EQ(options.UploadRegionBucket(AssetType::Illustration, !UseBackup), "virginia");
+    EXPECT_EQ(options.UploadRegionBucket(AssetType::Illustration, UseBackup), "frankfurt")
+        << "the backup of the chosen region should still be used";
+    EXPECT_EQ(options.UploadRegionBucket(AssetType::Photo, !UseBackup), "ireland");
+}
+
+TEST_F(OptionsTest, TheUserCanChooseAmongSevenRegions) {
     EXPECT_EQ(Options::UploadRegions().size(), 7);
 }
 
-TEST_F(OptionsTest, TheFirstStartRequestsAFullSyncAndLaterOnesDoNot) {
+TEST_F(OptionsTest, OnlyTheFirstStartRequestsAFullSyncAndShowsTheLicense) {
     options.Change([](OptionsFields& f) { f.UILanguage = "en"; });
-    Dbs::Admin().Change([](AdminFields& f) { f.RelayCount2 = 5; });
     options.EvalSoftVersion();
     EXPECT_TRUE(options.ShowLicenseOnStart());
     const AdminFlags flags = Dbs::Admin().Data().Flags;
@@ -255,13 +290,21 @@ TEST_F(OptionsTest, TheFirstStartRequestsAFullSyncAndLaterOnesDoNot) {
     EXPECT_TRUE(flags.Is(AdminFlag::ImportFullPortfolio));
     EXPECT_TRUE(flags.Is(AdminFlag::ResetNominations));
     EXPECT_TRUE(flags.Is(AdminFlag::RecalcStatements));
-    EXPECT_EQ(Dbs::Admin().Data().RelayCount2, 0);
-    options.UpdateSoftVersion();
 
+    // Simulate the next start of the same version.
+    options.UpdateSoftVersion();
     Dbs::Admin().Change([](AdminFields& f) { f.Flags = {}; });
     options.EvalSoftVersion();
     EXPECT_FALSE(options.ShowLicenseOnStart());
-    EXPECT_EQ(Dbs::Admin().Data().Flags, AdminFlags());
+    EXPECT_EQ(Dbs::Admin().Data().Flags, AdminFlags()) << "the second start has requested something, too";
+}
+
+TEST_F(OptionsTest, AnUpdateForgetsTheFailuresOfTheOldRelay) {
+    // The relay is the server through which the program signs in. Later versions of the program use a new one. These
+    // settings were last used by an older version.
+    Dbs::Admin().Change([](AdminFields& f) { f.RelayCount2 = 5; });
+    options.EvalSoftVersion();
+    EXPECT_EQ(Dbs::Admin().Data().RelayCount2, 0);
 }
 
 } // namespace

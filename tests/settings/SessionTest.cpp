@@ -23,41 +23,58 @@ protected:
 TEST_F(SessionTest, EachUseOfACommandIsCounted) {
     Session session;
     session.IncUIEvent(UIEvent::ReleaseHelp);
-    session.UIEvents[0] = std::numeric_limits<quint32>::max();
+    session.IncUIEvent(UIEvent::ReleaseHelp);
+    EXPECT_EQ(session.UIEvents[size_t(UIEvent::ReleaseHelp)], 2);
+}
+
+TEST_F(SessionTest, AFullCounterDoesNotBeginAgainAtZero) {
+    constexpr quint32 Max = std::numeric_limits<quint32>::max();
+    Session session;
+    session.UIEvents[size_t(UIEvent::GoToBatches)] = Max;
     session.IncUIEvent(UIEvent::GoToBatches);
-    EXPECT_EQ(session.UIEvents[size_t(UIEvent::ReleaseHelp)], 1);
-    EXPECT_EQ(session.UIEvents[0], std::numeric_limits<quint32>::max()) << "a full counter has started again at 0";
-    constexpr int FirstUnknownCommand = 156;
-    for (const int number : {FirstUnknownCommand, -1})
+    EXPECT_EQ(session.UIEvents[size_t(UIEvent::GoToBatches)], Max);
+}
+
+TEST_F(SessionTest, ACommandWithoutACounterIsReported) {
+    Session session;
+    const int firstUnknownCommand = int(session.UIEvents.size());
+    for (const int number : {firstUnknownCommand, -1})
         session.IncUIEvent(UIEvent(number));
     EXPECT_EQ(CountEvents(AppEvent::UnknownUIEvent), 2);
 }
 
-TEST_F(SessionTest, SessionsWithFewerOrMoreCountersCanBeRead) {
+TEST_F(SessionTest, ASessionIsReadAsItWasWritten) {
     Session session;
     session.IncUIEvent(UIEvent::Upload);
     BinaryWriter to;
     session.PersistData(to);
-    constexpr int CounterCount = 156;
-    constexpr int DatesAndCounterCount = 2 * 8 + 2;
-    EXPECT_EQ(to.Bytes().size(), DatesAndCounterCount + CounterCount * 4);
     EXPECT_EQ(ReadBack(to.Bytes()), session);
+    // Two dates, the index of the last counter, and the counters. Other versions of the program read this format, too.
+    EXPECT_EQ(to.Bytes().size(), 2 * 8 + 2 + 156 * 4);
+}
 
-    for (const int count : {11, 201}) {
+TEST_F(SessionTest, SessionsWithFewerOrMoreCountersCanBeRead) {
+    // Another version of the program has written the session, with another number of commands.
+    constexpr int FewerCounters = 11, MoreCounters = 201;
+    Session current;
+    current.IncUIEvent(UIEvent::Upload);
+    for (const int storedCount : {FewerCounters, MoreCounters}) {
         BinaryWriter stored;
         stored.WriteNullableDateTime({});
         stored.WriteNullableDateTime({});
-        stored.WriteUInt16(quint16(count - 1));
-        for (int i = 0; i < count; ++i)
+        const int lastIndex = storedCount - 1;
+        stored.WriteUInt16(quint16(lastIndex));
+        for (int i = 0; i < storedCount; ++i)
             stored.WriteUInt32(5);
-        const auto read = ReadBack(stored.Bytes(), session);
-        EXPECT_EQ(std::ranges::count(read.UIEvents, 5u), std::min(count, CounterCount));
-        const bool hasUploadCounter = count > int(UIEvent::Upload);
-        EXPECT_EQ(read.UIEvents[size_t(UIEvent::Upload)], hasUploadCounter ? 5 : 1);
+        const Session read = ReadBack(stored.Bytes(), current);
+        for (int i = 0; i < int(read.UIEvents.size()); ++i)
+            EXPECT_EQ(read.UIEvents[size_t(i)], i < storedCount ? 5 : current.UIEvents[size_t(i)])
+                << "counter " << i << " of a session with " << storedCount;
     }
 }
 
-TEST_F(SessionTest, TheJsonTextHasAnEndTimeOnlyAfterTheSessionHasEnded) {
+TEST_F(SessionTest, TheReportOfASessionHasAnEndTimeOnlyIfTheProgramHasQuit) {
+    // If the program was killed or has crashed, the next start reports the session without this time.
     Session session;
     EXPECT_TRUE(session.AsJson().startsWith("{\"UIEvents\":[0,0,"));
     EXPECT_TRUE(session.AsJson().contains("\"StartedOn\""));

@@ -8,6 +8,9 @@ namespace {
 
 using ID = ColumnID;
 
+/// Versions of the program that may have stored the views.
+const QVersionNumber OlderVersion = {0, 0, 0, 0}, CurrentVersion = {1, 0, 0, 0};
+
 std::vector<int> GetColumnNumbers(const ViewColumns& columns) {
     std::vector<int> numbers;
     for (const ViewColumn& column : columns.Columns)
@@ -24,66 +27,94 @@ ViewColumns MakeColumns(std::initializer_list<ColumnID> ids) {
 
 TEST(ViewSections, EveryPaneHasItsBuiltInViews) {
     const ViewSections sections;
+    constexpr int PaneCount = 21;
+    EXPECT_EQ(sections.Sections.size(), PaneCount);
+    // All other panes have one view.
     const std::map<ViewSectionID, size_t> viewCounts = {{ViewSectionID::Batches, 3},
                                                         {ViewSectionID::Assets, 3},
                                                         {ViewSectionID::Boards, 2},
                                                         {ViewSectionID::Stats, 0},
                                                         {ViewSectionID::QuarrinAssets, 3}};
-    constexpr int PaneCount = 21;
-    ASSERT_EQ(sections.Sections.size(), PaneCount);
+    for (const auto& [id, pane] : sections.Sections)
+        EXPECT_EQ(pane.Settings.Views.size(), viewCounts.contains(id) ? viewCounts.at(id) : 1) << "pane " << int(id);
+}
+
+TEST(ViewSections, EachBuiltInViewExceptTheUploadQueueIsSortedByOneColumn) {
+    // The user decides the order of the queue.
+    const ViewSections sections;
     for (const auto& [id, pane] : sections.Sections) {
-        const auto viewCount = viewCounts.contains(id) ? viewCounts.at(id) : 1;
-        EXPECT_EQ(pane.Settings.Views.size(), viewCount) << "pane " << int(id);
-        for (const ViewSetting& view : pane.Settings.Views) {
-            const auto sortColumnCount = std::ranges::count_if(view.Columns.Columns, &ViewColumn::SortIsWanted);
-            const bool isQueue = id == ViewSectionID::UploadQueue || id == ViewSectionID::QuarrinUploadQueue;
-            EXPECT_EQ(sortColumnCount, isQueue ? 0 : 1) << "pane " << int(id);
+        const bool isQueue = id == ViewSectionID::UploadQueue || id == ViewSectionID::QuarrinUploadQueue;
+        for (const ViewSetting& view : pane.Settings.Views)
+            EXPECT_EQ(std::ranges::count_if(view.Columns.Columns, &ViewColumn::SortIsWanted), isQueue ? 0 : 1)
+                << "pane " << int(id);
+    }
+}
+
+TEST(ViewSections, AllColumnsOfTheBuiltInViewsExist) {
+    const ViewSections sections;
+    for (const auto& [id, pane] : sections.Sections)
+        for (const ViewSetting& view : pane.Settings.Views)
             for (const ViewColumn& column : view.Columns.Columns)
                 EXPECT_TRUE(column.ColumnDef()) << "there is no column " << int(column.ColumnID);
-        }
-    }
-    EXPECT_EQ(GetColumnNumbers(sections[ViewSectionID::Statements].Settings.Active().Columns),
+}
+
+TEST(ViewSections, TheListOfStatementsHasTheseColumnsByDefault) {
+    EXPECT_EQ(GetColumnNumbers(ViewSections()[ViewSectionID::Statements].Settings.Active().Columns),
               GetColumnNumbers(MakeColumns({ID::StatementPeriodStr, ID::StatementTypeStr, ID::StatementStatusStr,
                                             ID::StatementContractID, ID::StatementItemCount, ID::StatementAddedAt,
                                             ID::StatementRoyaltyPayDate, ID::StatementActual_GrossRoyaltyStr,
                                             ID::StatementContributorsNetPaymentStr, ID::StatementTotals_GrossStr,
                                             ID::StatementTotals_NetEarningsStr, ID::StatementTotals_NetPaymentStr})));
-    const auto& sales = sections[ViewSectionID::Sales].StatsOptions.Active().charts;
-    EXPECT_EQ(sales.at(ChartID::DownloadsOverTime).xMetricID, ChartMetricID::PayoutMonth);
-    EXPECT_FALSE(sales.at(ChartID::SeveralLines).show);
-    EXPECT_TRUE(sections[ViewSectionID::Stats].StatsOptions.Active().charts.at(ChartID::BestAssets).show);
 }
 
-TEST(ViewSections, StoredPanesGetMissingViewsAndNewColumns) {
+TEST(ViewSections, EachPaneHasItsOwnChartsByDefault) {
+    const ViewSections sections;
+    const auto& salesCharts = sections[ViewSectionID::Sales].StatsOptions.Active().charts;
+    EXPECT_EQ(salesCharts.at(ChartID::DownloadsOverTime).xMetricID, ChartMetricID::PayoutMonth);
+    EXPECT_FALSE(salesCharts.at(ChartID::SeveralLines).show);
+    const auto& statsCharts = sections[ViewSectionID::Stats].StatsOptions.Active().charts;
+    EXPECT_TRUE(statsCharts.at(ChartID::BestAssets).show);
+}
+
+TEST(ViewSections, AStoredPaneGetsTheBuiltInViewsThatItLacks) {
+    // An older version has stored this pane with a single view, which the user has changed.
     ViewSections sections;
     auto& views = sections[ViewSectionID::Assets].Settings.Views;
     views.resize(1);
     views[0].Name = "Mine";
     views[0].Columns = MakeColumns({ID::AssetTitle});
-    auto& releases = sections[ViewSectionID::AssetsWindowReleases].Settings.Views[0].Columns;
-    releases.Remove(ID::ReleaseSelectedImg);
-    auto& statements = sections[ViewSectionID::Statements].Settings.Views[0].Columns;
-    statements.Remove(ID::StatementActual_GrossRoyaltyStr);
+    const ViewSetting usersView = views[0];
 
-    ViewSections sameVersion = sections;
-    sameVersion.LoadDefaultsWhereNeeded({1, 0, 0, 0});
-    EXPECT_FALSE(sameVersion[ViewSectionID::Statements].Settings.Views[0].Columns.ColumnExists(
-        ID::StatementActual_GrossRoyaltyStr))
-        << "a column that the user has removed has returned";
-
-    sections.LoadDefaultsWhereNeeded({0, 0, 0, 0});
+    sections.LoadDefaultsWhereNeeded(OlderVersion);
     ASSERT_EQ(views.size(), 3);
-    EXPECT_EQ(views[0].Name, "Mine");
+    EXPECT_EQ(views[0], usersView);
     EXPECT_EQ(views[2], ViewSections()[ViewSectionID::Assets].Settings.Views[2]);
-    EXPECT_EQ(GetColumnNumbers(releases)[0], int(ID::ReleaseSelectedImg));
-    EXPECT_EQ(GetColumnNumbers(statements)[7], int(ID::StatementActual_GrossRoyaltyStr));
-
-    const ViewSections upgradedOnce = sections;
-    sections.LoadDefaultsWhereNeeded({0, 0, 0, 0});
-    EXPECT_EQ(sections, upgradedOnce) << "a second upgrade changes the views again";
 }
 
-TEST(ViewSections, PanesThatQuarrinLacksAreCopiedFromTheOtherSitesPanes) {
+TEST(ViewSections, AStoredViewGetsColumnsThatOlderVersionsDidNotHave) {
+    ViewSections sections;
+    auto& releases = sections[ViewSectionID::AssetsWindowReleases].Settings.Views[0].Columns;
+    auto& statements = sections[ViewSectionID::Statements].Settings.Views[0].Columns;
+    releases.Remove(ID::ReleaseSelectedImg);
+    statements.Remove(ID::StatementActual_GrossRoyaltyStr);
+
+    // The columns come back where the built-in views have them.
+    sections.LoadDefaultsWhereNeeded(OlderVersion);
+    EXPECT_EQ(sections, ViewSections());
+    sections.LoadDefaultsWhereNeeded(OlderVersion);
+    EXPECT_EQ(sections, ViewSections()) << "a second upgrade changes the views again";
+}
+
+TEST(ViewSections, AColumnThatTheUserHasRemovedDoesNotReturn) {
+    ViewSections sections;
+    auto& statements = sections[ViewSectionID::Statements].Settings.Views[0].Columns;
+    statements.Remove(ID::StatementActual_GrossRoyaltyStr);
+    sections.LoadDefaultsWhereNeeded(CurrentVersion);
+    EXPECT_FALSE(statements.ColumnExists(ID::StatementActual_GrossRoyaltyStr));
+}
+
+TEST(ViewSections, TheFirstListsForQuarrinHaveTheUsersSettingsOfTheListsForLumbre) {
+    // An older version has stored no panes for Quarrin, because there were none.
     ViewSections stored;
     stored[ViewSectionID::Assets].Settings.Views[0].RowHeight = 80;
     for (const auto& [id, quarrinID] : QuarrinSectionIDs)
@@ -94,12 +125,11 @@ TEST(ViewSections, PanesThatQuarrinLacksAreCopiedFromTheOtherSitesPanes) {
     BinaryReader from(to.Bytes(), PersistID::Make(1));
     ViewSections sections;
     ASSERT_TRUE(sections.UnpersistData(from));
-    sections.LoadDefaultsWhereNeeded({1, 0, 0, 0});
-    EXPECT_EQ(sections[ViewSectionID::QuarrinAssets].Settings.Views[0].RowHeight, 80)
-        << "the list for Quarrin doesn't have the row height that the user has chosen before";
+    sections.LoadDefaultsWhereNeeded(CurrentVersion);
+    EXPECT_EQ(sections[ViewSectionID::QuarrinAssets].Settings.Views[0].RowHeight, 80);
 }
 
-TEST(ViewSections, QuarrinPanesHaveTheirOwnColumns) {
+TEST(ViewSections, TheListsForQuarrinHaveTheirOwnColumns) {
     const ViewSections sections;
     const auto& views = sections[ViewSectionID::QuarrinAssets].Settings.Views;
     EXPECT_EQ(GetColumnNumbers(views[0].Columns),
@@ -111,44 +141,72 @@ TEST(ViewSections, QuarrinPanesHaveTheirOwnColumns) {
               GetColumnNumbers(MakeColumns({ID::AssetThumb, ID::AssetBatchName, ID::AssetMasterID, ID::AssetTitle,
                                             ID::AssetCollectionCode, ID::AssetAlternateId, ID::AssetCity,
                                             ID::AssetProvinceState, ID::AssetCopyright, ID::AssetCreditLine})));
-    EXPECT_EQ(views[1].Columns.Columns[4].Sort, -1) << "the new column doesn't sort the list as the replaced one did";
-    EXPECT_EQ(views[1].Columns.Columns[4].Width, 50);
+}
 
+TEST(ViewSections, AColumnForQuarrinSortsTheListLikeTheOneThatItReplaces) {
+    const ViewSections sections;
+    constexpr int Descending = -1;
+    const auto* column =
+        sections[ViewSectionID::QuarrinAssets].Settings.Views[1].Columns.FindColumn(ID::AssetCollectionCode);
+    ASSERT_TRUE(column);
+    EXPECT_EQ(column->Sort, Descending);
+    EXPECT_EQ(column->Width, 50);
+}
+
+TEST(ViewColumns, ColumnsThatOnlyMakeSenseForLumbreAreReplacedOrRemovedForQuarrin) {
     auto columns = MakeColumns({ID::AssetLumbreIDStr, ID::AssetViewChangesStr, ID::AssetV2Views});
     columns.AdaptToQRN();
     EXPECT_EQ(GetColumnNumbers(columns),
               GetColumnNumbers(MakeColumns({ID::AssetAlternateId, ID::AssetViewChangesStr})));
 }
 
-TEST(ViewColumns, TheMarkedColumnOrElseTheFirstSortableOneSortsAList) {
+TEST(ViewColumns, AListIsSortedByTheChosenColumnOrElseByTheFirstThatAllowsIt) {
+    constexpr int Thumbnail = 0, Title = 1, Date = 2;
+    constexpr bool Ascending = true;
     auto columns = MakeColumns({ID::AssetThumb, ID::AssetTitle, ID::AssetAddedAt});
-    ASSERT_FALSE(columns.Columns[0].ColumnDef()->AllowSort);
-    EXPECT_EQ(columns.GetSortColumnIdx(), 1);
-    columns.SetSortProperty(columns.Columns[2].ColumnDef()->Property, false);
-    EXPECT_EQ(columns.GetSortColumnIdx(), 2);
+    ASSERT_FALSE(columns.Columns[Thumbnail].ColumnDef()->AllowSort);
+    EXPECT_EQ(columns.GetSortColumnIdx(), Title);
+
+    columns.SetSortProperty(columns.Columns[Date].ColumnDef()->Property, !Ascending);
+    EXPECT_EQ(columns.GetSortColumnIdx(), Date);
     EXPECT_FALSE(columns.GetSortColumn()->SortIsAscending());
-    columns.SetSortProperty(u"Nothing", true);
-    EXPECT_EQ(columns.GetSortColumnIdx(), 1);
-    EXPECT_EQ(ViewColumns().GetSortColumn(), nullptr);
+
+    columns.SetSortProperty(u"a column that the view lacks", Ascending);
+    EXPECT_EQ(columns.GetSortColumnIdx(), Title);
+    EXPECT_EQ(ViewColumns().GetSortColumn(), nullptr) << "a view without columns has a sorted one";
 }
 
 TEST(ViewColumns, InsertingAColumnMovesItIfTheViewAlreadyHasIt) {
     auto columns = MakeColumns({ID::AssetThumb, ID::AssetTitle, ID::AssetBatchName});
-    columns.Insert(0, ViewColumn(ID::AssetTitle, 1));
+    columns.Insert(0, ViewColumn(ID::AssetTitle));
     EXPECT_EQ(GetColumnNumbers(columns),
               GetColumnNumbers(MakeColumns({ID::AssetTitle, ID::AssetThumb, ID::AssetBatchName})));
-    columns.Insert(99, ViewColumn(ID::AssetThumb));
+
+    constexpr qsizetype BehindTheEnd = 99;
+    columns.Insert(BehindTheEnd, ViewColumn(ID::AssetThumb));
     EXPECT_EQ(GetColumnNumbers(columns),
               GetColumnNumbers(MakeColumns({ID::AssetTitle, ID::AssetBatchName, ID::AssetThumb})));
 }
 
-TEST(ViewSection, PreviewSizesAreRoundedToSteps) {
+TEST(ViewSection, PreviewSizesAreRoundedToMultiplesOfTen) {
+    // A number in the middle is rounded to the even multiple: 20 or 40.
+    const struct {
+        int stored, expected;
+    } cases[] = {
+        {.stored = 24, .expected = 20}, {.stored = 25, .expected = 20}, {.stored = 26, .expected = 30},
+        {.stored = 35, .expected = 40}, {.stored = 0, .expected = 0},
+    };
+
     ViewSection pane(ViewSectionID::Stats);
-    EXPECT_EQ(pane.GetPreviewSize(PreviewSizeID::Charts), 50);
-    for (const auto& [stored, rounded] : {std::pair(24, 20), {25, 20}, {26, 30}, {35, 40}, {0, 0}}) {
+    for (const auto& [stored, expected] : cases) {
         pane.SetPreviewSize(PreviewSizeID::Charts, stored);
-        EXPECT_EQ(pane.GetPreviewSize(PreviewSizeID::Charts), rounded) << "stored size " << stored;
+        EXPECT_EQ(pane.GetPreviewSize(PreviewSizeID::Charts), expected) << "stored size " << stored;
     }
+}
+
+TEST(ViewSection, ThePaneWithoutAListHasLargerCharts) {
+    EXPECT_EQ(ViewSection(ViewSectionID::Stats).GetPreviewSize(PreviewSizeID::Charts), 50);
+    EXPECT_EQ(ViewSection(ViewSectionID::Assets).GetPreviewSize(PreviewSizeID::Charts), 20);
 }
 
 } // namespace
