@@ -158,14 +158,17 @@ TEST_F(MonkeyTest, RandomInputCausesNoFailureAndNoUnsavedChanges) {
         // Operations may fail, because the stand-in makes some requests fail. The computer can't be kept awake, because
         // desktop/Main.cpp hides the system's D-Bus. The events from StartupUsage on are no failures.
         if (event >= AppEvent::LaunchFailed && event < AppEvent::StartupUsage && event != AppEvent::SleepNotPrevented)
-            ADD_FAILURE() << int(event) << ' ' << qPrintable(details + (failure ? GetMessage(failure) : QString()));
+            ADD_FAILURE() << "The program has reported failure " << int(event) << ": "
+                          << qPrintable(details + (failure ? GetMessage(failure) : QString()));
     });
     {
         AppDelegate program;
         StartStandIn();
         ASSERT_TRUE(program.WillFinishLaunching());
         program.DidFinishLaunching();
+        // If the program hangs, the system kills it after five minutes.
         alarm(300);
+        // The monkey clicks and types at random in the whole program. At the end, it quits the program.
         Forget(PrepareAccountAndStart());
         QApplication::exec();
         monkey_.reset();

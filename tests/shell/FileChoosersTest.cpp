@@ -51,127 +51,168 @@ protected:
         });
     }
 
-    /// Types this file name into the next file dialog and presses Return. If the name is empty, presses Escape instead.
-    void AnswerNextFileDialog(const QString& name) {
-        HandleNextFileDialog([this, name](QFileDialog& dialog) {
-            folder_ = dialog.directory().path();
-            filters_ = dialog.nameFilters().join(' ');
-            suggestion_ = Find<QLineEdit>(dialog, "fileNameEdit").text();
-            if (name.isEmpty()) {
-                QTest::keyClick(&dialog, Qt::Key_Escape);
-                return;
-            }
+    /// Types this file name into the next file dialog and presses Return.
+    static void ChooseInNextFileDialog(const QString& name) {
+        HandleNextFileDialog([name](QFileDialog& dialog) {
             auto& edit = Find<QLineEdit>(dialog, "fileNameEdit");
             edit.setText(name);
             QTest::keyClick(&edit, Qt::Key_Return);
         });
     }
 
-    /// What the last file dialog showed when it opened.
+    /// Stores what the next file dialog shows, and cancels the dialog.
+    void CancelNextFileDialog() {
+        HandleNextFileDialog([this](QFileDialog& dialog) {
+            folder_ = dialog.directory().path();
+            filters_ = dialog.nameFilters().join(' ');
+            suggestion_ = Find<QLineEdit>(dialog, "fileNameEdit").text();
+            QTest::keyClick(&dialog, Qt::Key_Escape);
+        });
+    }
+
+    static void MakeActiveBatch() {
+        Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
+    }
+
+    /// Opens the file dialog of an export. Returns the chosen path.
+    static QString ChooseExportFile() { return FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"); }
+
+    /// Waits until the dialog lists so many files.
+    static void WaitForFiles(const QFileDialog& dialog, int count) {
+        const auto& list = Find<QTreeView>(dialog, "treeView");
+        EXPECT_TRUE(RunUntil([&] { return list.model()->rowCount(list.rootIndex()) == count; }));
+    }
+
+    static void SelectAllFiles(const QFileDialog& dialog) {
+        auto& list = Find<QTreeView>(dialog, "treeView");
+        list.setFocus();
+        QTest::keyClick(&list, Qt::Key_A, Qt::ControlModifier);
+    }
+
+    /// Opens the dialog for photos, and imports those that are chosen there. Returns how many assets were added.
+    static int AddPhotos() {
+        const int before = Dbs::Assets().Count();
+        FileChoosers::AddAssets(nullptr);
+        EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
+        return Dbs::Assets().Count() - before;
+    }
+
+    /// What the file dialog showed that was cancelled last.
     QString folder_;
     QString filters_;
     QString suggestion_;
 };
 
-TEST_F(FileChoosersTest, ChosenPhotosAreAddedToTheActiveBatch) {
+TEST_F(FileChoosersTest, WithoutAnActiveBatchAnAlertAppearsInsteadOfTheFileDialog) {
     FileChoosers::AddAssets(nullptr);
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::NoActiveBatch)));
+}
 
-    Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
-    AnswerNextFileDialog({});
+TEST_F(FileChoosersTest, ChosenPhotosAreAddedToTheActiveBatch) {
+    MakeActiveBatch();
+    ChooseInNextFileDialog(GetTempPath("camera/HARBOUR.JPG"));
+    EXPECT_EQ(AddPhotos(), 1);
+    EXPECT_EQ(Dbs::Assets().AsList().front()->Batch(), Dbs::Admin().ActiveBatch());
+
+    CancelNextFileDialog();
     FileChoosers::AddAssets(nullptr);
-    EXPECT_TRUE(filters_.contains("*.JPG") && filters_.contains("*.csv") && !filters_.contains("*.mov"));
+    EXPECT_EQ(folder_, GetTempPath("camera")) << "the next dialog doesn't open in the folder of the last photos";
+}
 
-    AnswerNextFileDialog(GetTempPath("camera/HARBOUR.JPG"));
+TEST_F(FileChoosersTest, ForABatchOfPhotosTheFileDialogListsNoVideos) {
+    MakeActiveBatch();
+    CancelNextFileDialog();
     FileChoosers::AddAssets(nullptr);
-    EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
-    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_TRUE(filters_.contains("*.JPG")) << filters_.toStdString();
+    EXPECT_TRUE(filters_.contains("*.csv")) << "the dialog doesn't list sheets with metadata";
+    EXPECT_FALSE(filters_.contains("*.mov")) << filters_.toStdString();
 
-    AnswerNextFileDialog({});
-    FileChoosers::AddAssets(nullptr);
-    EXPECT_EQ(folder_, GetTempPath("camera")) << "the dialog doesn't open in the folder of the last photos";
-
+    // The user can still type the name of a video.
     ASSERT_TRUE(QFile(GetTempPath("camera/clip.mov")).open(QFile::WriteOnly));
-    Platform().alerts.clear();
-    AnswerNextFileDialog(GetTempPath("camera/clip.mov"));
+    ChooseInNextFileDialog(GetTempPath("camera/clip.mov"));
     FileChoosers::AddAssets(nullptr);
     EXPECT_TRUE(Platform().alerts.join("").startsWith(Env::rsc(Phrase::BatchAcceptsPhotosOnly)));
 }
 
-TEST_F(FileChoosersTest, AFileDialogOpensInAnotherFolderWhileTheLastOnesDriveDoesNotRespond) {
-    AnswerNextFileDialog(GetTempPath("camera/mine.csv"));
-    FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv");
+TEST_F(FileChoosersTest, AFileDialogOpensInAnotherFolderWhileTheDriveOfTheLastFolderDoesNotRespond) {
+    ChooseInNextFileDialog(GetTempPath("camera/mine.csv"));
+    ChooseExportFile();
     {
         const HungDrive drive(GetTempPath("camera"));
-        AnswerNextFileDialog({});
-        FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv");
+        CancelNextFileDialog();
+        ChooseExportFile();
         EXPECT_NE(folder_, GetTempPath("camera"));
-        EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
+        EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty()) << "the drive would have blocked the main thread";
     }
-    AnswerNextFileDialog({});
-    FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv");
+    // Now the drive responds again.
+    CancelNextFileDialog();
+    ChooseExportFile();
     EXPECT_EQ(folder_, GetTempPath("camera"));
 }
 
-TEST_F(FileChoosersTest, ClosingAFileDialogDoesNotWaitForADriveThatDoesNotRespond) {
-    const auto chooseFile = [] { return FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"); };
-    AnswerNextFileDialog(GetTempPath("camera/mine.csv"));
-    chooseFile();
+TEST_F(FileChoosersTest, AFileDialogCanBeCancelledIfItsDriveNoLongerResponds) {
+    ChooseInNextFileDialog(GetTempPath("camera/mine.csv"));
+    ChooseExportFile();
+    // The next dialog opens in the same folder. Only then, the drive stops responding.
     std::optional<HungDrive> drive;
     HandleNextFileDialog([&](QFileDialog& dialog) {
         drive.emplace(GetTempPath("camera"));
         QTest::keyClick(&dialog, Qt::Key_Escape);
     });
-    EXPECT_EQ(chooseFile(), "");
-    EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
+    EXPECT_EQ(ChooseExportFile(), "");
+    EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty()) << "the drive would have blocked the main thread";
+}
 
+TEST_F(FileChoosersTest, AFileDialogCanBeCancelledWhileItsThreadWaitsForADrive) {
+    ChooseInNextFileDialog(GetTempPath("camera/mine.csv"));
+    ChooseExportFile();
+    // The dialog reads the folder on a thread of its own. This thread waits for the drive that the folder contains.
     QDir().mkpath(GetTempPath("camera/network"));
-    drive.emplace(GetTempPath("camera/network"));
-    int waitingCount = 0;
-    // The user closes the file dialog in the folder that contains the drive, or in another one.
-    for (const QString& folder : {GetTempPath("camera"), GetTempPath()}) {
-        ++waitingCount;
+    const HungDrive drive(GetTempPath("camera/network"));
+    int waitingThreads = 0;
+    const QString folderWithDrive = GetTempPath("camera"), otherFolder = GetTempPath();
+    for (const QString& lastFolder : {folderWithDrive, otherFolder}) {
+        ++waitingThreads;
         HandleNextFileDialog([=](QFileDialog& dialog) {
             // On a busy computer, the thread of an earlier file dialog may be waiting for the drive, too.
-            EXPECT_TRUE(RunUntil([=] { return HungDrive::GetWaitingCount() >= waitingCount; }));
-            dialog.setDirectory(folder);
+            EXPECT_TRUE(RunUntil([=] { return HungDrive::GetWaitingCount() >= waitingThreads; }));
+            dialog.setDirectory(lastFolder);
             QTest::keyClick(&dialog, Qt::Key_Escape);
         });
-        EXPECT_EQ(chooseFile(), "");
+        EXPECT_EQ(ChooseExportFile(), "");
     }
-    EXPECT_TRUE(RunUntil([] { return Pool::IsBusy(); }));
+    EXPECT_TRUE(RunUntil([] { return Pool::IsBusy(); }))
+        << "the dialogs were destroyed on the main thread, which would have blocked it";
 }
 
 TEST_F(FileChoosersTest, ChoosingListedFilesDoesNotAccessThemOnTheMainThread) {
+    // If their drive has just stopped responding, an access would block the main thread.
     PaintPhoto(GetTempPath("camera/PIER.JPG"));
-    Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
+    MakeActiveBatch();
     Dbs::Admin().SetLastPathAsset(AssetType::Photo, GetTempPath("camera"));
     std::optional<HungDrive> drive;
-    const auto selectAll = [&](QFileDialog& dialog) {
-        auto& list = Find<QTreeView>(dialog, "treeView");
-        EXPECT_TRUE(RunUntil([&] { return list.model()->rowCount(list.rootIndex()) == 2; }));
-        drive.emplace(GetTempPath("camera"));
-        list.setFocus();
-        QTest::keyClick(&list, Qt::Key_A, Qt::ControlModifier);
-    };
-    const auto countAdded = [&] {
-        const int before = Dbs::Assets().Count();
-        FileChoosers::AddAssets(nullptr);
-        drive->Resume();
-        EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
-        return Dbs::Assets().Count() - before;
-    };
     HandleNextFileDialog([&](QFileDialog& dialog) {
-        selectAll(dialog);
+        WaitForFiles(dialog, 2);
+        drive.emplace(GetTempPath("camera"));
+        SelectAllFiles(dialog);
         Find<QDialogButtonBox>(dialog, "buttonBox").button(QDialogButtonBox::Open)->click();
     });
-    EXPECT_EQ(countAdded(), 2);
+    FileChoosers::AddAssets(nullptr);
+    drive->Resume();
+    EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
+    EXPECT_EQ(Dbs::Assets().Count(), 2);
     // Since Qt 6.8, Qt itself accesses the selected files on the main thread, which the program can't prevent.
     if (QT_VERSION < QT_VERSION_CHECK(6, 8, 0))
         EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
+}
 
+TEST_F(FileChoosersTest, ATypedFileNameReplacesTheSelectionInTheList) {
+    PaintPhoto(GetTempPath("camera/PIER.JPG"));
+    MakeActiveBatch();
+    Dbs::Admin().SetLastPathAsset(AssetType::Photo, GetTempPath("camera"));
     HandleNextFileDialog([&](QFileDialog& dialog) {
-        selectAll(dialog);
+        WaitForFiles(dialog, 2);
+        SelectAllFiles(dialog);
         auto& name = Find<QLineEdit>(dialog, "fileNameEdit");
         name.setFocus();
         EXPECT_TRUE(RunUntil([&] { return name.hasFocus(); }));
@@ -179,32 +220,30 @@ TEST_F(FileChoosersTest, ChoosingListedFilesDoesNotAccessThemOnTheMainThread) {
         QTest::keyClicks(&name, "PIER.JPG");
         QTest::keyClick(&name, Qt::Key_Return);
     });
-    EXPECT_EQ(countAdded(), 1) << "the selected files were added, not the typed one";
+    EXPECT_EQ(AddPhotos(), 1) << "the selected files were added, not the typed one";
 }
 
 TEST_F(FileChoosersTest, TheListOfSuggestedFileNamesClosesBeforeTheFileDialog) {
-    Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
+    // If the list closed later, Qt wouldn't notice that the main window gets the focus.
+    MakeActiveBatch();
     Dbs::Admin().SetLastPathAsset(AssetType::Photo, GetTempPath("camera"));
     bool isListOpenAtTheEnd = true;
     HandleNextFileDialog([&](QFileDialog& dialog) {
-        auto& list = Find<QTreeView>(dialog, "treeView");
-        EXPECT_TRUE(RunUntil([&] { return list.model()->rowCount(list.rootIndex()) == 1; }));
+        WaitForFiles(dialog, 1);
         auto& name = Find<QLineEdit>(dialog, "fileNameEdit");
         name.setFocus();
         EXPECT_TRUE(RunUntil([&] { return name.hasFocus(); }));
         QTest::keyClicks(&name, "HARBOUR.JPG");
-        EXPECT_TRUE(QApplication::activePopupWidget());
+        EXPECT_TRUE(QApplication::activePopupWidget()) << "no list of suggestions has opened";
         QObject::connect(&dialog, &QDialog::finished,
                          [&] { isListOpenAtTheEnd = QApplication::activePopupWidget() != nullptr; });
         QTest::keyClick(&name, Qt::Key_Return);
     });
-    FileChoosers::AddAssets(nullptr);
-    EXPECT_FALSE(isListOpenAtTheEnd) << "Qt won't notice that the main window gets the focus";
-    EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
-    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(AddPhotos(), 1);
+    EXPECT_FALSE(isListOpenAtTheEnd);
 }
 
-TEST_F(FileChoosersTest, AnExportStartsInTheLastFolderAndGetsTheSuffixOfItsFormat) {
+TEST_F(FileChoosersTest, ATypedNameWithoutSuffixGetsTheSuffixOfTheExport) {
     const struct {
         const char* typedName;
         const char* fileName;
@@ -215,16 +254,22 @@ TEST_F(FileChoosersTest, AnExportStartsInTheLastFolderAndGetsTheSuffixOfItsForma
     };
 
     for (const auto& [typedName, fileName] : cases) {
-        AnswerNextFileDialog(GetTempPath("camera/") + typedName);
-        EXPECT_EQ(FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"), GetTempPath("camera/") + fileName);
+        ChooseInNextFileDialog(GetTempPath("camera/") + typedName);
+        EXPECT_EQ(ChooseExportFile(), GetTempPath("camera/") + fileName);
     }
-    AnswerNextFileDialog({});
-    EXPECT_TRUE(FileChoosers::ChooseExportFilePath(ExportFormat::Tab, "VL.tsv").isEmpty());
+}
+
+TEST_F(FileChoosersTest, TheDialogOfAnExportSuggestsANameInTheFolderOfTheLastExport) {
+    ChooseInNextFileDialog(GetTempPath("camera/mine.csv"));
+    ChooseExportFile();
+    CancelNextFileDialog();
+    EXPECT_EQ(FileChoosers::ChooseExportFilePath(ExportFormat::Tab, "VL.tsv"), "") << "the dialog was cancelled";
     EXPECT_EQ(suggestion_, "VL.tsv");
     EXPECT_EQ(folder_, GetTempPath("camera"));
 }
 
 TEST_F(FileChoosersTest, ATypedPathChoosesItsFileAndNoneOfItsFolders) {
+    // While the user types the path, the dialog reads the folders that it contains, and could select one of them.
     const QString path = GetTempPath("exports/6/1/harbour/mine.csv");
     QDir().mkpath(QFileInfo(path).path());
     HandleNextFileDialog([&](QFileDialog& dialog) {
@@ -237,14 +282,16 @@ TEST_F(FileChoosersTest, ATypedPathChoosesItsFileAndNoneOfItsFolders) {
         // Wait until the dialog has read the folders.
         EXPECT_TRUE(RunUntil([&] { return sortings.count() > 0; }));
         QTest::keyClick(&name, Qt::Key_Return);
+        // If Return has opened a folder, the dialog is still open.
         if (dialog.isVisible())
             dialog.reject();
     });
-    EXPECT_EQ(FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"), path);
+    EXPECT_EQ(ChooseExportFile(), path);
 }
 
 TEST_F(FileChoosersTest, EachKindOfFileDialogRemembersItsSize) {
     const QSize newSize(700, 410);
+    // Returns the size in which the dialog has opened.
     const auto openAndResize = [&](const std::function<void()>& open) {
         QSize initialSize;
         HandleNextFileDialog([&](QFileDialog& dialog) {
@@ -256,34 +303,49 @@ TEST_F(FileChoosersTest, EachKindOfFileDialogRemembersItsSize) {
         return initialSize;
     };
     EXPECT_NE(openAndResize(FileChoosers::AddStatements), newSize);
-    EXPECT_EQ(openAndResize(FileChoosers::AddStatements), newSize);
-    EXPECT_NE(openAndResize([] { FileChoosers::AddReleases(ReleaseType::Model, {}); }), newSize);
+    EXPECT_EQ(openAndResize(FileChoosers::AddStatements), newSize) << "the dialog has forgotten its size";
+    EXPECT_NE(openAndResize([] { FileChoosers::AddReleases(ReleaseType::Model, {}); }), newSize)
+        << "the dialog for releases has the size of the one for statements";
 }
 
-TEST_F(FileChoosersTest, ChosenDocumentsBecomeReleases) {
-    AnswerNextFileDialog(GetTempPath("camera/HARBOUR.JPG"));
+TEST_F(FileChoosersTest, AChosenDocumentBecomesARelease) {
+    ChooseInNextFileDialog(GetTempPath("camera/HARBOUR.JPG"));
     FileChoosers::AddReleases(ReleaseType::Property, {});
-    EXPECT_TRUE(Macros::AddReleases().Running());
-    FileChoosers::AddReleases(ReleaseType::Model, {});
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::ReleasesStillImporting)));
     EXPECT_TRUE(RunUntil([] { return !Macros::AddReleases().Running(); }));
     ASSERT_EQ(Dbs::Releases().Count(), 1);
     EXPECT_EQ(Dbs::Releases().AsList().front()->Data().Type, ReleaseType::Property);
 }
 
+TEST_F(FileChoosersTest, WhileReleasesAreImportedAnAlertAppearsInsteadOfTheNextFileDialog) {
+    ChooseInNextFileDialog(GetTempPath("camera/HARBOUR.JPG"));
+    FileChoosers::AddReleases(ReleaseType::Property, {});
+    ASSERT_TRUE(Macros::AddReleases().Running());
+    FileChoosers::AddReleases(ReleaseType::Model, {});
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::ReleasesStillImporting)));
+    EXPECT_TRUE(RunUntil([] { return !Macros::AddReleases().Running(); }));
+}
+
 TEST_F(FileChoosersTest, AnAssetIsNotSubmittedWhileTheUserChoosesItsReleases) {
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    std::vector<std::shared_ptr<Asset>> shown = {photo};
     HandleNextFileDialog([&](QFileDialog& dialog) {
         EXPECT_TRUE(PendingUserDecision::Affects(*photo)) << "the photo could be submitted without its releases";
-        // The caller may change its list while the dialog is open.
-        shown.clear();
+        dialog.reject();
+    });
+    FileChoosers::AddReleases(ReleaseType::Property, {photo});
+    EXPECT_FALSE(PendingUserDecision::Affects(*photo));
+}
+
+TEST_F(FileChoosersTest, ChosenReleasesAreAddedToTheAssetsThatWereSelectedWhenTheDialogOpened) {
+    const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    std::vector<std::shared_ptr<Asset>> selected = {photo};
+    HandleNextFileDialog([&](QFileDialog& dialog) {
+        // The list may change its selection while the dialog is open.
+        selected.clear();
         auto& edit = Find<QLineEdit>(dialog, "fileNameEdit");
         edit.setText(GetTempPath("camera/HARBOUR.JPG"));
         QTest::keyClick(&edit, Qt::Key_Return);
     });
-    FileChoosers::AddReleases(ReleaseType::Property, shown);
-    EXPECT_FALSE(PendingUserDecision::Affects(*photo));
+    FileChoosers::AddReleases(ReleaseType::Property, selected);
     EXPECT_TRUE(RunUntil([] { return !Macros::AddReleases().Running(); }));
     EXPECT_EQ(photo->ReleaseCount(), 1);
 }
@@ -302,15 +364,16 @@ TEST_F(FileChoosersTest, ChosenStatementsAreImported) {
     SampleStatement july;
     july.AddSale({});
     QDir().mkpath(GetTempPath("royalties"));
-    AnswerNextFileDialog(july.WriteTo(GetTempPath("royalties/july.txt")));
+    ChooseInNextFileDialog(july.WriteTo(GetTempPath("royalties/july.txt")));
     FileChoosers::AddStatements();
-    EXPECT_TRUE(filters_.contains("*.txt") && !filters_.contains("*.csv"));
     EXPECT_TRUE(RunUntil([] { return !Macros::AddStatements().Running(); }));
     EXPECT_EQ(Dbs::Statements().Count(), 1);
 
-    AnswerNextFileDialog({});
+    CancelNextFileDialog();
     FileChoosers::AddStatements();
-    EXPECT_EQ(folder_, GetTempPath("royalties"));
+    EXPECT_EQ(folder_, GetTempPath("royalties")) << "the next dialog doesn't open in the folder of the last statement";
+    EXPECT_TRUE(filters_.contains("*.txt")) << filters_.toStdString();
+    EXPECT_FALSE(filters_.contains("*.csv")) << filters_.toStdString();
 }
 
 } // namespace

@@ -42,6 +42,7 @@ protected:
         Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(batch));
     }
 
+    /// Writes a file with this name that contains only a text. Returns its path.
     QString WriteTextFile(const QString& name) const {
         QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
@@ -49,6 +50,7 @@ protected:
         return GetTempPath(name);
     }
 
+    /// Drops these files on the window, and waits until they have been imported.
     void Drop(const QStringList& paths) {
         FileDrag files(window(), paths);
         EXPECT_TRUE(files.Enter());
@@ -77,23 +79,32 @@ protected:
 };
 
 TEST_F(FileDropTest, WhileFilesAreDraggedOverTheWindowItShowsWhereTheyWillBeAdded) {
-    const QString before = GetShownText();
+    const QString textBefore = GetShownText();
     FileDrag files(window(), {GetTempPath("a.jpg")});
     EXPECT_TRUE(files.Enter());
-    EXPECT_EQ(GetShownText(), Env::rsc(Phrase::AddFiles) + '\n' + Env::rsc(Phrase::FirstStepsAdvice));
+    EXPECT_EQ(GetShownText(), Env::rsc(Phrase::AddFiles) + '\n' + Env::rsc(Phrase::FirstStepsAdvice))
+        << "without a batch, the window must say how to make one";
     files.Leave();
-    EXPECT_EQ(GetShownText(), before);
+    EXPECT_EQ(GetShownText(), textBefore);
 
     MakeActiveBatch();
     constexpr QPoint SearchField(1100, 45);
     EXPECT_TRUE(files.Enter(SearchField)) << "the search field refuses files";
     EXPECT_EQ(GetShownText(), Env::rsc(Phrase::AddFiles) + "\nBatch: Harbour");
-    files.Leave();
-    EXPECT_FALSE(FileDrag(window(), {}).Enter()) << "the window accepts something else than files";
-    EXPECT_EQ(GetShownText(), before);
+}
 
-    // If the program from which the files are dragged crashes, the drag ends without an event.
+TEST_F(FileDropTest, TheWindowAcceptsNothingButFiles) {
+    const QString textBefore = GetShownText();
+    const QStringList noFiles;
+    EXPECT_FALSE(FileDrag(window(), noFiles).Enter());
+    EXPECT_EQ(GetShownText(), textBefore);
+}
+
+TEST_F(FileDropTest, IfADragEndsWithoutAnEventTheNextMouseMoveRestoresTheWindow) {
+    // This happens if the program from which the files are dragged crashes.
+    FileDrag files(window(), {GetTempPath("a.jpg")});
     EXPECT_TRUE(files.Enter());
+    EXPECT_TRUE(GetShownText().contains(Env::rsc(Phrase::AddFiles)));
     QTest::mouseMove(window().windowHandle(), {500, 300});
     EXPECT_FALSE(GetShownText().contains(Env::rsc(Phrase::AddFiles))) << "the window still waits for the files";
 }
@@ -104,69 +115,100 @@ TEST_F(FileDropTest, DroppedPhotosAreInTheCatalogueAfterARestart) {
     EXPECT_THAT(Platform().alerts, IsEmpty());
     EXPECT_THAT(GetFileNamesInCatalogue(), UnorderedElementsAre("a.JPG", "b.jpeg"));
 
+    // Save the catalogue, and open it again.
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     Dbs::Close();
     OpenAccount();
     EXPECT_THAT(GetFileNamesInCatalogue(), UnorderedElementsAre("a.JPG", "b.jpeg"));
 }
 
-TEST_F(FileDropTest, IfOneDroppedFileIsNotAcceptedNoneIsAdded) {
-    const QString photo = PaintPhoto(GetTempPath("a.jpg"));
-    Drop({photo});
+TEST_F(FileDropTest, DroppedPhotosAreRefusedWithoutAnActiveBatch) {
+    Drop({PaintPhoto(GetTempPath("a.jpg"))});
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::NoActiveBatchForDrop)));
+    EXPECT_THAT(GetFileNamesInCatalogue(), IsEmpty());
+}
+
+TEST_F(FileDropTest, IfTheBatchDoesNotAcceptOneOfTheDroppedFilesNoneIsAdded) {
+    const QString photo = PaintPhoto(GetTempPath("a.jpg"));
 
     const struct {
         BatchType type;
+        /// The batch doesn't accept the last of these files.
         QStringList files;
         Phrase refusal;
     } cases[] = {
-        {BatchType::Photo, {photo, WriteTextFile("b.eps")}, Phrase::BatchAcceptsPhotosOnly},
-        {BatchType::EditorialVideo, {photo}, Phrase::BatchAcceptsVideosOnly},
-        {BatchType::Illustration, {photo, WriteTextFile("b.mov")}, Phrase::BatchAcceptsIllustrationsOnly},
+        {.type = BatchType::Photo, .files = {photo, WriteTextFile("b.eps")}, .refusal = Phrase::BatchAcceptsPhotosOnly},
+        {.type = BatchType::EditorialVideo, .files = {photo}, .refusal = Phrase::BatchAcceptsVideosOnly},
+        {.type = BatchType::Illustration,
+         .files = {photo, WriteTextFile("b.mov")},
+         .refusal = Phrase::BatchAcceptsIllustrationsOnly},
     };
 
     for (const auto& [type, files, refusal] : cases) {
         Platform().alerts.clear();
         MakeActiveBatch(type);
         Drop(files);
-        const QString named = Env::rsc(Phrase::DropRefusedBecauseOf, QFileInfo(files.last()).fileName());
-        EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(refusal) + "\n\n" + named));
+        const QString nameOfFile = Env::rsc(Phrase::DropRefusedBecauseOf, QFileInfo(files.last()).fileName());
+        EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(refusal) + "\n\n" + nameOfFile));
     }
-    ASSERT_TRUE(QDir().mkpath(GetTempPath("Holiday")));
-    Drop({photo, GetTempPath("Holiday")});
-    EXPECT_EQ(Platform().alerts.last(), Env::rsc(Phrase::FoldersNotAccepted, QStringLiteral("Holiday")));
-    Drop({WriteTextFile("captions.csv")});
-    EXPECT_EQ(Platform().alerts.last(), Env::rsc(Phrase::SheetWithoutFiles, QStringLiteral("captions.csv")));
     EXPECT_THAT(GetFileNamesInCatalogue(), IsEmpty());
 }
 
-TEST_F(FileDropTest, DroppedStatementsAreImportedWithAndWithoutAnActiveBatch) {
+TEST_F(FileDropTest, IfAFolderIsDroppedTogetherWithAPhotoNothingIsAdded) {
+    MakeActiveBatch();
+    ASSERT_TRUE(QDir().mkpath(GetTempPath("Holiday")));
+    Drop({PaintPhoto(GetTempPath("a.jpg")), GetTempPath("Holiday")});
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::FoldersNotAccepted, QStringLiteral("Holiday"))));
+    EXPECT_THAT(GetFileNamesInCatalogue(), IsEmpty());
+}
+
+TEST_F(FileDropTest, ASheetWithMetadataMustBeDroppedTogetherWithItsPhotos) {
+    MakeActiveBatch();
+    Drop({WriteTextFile("captions.csv")});
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::SheetWithoutFiles, QStringLiteral("captions.csv"))));
+}
+
+TEST_F(FileDropTest, ADroppedStatementIsImportedEvenIfThePhotoBesideItIsRefused) {
     SampleStatement july;
     july.AddSale({});
-    const QString statement = july.WriteTo(GetTempPath("JULY.TXT"));
-    FileDrag drag(window(), {statement});
-    EXPECT_TRUE(drag.Enter());
-    EXPECT_EQ(GetShownText(), Env::rsc(Phrase::ImportStatements));
-    drag.Leave();
-
-    Drop({PaintPhoto(GetTempPath("a.jpg")), statement});
+    // There is no active batch for the photo.
+    Drop({PaintPhoto(GetTempPath("a.jpg")), july.WriteTo(GetTempPath("JULY.TXT"))});
     EXPECT_THAT(Platform().alerts, UnorderedElementsAre(Env::rsc(Phrase::NoActiveBatchForDrop),
                                                         Env::rsc(Phrase::StatementFilesImported, 1)));
     EXPECT_EQ(Dbs::Statements().Count(), 1);
+    EXPECT_THAT(GetFileNamesInCatalogue(), IsEmpty());
+}
+
+TEST_F(FileDropTest, AStatementAndAPhotoCanBeDroppedTogether) {
     MakeActiveBatch();
-    Drop({statement, GetTempPath("a.jpg")});
+    SampleStatement july;
+    july.AddSale({});
+    const QStringList files = {july.WriteTo(GetTempPath("JULY.TXT")), PaintPhoto(GetTempPath("a.jpg"))};
+    Drop(files);
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     EXPECT_THAT(GetFileNamesInCatalogue(), UnorderedElementsAre("a.jpg"));
+    Drop(files.first(1));
+    EXPECT_EQ(Dbs::Statements().Count(), 1) << "the same statement was imported twice";
+}
+
+TEST_F(FileDropTest, WhileAStatementIsDraggedOverTheWindowItOffersToImportIt) {
+    SampleStatement july;
+    july.AddSale({});
+    FileDrag drag(window(), {july.WriteTo(GetTempPath("JULY.TXT"))});
+    EXPECT_TRUE(drag.Enter());
+    EXPECT_EQ(GetShownText(), Env::rsc(Phrase::ImportStatements));
 }
 
 TEST_F(FileDropTest, OneAlertNamesAllFilesThatCouldNotBeImported) {
     MakeActiveBatch();
-    Drop({PaintPhoto(GetTempPath("good.jpg")), PaintPhoto(GetTempPath("small.jpg"), {640, 480}),
-          WriteTextFile("broken.jpg"), GetTempPath("gone.jpg")});
+    const QString good = PaintPhoto(GetTempPath("good.jpg")),
+                  tooSmall = PaintPhoto(GetTempPath("small.jpg"), {640, 480}), damaged = WriteTextFile("damaged.jpg"),
+                  missing = GetTempPath("missing.jpg");
+    Drop({good, tooSmall, damaged, missing});
     EXPECT_THAT(GetFileNamesInCatalogue(), UnorderedElementsAre("good.jpg"));
     ASSERT_EQ(Platform().alerts.size(), 1);
-    for (const char* name : {"small.jpg", "broken.jpg", "gone.jpg"})
-        EXPECT_TRUE(Platform().alerts.first().contains(name)) << name;
+    for (const char* name : {"small.jpg", "damaged.jpg", "missing.jpg"})
+        EXPECT_TRUE(Platform().alerts.first().contains(name)) << "the alert doesn't name " << name;
 }
 
 } // namespace

@@ -60,53 +60,64 @@ protected:
     }
 
     /// Runs an action until it waits for the drive, which doesn't respond. Then the drive responds, and the action
-    /// finishes. The check fails if the main thread has accessed the drive.
-    void RunOnHungDrive(const char* name, const std::function<void()>& action) {
+    /// finishes. The check fails if the main thread has accessed the drive, since that would have blocked the program.
+    void RunOnHungDrive(const std::function<void()>& action) {
         HungDrive drive(GetTempPath("network"));
         action();
         EXPECT_TRUE(RunUntil([&] {
             clock_.Advance(100);
             return HungDrive::GetWaitingCount() > 0;
-        })) << name;
+        })) << "the action hasn't accessed the drive, so this tests nothing";
         drive.Resume();
         RunUntil([&] {
             clock_.Advance(100);
             return !Pool::IsBusy();
         });
         WaitForPoolWork();
-        EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty()) << name;
+        EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty()) << "the drive would have blocked the main thread";
     }
 
     std::shared_ptr<Batch> batch_;
 };
 
-TEST_F(HungDriveTest, CommandsForFilesDoNotBlockTheMainThreadWhileADriveDoesNotRespond) {
-    RunOnHungDrive("drop", [&] {
+TEST_F(HungDriveTest, DroppedFilesDoNotBlockTheMainThreadWhileTheirDriveDoesNotRespond) {
+    RunOnHungDrive([&] {
         HandleDroppedAssets({GetPathOnDrive("a.jpg"), GetPathOnDrive("captions.csv"), GetPathOnDrive("july.txt")});
     });
     EXPECT_EQ(Dbs::Assets().Count(), 1);
-    RunOnHungDrive("drop of a folder", [&] { HandleDroppedAssets({GetPathOnDrive("Holiday")}); });
-    RunOnHungDrive("release",
-                   [&] { Forget(Macros::AddReleases().ImportAsync({GetPathOnDrive("a.jpg")}, ReleaseType::Model)); });
-    EXPECT_EQ(Dbs::Releases().Count(), 1);
-    RunOnHungDrive("new file", [&] {
-        Macros::ReImportAsset().Request(Dbs::Assets().AsList().front()->ID(), GetPathOnDrive("a.jpg"));
-    });
+    // Folders are refused. But the program must first find out that this is a folder.
+    RunOnHungDrive([&] { HandleDroppedAssets({GetPathOnDrive("Holiday")}); });
+}
 
-    RunOnHungDrive("link", [&] {
+TEST_F(HungDriveTest, TheImportOfAReleaseDoesNotBlockTheMainThreadWhileItsDriveDoesNotRespond) {
+    RunOnHungDrive([&] { Forget(Macros::AddReleases().ImportAsync({GetPathOnDrive("a.jpg")}, ReleaseType::Model)); });
+    EXPECT_EQ(Dbs::Releases().Count(), 1);
+}
+
+TEST_F(HungDriveTest, ReplacingAFileDoesNotBlockTheMainThreadWhileItsDriveDoesNotRespond) {
+    const auto photo = AddAsset("b.jpg", AssetType::Photo);
+    RunOnHungDrive([&] { Macros::ReImportAsset().Request(photo->ID(), GetPathOnDrive("a.jpg")); });
+}
+
+TEST_F(HungDriveTest, ALinkToAFileDoesNotBlockTheMainThreadWhileItsDriveDoesNotRespond) {
+    RunOnHungDrive([&] {
         const QString link = PageLinks::File(GetPathOnDrive("a.jpg"));
-        NSVLWebPolicyDelegate().DecidePolicyForNavigation(link, Html::Format(R"(<a href="{}">)", link).ToString());
+        const Html page = Html::Format(R"(<a href="{}">)", link);
+        NSVLWebPolicyDelegate().DecidePolicyForNavigation(link, page.ToString());
     });
     EXPECT_EQ(Platform().openedPaths, QStringList(GetPathOnDrive("a.jpg")));
+}
 
+TEST_F(HungDriveTest, AnExportDoesNotBlockTheMainThreadWhileItsDriveDoesNotRespond) {
     ExportFormController dialog{ExportItems()};
     dialog.Window().show();
     Platform().exportPath = GetPathOnDrive("all.csv");
-    RunOnHungDrive("export", [&] { Find<QAbstractButton>(dialog.Window(), "ok").click(); });
+    RunOnHungDrive([&] { Find<QAbstractButton>(dialog.Window(), "ok").click(); });
     EXPECT_TRUE(QFile::exists(GetPathOnDrive("all.csv")));
 }
 
 TEST_F(HungDriveTest, QuittingWaitsForAnExportToASlowDriveAndAsksTheUserAfterAWhile) {
+    // Export assets and batches, each to a file of its own. The drive doesn't confirm that the files are written.
     ExportFormController dialog{ExportItems()};
     dialog.Window().show();
     Find<QAbstractButton>(dialog.Window(), "Batches").click();
@@ -114,6 +125,8 @@ TEST_F(HungDriveTest, QuittingWaitsForAnExportToASlowDriveAndAsksTheUserAfterAWh
     HungDrive drive(GetTempPath("network"), HungDrive::Kind::Slow);
     Find<QAbstractButton>(dialog.Window(), "ok").click();
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
+
+    // For half a minute, the program just waits.
     const auto quitting = Env::HandleApplicationClosing();
     constexpr int SecondsWithoutQuestion = 30;
     for (int second = 0; second < SecondsWithoutQuestion; ++second) {
@@ -121,6 +134,9 @@ TEST_F(HungDriveTest, QuittingWaitsForAnExportToASlowDriveAndAsksTheUserAfterAWh
         clock_.Advance(1000);
     }
     EXPECT_FALSE(quitting.isReady()) << "the program hasn't waited for the export";
+    EXPECT_TRUE(Platform().questions.isEmpty()) << "the program has asked too early";
+
+    // Then it asks whether to quit without these files. The user says no.
     EXPECT_TRUE(RunUntil([&] {
         clock_.Advance(1000);
         return !Platform().questions.isEmpty();
@@ -129,30 +145,35 @@ TEST_F(HungDriveTest, QuittingWaitsForAnExportToASlowDriveAndAsksTheUserAfterAWh
     for (const char* name : {"all-Assets.csv", "all-Batches.csv"})
         sentences << Env::rsc(Phrase::ExportNotWritten, GetPathOnDrive(name), Env::rsc(Phrase::DiskDoesNotRespond));
     EXPECT_EQ(Platform().questions, QStringList(sentences.join("\n\n")));
+
+    // When the drive responds again, the program writes the files and quits.
     drive.Resume();
     EXPECT_TRUE(RunUntil([&] {
         clock_.Advance(100);
         return quitting.isReady();
     }));
-    EXPECT_EQ(Platform().questions.size(), 1);
-    EXPECT_TRUE(QFile::exists(GetPathOnDrive("all-Assets.csv")) && QFile::exists(GetPathOnDrive("all-Batches.csv")));
+    EXPECT_EQ(Platform().questions.size(), 1) << "the program has asked again";
+    EXPECT_TRUE(QFile::exists(GetPathOnDrive("all-Assets.csv")));
+    EXPECT_TRUE(QFile::exists(GetPathOnDrive("all-Batches.csv")));
 }
 
-TEST_F(HungDriveTest, PreviewsAndFormsDoNotBlockTheMainThreadWhileADriveDoesNotRespond) {
+TEST_F(HungDriveTest, ThePageAndTheFormOfAnAssetDoNotBlockTheMainThreadWhileItsDriveDoesNotRespond) {
     AddAsset("b.jpg", AssetType::Photo);
     AddAsset("c.mov", AssetType::Video);
     auto& list = Open(UISection::Assets);
-    RunOnHungDrive("page", [&] { ClickRow(list, "b.jpg"); });
-    RunOnHungDrive("form", [&] {
+    RunOnHungDrive([&] { ClickRow(list, "b.jpg"); });
+    RunOnHungDrive([&] {
+        // The last button above the page opens the form.
         Find<QWidget>(Pane(), "mode").findChildren<QAbstractButton*>().last()->click();
         ClickRow(list, "c.mov");
     });
 }
 
-TEST_F(HungDriveTest, TheUploadPageNamesChangedFilesOfDrivesThatRespond) {
+TEST_F(HungDriveTest, TheUploadPageNamesAChangedFileAlthoughTheDriveOfAnotherDoesNotRespond) {
     const QTemporaryDir otherDrive("/dev/shm/XXXXXX");
     if (FindMountPoint(otherDrive.path()) == FindMountPoint(GetPathOnDrive("a.jpg")))
         GTEST_SKIP() << "There is no other drive";
+    // Queue two assets. Each was added with other contents than its file has now.
     SampleUploads::WriteFile(otherDrive.filePath("Rocket.jpg"), "the new drawing");
     for (const QString& path : {GetPathOnDrive("a.jpg"), otherDrive.filePath("Rocket.jpg")}) {
         const auto asset = SampleUploads::AddAsset(*batch_, "Rocket", "drawing");
@@ -164,13 +185,14 @@ TEST_F(HungDriveTest, TheUploadPageNamesChangedFilesOfDrivesThatRespond) {
     const auto& text = Find<QLabel>(Pane(), "uploadProgressText");
     EXPECT_TRUE(RunUntil([&] { return text.text() == Env::rsc(Phrase::OneFileChanged, "Rocket.jpg"); }));
     EXPECT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
+
     // The page checks the files again whenever the user returns to the program.
     for (int i = 0; i < 5; ++i) {
         Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive);
         ProcessChanges();
     }
     EXPECT_EQ(HungDrive::GetWaitingCount(), 1) << "each check of the files blocks another thread";
-    EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
+    EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty()) << "the drive would have blocked the main thread";
 }
 
 } // namespace

@@ -49,6 +49,12 @@ protected:
         Dbs::Batches().NotifyReset(false);
     }
 
+    static void RenameBatch(const Batch& batch, const QString& name) {
+        const auto renamed = std::make_shared<Batch>(batch);
+        renamed->Change([&](BatchFields& f) { f.Name = name; });
+        Dbs::Batches().AddOrUpdate(renamed);
+    }
+
     void Click(const char* item) {
         QTest::mouseClick(&Find<NSToolbarItem>(controller_.Window(), item), Qt::LeftButton);
     }
@@ -58,51 +64,69 @@ protected:
 };
 
 TEST_F(MainToolbarTest, ToolbarButtonsAreDisabledUntilTheCatalogueIsLoaded) {
-    for (const char* item : {"toolAddAssets", "toolAddModelReleases", "toolAddPropertyReleases", "toolCreateBatch"})
-        Click(item);
-    EXPECT_TRUE(Platform().openedDialogs.isEmpty());
+    const auto clickAll = [this] {
+        for (const char* item : {"toolAddAssets", "toolAddModelReleases", "toolAddPropertyReleases", "toolCreateBatch"})
+            Click(item);
+    };
+    clickAll();
+    EXPECT_EQ(Platform().openedDialogs, QStringList());
+    // The program calls this function once the catalogue is loaded.
     controller_.Activate();
-    for (const char* item : {"toolAddAssets", "toolAddModelReleases", "toolAddPropertyReleases", "toolCreateBatch"})
-        Click(item);
+    clickAll();
     EXPECT_EQ(Platform().openedDialogs, QStringList({"AddAssets", "AddReleases", "AddReleases", "Batch"}));
 }
 
-TEST_F(MainToolbarTest, TheBatchSelectorFollowsChangesOfTheBatches) {
+TEST_F(MainToolbarTest, TheBatchSelectorListsAllBatchesByName) {
     controller_.Activate();
     EXPECT_EQ(GetBatchEntries(), QStringList("All Batches"));
-    const auto storm = MakeBatch("Storm");
+    MakeBatch("Storm");
     const auto harbour = MakeBatch("harbour");
+    // Each entry also shows how many assets the batch has.
     EXPECT_EQ(GetBatchEntries(), QStringList({"All Batches", "harbour (0)", "Storm (0)"}));
+    harbour->Delete();
+    EXPECT_TRUE(RunUntil([this] { return GetBatchEntries() == QStringList({"All Batches", "Storm (0)"}); }));
+}
 
+TEST_F(MainToolbarTest, TheArrowKeysChooseTheActiveBatch) {
+    controller_.Activate();
+    const auto harbour = MakeBatch("Harbour");
     batches_.setFocus();
     QTest::keyClick(&batches_, Qt::Key_Down);
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), harbour);
-    const auto renamed = std::make_shared<Batch>(*harbour);
-    renamed->Change([](BatchFields& f) { f.Name = "Tower"; });
-    Dbs::Batches().AddOrUpdate(renamed);
-    EXPECT_EQ(batches_.currentText(), "Tower (0)");
+}
 
-    Dbs::Admin().SetActiveBatch(storm);
+TEST_F(MainToolbarTest, TheBatchSelectorShowsTheNewNameOfTheActiveBatch) {
+    controller_.Activate();
+    const auto harbour = MakeBatch("Harbour");
+    Dbs::Admin().SetActiveBatch(harbour);
+    RenameBatch(*harbour, "Tower");
+    EXPECT_EQ(batches_.currentText(), "Tower (0)");
+}
+
+TEST_F(MainToolbarTest, AButtonShowsAllBatchesInsteadOfTheActiveOne) {
+    controller_.Activate();
+    Dbs::Admin().SetActiveBatch(MakeBatch("Storm"));
     EXPECT_EQ(batches_.currentText(), "Storm (0)");
     Click("toolShowAllBatches");
     EXPECT_FALSE(Dbs::Admin().ActiveBatch());
     EXPECT_EQ(batches_.currentText(), "All Batches");
-    harbour->Delete();
-    EXPECT_TRUE(RunUntil([this] { return GetBatchEntries() == QStringList({"All Batches", "Storm (0)"}); }));
     EXPECT_FALSE(Find<NSToolbarItem>(controller_.Window(), "toolShowAllBatches").isEnabled());
 }
 
 TEST_F(MainToolbarTest, TheBatchSelectorNamesTheActiveBatchEvenIfAFilterHidesIt) {
     controller_.Activate();
     Dbs::Admin().SetActiveBatch(MakeBatch("Storm"));
-    for (const bool isShown : {false, true}) {
-        ShowBatches(isShown);
-        EXPECT_EQ(batches_.currentText(), isShown ? "Storm (0)" : "");
-        EXPECT_EQ(batches_.placeholderText(), isShown ? "" : "Storm (0)");
-    }
+    // The selector has no entry for a hidden batch. So it shows the name as a placeholder.
+    ShowBatches(false);
+    EXPECT_EQ(batches_.currentText(), "");
+    EXPECT_EQ(batches_.placeholderText(), "Storm (0)");
+    ShowBatches(true);
+    EXPECT_EQ(batches_.currentText(), "Storm (0)");
+    EXPECT_EQ(batches_.placeholderText(), "");
 }
 
 TEST_F(MainToolbarTest, IfNoBatchMatchesTheTypedLettersTheHiddenBatchBecomesActiveAgain) {
+    // A filter hides the active batch, so the only entry of the selector is "All Batches".
     controller_.Activate();
     const auto storm = MakeBatch("Storm");
     Dbs::Admin().SetActiveBatch(storm);
@@ -134,6 +158,7 @@ TEST_F(MainToolbarTest, NewAssetsKeepTheSelectedEntryOfTheOpenBatchSelector) {
     controller_.Activate();
     batches_.showPopup();
     QTest::keyClicks(batches_.view(), "sto");
+    // While the user is choosing, an import adds an asset. The selector must then update its entries.
     Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*harbour), true);
     clock.Advance(CountDelayMs);
     EXPECT_EQ(GetBatchEntries(), QStringList({"All Batches", "Harbour (1)", "Storm (0)"}));
@@ -147,20 +172,21 @@ TEST_F(MainToolbarTest, AStatusStripShowsTheProgressOfAnImport) {
     auto& strip = Find<StatusStrip>(controller_.Window(), "importStatus");
     EXPECT_FALSE(strip.isVisible());
 
-    QStringList texts;
-    std::vector<int> progress;
+    // Record everything that the strip shows during the import of two photos.
+    QStringList shownTexts;
+    std::vector<int> shownPercentages;
     const Connection onAction = Macros::AddAssets().ActionChanged.connect([&](const QString&) {
         EXPECT_TRUE(strip.isVisible());
-        texts << strip.ActionLabel().text();
+        shownTexts << strip.ActionLabel().text();
     });
     const Connection onProgress =
-        Macros::AddAssets().Progressed.connect([&](int) { progress.push_back(strip.ProgressBar().value()); });
+        Macros::AddAssets().Progressed.connect([&](int) { shownPercentages.push_back(strip.ProgressBar().value()); });
     FileDrag files(controller_.Window(), {PaintPhoto(GetTempPath("a.jpg")), PaintPhoto(GetTempPath("b.jpg"))});
     EXPECT_TRUE(files.Drop());
-    EXPECT_TRUE(RunUntil([&] { return progress.size() == 2 && !Macros::AddAssets().Running(); }));
-    EXPECT_EQ(texts, QStringList({"Importing files (2)…", "Importing a.jpg", "Importing b.jpg"}));
-    EXPECT_EQ(progress, std::vector({50, 100}));
-    EXPECT_FALSE(strip.isVisible());
+    EXPECT_TRUE(RunUntil([&] { return shownPercentages.size() == 2 && !Macros::AddAssets().Running(); }));
+    EXPECT_EQ(shownTexts, QStringList({"Importing files (2)…", "Importing a.jpg", "Importing b.jpg"}));
+    EXPECT_EQ(shownPercentages, std::vector({50, 100}));
+    EXPECT_FALSE(strip.isVisible()) << "the strip is still there after the import";
 }
 
 } // namespace

@@ -55,40 +55,80 @@ protected:
         QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(rows.last()).center());
     }
 
+    NSVLTableView& List() { return *controller_.CurrentPane()->View()->findChild<NSVLTableView*>(); }
+
+    /// Adds an asset, and gives it this title by an edit that can be undone.
+    static std::shared_ptr<Asset> AddAssetAndEditTitle(const QString& title) {
+        const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+        Dbs::UndoHandler().PushAndDo(
+            std::make_unique<UndoAssetField>(AssetDigest::AssetList{asset}, FieldDef::Title, title));
+        return asset;
+    }
+
+    /// Changes the account as a sign-in does. Without a name, the user signs out.
+    static void SignIn(const QString& userName) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = userName; });
+        Dbs::Admin().SetLogin("handle", userName.isEmpty() ? QString() : "token");
+    }
+
+    /// Sets the time of the last sync, and updates the window as a sync does at its end.
+    static void SetLastSync(std::optional<DateTime> time) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.LastSyncOn = time; });
+        Macros::Sync().StatusChanged(false);
+    }
+
+    /// Returns the button with which an empty section leads new users to their next step.
+    QPushButton& GetStepButton() { return Find<QPushButton>(*controller_.CurrentPane()->View(), "firstStep"); }
+
+    /// Returns the title of this button, or an empty text if it's hidden.
+    QString GetNextStep() { return GetStepButton().isHidden() ? QString() : GetStepButton().text(); }
+
     quint32 GetUseCount(UIEvent event) const { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
 
     MainWindowController controller_;
     NSSearchField& search_ = Find<NSSearchField>(window(), "searchField");
 };
 
-TEST_F(MainWindowTest, AClickOnASectionShowsItsPane) {
+TEST_F(MainWindowTest, AClickOnASectionShowsItsPaneInsteadOfThePreviousOne) {
     controller_.Activate();
     EXPECT_EQ(controller_.CurrentSection(), UISection::Batches);
-    const QPointer<QWidget> first = controller_.CurrentPane()->View();
-
+    const QPointer<QWidget> paneOfBatches = controller_.CurrentPane()->View();
     Click("Keywords");
     EXPECT_EQ(controller_.CurrentSection(), UISection::Terms);
     ProcessDueEvents();
     EXPECT_TRUE(controller_.CurrentPane()->View()->isVisible());
     EXPECT_EQ(controller_.CurrentPane()->View()->size(), Find<QWidget>(window(), "mainArea").size());
-    EXPECT_EQ(search_.placeholderText(), "Search keywords");
-    EXPECT_EQ(search_.accessibleName(), "Search keywords");
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    EXPECT_FALSE(first);
+    EXPECT_FALSE(paneOfBatches) << "the previous pane still exists";
+}
 
+TEST_F(MainWindowTest, TheSearchFieldNamesWhatItSearches) {
+    controller_.Activate();
+    Click("Keywords");
+    EXPECT_EQ(search_.placeholderText(), "Search keywords");
+    const QString textForScreenReaders = search_.accessibleName();
+    EXPECT_EQ(textForScreenReaders, "Search keywords");
+}
+
+TEST_F(MainWindowTest, AClickOnTheOpenSectionOrOnAHeadingChangesNothing) {
+    controller_.Activate();
+    Click("Keywords");
     const auto* pane = controller_.CurrentPane();
     Click("Keywords");
-    Click("Catalog"); // This is a heading.
+    const QString heading = "Catalog";
+    Click(heading);
     EXPECT_EQ(controller_.CurrentPane(), pane);
-    EXPECT_EQ(GetUseCount(UIEvent::GoToKeywords), 1U);
+    EXPECT_EQ(GetUseCount(UIEvent::GoToKeywords), 1U) << "the second click counts as a use of the section";
 }
 
 TEST_F(MainWindowTest, APaneIsDeletedOnlyAfterItsDialogHasReturned) {
+    // For example, a double click in a list opens a dialog. The function of the list returns only when the dialog has
+    // closed. Meanwhile, the window may have opened another section.
     controller_.Activate();
     const QPointer<QWidget> pane = controller_.CurrentPane()->View();
     bool existsAfterDialog = false;
+    // A dialog has an event loop of its own, inside the program's main one.
     QEventLoop mainLoop, dialogLoop;
-    // A double click in a list, for example, opens a dialog in this way.
     QTimer::singleShot(0, &mainLoop, [&] {
         QTimer::singleShot(0, &dialogLoop, [&] { controller_.GoToUISection(UISection::Assets); });
         QTimer::singleShot(50, &dialogLoop, &QEventLoop::quit);
@@ -103,26 +143,33 @@ TEST_F(MainWindowTest, APaneIsDeletedOnlyAfterItsDialogHasReturned) {
     poll.start(10);
     QTimer::singleShot(5'000, &mainLoop, &QEventLoop::quit);
     mainLoop.exec();
-    EXPECT_TRUE(existsAfterDialog);
-    EXPECT_FALSE(pane);
+    EXPECT_TRUE(existsAfterDialog) << "the function that has opened the dialog would return to a deleted pane";
+    EXPECT_FALSE(pane) << "the pane was never deleted";
 }
 
-TEST_F(MainWindowTest, SidebarAndPaneShowTheSameSection) {
+TEST_F(MainWindowTest, TheSidebarSelectsTheRowOfTheOpenSection) {
     controller_.Activate();
-    auto& list = Find<SourceListView>(window(), "sourceList");
-    // The sidebar's row of each section. The missing rows are headings.
+    const auto& sidebar = Find<SourceListView>(window(), "sourceList");
+    // The row of each section. The missing rows are headings.
     const int rows[] = {1, 2, 3, 4, 5, 6, 7, 9, 10, 12, 13, 14, 16};
     for (size_t section = 0; section < std::size(rows); ++section) {
         controller_.GoToUISection(UISection(section));
         EXPECT_EQ(controller_.CurrentSection(), UISection(section));
-        EXPECT_EQ(list.SelectedRow(), rows[section]);
+        EXPECT_EQ(sidebar.SelectedRow(), rows[section]);
     }
-    list.setFocus();
-    QTest::keyClick(&list, Qt::Key_Up);
-    EXPECT_EQ(controller_.CurrentSection(), UISection::Stats) << "the key must skip the heading";
 }
 
-TEST_F(MainWindowTest, TheSearchFieldIsShownOnlyForListsAndKeepsItsText) {
+TEST_F(MainWindowTest, TheArrowKeysOpenTheNextSectionAndSkipHeadings) {
+    controller_.Activate();
+    auto& sidebar = Find<SourceListView>(window(), "sourceList");
+    controller_.GoToUISection(UISection::History);
+    sidebar.setFocus();
+    // There is a heading between both sections.
+    QTest::keyClick(&sidebar, Qt::Key_Up);
+    EXPECT_EQ(controller_.CurrentSection(), UISection::Stats);
+}
+
+TEST_F(MainWindowTest, ASearchLooksForWordsAndQuotedPhrases) {
     Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     controller_.Activate();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
@@ -130,30 +177,57 @@ TEST_F(MainWindowTest, TheSearchFieldIsShownOnlyForListsAndKeepsItsText) {
     controller_.FocusSearchField();
     QTest::keyClicks(&search_, "\"red car\" sky");
     QTest::keyClick(&search_, Qt::Key_Return);
-    EXPECT_EQ(GetUseCount(UIEvent::Search), 1U);
     EXPECT_EQ(controller_.GetFilterData().Words(), QStringList({"red car", "sky"}));
-    EXPECT_EQ(window().focusWidget(), &search_) << "Return has moved the focus, so the next keys could delete records";
-    QTest::keyClick(&search_, Qt::Key_Down);
-    EXPECT_EQ(window().focusWidget(), controller_.CurrentPane()->View()->findChild<NSVLTableView*>());
+    EXPECT_EQ(GetUseCount(UIEvent::Search), 1U);
+}
 
-    Click("Sync");
-    EXPECT_FALSE(search_.isVisible());
-    auto& sections = Find<QWidget>(window(), "sourceList");
-    sections.setFocus();
+TEST_F(MainWindowTest, ReturnStaysInTheSearchFieldAndTheDownKeyGoesToTheList) {
+    Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    controller_.Activate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
+    controller_.GoToUISection(UISection::Assets);
     controller_.FocusSearchField();
-    QTest::keyClick(&sections, Qt::Key_Up);
-    EXPECT_TRUE(search_.isVisible());
-    EXPECT_EQ(window().focusWidget(), &sections) << "the search field was hidden when it should have got the focus";
+    QTest::keyClick(&search_, Qt::Key_Return);
+    EXPECT_EQ(window().focusWidget(), &search_) << "the next keys could delete records of the list";
+    QTest::keyClick(&search_, Qt::Key_Down);
+    EXPECT_EQ(window().focusWidget(), &List());
+}
+
+TEST_F(MainWindowTest, TheSearchTextStaysInOtherSectionsUntilTheUserPressesEscape) {
+    Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    controller_.Activate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
+    controller_.GoToUISection(UISection::Assets);
+    controller_.FocusSearchField();
+    QTest::keyClicks(&search_, "sky");
+    QTest::keyClick(&search_, Qt::Key_Return);
+    Click("Sync");
     Click("Reviews");
     EXPECT_FALSE(controller_.GetFilterData().IsEmpty());
     QTest::keyClick(&search_, Qt::Key_Escape);
     EXPECT_TRUE(controller_.GetFilterData().IsEmpty());
 }
 
+TEST_F(MainWindowTest, TheSearchFieldIsHiddenAndCannotGetTheFocusInSectionsWithoutAList) {
+    controller_.Activate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
+    Click("Sync");
+    EXPECT_FALSE(search_.isVisible());
+    auto& sidebar = Find<QWidget>(window(), "sourceList");
+    sidebar.setFocus();
+    controller_.FocusSearchField();
+    // The section above has a list.
+    QTest::keyClick(&sidebar, Qt::Key_Up);
+    EXPECT_TRUE(search_.isVisible());
+    EXPECT_EQ(window().focusWidget(), &sidebar)
+        << "the field has got the focus that was meant for it while it was hidden";
+}
+
 TEST_F(MainWindowTest, AChangeOfLanguageUpdatesMenusToolbarAndSidebar) {
     controller_.Activate();
     controller_.GoToUISection(UISection::Terms);
     const auto* pane = controller_.CurrentPane();
+    // Write a file with German texts. Each text has its phrase's number as its line.
     constexpr int PhraseCount = 1320;
     QStringList texts(PhraseCount);
     texts[int(Phrase::FileMenu)] = "Datei";
@@ -171,7 +245,8 @@ TEST_F(MainWindowTest, AChangeOfLanguageUpdatesMenusToolbarAndSidebar) {
     EXPECT_EQ(Find<QMenuBar>(window(), "menuBar").actions().constFirst()->text(), "&Datei");
     EXPECT_EQ(Find<NSToolbarItem>(window(), "toolCreateBatch").text(), "Paket anlegen");
     EXPECT_EQ(search_.placeholderText(), "Stichwörter suchen");
-    EXPECT_EQ(controller_.CurrentPane(), pane);
+    EXPECT_EQ(controller_.CurrentPane(), pane) << "the window has opened the section again";
+    // This fails if the sidebar has no such row.
     Click("Stichwörter");
 
     Env::Current().ResourcePath = resources;
@@ -191,53 +266,68 @@ TEST_F(MainWindowTest, AMessageIsShownWhileChangesCannotBeSaved) {
     EXPECT_TRUE(message.isVisible());
     EXPECT_TRUE(RunUntil([&] { return message.height() < 100; })) << "the message leaves too little space for the list";
 
+    // Remove the folder, so that the next attempt succeeds.
     QDir().rmdir(Dbs::Admin().NewPath());
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     EXPECT_FALSE(message.isVisible());
 }
 
-TEST_F(MainWindowTest, MenuAndToolbarNameTheEditThatUndoReverts) {
+TEST_F(MainWindowTest, TheMenuNamesTheEditThatUndoOrRedoConcerns) {
     controller_.Menu().StartUpdatingUndoItems();
-    auto& undo = controller_.Menu().Item(MenuCommand::Undo);
-    EXPECT_FALSE(undo.isEnabled());
-    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    Dbs::UndoHandler().PushAndDo(
-        std::make_unique<UndoAssetField>(AssetDigest::AssetList{asset}, FieldDef::Title, QStringLiteral("Oak")));
+    const auto &undo = controller_.Menu().Item(MenuCommand::Undo), &redo = controller_.Menu().Item(MenuCommand::Redo);
+    EXPECT_FALSE(undo.isEnabled()) << "there is nothing to undo yet";
+    AddAssetAndEditTitle("Oak");
     EXPECT_EQ(undo.text(), "Undo “Changed the title of 1 asset”");
+    Dbs::UndoHandler().Undo();
+    EXPECT_FALSE(undo.isEnabled());
+    EXPECT_EQ(redo.text(), "Redo “Changed the title of 1 asset”");
+}
+
+TEST_F(MainWindowTest, TheToolbarNamesTheLastEditAndHasAButtonToUndoIt) {
+    const auto asset = AddAssetAndEditTitle("Oak");
     const auto& undoText = Find<QLabel>(window(), "undoText");
     EXPECT_EQ(undoText.text(), "Changed the title of 1 asset");
-    EXPECT_TRUE(undoText.isVisible() && undoText.width() >= undoText.sizeHint().width())
-        << "the text is hidden or cut off";
+    EXPECT_TRUE(undoText.isVisible());
+    EXPECT_GE(undoText.width(), undoText.sizeHint().width()) << "the text is cut off";
 
     const auto buttons = Find<UndoStrip>(window(), "undoStrip").findChildren<QToolButton*>();
     ASSERT_EQ(buttons.size(), 2);
-    EXPECT_FALSE(buttons[1]->isVisible()) << "there is nothing to redo yet";
-    QTest::mouseClick(buttons[0], Qt::LeftButton);
+    auto *undo = buttons[0], *redo = buttons[1];
+    EXPECT_FALSE(redo->isVisible()) << "there is nothing to redo yet";
+    QTest::mouseClick(undo, Qt::LeftButton);
     EXPECT_EQ(asset->Title(), "");
-    EXPECT_FALSE(undo.isEnabled());
-    EXPECT_EQ(controller_.Menu().Item(MenuCommand::Redo).text(), "Redo “Changed the title of 1 asset”");
 }
 
-TEST_F(MainWindowTest, ANoteDisappearsAfterFiveSecondsAndDoesNotCoverTheUndoText) {
+TEST_F(MainWindowTest, ANoteDisappearsAfterSomeSeconds) {
     ManualClock clock;
-    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    window().resize(window().minimumSize());
-    Dbs::UndoHandler().PushAndDo(
-        std::make_unique<UndoAssetField>(AssetDigest::AssetList{asset}, FieldDef::Title, QStringLiteral("Oak")));
     controller_.ShowNote("1 release added");
     const auto& note = Find<QLabel>(window(), "note");
-    const auto& undo = Find<QLabel>(window(), "undoText");
-    const auto isAtFoot = [this](const QLabel& label) { return label.y() > window().height() / 2; };
-    ASSERT_TRUE(note.isVisible() && isAtFoot(note) && undo.isVisible() && isAtFoot(undo));
-    EXPECT_FALSE(note.geometry().intersects(undo.geometry()));
-
-    window().resize(1200, 800);
-    EXPECT_TRUE(isAtFoot(note) && !isAtFoot(undo));
+    EXPECT_TRUE(note.isVisible());
     clock.Advance(WindowNote::ShownMilliseconds);
     EXPECT_FALSE(note.isVisible());
 }
 
-TEST_F(MainWindowTest, CutAndPasteOfTheMenuBarWorkInAComboBox) {
+TEST_F(MainWindowTest, ANoteDoesNotCoverTheUndoText) {
+    // While this clock stands still, the note doesn't disappear.
+    const ManualClock clock;
+    window().resize(window().minimumSize());
+    AddAssetAndEditTitle("Oak");
+    controller_.ShowNote("1 release added");
+    const auto& note = Find<QLabel>(window(), "note");
+    const auto& undoText = Find<QLabel>(window(), "undoText");
+    const auto isAtBottom = [this](const QLabel& label) { return label.y() > window().height() / 2; };
+    // In such a narrow window, both are at the bottom.
+    ASSERT_TRUE(note.isVisible() && undoText.isVisible());
+    EXPECT_TRUE(isAtBottom(note));
+    EXPECT_TRUE(isAtBottom(undoText));
+    EXPECT_FALSE(note.geometry().intersects(undoText.geometry()));
+    // In a wide window, the toolbar has space for the undo text.
+    window().resize(1200, 800);
+    EXPECT_TRUE(isAtBottom(note));
+    EXPECT_FALSE(isAtBottom(undoText));
+}
+
+TEST_F(MainWindowTest, TheCommandsCutAndPasteOfTheMenuBarWorkInAComboBox) {
     NSComboBox title(&window());
     title.setEditText("Harbour");
     title.show();
@@ -260,21 +350,28 @@ TEST_F(MainWindowTest, ClosingAMenuReturnsTheFocusToTheFormerWidget) {
         auto* popup = QApplication::activePopupWidget();
         QTest::keyClick(popup ? popup : QApplication::focusWidget(), key, modifiers);
     };
-    const std::pair<const char*, std::function<void()>> cases[] = {
-        {"Alt", [&] { press(Qt::Key_Alt, Qt::AltModifier); }},
-        {"Alt+F", [&] { press(Qt::Key_F, Qt::AltModifier); }},
-        {"F10", [&] { press(Qt::Key_F10); }},
-        {"Alt and Alt+F",
-         [&] {
-             press(Qt::Key_Alt, Qt::AltModifier);
-             press(Qt::Key_F, Qt::AltModifier);
-         }},
+
+    const struct {
+        const char* label;
+        std::function<void()> openMenu;
+    } cases[] = {
+        {.label = "Alt", .openMenu = [&] { press(Qt::Key_Alt, Qt::AltModifier); }},
+        {.label = "Alt+F", .openMenu = [&] { press(Qt::Key_F, Qt::AltModifier); }},
+        {.label = "F10", .openMenu = [&] { press(Qt::Key_F10); }},
+        {.label = "Alt and Alt+F",
+         .openMenu =
+             [&] {
+                 press(Qt::Key_Alt, Qt::AltModifier);
+                 press(Qt::Key_F, Qt::AltModifier);
+             }},
     };
-    for (const auto& [name, open] : cases) {
-        SCOPED_TRACE(name);
+
+    for (const auto& [label, openMenu] : cases) {
+        SCOPED_TRACE(label);
         search_.setFocus();
         ASSERT_TRUE(search_.hasFocus());
-        open();
+        openMenu();
+        // The first Escape closes the menu, if one is open. The focus is then on the menu bar.
         if (QApplication::activePopupWidget())
             press(Qt::Key_Escape);
         EXPECT_FALSE(search_.hasFocus());
@@ -289,19 +386,22 @@ TEST_F(MainWindowTest, ALetterSelectsTheNextMenuEntryThatBeginsWithIt) {
     for (const char* entry : {"Name of the batch", "Thumbnail", "Date added", "Title"})
         menu.addAction(entry);
     menu.popup({});
-    for (const char* next : {"Thumbnail", "Title", "Thumbnail"}) {
+    for (const char* selectedEntry : {"Thumbnail", "Title", "Thumbnail"}) {
         QTest::keyClick(&menu, Qt::Key_T);
-        EXPECT_EQ(menu.activeAction()->text(), next);
+        EXPECT_EQ(menu.activeAction()->text(), selectedEntry);
     }
     menu.close();
+}
 
+TEST_F(MainWindowTest, TheUnderlinedLetterOfAMenuEntryRunsIt) {
+    const WindowShortcuts keys;
     QLineEdit field("Oak");
     field.selectAll();
-    const std::unique_ptr<QMenu> commands(field.createStandardContextMenu());
-    commands->popup({});
-    QTest::keyClick(commands.get(), Qt::Key_C);
-    EXPECT_EQ(QApplication::clipboard()->text(), "Oak")
-        << "the underlined letter of Copy must run it, although Cut comes first";
+    // The menu has "Cu_t" before "_Copy".
+    const std::unique_ptr<QMenu> menu(field.createStandardContextMenu());
+    menu->popup({});
+    QTest::keyClick(menu.get(), Qt::Key_C);
+    EXPECT_EQ(QApplication::clipboard()->text(), "Oak") << "the letter C has only selected the entry for cutting";
 }
 
 TEST_F(MainWindowTest, AnAltKeyThatAScreenReaderHasDelayedOpensAndClosesNoMenu) {
@@ -317,14 +417,15 @@ TEST_F(MainWindowTest, AnAltKeyThatAScreenReaderHasDelayedOpensAndClosesNoMenu) 
         QApplication::sendEvent(receiver, &late);
         QTest::keyRelease(receiver, Qt::Key_Alt);
     };
+    // Alt+K opens no menu.
     pressWithLateAlt(Qt::Key_K);
-    EXPECT_TRUE(search_.hasFocus());
+    EXPECT_TRUE(search_.hasFocus()) << "the late Alt has moved the focus to the menu bar";
     pressWithLateAlt(Qt::Key_F);
-    ASSERT_TRUE(QApplication::activePopupWidget());
+    ASSERT_TRUE(QApplication::activePopupWidget()) << "the late Alt has closed the menu \"File\"";
     QApplication::activePopupWidget()->close();
 }
 
-TEST_F(MainWindowTest, GoingToASectionMovesTheFocusToItsList) {
+TEST_F(MainWindowTest, GoingToASectionMovesTheFocusToItsListOrIfThatIsEmptyToTheSidebar) {
     controller_.Activate();
     controller_.FocusSearchField();
     controller_.GoToUISection(UISection::Assets);
@@ -335,81 +436,81 @@ TEST_F(MainWindowTest, GoingToASectionMovesTheFocusToItsList) {
     controller_.GoToUISection(UISection::Batches);
     controller_.FocusSearchField();
     controller_.GoToUISection(UISection::Assets);
-    EXPECT_EQ(window().focusWidget(), controller_.CurrentPane()->View()->findChild<NSVLTableView*>());
+    EXPECT_EQ(window().focusWidget(), &List());
 }
 
 TEST_F(MainWindowTest, TheFirstSignInUpdatesTheOpenSectionForTheUsersSite) {
+    // Before the sign-in, the window is made for Lumbre. This user belongs to Quarrin.
     controller_.Activate();
-    const auto help = [this] { return controller_.CurrentPane()->View()->findChild<QPushButton*>("moreInformation"); };
-    const auto picture = [this] { return Find<QWidget>(*controller_.CurrentPane()->View(), "type").grab().toImage(); };
-    const QImage before = picture();
-    EXPECT_FALSE(help());
+    const auto findHelpButton = [this] {
+        return controller_.CurrentPane()->View()->findChild<QPushButton*>("moreInformation");
+    };
+    const auto paintTypeFilter = [this] {
+        return Find<QWidget>(*controller_.CurrentPane()->View(), "type").grab().toImage();
+    };
+    const QImage filterBefore = paintTypeFilter();
+    EXPECT_FALSE(findHelpButton());
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
     Macros::AfterLogin().SignedIn();
-    EXPECT_EQ(controller_.CurrentSection(), UISection::Batches);
-    EXPECT_TRUE(help());
-    EXPECT_NE(picture(), before) << "the filter lacks the media type that only Quarrin has";
+    EXPECT_EQ(controller_.CurrentSection(), UISection::Batches) << "the sign-in has opened another section";
+    EXPECT_TRUE(findHelpButton()) << "the section lacks the help that only new users of Quarrin get";
+    EXPECT_NE(paintTypeFilter(), filterBefore) << "the filter lacks the media type that only Quarrin has";
     const auto& columns = Dbs::Options().View(ViewSectionID::Assets).Settings.Active().Columns;
-    EXPECT_TRUE(columns.ColumnExists(ColumnID::AssetQuarrinCollectionName));
+    EXPECT_TRUE(columns.ColumnExists(ColumnID::AssetQuarrinCollectionName))
+        << "the list of assets lacks a column that only Quarrin has";
 }
 
 TEST_F(MainWindowTest, EmptySectionsLeadNewUsersFromTheSignInToTheirFirstSync) {
-    const auto signIn = [](const QString& name) {
-        Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = name; });
-        Dbs::Admin().SetLogin("handle", name.isEmpty() ? QString() : "token");
-    };
-    const auto sync = [](std::optional<DateTime> time) {
-        Dbs::Admin().Change([&](AdminFields& f) { f.LastSyncOn = time; });
-        Macros::Sync().StatusChanged(false);
-    };
-    const auto button = [this]() -> QPushButton& {
-        return Find<QPushButton>(*controller_.CurrentPane()->View(), "firstStep");
-    };
-    const auto step = [&] { return button().isHidden() ? QString() : button().text(); };
     controller_.Activate();
 
-    // The title of the button in each section: for new users, after the sign-in, and after the first sync.
+    // An empty section has a button for the user's next step.
     const struct {
         UISection section;
-        QString newUser, signedIn, synced;
+        QString stepOfNewUser, stepAfterSignIn, stepAfterSync;
     } cases[] = {
-        {.section = UISection::Batches, .newUser = "Sign In", .signedIn = "Sync", .synced = ""},
-        {.section = UISection::Assets, .newUser = "Sign In", .signedIn = "Sync", .synced = ""},
-        {.section = UISection::Terms, .newUser = "Sign In", .signedIn = "Sync", .synced = ""},
-        {.section = UISection::Briefs, .newUser = "Sign In", .signedIn = "Sync", .synced = "Sync"},
-        {.section = UISection::History, .newUser = "Sign In", .signedIn = "Sync", .synced = ""},
+        {.section = UISection::Batches, .stepOfNewUser = "Sign In", .stepAfterSignIn = "Sync", .stepAfterSync = ""},
+        {.section = UISection::Assets, .stepOfNewUser = "Sign In", .stepAfterSignIn = "Sync", .stepAfterSync = ""},
+        {.section = UISection::Terms, .stepOfNewUser = "Sign In", .stepAfterSignIn = "Sync", .stepAfterSync = ""},
+        {.section = UISection::Briefs, .stepOfNewUser = "Sign In", .stepAfterSignIn = "Sync", .stepAfterSync = "Sync"},
+        {.section = UISection::History, .stepOfNewUser = "Sign In", .stepAfterSignIn = "Sync", .stepAfterSync = ""},
         {.section = UISection::Sales,
-         .newUser = "Import Statements",
-         .signedIn = "Import Statements",
-         .synced = "Import Statements"},
+         .stepOfNewUser = "Import Statements",
+         .stepAfterSignIn = "Import Statements",
+         .stepAfterSync = "Import Statements"},
     };
 
-    for (const auto& [section, newUser, signedIn, synced] : cases) {
+    for (const auto& [section, stepOfNewUser, stepAfterSignIn, stepAfterSync] : cases) {
+        SCOPED_TRACE("section " + std::to_string(int(section)));
         controller_.GoToUISection(section);
-        EXPECT_EQ(step(), newUser) << int(section);
-        signIn("mara");
-        EXPECT_EQ(step(), signedIn) << int(section);
-        sync(DateTime::UtcNow());
-        EXPECT_EQ(step(), synced) << int(section);
-        sync({});
-        signIn({});
+        EXPECT_EQ(GetNextStep(), stepOfNewUser);
+        SignIn("mara");
+        EXPECT_EQ(GetNextStep(), stepAfterSignIn);
+        SetLastSync(DateTime::UtcNow());
+        EXPECT_EQ(GetNextStep(), stepAfterSync);
+        // Make the user a new one again.
+        SetLastSync({});
+        SignIn({});
     }
+}
 
-    // If the account belongs to the other site, the sign-in replaces the pane while the click on its button is still
-    // being handled.
+TEST_F(MainWindowTest, AfterTheSignInTheButtonOfAnEmptySectionLeadsToTheSync) {
+    controller_.Activate();
     controller_.GoToUISection(UISection::Batches);
-    Platform().onPreferencesOpened = [&] {
-        signIn("jonas");
+    // The user belongs to the site for which the window wasn't made. So the sign-in replaces the pane while the click
+    // on its button is still being handled.
+    Platform().onPreferencesOpened = [] {
+        SignIn("jonas");
         Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
         Macros::AfterLogin().SignedIn();
     };
-    QTest::mouseClick(&button(), Qt::LeftButton);
-    EXPECT_EQ(step(), "Sync");
-    QTest::mouseClick(&button(), Qt::LeftButton);
+    QTest::mouseClick(&GetStepButton(), Qt::LeftButton);
+    EXPECT_EQ(GetNextStep(), "Sync");
+    QTest::mouseClick(&GetStepButton(), Qt::LeftButton);
     EXPECT_EQ(Platform().openedSections.back().first, UISection::Sync);
 }
 
 TEST_F(MainWindowTest, TheWindowOpensWhereItWasAndFitsOnTheScreen) {
+    // Moves and resizes the window. Returns the position and size that it has after a restart.
     const auto reopenAt = [&](QRect geometry) {
         window().setGeometry(geometry);
         controller_.StoreWindowGeometry();
@@ -417,9 +518,10 @@ TEST_F(MainWindowTest, TheWindowOpensWhereItWasAndFitsOnTheScreen) {
         next.ShowWindow();
         return next.Window().geometry();
     };
-    EXPECT_EQ(reopenAt({40, 50, 700, 500}), QRect(40, 50, 700, 500));
+    const QRect onScreen(40, 50, 700, 500), largerThanScreen(300, 200, 3000, 2000);
+    EXPECT_EQ(reopenAt(onScreen), onScreen);
     const QRect screenArea = window().screen()->availableGeometry();
-    EXPECT_TRUE(screenArea.adjusted(5, 20, -5, -5).contains(reopenAt({300, 200, 3000, 2000})))
+    EXPECT_TRUE(screenArea.adjusted(5, 20, -5, -5).contains(reopenAt(largerThanScreen)))
         << "the window and its frame don't fit on the screen";
     const QRect fullHeight(0, 40, 700, screenArea.height() - 40);
     EXPECT_EQ(reopenAt(fullHeight), fullHeight) << "a window that fits on the screen was moved or resized";
@@ -447,16 +549,18 @@ TEST_F(EarlyWindowTest, ASectionThatIsChosenTooEarlyIsShownOnceTheCatalogueIsLoa
 }
 
 TEST_F(EarlyWindowTest, ASectionThatFailsToOpenIsReportedAndOthersStillOpen) {
-    SourceListView list;
-    auto& group = list.DataSource().AddGroup(Phrase::Catalog);
-    int clicks = 0;
+    SourceListView sidebar;
+    auto& group = sidebar.DataSource().AddGroup(Phrase::Catalog);
+    bool hasOpenedAssets = false;
     group.AddItem(Phrase::Batches, "Batches", [] { throw Exception("No pane"); });
-    group.AddItem(Phrase::AssetsSection, "Assets", [&] { ++clicks; });
-    list.ReloadAndExpandAll();
-    list.SelectRow(1);
+    group.AddItem(Phrase::AssetsSection, "Assets", [&] { hasOpenedAssets = true; });
+    sidebar.ReloadAndExpandAll();
+    // Row 0 is the heading of the group.
+    constexpr int BatchesRow = 1, AssetsRow = 2;
+    sidebar.SelectRow(BatchesRow);
     EXPECT_EQ(Events(), std::vector{AppEvent::SectionSwitchFailed});
-    list.SelectRow(2);
-    EXPECT_EQ(clicks, 1);
+    sidebar.SelectRow(AssetsRow);
+    EXPECT_TRUE(hasOpenedAssets);
 }
 
 } // namespace

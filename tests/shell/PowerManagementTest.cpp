@@ -91,49 +91,61 @@ protected:
 };
 
 TEST_F(PowerManagementTest, TheComputerStaysAwakeUntilEveryOperationHasAllowedSleep) {
-    power_.AllowSleep();
+    // The program holds one lock of the system's login manager as long as any operation needs it.
     power_.PreventSleep("Upload");
     power_.PreventSleep("Sync");
     ASSERT_TRUE(RunUntil([&] { return !manager_.locks.empty(); }));
     power_.AllowSleep();
     WaitForAnswers();
     EXPECT_EQ(manager_.CountHeldLocks(), 1);
-
     power_.AllowSleep();
     EXPECT_TRUE(RunUntil([&] { return manager_.CountHeldLocks() == 0; }));
-    EXPECT_THAT(manager_.calls, ElementsAre("org.freedesktop.login1.Manager.Inhibit(ssss)"));
+    EXPECT_THAT(manager_.calls, ElementsAre("org.freedesktop.login1.Manager.Inhibit(ssss)"))
+        << "the program has requested more than one lock";
+}
+
+TEST_F(PowerManagementTest, AllowingSleepWithoutHavingPreventedItDoesNotCount) {
+    power_.AllowSleep();
+    power_.PreventSleep("Upload");
+    ASSERT_TRUE(RunUntil([&] { return !manager_.locks.empty(); }));
+    WaitForAnswers();
+    EXPECT_EQ(manager_.CountHeldLocks(), 1);
 }
 
 TEST_F(PowerManagementTest, ASleepLockThatArrivesAfterTheOperationIsReleasedAtOnce) {
+    // Both calls return before the login manager has answered the first one.
     power_.PreventSleep("Upload");
     power_.AllowSleep();
     EXPECT_TRUE(RunUntil([&] { return !manager_.locks.empty() && manager_.CountHeldLocks() == 0; }));
 }
 
 TEST_F(PowerManagementTest, ABusThatDoesNotRespondDoesNotBlockTheCaller) {
-    std::promise<void> answer;
-    PowerManagement power([hangs = answer.get_future().share()] {
-        hangs.wait();
+    // Connecting to the bus takes until the test sets this value. If a call waited for the connection, this test would
+    // never end.
+    std::promise<void> connected;
+    PowerManagement power([waiting = connected.get_future().share()] {
+        waiting.wait();
         return QDBusConnection("none");
     });
     power.PreventSleep("Upload");
     power.AllowSleep();
-    // Both calls have returned, although there is no connection to the bus yet.
-    answer.set_value();
+    connected.set_value();
     EXPECT_TRUE(RunUntil([&] { return CountEvents(AppEvent::SleepNotPrevented) == 1; }));
 }
 
-TEST_F(PowerManagementTest, ShutdownCallsTheLoginManagerAndTellsTheUserOfARefusal) {
+TEST_F(PowerManagementTest, ShutdownCallsTheLoginManager) {
     power_.Shutdown();
     ASSERT_TRUE(RunUntil([&] { return !manager_.calls.isEmpty(); }));
     EXPECT_THAT(manager_.calls, ElementsAre("org.freedesktop.login1.Manager.PowerOff(b)"));
+}
 
+TEST_F(PowerManagementTest, AnAlertSaysThatTheComputerCannotBeShutDownButNotThatItMayFallAsleep) {
     manager_.refuses = true;
     power_.PreventSleep("Upload");
     power_.Shutdown();
     ASSERT_TRUE(RunUntil([&] { return !Platform().alerts.isEmpty(); }));
     EXPECT_EQ(Platform().alerts.size(), 1);
-    EXPECT_EQ(CountEvents(AppEvent::SleepNotPrevented), 1);
+    EXPECT_EQ(CountEvents(AppEvent::SleepNotPrevented), 1) << "the first refusal wasn't reported to the backend";
 }
 
 } // namespace

@@ -11,23 +11,34 @@ namespace {
 using QuestionTest = DesktopTest;
 
 TEST_F(QuestionTest, AnUnintendedKeyPressNeverConfirmsADeletion) {
+    // A question has two buttons. If confirming it is harmless, the button for that has the focus, so Return and Space
+    // press it. Otherwise, "Cancel" has the focus, and the user must first press Tab.
     MacPlatform platform;
-    // Asks a question and presses these keys. Returns true if they have confirmed it.
-    const auto answer = [&](Phrase confirmButton, std::initializer_list<Qt::Key> keys) {
+    const auto isConfirmedBy = [&](Phrase confirmButton, std::initializer_list<Qt::Key> keys) {
         QTimer::singleShot(0, qApp, [=] {
             for (const Qt::Key key : keys)
                 QTest::keyClick(QApplication::activeModalWidget()->focusWidget(), key);
         });
         return platform.UserConfirmsDialog("Sure?", confirmButton, Phrase::Cancel, Phrase::Attention);
     };
-    // A harmless button is the default button. For the others, the user must first press Tab.
-    for (const auto [confirmButton, isHarmless] :
-         {std::pair(Phrase::OK, true), {Phrase::Replace, true}, {Phrase::Delete, false}, {Phrase::Quit, false}})
+
+    const struct {
+        Phrase confirmButton;
+        bool isHarmless;
+    } cases[] = {
+        {.confirmButton = Phrase::OK, .isHarmless = true},
+        {.confirmButton = Phrase::Replace, .isHarmless = true},
+        {.confirmButton = Phrase::Delete, .isHarmless = false},
+        {.confirmButton = Phrase::Quit, .isHarmless = false},
+    };
+
+    for (const auto& [confirmButton, isHarmless] : cases)
         for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space}) {
-            EXPECT_EQ(answer(confirmButton, {key}), isHarmless) << int(confirmButton);
-            EXPECT_EQ(answer(confirmButton, {Qt::Key_Tab, key}), !isHarmless) << int(confirmButton);
-            EXPECT_EQ(answer(confirmButton, {Qt::Key_Down, key}), isHarmless)
-                << int(confirmButton) << ": the Down key has selected another button";
+            SCOPED_TRACE(Env::rsc(confirmButton).toStdString());
+            EXPECT_EQ(isConfirmedBy(confirmButton, {key}), isHarmless);
+            EXPECT_EQ(isConfirmedBy(confirmButton, {Qt::Key_Tab, key}), !isHarmless);
+            EXPECT_EQ(isConfirmedBy(confirmButton, {Qt::Key_Down, key}), isHarmless)
+                << "the Down key has selected another button";
         }
 }
 
