@@ -61,77 +61,99 @@ protected:
     }
 
     static QString GetDbPath(const QString& name) { return Env::DataPathAccountDbs() + '/' + name; }
-};
 
-TEST_F(RoyaltiesSurviveTest, AFullDiskDuringASaveLosesNoSales) {
-    Import(2);
-    for (const char* name : {"Sales.db.new", "Statements.db.new"}) {
-        SCOPED_TRACE(name);
-        SampleStatement july;
-        july.AddSale({});
-        ASSERT_TRUE(QFile::link("/dev/full", GetDbPath(name)));
-        WaitFor(Macros::AddStatements().ImportAsync({july.WriteTo(GetTempPath("july.txt"))}));
-        EXPECT_TRUE(Dbs::SaveError().contains("No space"));
-        EXPECT_EQ(CountSalesAfterRestart(), 2);
-    }
-}
-
-TEST_F(RoyaltiesSurviveTest, AKillBetweenReplacingTheTwoFilesLosesNoSales) {
-    const auto undoReplacement = [](const QString& name) {
-        EXPECT_TRUE(QFile::rename(GetDbPath(name), GetDbPath(name + ".new"))
-                    && QFile::rename(GetDbPath(name + ".old"), GetDbPath(name)));
-    };
-    Import(2);
-    Import(3);
-    undoReplacement("Statements.db");
-    EXPECT_EQ(CountSalesAfterRestart(), 3)
-        << "the start has kept the old statement, although the new sales were already in place";
-
-    Import(4);
-    undoReplacement("Statements.db");
-    undoReplacement("Sales.db");
-    Start();
-    EXPECT_EQ(Dbs::Sales().Count(), 3) << "the start has used the new files, although none of them was in place";
-    EXPECT_FALSE(QFile::exists(GetDbPath("Statements.db.new")));
-}
-
-TEST_F(RoyaltiesSurviveTest, AfterADamagedFileIncompleteStatementsAreRemovedAndNamed) {
-    const auto truncate = [](const QString& name) {
+    /// Cuts off the second half of a file in the data folder.
+    static void Damage(const QString& name) {
         QFile file(GetDbPath(name));
         ASSERT_TRUE(file.resize(file.size() / 2));
-    };
-    const auto getMonthsAfterRestart = [this] {
+    }
+
+    /// Restores the state of a program that was killed during a save. The save had written the new file, but hadn't
+    /// replaced the old one yet.
+    static void UndoReplacement(const QString& name) {
+        EXPECT_TRUE(QFile::rename(GetDbPath(name), GetDbPath(name + ".new"))
+                    && QFile::rename(GetDbPath(name + ".old"), GetDbPath(name)));
+    }
+
+    /// Restarts the program and returns the months of its statements. Fails the test if a statement lacks some of its
+    /// sales.
+    QStringList GetMonthsAfterRestart() {
         Start();
         QStringList months;
         for (const auto& statement : Dbs::Statements()) {
             months << statement->PeriodStr();
-            EXPECT_EQ(
-                std::ranges::count(Dbs::Sales(), statement->ID(), [](const auto& s) { return s->Data().StatementID; }),
-                statement->Data().ItemCount);
+            const auto getStatementID = [](const auto& sale) { return sale->Data().StatementID; };
+            EXPECT_EQ(std::ranges::count(Dbs::Sales(), statement->ID(), getStatementID), statement->Data().ItemCount)
+                << "the statement lacks some of its sales";
         }
-        return months.join(' ');
-    };
+        return months;
+    }
+};
+
+TEST_F(RoyaltiesSurviveTest, AFullDiskDuringASaveLosesNoSales) {
+    // A save first writes each file under a new name. With this link, the disk seems to be full at that moment.
     Import(2);
+    for (const char* newFile : {"Sales.db.new", "Statements.db.new"}) {
+        SCOPED_TRACE(newFile);
+        SampleStatement july;
+        july.AddSale({});
+        ASSERT_TRUE(QFile::link("/dev/full", GetDbPath(newFile)));
+        WaitFor(Macros::AddStatements().ImportAsync({july.WriteTo(GetTempPath("july.txt"))}));
+        EXPECT_TRUE(Dbs::SaveError().contains("No space")) << Dbs::SaveError().toStdString();
+        EXPECT_EQ(CountSalesAfterRestart(), 2) << "the sales of the earlier import are lost";
+    }
+}
+
+TEST_F(RoyaltiesSurviveTest, AfterAKillBetweenReplacingTheTwoFilesTheNextStartReplacesTheSecond) {
+    // A save writes new files of the sales and of the statements, and then replaces the old files one after the other.
+    Import(2);
+    Import(3);
+    UndoReplacement("Statements.db");
+    EXPECT_EQ(CountSalesAfterRestart(), 3) << "the old statement doesn't fit the new sales";
+}
+
+TEST_F(RoyaltiesSurviveTest, AfterAKillBeforeReplacingTheTwoFilesTheNextStartKeepsTheOldOnes) {
+    Import(3);
+    Import(4);
+    UndoReplacement("Statements.db");
+    UndoReplacement("Sales.db");
+    Start();
+    EXPECT_EQ(Dbs::Sales().Count(), 3);
+    EXPECT_FALSE(QFile::exists(GetDbPath("Statements.db.new"))) << "the new file wasn't deleted";
+}
+
+TEST_F(RoyaltiesSurviveTest, IfTheSalesAreDamagedStatementsWithoutTheirSalesAreRemovedAndNamed) {
+    // The program then reads the sales from the file before, which was saved before the import of August.
+    Import(2, "Jul-21");
     Import(3, "Aug-21");
-    truncate("Sales.db");
-    EXPECT_EQ(getMonthsAfterRestart(), "2021-07");
-    EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-08"));
+    Damage("Sales.db");
+    EXPECT_EQ(GetMonthsAfterRestart(), QStringList("2021-07"));
+    EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-08"))
+        << "the program can't ask the user to import August again";
+
     WaitFor(Dbs::PersistIfDirtyAsync(true));
-    EXPECT_EQ(getMonthsAfterRestart(), "2021-07");
-    EXPECT_TRUE(Dbs::Sales().IncompleteStatements().isEmpty());
+    EXPECT_EQ(GetMonthsAfterRestart(), QStringList("2021-07"));
+    EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList()) << "the program asks the user at each start";
+}
 
+TEST_F(RoyaltiesSurviveTest, IfTheStatementsAreDamagedAReplacedStatementIsRemovedAndNamed) {
+    // The program then reads the statements from the file before. It contains the first statement, whose sales were
+    // deleted when the second one replaced it.
+    Import(2);
     Import(4);
-    truncate("Statements.db");
-    EXPECT_EQ(getMonthsAfterRestart(), "");
+    Damage("Statements.db");
+    EXPECT_EQ(GetMonthsAfterRestart(), QStringList());
     EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-07"));
-    EXPECT_EQ(Dbs::Sales().Count(), 0);
+    EXPECT_EQ(Dbs::Sales().Count(), 0) << "there are sales without a statement";
+}
 
+TEST_F(RoyaltiesSurviveTest, AMissingFileOfStatementsIsReportedAsDamage) {
+    // The account's record says how many statements there were. So the program notices that the file is missing.
     Import(4);
-    const int reportCount = CountEvents(AppEvent::RecordDamaged);
     for (const char* name : {"Statements.db", "Statements.db.old"})
         QFile::remove(GetDbPath(name));
-    EXPECT_EQ(getMonthsAfterRestart(), "");
-    EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), reportCount + 1);
+    EXPECT_EQ(GetMonthsAfterRestart(), QStringList());
+    EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), 1);
 }
 
 TEST_F(RoyaltiesSurviveTest, AKillDuringADeletionIsNotReportedAsDamage) {
@@ -141,37 +163,40 @@ TEST_F(RoyaltiesSurviveTest, AKillDuringADeletionIsNotReportedAsDamage) {
     ASSERT_TRUE(QFile::remove(GetDbPath("Sales.db"))
                 && QFile::rename(GetDbPath("Sales.db.old"), GetDbPath("Sales.db")));
     Start();
-    EXPECT_EQ(Dbs::Sales().Count(), 0);
-    EXPECT_EQ(CountEvents(AppEvent::RecordsRefused), 1);
+    EXPECT_EQ(Dbs::Sales().Count(), 0) << "the sales of the deleted statement are back";
+    EXPECT_EQ(CountEvents(AppEvent::RecordsRefused), 1) << "the removal of these sales wasn't reported";
     EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), 0);
 }
 
-/// This isn't a test, but the program that the next test kills.
-TEST_F(RoyaltiesSurviveTest, DISABLED_Victim) {
+TEST_F(RoyaltiesSurviveTest, DISABLED_ImportStatementsUntilKilled) {
+    // This isn't a test, but the program that AKillAtAnyMomentLosesNoSales kills. This character says that it runs.
     std::fputs("!", stderr);
     for (int round = 0; round < 1000; ++round)
         Import(1 + round % 7);
 }
 
 TEST_F(RoyaltiesSurviveTest, AKillAtAnyMomentLosesNoSales) {
+    constexpr int KillCount = 150;
+    constexpr int MaxDelayMicroseconds = 40'000;
+    // Start this test program again and again, to run only DISABLED_ImportStatementsUntilKilled. It imports a royalty
+    // statement, replaces it by another one, and so on.
     Import(2);
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("VELMORA_VICTIM", GetTempPath());
     // The killed program can't delete its temporary files. So let it write them into this test's folder.
     environment.insert("TMPDIR", GetTempPath());
     std::mt19937 random(1);
-    for (int kill = 0; kill < 150; ++kill) {
+    for (int kill = 0; kill < KillCount; ++kill) {
         QProcess victim;
         victim.setProcessEnvironment(environment);
         victim.setReadChannel(QProcess::StandardError);
         victim.start(QCoreApplication::applicationFilePath(),
-                     {"--gtest_also_run_disabled_tests", "--gtest_filter=*.DISABLED_Victim"});
+                     {"--gtest_also_run_disabled_tests", "--gtest_filter=*.DISABLED_ImportStatementsUntilKilled"});
         ASSERT_TRUE(victim.waitForReadyRead(60'000));
-        // Kill the program at any moment.
-        QThread::usleep(random() % 40'000);
+        QThread::usleep(random() % MaxDelayMicroseconds);
         victim.kill();
         ASSERT_TRUE(victim.waitForFinished(60'000));
-        ASSERT_GT(CountSalesAfterRestart(), 0) << "kill " << kill;
+        ASSERT_GT(CountSalesAfterRestart(), 0) << "after kill " << kill << ", the statement or some sales are missing";
     }
 }
 

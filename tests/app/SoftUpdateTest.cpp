@@ -30,58 +30,89 @@ protected:
 };
 
 TEST_F(SoftUpdate, BetaVersionsCountAsUpdatesOnlyIfTheUserWantsThem) {
-    const QVersionNumber None, Older(2, 9, 0), Running(3, 2, 1), Beta(3, 3, 0);
+    const QVersionNumber None, Older(2, 9, 0), Running(3, 2, 1), Newer(3, 3, 0), RunningWithZero{3, 2, 1, 0};
 
     const struct {
+        const char* label;
         QVersionNumber release, beta;
-        bool wantBeta;
+        bool wantsBeta = true;
         QVersionNumber latest;
-        /// True if the running version is the latest one.
-        bool isLatest;
-    } Cases[] = {
-        {.release = None, .beta = None, .wantBeta = true, .latest = None, .isLatest = true},
-        {.release = Running, .beta = Beta, .wantBeta = false, .latest = Running, .isLatest = true},
-        {.release = Running, .beta = Beta, .wantBeta = true, .latest = Beta, .isLatest = false},
-        {.release = Beta, .beta = Running, .wantBeta = true, .latest = Beta, .isLatest = false},
-        {.release = Older, .beta = None, .wantBeta = true, .latest = Older, .isLatest = true},
-        {.release = None, .beta = Beta, .wantBeta = true, .latest = Beta, .isLatest = true},
-        // This is the running version, with another zero.
-        {.release = {3, 2, 1, 0}, .beta = None, .wantBeta = true, .latest = {3, 2, 1, 0}, .isLatest = true},
+        bool isUpdateOffered;
+    } cases[] = {
+        {.label = "a new beta version", .release = Running, .beta = Newer, .latest = Newer, .isUpdateOffered = true},
+        {.label = "a new beta version that the user doesn't want",
+         .release = Running,
+         .beta = Newer,
+         .wantsBeta = false,
+         .latest = Running,
+         .isUpdateOffered = false},
+        {.label = "a new release", .release = Newer, .beta = Running, .latest = Newer, .isUpdateOffered = true},
+        {.label = "the running version is newer than the release",
+         .release = Older,
+         .beta = None,
+         .latest = Older,
+         .isUpdateOffered = false},
+        {.label = "the backend has reported the running version with another zero",
+         .release = RunningWithZero,
+         .beta = None,
+         .latest = RunningWithZero,
+         .isUpdateOffered = false},
+        {.label = "the backend has reported no version yet",
+         .release = None,
+         .beta = None,
+         .latest = None,
+         .isUpdateOffered = false},
+        {.label = "the backend has reported only a beta version",
+         .release = None,
+         .beta = Newer,
+         .latest = Newer,
+         .isUpdateOffered = false},
     };
 
     Env::Current().SoftVersion = Running;
-    for (const auto& [release, beta, wantBeta, latest, isLatest] : Cases) {
+    for (const auto& [label, release, beta, wantsBeta, latest, isUpdateOffered] : cases) {
+        SCOPED_TRACE(label);
         Publish(release, beta);
-        WantBeta(wantBeta);
-        SCOPED_TRACE(qPrintable("release " + release.toString() + ", beta " + beta.toString()));
+        WantBeta(wantsBeta);
         EXPECT_EQ(Env::LatestReleaseOrBetaVersion(), latest);
-        EXPECT_EQ(Env::SoftIsLatestVersion(), isLatest);
+        EXPECT_EQ(Env::SoftIsLatestVersion(), !isUpdateOffered);
     }
 }
 
-TEST_F(SoftUpdate, TheDownloadedUpdateStartsIfTheUserAgrees) {
+TEST_F(SoftUpdate, TheDownloadedUpdateOnlyStartsIfTheUserAgrees) {
+    constexpr bool AskUser = true;
     Publish({9, 8, 7}, {});
     FinishDownload();
-    Env::LaunchSoftUpdateAndExit(true);
-    EXPECT_EQ(Platform().exits, 0) << "the update has started although the user said no";
+    Platform().answers = {false, true};
+    Env::LaunchSoftUpdateAndExit(AskUser);
     ASSERT_EQ(Platform().questions.size(), 1);
     EXPECT_TRUE(Platform().questions[0].contains("9.8.7"));
-    Platform().answers = {true};
-    Env::LaunchSoftUpdateAndExit(true);
+    EXPECT_EQ(Platform().openedPaths, QStringList()) << "the update has started although the user said no";
+    EXPECT_EQ(Platform().exits, 0) << "the program has quit although the user said no";
+
+    Env::LaunchSoftUpdateAndExit(AskUser);
     EXPECT_EQ(Platform().openedPaths, QStringList{Env::SoftUpdateExeLaunchPath()});
     EXPECT_EQ(Platform().exits, 1);
 }
 
-TEST_F(SoftUpdate, TheDownloadPageOpensIfNoUpdateCanBeStarted) {
+TEST_F(SoftUpdate, IfTheUpdateIsNotDownloadedYetTheDownloadPageOpens) {
+    constexpr bool AskUser = true;
     Publish({9, 8, 7}, {});
-    Env::LaunchSoftUpdateAndExit(true);
+    Env::LaunchSoftUpdateAndExit(AskUser);
+    EXPECT_EQ(Platform().openedAddresses, QStringList(Deployment::Current().pages.Download));
+    EXPECT_EQ(Platform().openedPaths, QStringList());
+    EXPECT_EQ(Platform().exits, 1);
+}
+
+TEST_F(SoftUpdate, IfTheUserInstallsUpdatesWithoutTheProgramTheDownloadPageOpens) {
+    constexpr bool AskUser = true;
+    Publish({9, 8, 7}, {});
     FinishDownload();
     Dbs::Options().Set(Switch::SkipManageSoftUpdates, true);
-    Env::LaunchSoftUpdateAndExit(true);
-    const QString page = Deployment::Current().pages.Download;
-    EXPECT_EQ(Platform().openedAddresses, (QStringList{page, page}));
-    EXPECT_EQ(Platform().exits, 2);
-    EXPECT_TRUE(Platform().openedPaths.isEmpty());
+    Env::LaunchSoftUpdateAndExit(AskUser);
+    EXPECT_EQ(Platform().openedAddresses, QStringList(Deployment::Current().pages.Download));
+    EXPECT_EQ(Platform().openedPaths, QStringList());
+    EXPECT_EQ(Platform().exits, 1);
 }
 
 } // namespace

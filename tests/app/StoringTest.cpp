@@ -71,6 +71,11 @@ protected:
         Dbs::Batches().AddOrUpdate(batch);
     }
 
+    /// Writes the file with which a run of the program marks the catalogue as opened. `suffix` follows its name.
+    static void WriteMarkerOfAnotherRun(const QString& suffix = {}) {
+        WriteFileAtomically(Env::DataPathAccountDbs() + "/OpenedBy" + suffix, "another run");
+    }
+
     /// Saves many times in a row, as an upload may do while it stops.
     static Task<> SaveRepeatedly() {
         for (int step = 0; step < 20; ++step) {
@@ -94,17 +99,18 @@ TEST_F(Storing, ANewAccountHasItsFoldersAndItsFiles) {
 TEST_F(Storing, ChangesAreSavedASecondLater) {
     ManualClock clock;
     Start();
-    AddBatch("first");
-    clock.Advance(1000);
-    EXPECT_TRUE(RunUntil([] { return !Dbs::Batches().DiskDirty() && !Dbs::IsSaving(); }));
-    AddBatch("second");
-    clock.Advance(1000);
-    EXPECT_TRUE(RunUntil([] { return !Dbs::Batches().DiskDirty() && !Dbs::IsSaving(); }));
+    // Change something twice, because the timer must continue after the first save.
+    for (const char* name : {"first", "second"}) {
+        AddBatch(name);
+        clock.Advance(1000);
+        EXPECT_TRUE(RunUntil([] { return !Dbs::Batches().DiskDirty() && !Dbs::IsSaving(); })) << "nothing was saved";
+    }
     Restart();
     EXPECT_EQ(Dbs::Batches().Count(), 2);
 }
 
-TEST_F(Storing, DamagedFilesDoNotBecomeTheNewestBackup) {
+TEST_F(Storing, DamagedFilesAreNotBackedUp) {
+    // The user needs the older backups to repair the catalogue. New ones would replace them.
     ManualClock clock;
     Start();
     WaitFor(Dbs::PersistIfDirtyAsync(true));
@@ -118,7 +124,8 @@ TEST_F(Storing, DamagedFilesDoNotBecomeTheNewestBackup) {
     EXPECT_TRUE(QDir(Env::DataPathAccountBackups()).isEmpty());
 }
 
-TEST_F(Storing, CountingACommandWritesNothing) {
+TEST_F(Storing, CountingTheUseOfACommandDoesNotCauseASave) {
+    // Otherwise, each click would write files. The count is saved together with the next change.
     Dbs::Admin().SetDiskDirty(false);
     Dbs::Admin().CountUse(UIEvent::Search);
     EXPECT_FALSE(Dbs::Admin().DiskDirty());
@@ -127,16 +134,16 @@ TEST_F(Storing, CountingACommandWritesNothing) {
 TEST_F(Storing, QuittingSavesChangesMadeDuringARunningSave) {
     Start();
     AddBatch("first");
-    auto runningSave = Dbs::PersistIfDirtyAsync(false);
+    const auto runningSave = Dbs::PersistIfDirtyAsync(false);
     AddBatch("second");
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_TRUE(runningSave.isReady());
     Restart();
     EXPECT_EQ(Dbs::Batches().Count(), 2);
-    EXPECT_TRUE(Dbs::Admin().Data().Session.StoppedOn);
+    EXPECT_TRUE(Dbs::Admin().Data().Session.StoppedOn) << "the time when the program quit wasn't saved";
 }
 
-TEST_F(Storing, QuittingDoesNotMistakeRepeatedSavesForAHungSave) {
+TEST_F(Storing, QuittingWaitsForRepeatedSavesOfAnUploadWithoutAQuestion) {
     Start();
     const auto upload = SaveRepeatedly();
     WaitFor(Env::HandleApplicationClosing());
@@ -145,51 +152,56 @@ TEST_F(Storing, QuittingDoesNotMistakeRepeatedSavesForAHungSave) {
     EXPECT_FALSE(Dbs::Batches().DiskDirty());
 }
 
-TEST_F(Storing, WithoutItsFoldersTheProgramContinuesAndSavesLater) {
+TEST_F(Storing, IfTheDriveIsMissingTheProgramContinuesAndSavesWhenItIsBack) {
     Start();
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     AddBatch("first");
+    int eventCount = 0;
+    const Connection onSaveErrorChanged = Dbs::SaveErrorChanged.connect([&] { ++eventCount; });
+
     // Simulate a drive that isn't mounted: its folder is empty, but files can be written there.
     const QString folder = Env::DataPathAccount();
     ASSERT_TRUE(QDir().rename(folder, folder + ".away") && QDir().mkdir(folder));
-    int eventCount = 0;
-    const Connection onSaveErrorChanged = Dbs::SaveErrorChanged.connect([&] { ++eventCount; });
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     EXPECT_NE(Dbs::SaveError(), "");
     EXPECT_EQ(eventCount, 1) << "the event isn't raised exactly once for two failed saves";
 
-    // The user first wants to free some space, and then quits without saving.
+    // The program asks whether to quit without saving. The user first says no to free some space, and then yes.
     Platform().answers = {false, true};
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions.size(), 2);
 
+    // The drive is back.
     ASSERT_TRUE(QDir().rmdir(folder)) << "the program has saved files in the folder of the missing drive";
     ASSERT_TRUE(QDir().rename(folder + ".away", folder));
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     EXPECT_EQ(Dbs::SaveError(), "");
-    EXPECT_EQ(eventCount, 2);
+    EXPECT_EQ(eventCount, 2) << "the event isn't raised when the error is gone";
     Restart();
     EXPECT_EQ(Dbs::Batches().Count(), 1);
 }
 
 TEST_F(Storing, ACatalogueThatWasOpenedElsewhereIsNotOverwritten) {
+    // Each run of the program writes a marker into the data folder. If there is another marker later, a second run has
+    // opened the catalogue, perhaps on another computer. From then on, this run must not save its own version.
     const QString warning = Env::rsc(Phrase::CatalogueOpenedElsewhere);
-    const QString markerName = QStringLiteral("/OpenedBy");
     Start();
+    // A cloud drive that receives two markers changes the name of one.
     for (const char* suffix : {"", " (Anna's conflicted copy)"}) {
         Dbs::Batches().NotifyChanged();
         ASSERT_TRUE(WaitFor(Dbs::SaveAsync())) << "the marker of an earlier run prevents saving";
-        AddBatch("here");
-        WriteFileAtomically(Env::DataPathAccountDbs() + markerName + suffix, "another run");
+        AddBatch("not saved");
+        WriteMarkerOfAnotherRun(suffix);
         const QByteArray savedBatches = ReadWholeFile(Dbs::Batches().CurPath());
         Dbs::Options().NotifyChanged();
         EXPECT_FALSE(WaitFor(Dbs::SaveAsync()));
         EXPECT_EQ(Dbs::SaveError(), warning);
-        EXPECT_FALSE(Dbs::Options().DiskDirty());
+        EXPECT_FALSE(Dbs::Options().DiskDirty())
+            << "the settings should be saved, because they aren't in the catalogue";
 
         // Some cloud drives restore the older marker. The program must still remember that it has seen the other one.
-        QFile::remove(Env::DataPathAccountDbs() + markerName + suffix);
+        QFile::remove(Env::DataPathAccountDbs() + "/OpenedBy" + suffix);
         Platform().questions.clear();
         Platform().answers = {true};
         WaitFor(Env::HandleApplicationClosing());
@@ -204,44 +216,54 @@ TEST_F(Storing, QuittingWithoutChangesAsksNothingAboutACatalogueOpenedElsewhere)
     Start();
     AddBatch("saved");
     ASSERT_TRUE(WaitFor(Dbs::SaveAsync()));
-    WriteFileAtomically(Env::DataPathAccountDbs() + "/OpenedBy", "another run");
+    WriteMarkerOfAnotherRun();
     const QByteArray savedAccount = ReadWholeFile(Dbs::Admin().CurPath());
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions, QStringList());
     EXPECT_EQ(ReadWholeFile(Dbs::Admin().CurPath()), savedAccount) << "the account's record was overwritten";
 }
 
-TEST_F(Storing, AMissingMarkerOrAFailedStartCausesNoWarningOfACatalogueOpenedElsewhere) {
-    const QString markerPath = Env::DataPath() + "/Account3/Dbs/OpenedBy";
+TEST_F(Storing, AMissingOrIncompleteMarkerDoesNotPreventSaving) {
+    // The marker says which run of the program has opened the catalogue last.
     Start();
+    const QString marker = Env::DataPathAccountDbs() + "/OpenedBy";
     AddBatch("first");
-    ASSERT_TRUE(QFile::remove(markerPath));
+    ASSERT_TRUE(QFile::remove(marker));
     EXPECT_TRUE(WaitFor(Dbs::SaveAsync())) << "a missing marker prevents saving";
     AddBatch("second");
-    WriteFileAtomically(markerPath, "");
+    WriteFileAtomically(marker, "");
     EXPECT_TRUE(WaitFor(Dbs::SaveAsync())) << "an incomplete marker prevents saving";
+}
 
-    // A run that can't load the catalogue never saves it, so it needn't care about other runs.
-    WriteFileAtomically(markerPath, "another run");
+TEST_F(Storing, ARunThatCannotLoadTheCatalogueIgnoresOtherRuns) {
+    // This run never saves the catalogue, so it needn't warn the user about the other run.
+    Start();
+    AddBatch("first");
+    ASSERT_TRUE(WaitFor(Dbs::SaveAsync()));
+    const QString marker = Env::DataPathAccountDbs() + "/OpenedBy";
+    WriteMarkerOfAnotherRun();
     WriteFileAtomically(Dbs::Batches().CurPath(), "damaged");
     QFile::remove(Dbs::Batches().OldPath());
     EXPECT_THROW(Restart(), AccountUnreadable);
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions, QStringList());
-    EXPECT_EQ(ReadWholeFile(markerPath), "another run") << "the marker of the other run was replaced";
+    EXPECT_EQ(ReadWholeFile(marker), "another run") << "the marker of the other run was replaced";
 }
 
-TEST_F(Storing, HungTasksDoNotPreventSaving) {
+TEST_F(Storing, TasksThatHangDoNotPreventSaving) {
+    // Use up all threads of the pool, as if many files were on a drive that doesn't respond.
     Start();
     std::promise<void> resume;
     const auto resumed = resume.get_future().share();
     std::vector<Task<>> hungTasks;
     for (int i = 0; i < QThread::idealThreadCount() + 2; ++i)
         hungTasks.push_back(OnPool([resumed] { resumed.wait(); }));
+
     AddBatch("first");
     const auto save = Dbs::PersistIfDirtyAsync(true);
     EXPECT_TRUE(RunUntil([&] { return save.isReady(); }));
     EXPECT_FALSE(Dbs::Batches().DiskDirty());
+
     resume.set_value();
     for (auto& task : hungTasks)
         WaitFor(std::move(task));
@@ -252,14 +274,14 @@ TEST_F(Storing, IfASaveHangsTheUserIsAskedWhetherToQuitAnyway) {
     Start();
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     AddBatch("first");
-    // Nothing reads from this pipe yet, so the save waits when it writes there.
+    // Nothing reads from this pipe yet, so the save waits when it writes there. An export hangs, too.
     const QByteArray pipe = QFile::encodeName(Dbs::Batches().NewPath());
     ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
     const PendingExport hungExport("all.csv");
+
+    Platform().answers = {true};
     auto closing = Env::HandleApplicationClosing();
     ProcessDueEvents();
-    EXPECT_EQ(Platform().questions.size(), 0);
-    Platform().answers = {true};
     clock.Advance(10'000);
     EXPECT_EQ(Platform().questions.size(), 0) << "the program gives up after only ten seconds";
     EXPECT_TRUE(RunUntil([&] {
@@ -269,26 +291,25 @@ TEST_F(Storing, IfASaveHangsTheUserIsAskedWhetherToQuitAnyway) {
     const QString reason = Env::rsc(Phrase::DiskDoesNotRespond);
     EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, reason) + "\n\n"
                                                 + Env::rsc(Phrase::ExportNotWritten, "all.csv", reason)));
+
+    // Let the hung thread finish.
     const int reader = ::open(pipe.constData(), O_RDONLY | O_NONBLOCK);
     WaitForPoolWork();
     ::close(reader);
 }
 
-TEST_F(Storing, AnUnreadableFileEndsTheStartAndIsNotChanged) {
+TEST_F(Storing, ADamagedFilePreventsTheStartAndIsNotChanged) {
     Start();
     AddBatch("first");
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     const QString path = Dbs::Batches().CurPath();
-    QFile file(path);
-    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-    file.write("damaged");
-    file.close();
-
+    WriteFileAtomically(path, "damaged");
     try {
         Restart();
         ADD_FAILURE() << "the program has started with a damaged file";
     } catch (const Exception& e) {
-        EXPECT_TRUE(e.Message().contains(path) && e.Message().contains(Env::DataPathAccountBackups()));
+        EXPECT_TRUE(e.Message().contains(path)) << "the message doesn't name the file";
+        EXPECT_TRUE(e.Message().contains(Env::DataPathAccountBackups())) << "the message doesn't name the backups";
     }
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(ReadWholeFile(path), "damaged");
@@ -299,35 +320,38 @@ TEST_F(Storing, DeletingAllDataLeavesAnEmptyAccount) {
     Start();
     AddBatch("first");
     WaitFor(Dbs::PersistIfDirtyAsync(false));
-    auto deleting = Dbs::DeleteAll();
+    auto deletion = Dbs::DeleteAll();
     clock.Advance(DeletionDelayMs);
-    WaitFor(std::move(deleting));
+    WaitFor(std::move(deletion));
     EXPECT_EQ(Dbs::Batches().Count(), 0);
+    // This file only says which run of the program has opened the catalogue.
     EXPECT_EQ(QDir(Env::DataPathAccountDbs()).entryList(QDir::Files), QStringList("OpenedBy"));
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     Restart();
-    EXPECT_EQ(Dbs::Batches().Count(), 0);
+    EXPECT_EQ(Dbs::Batches().Count(), 0) << "the deleted data is back";
 }
 
-TEST_F(Storing, DeletingAllDataReportsRemainingFilesAndTheAccountStillWorks) {
+TEST_F(Storing, DeletingAllDataNamesFilesThatCannotBeDeletedAndTheAccountStillWorks) {
     ManualClock clock;
     Start();
     // Some users move the folder to another disk and replace it by a link.
     ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), GetTempPath("elsewhere")));
     ASSERT_TRUE(QFile::link(GetTempPath("elsewhere"), Env::DataPathAccount()));
-    QFile file(Env::DataPathAccountDbs() + "/kept");
+    QFile file(Env::DataPathAccountDbs() + "/undeletable");
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     const auto setAttributes = [&](int attributes) {
         return ::ioctl(file.handle(), FS_IOC_SETFLAGS, &attributes) == 0;
     };
-    // Only root can make a file undeletable.
+    // Only root can make a file undeletable. For other users, this test checks that there is no message.
     const bool isUndeletable = setAttributes(FS_IMMUTABLE_FL);
-    auto deleting = Dbs::DeleteAll();
+    auto deletion = Dbs::DeleteAll();
     clock.Advance(DeletionDelayMs);
-    const QString message = WaitFor(std::move(deleting));
-    EXPECT_EQ(message.contains("/kept"), isUndeletable) << "the message doesn't fit the remaining file";
-    EXPECT_EQ(message.isEmpty(), !isUndeletable);
-    EXPECT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).exists());
+    const QString message = WaitFor(std::move(deletion));
+    if (isUndeletable)
+        EXPECT_TRUE(message.contains("/undeletable")) << message.toStdString();
+    else
+        EXPECT_EQ(message, "");
+    EXPECT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).exists()) << "the folder for new files is missing";
     setAttributes(0);
 }
 
@@ -336,18 +360,18 @@ TEST_F(Storing, QuittingWaitsUntilAllDataIsDeleted) {
     Start();
     AddBatch("first");
     WaitFor(Dbs::PersistIfDirtyAsync(false));
-    const auto deleting = Dbs::DeleteAll();
+    const auto deletion = Dbs::DeleteAll();
     auto closing = Env::HandleApplicationClosing();
     ProcessDueEvents();
     EXPECT_FALSE(closing.isReady());
     clock.Advance(DeletionDelayMs);
     WaitFor(std::move(closing));
-    EXPECT_TRUE(deleting.isReady());
+    EXPECT_TRUE(deletion.isReady());
     Restart();
     EXPECT_EQ(Dbs::Batches().Count(), 0);
 }
 
-TEST_F(Storing, QuittingWaitsUntilACancelledImportHasCleanedUp) {
+TEST_F(Storing, QuittingCancelsAnImportAndWaitsUntilItHasDeletedIncompleteFiles) {
     Start();
     QStringList photos;
     for (int i = 0; i < 12; ++i) {
@@ -364,17 +388,21 @@ TEST_F(Storing, QuittingWaitsUntilACancelledImportHasCleanedUp) {
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_TRUE(import.isReady());
     const qsizetype missingCount = photos.size() - qsizetype(Dbs::Assets().Count());
+    EXPECT_GT(missingCount, 0) << "the import wasn't cancelled";
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::FilesNotAdded, missingCount)))
         << Platform().alerts[0].toStdString();
+
+    // Each photo that was added has one file in each of these folders. The others have none.
     Restart();
-    EXPECT_GT(missingCount, 0);
-    for (const char* size : {"Full", "Large", "Small"})
-        EXPECT_EQ(QDir(Env::DataPathAccountAssets() + '/' + size).entryList(QDir::Files).size(), Dbs::Assets().Count())
-            << size;
+    for (const char* folder : {"Full", "Large", "Small"})
+        EXPECT_EQ(QDir(Env::DataPathAccountAssets() + '/' + folder).entryList(QDir::Files).size(),
+                  Dbs::Assets().Count())
+            << folder;
 }
 
-TEST_F(Storing, ACancelledReleaseImportLinksFinishedReleasesAndUnqueuesThePhoto) {
+TEST_F(Storing, IfQuittingCancelsAnImportOfReleasesTheirPhotoLeavesTheUploadQueue) {
+    // The user adds twelve releases to a queued photo, and quits before all of them are read.
     Start();
     QStringList scans;
     for (int i = 0; i < 12; ++i) {
@@ -386,11 +414,13 @@ TEST_F(Storing, ACancelledReleaseImportLinksFinishedReleasesAndUnqueuesThePhoto)
     const auto import = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
     ASSERT_TRUE(RunUntil([] { return Dbs::Releases().Count() > 0; }));
     WaitFor(Env::HandleApplicationClosing());
+
     Restart();
-    const auto stored = Dbs::Assets().AsList().front();
-    EXPECT_LT(stored->ReleaseCount(), scans.size());
-    EXPECT_EQ(stored->ReleaseCount(), Dbs::Releases().Count()) << "an imported release isn't linked to the photo";
-    EXPECT_EQ(stored->Status(), AssetStatus::Ready) << "the next upload would submit the photo without all releases";
+    const auto storedPhoto = Dbs::Assets().AsList().front();
+    EXPECT_LT(storedPhoto->ReleaseCount(), scans.size()) << "the import wasn't cancelled";
+    EXPECT_EQ(storedPhoto->ReleaseCount(), Dbs::Releases().Count()) << "an added release isn't linked to the photo";
+    EXPECT_EQ(storedPhoto->Status(), AssetStatus::Ready)
+        << "the next upload would submit the photo without all its releases";
 }
 
 TEST_F(Storing, QuittingSavesAndThenAbandonsImportsFromAHungDrive) {
@@ -398,20 +428,22 @@ TEST_F(Storing, QuittingSavesAndThenAbandonsImportsFromAHungDrive) {
     Start();
     AddBatch("first");
     AllowCommonFields();
+    const auto batch = Dbs::Batches().AsList().front();
+    const auto addAsset = [&] { return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), false); };
+    const auto queuedAsset = addAsset(), assetWithOldFile = addAsset();
+    queuedAsset->SetCoreStatus(AssetStatus::Queued);
+
+    // Start one import of each kind from a drive that doesn't respond, and a second one that waits for the first.
     HungDrive drive(GetTempPath("network"));
-    const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(),
-                                                        {GetTempPath("network/a.jpg"), GetTempPath("network/b.jpg")});
-    const auto nextImport =
-        Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {GetTempPath("network/c.jpg")});
-    const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AsList().front()), false);
-    photo->SetCoreStatus(AssetStatus::Queued);
+    const auto getPath = [&](const char* name) { return GetTempPath(QString("network/") + name); };
+    const auto assetImport = Macros::AddAssets().ImportAsync(batch, {getPath("a.jpg"), getPath("b.jpg")});
+    const auto nextAssetImport = Macros::AddAssets().ImportAsync(batch, {getPath("c.jpg")});
     const auto releaseImport =
-        Macros::AddReleases().ImportAsync({GetTempPath("network/d.jpg")}, ReleaseType::Model, {photo});
-    const auto statementImport = Macros::AddStatements().ImportAsync({GetTempPath("network/e.txt")});
-    const auto replacedAsset =
-        Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AsList().front()), false);
-    Macros::ReImportAsset().Request(replacedAsset->ID(), GetTempPath("network/f.jpg"));
+        Macros::AddReleases().ImportAsync({getPath("release.jpg")}, ReleaseType::Model, {queuedAsset});
+    const auto statementImport = Macros::AddStatements().ImportAsync({getPath("statement.txt")});
+    Macros::ReImportAsset().Request(assetWithOldFile->ID(), getPath("new file.jpg"));
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
+
     const auto closing = Env::HandleApplicationClosing();
     const qint64 start = clock.MonotonicMs();
     EXPECT_TRUE(RunUntil([&] {
@@ -420,20 +452,23 @@ TEST_F(Storing, QuittingSavesAndThenAbandonsImportsFromAHungDrive) {
             clock.Advance(20);
         return closing.isReady();
     }));
-    EXPECT_GE(clock.MonotonicMs() - start, 5'000);
-    EXPECT_LT(clock.MonotonicMs() - start, 10'000);
-    EXPECT_FALSE(import.isReady());
+    EXPECT_GE(clock.MonotonicMs() - start, 5'000) << "the program has abandoned the imports too early";
+    EXPECT_LT(clock.MonotonicMs() - start, 10'000) << "the user had to wait too long";
+    EXPECT_FALSE(assetImport.isReady());
+    // One alert for each kind of import says what is missing. The release was for a queued asset, which has therefore
+    // left the upload queue.
     EXPECT_EQ(Platform().alerts, (QStringList{Env::rsc(Phrase::FilesNotAdded, 3) + "\n\n• a.jpg, b.jpg, c.jpg",
-                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• d.jpg\n\n"
+                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• release.jpg\n\n"
                                                   + Env::rsc(Phrase::UnqueuedForMissingRelease, 1),
-                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• e.txt",
-                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• f.jpg"}));
+                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• statement.txt",
+                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• new file.jpg"}));
+
+    // The abandoned imports must also finish without an error. Continue for a while, since they may start more work.
     drive.Resume();
-    // The abandoned import must also finish without an error.
     int rounds = 0;
     EXPECT_TRUE(RunUntil([&] {
         clock.Advance(20);
-        return import.isReady() && !Pool::IsBusy() && ++rounds > 100;
+        return assetImport.isReady() && !Pool::IsBusy() && ++rounds > 100;
     }));
 }
 
@@ -446,20 +481,24 @@ TEST_F(Storing, QuittingReportsAFullDiskEvenWhileAnImportHangs) {
     const auto import =
         Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {GetTempPath("network/a.jpg")});
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
-    const FullDisk full;
-    Platform().answers = {true};
+
+    const FullDisk disk;
     Platform().logged.clear();
+    Platform().answers = {true};
     const auto closing = Env::HandleApplicationClosing();
+    constexpr int MaxSeconds = 60;
     EXPECT_TRUE(RunUntil(
         [&] {
             clock.Advance(100);
             return closing.isReady();
         },
-        60));
-    ASSERT_EQ(Platform().questions.size(), 1);
-    EXPECT_EQ(Platform().questions[0], Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveError()));
-    // Each further save would count as progress, so the program would never quit.
-    EXPECT_EQ(Platform().logged.count("Saving Batches"), 2);
+        MaxSeconds))
+        << "the program doesn't quit";
+    EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveError())));
+    EXPECT_EQ(Platform().logged.count("Saving Batches"), 2)
+        << "each further save would count as progress, so the program might never quit";
+
+    // Let the hung import finish.
     drive.Resume();
     EXPECT_TRUE(RunUntil([&] {
         clock.Advance(20);
@@ -467,43 +506,46 @@ TEST_F(Storing, QuittingReportsAFullDiskEvenWhileAnImportHangs) {
     }));
 }
 
-TEST_F(Storing, QuittingReportsAHungExportEvenIfBackupsFail) {
+TEST_F(Storing, QuittingWaitsForAnExportUntilItsDriveHangsEvenIfBackupsFail) {
+    // Each failed backup must not count as progress, or the program would never give up.
     ManualClock clock;
     Restart();
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     const QString backups = Env::DataPathAccountBackups();
     ASSERT_TRUE(QDir().rmdir(backups) && QFile(backups).open(QFile::WriteOnly));
-    const PendingExport hungExport("all.csv");
+    const PendingExport pendingExport("all.csv");
     const auto closing = Env::HandleApplicationClosing();
-    int seconds = 0;
-    const auto advanceOneSecond = [&] {
-        clock.Advance(1000);
-        ++seconds;
-    };
+    const auto advanceOneSecond = [&] { clock.Advance(1000); };
+
     // While the thread pool has nothing to do, the export is only waiting until the user has read a message.
+    int seconds = 0;
     RunUntil([&] {
         advanceOneSecond();
-        return seconds > 200;
+        return ++seconds > 200;
     });
     EXPECT_FALSE(closing.isReady()) << "the program has quit before the export was finished";
 
+    // Now a thread of the pool hangs, as if the export wrote to a drive that doesn't respond.
     std::promise<void> resume;
     const auto hungTask = OnPool([resumed = resume.get_future().share()] { resumed.wait(); });
     Platform().answers = {true};
+    constexpr int MaxSeconds = 20;
     EXPECT_TRUE(RunUntil(
         [&] {
             advanceOneSecond();
             return closing.isReady();
         },
-        20));
-    EXPECT_EQ(Platform().questions.size(), 1);
+        MaxSeconds))
+        << "the program doesn't quit";
+    EXPECT_EQ(Platform().questions.size(), 1) << "the user wasn't asked whether to quit without the export";
     resume.set_value();
 }
 
-TEST_F(Storing, AnImportThatFinishesDuringASaveIsSavedToo) {
+TEST_F(Storing, IfAnImportFinishesDuringTheLastSaveAnotherSaveFollows) {
     Start();
     ASSERT_TRUE(QImage(200, 200, QImage::Format_RGB32).save(GetTempPath("release.jpg")));
     WaitFor(Dbs::PersistIfDirtyAsync(true));
+    // This drive makes each save wait until the test calls Resume.
     HungDrive drive(Env::DataPathAccountDbs(), HungDrive::Kind::Slow);
     const auto import = Macros::AddReleases().ImportAsync({GetTempPath("release.jpg")}, ReleaseType::Model);
     const auto closing = Env::HandleApplicationClosing();
@@ -511,13 +553,14 @@ TEST_F(Storing, AnImportThatFinishesDuringASaveIsSavedToo) {
     drive.Resume();
     ASSERT_TRUE(RunUntil([&] { return closing.isReady(); }));
     Restart();
-    EXPECT_EQ(Dbs::Releases().Count(), 1);
+    EXPECT_EQ(Dbs::Releases().Count(), 1) << "the added release is lost";
 }
 
 TEST_F(Storing, ChangesMadeDuringTheLastSaveAreSavedToo) {
     Start();
     AddBatch("first");
     WaitFor(Dbs::PersistIfDirtyAsync(true));
+    // This drive makes each save wait until the test calls Resume.
     HungDrive drive(Env::DataPathAccountDbs(), HungDrive::Kind::Slow);
     const auto closing = Env::HandleApplicationClosing();
     ASSERT_TRUE(RunUntil([&] { return HungDrive::GetWaitingCount() > 0; }));
@@ -529,9 +572,10 @@ TEST_F(Storing, ChangesMadeDuringTheLastSaveAreSavedToo) {
 }
 
 TEST_F(Storing, QuittingStopsAMoveWhileItCopiesALongVideo) {
+    // An uploaded video moves to another batch as a copy, and its file of 2 GB is copied, too.
     Start();
-    AddBatch("first");
-    AddBatch("second");
+    AddBatch("old");
+    AddBatch("new");
     const auto batches = Dbs::Batches().AsList();
     const auto video = std::make_shared<Asset>(*batches[0]);
     video->Change([](AssetFields& f) { f.KRTID = "7"; });
@@ -541,41 +585,51 @@ TEST_F(Storing, QuittingStopsAMoveWhileItCopiesALongVideo) {
     const auto move = Macros::MoveAssets().MoveAsync({video}, batches[1]);
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_TRUE(move.isReady());
+    EXPECT_EQ(Dbs::Assets().Count(), 1) << "the video was moved, although its file wasn't copied";
     EXPECT_FALSE(video->IsDeleted());
-    EXPECT_EQ(Dbs::Assets().Count(), 1);
-    EXPECT_EQ(QDir(Env::DataPathAccountAssets() + "/Full").entryList(QDir::Files).size(), 1);
+    EXPECT_EQ(QDir(Env::DataPathAccountAssets() + "/Full").entryList(QDir::Files).size(), 1)
+        << "the incomplete copy wasn't deleted";
 }
 
 TEST_F(Storing, TheNextStartDeletesFilesOfAKilledImportUnlessTheyBelongToARecord) {
+    // An import writes a marker for the files of each new asset, which stays until the asset is saved.
     Start();
     AddBatch("first");
-    const auto photo = std::make_shared<Asset>(*Dbs::Batches().AsList().front());
-    Dbs::Assets().AddOrUpdate(photo, true);
-    const QUuid idWithoutRecord = QUuid::createUuid();
-    // Don't delete these objects now. After a kill, their files would also remain.
-    const std::array markers = {std::make_unique<PendingFiles>(photo->ID()),
-                                std::make_unique<PendingFiles>(idWithoutRecord)};
+    const auto savedPhoto = std::make_shared<Asset>(*Dbs::Batches().AsList().front());
+    Dbs::Assets().AddOrUpdate(savedPhoto, true);
+    const QUuid unsavedPhotoID = QUuid::createUuid(), idWithoutMarker;
+    // Don't delete these objects before the end of the test. They would delete the markers, but a killed program can't.
+    const std::array markers = {std::make_unique<PendingFiles>(savedPhoto->ID()),
+                                std::make_unique<PendingFiles>(unsavedPhotoID)};
     const auto getPath = [](const QUuid& id) { return Img::GetFilePathForImage(ImgSize::Full, id, ImgType::jpg); };
-    for (const QUuid& id : {photo->ID(), idWithoutRecord, QUuid()})
+    for (const QUuid& id : {savedPhoto->ID(), unsavedPhotoID, idWithoutMarker})
         WriteFileAtomically(getPath(id), "photo");
     WaitFor(Dbs::PersistIfDirtyAsync(true));
+
     Restart();
     WaitForPoolWork();
-    EXPECT_TRUE(QFile::exists(getPath(Dbs::Assets().AsList().front()->ID())));
-    EXPECT_TRUE(QFile::exists(getPath({})))
+    EXPECT_FALSE(QFile::exists(getPath(unsavedPhotoID))) << "the file of the killed import remains";
+    EXPECT_TRUE(QFile::exists(getPath(Dbs::Assets().AsList().front()->ID())))
+        << "the file of a saved photo was deleted";
+    EXPECT_TRUE(QFile::exists(getPath(idWithoutMarker)))
         << "a file without a marker was deleted, but it may belong to a record of another catalogue";
-    EXPECT_FALSE(QFile::exists(getPath(idWithoutRecord))) << "the file of the killed import remains";
     EXPECT_TRUE(QDir(Env::DataPathAccountAssets()).entryList(QDir::Files).isEmpty()) << "the markers remain";
 }
 
 TEST_F(Storing, ANewAccountGetsTheNextFreeNumber) {
-    EXPECT_EQ(Env::FindNextFreeAccountDirName(), "Account4");
-    for (const char* name : {"Account", "Account3", "Account4", "Account6", "Other"})
+    EXPECT_EQ(Env::FindNextFreeAccountDirName(), "Account4") << "the first account is always called Account3";
+    for (const char* name : {"Account3", "Account4", "Account6"})
         Env::CreateAccountDir(name);
     EXPECT_EQ(Env::FindNextFreeAccountDirName(), "Account5");
+}
+
+TEST_F(Storing, TheDataOfVersion2AndOtherFoldersAreNotListedAsAccounts) {
+    // Version 2 of the program stored its data in the folder "Account".
+    for (const char* name : {"Account", "Account3", "Account6", "Other"})
+        Env::CreateAccountDir(name);
     auto names = Env::ListAccountDirNames();
     names.sort();
-    EXPECT_EQ(names, (QStringList{"Account3", "Account4", "Account6"}));
+    EXPECT_EQ(names, (QStringList{"Account3", "Account6"}));
 }
 
 // The following tests kill a program while it saves. Each program starts with the files that the previous one has left.
@@ -619,25 +673,29 @@ protected:
     }
 };
 
-TEST_F(Killing, DISABLED_Run) {
+TEST_F(Killing, DISABLED_KillAProgramWhileItSaves) {
+    // AProgramKilledWhileItSavesLosesNothingThatWasSaved starts this in a process of its own.
     std::mt19937 random(1);
     int savedCount = 0;
-    for (int i = 0; i < 100; ++i) {
-        const int countAfterKill = StartAndKill(int(random() % 4), int(random() % 20'000));
-        ASSERT_GE(countAfterKill, savedCount) << "start " << i;
+    for (int start = 0; start < 100; ++start) {
+        const int saves = int(random() % 4), microseconds = int(random() % 20'000);
+        const int countAfterKill = StartAndKill(saves, microseconds);
+        ASSERT_GE(countAfterKill, savedCount) << "after start " << start << ", saved batches are missing";
         savedCount = countAfterKill;
     }
-    EXPECT_GT(savedCount, 100);
+    EXPECT_GT(savedCount, 100) << "most programs were killed before they saved anything";
 }
 
 TEST_F(Killing, AProgramKilledWhileItSavesLosesNothingThatWasSaved) {
-    QProcess killing;
-    killing.setProcessChannelMode(QProcess::ForwardedChannels);
-    killing.start(QCoreApplication::applicationFilePath(),
-                  {"--gtest_also_run_disabled_tests", "--gtest_filter=Killing.DISABLED_Run"});
+    // Run only the test DISABLED_KillAProgramWhileItSaves, in a new process. It starts a program that saves new batches
+    // all the time, kills it after a random time, and checks with the next start that no saved batch is missing.
+    QProcess process;
+    process.setProcessChannelMode(QProcess::ForwardedChannels);
+    process.start(QCoreApplication::applicationFilePath(),
+                  {"--gtest_also_run_disabled_tests", "--gtest_filter=Killing.DISABLED_KillAProgramWhileItSaves"});
     // Wait without a limit, because the computer may be busy.
-    ASSERT_TRUE(killing.waitForFinished(-1));
-    EXPECT_EQ(killing.exitCode(), 0);
+    ASSERT_TRUE(process.waitForFinished(-1));
+    EXPECT_EQ(process.exitCode(), 0) << "the output above says what is missing";
 }
 
 } // namespace
