@@ -414,7 +414,8 @@ TEST_F(SalesTest, AStatementThatIsImportedDuringTheCalculationKeepsItsSums) {
     const auto imported = AddStatement();
     imported->Change([](StatementFields& f) { f.Actual_GrossRoyalty = Decimal(7); });
     WaitFor(std::move(calculation));
-    EXPECT_EQ(imported->Data().Actual_GrossRoyalty, Decimal(7));
+    EXPECT_EQ(imported->Data().Actual_GrossRoyalty, Decimal(7))
+        << "the calculation has replaced the sum, although it doesn't know the new sales";
 }
 
 TEST_F(SalesTest, ASearchFindsASaleOnlyIfItHasAllWords) {
@@ -436,11 +437,11 @@ TEST_F(SalesTest, TheListOfSalesHidesTypesThatTheUserHasSwitchedOff) {
                               [](SaleFields& f) { f.AssetType = AssetType::EditorialPhoto; });
     constexpr qint32 EditorialPhotos = 0x8, ConnectSales = 0x2;
     Dbs::Options().SetFlag(FlagBank::SaleListAssetType, false, EditorialPhotos);
-    EXPECT_FALSE(sale->PassesFilter({}));
+    EXPECT_FALSE(sale->PassesFilter({})) << "the user has hidden sales of editorial photos";
     AddAsset("4711", [](AssetFields& f) { f.Type = AssetType::Photo; });
     EXPECT_TRUE(sale->PassesFilter({})) << "the type in the catalogue must count, not the type in the statement";
     Dbs::Options().SetFlag(FlagBank::SaleListType, false, ConnectSales);
-    EXPECT_FALSE(sale->PassesFilter({}));
+    EXPECT_FALSE(sale->PassesFilter({})) << "the user has hidden sales of Connect statements";
 }
 
 } // namespace

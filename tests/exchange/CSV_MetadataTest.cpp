@@ -190,7 +190,8 @@ TEST_F(MetadataCSV, ARowMayHaveEmptyCellsAfterTheLastColumn) {
 }
 
 TEST_F(MetadataCSV, AMessageHasTheLineNumbersOfASpreadsheet) {
-    // The first row has a title with a line break. In a spreadsheet, it still counts as one line.
+    // The last two rows have too many cells. The first row has a title with a line break, but in a spreadsheet, it
+    // still counts as one line.
     CSV_MetadataGroup sheet;
     const QString messages = WaitFor(sheet.ParseFromPaths({WriteSheet("a.csv", "Title,City,FileName\n"
                                                                                "\"Sun\nset\",Rome,sun.jpg\n"

@@ -26,6 +26,8 @@ using testing::IsEmpty;
 
 class StatementImportTest : public TestWorld {
 protected:
+    static constexpr int July = 7, August = 8;
+
     StatementImportTest() {
         Env::Init(Env::Current().AccountDirName);
         WaitFor(Dbs::UnpersistFromFileAsync());
@@ -110,7 +112,7 @@ TEST_F(StatementImportTest, AStatementHasTheValuesOfItsContractAndTheSumsOfItsSa
     july.AddLine("this line is no sale");
     const QString path = july.WriteTo(GetTempPath("july.txt"));
     Import({path});
-    const auto statement = FindStatement(7);
+    const auto statement = FindStatement(July);
     ASSERT_TRUE(statement);
     const StatementFields& fields = statement->Data();
     EXPECT_EQ(fields.ItemCount, 2);
@@ -182,7 +184,7 @@ TEST_F(StatementImportTest, ANewStatementForTheSameMonthReplacesTheOldOneAndItsS
     SampleStatement first;
     first.AddSale({{"AssetNumber", "1"}});
     Import({first.WriteTo(GetTempPath("first.txt"))});
-    const auto old = FindStatement(7);
+    const auto old = FindStatement(July);
     ASSERT_TRUE(old && QFile::exists(GetLinesPath(*old)));
 
     SampleStatement second;
@@ -190,7 +192,7 @@ TEST_F(StatementImportTest, ANewStatementForTheSameMonthReplacesTheOldOneAndItsS
     second.AddSale({{"AssetNumber", "4"}});
     Import({second.WriteTo(GetTempPath("second.txt"))});
     ASSERT_EQ(Dbs::Statements().Count(), 1);
-    const auto current = FindStatement(7);
+    const auto current = FindStatement(July);
     ASSERT_TRUE(current);
     EXPECT_THAT(GetSoldAssets(*current), ElementsAre("3", "4"));
     EXPECT_EQ(Dbs::Sales().Count(), 2) << "the sales of the old statement are still in the catalogue";
@@ -218,7 +220,7 @@ TEST_F(StatementImportTest, IfTheLinesOfANewStatementCannotBeStoredTheOldOneStay
     Import({second.WriteTo(GetTempPath("second.txt"))});
     EXPECT_TRUE(GetLastResult().startsWith("Error: ")) << GetLastResult().toStdString();
     ASSERT_EQ(Dbs::Statements().Count(), 1);
-    EXPECT_THAT(GetSoldAssets(*FindStatement(7)), ElementsAre("1"));
+    EXPECT_THAT(GetSoldAssets(*FindStatement(July)), ElementsAre("1"));
     EXPECT_EQ(Dbs::Sales().Count(), 1);
 }
 
@@ -227,7 +229,7 @@ TEST_F(StatementImportTest, ANewStatementReplacesBothIfAnOlderVersionHasStoredTh
     SampleStatement july;
     july.AddSale({});
     Import({july.WriteTo(GetTempPath("july.txt"))});
-    auto duplicate = std::make_shared<StatementFields>(FindStatement(7)->Data());
+    auto duplicate = std::make_shared<StatementFields>(FindStatement(July)->Data());
     duplicate->ID = QUuid::createUuid();
     duplicate->ContractID = "004711";
     Dbs::Statements().AddOrUpdate(std::make_shared<Statement>(std::move(duplicate)));
@@ -274,7 +276,7 @@ TEST_F(StatementImportTest, TheLinesOfEachContractAreStoredInACompressedFileOfTh
     july.AddSale({{"ContractID", "other"}});
     // The lines of this file end with CR. Stored lines always end with CR LF.
     Import({july.WriteTo(GetTempPath("july.txt"), "\r")});
-    const auto statement = FindStatement(7);
+    const auto statement = FindStatement(July);
     ASSERT_TRUE(statement);
     QFile storedFile(GetLinesPath(*statement));
     ASSERT_TRUE(storedFile.open(QFile::ReadOnly));
@@ -496,16 +498,16 @@ TEST_F(StatementImportTest, AFileWithTwoMonthsIsImportedAsTwoStatements) {
     summer.AddSale({{"AssetNumber", "3"}, {"RoyaltyMonth", "July-2021"}, {"ContractID", "04711"}});
     Import({summer.WriteTo(GetTempPath("summer.txt"))});
     ASSERT_EQ(Dbs::Statements().Count(), 2);
-    EXPECT_THAT(GetSoldAssets(*FindStatement(7)), ElementsAre("1", "3"));
-    EXPECT_THAT(GetSoldAssets(*FindStatement(8)), ElementsAre("2"));
+    EXPECT_THAT(GetSoldAssets(*FindStatement(July)), ElementsAre("1", "3"));
+    EXPECT_THAT(GetSoldAssets(*FindStatement(August)), ElementsAre("2"));
 
     // A file with only one of these months replaces only that statement.
     SampleStatement august;
     august.AddSale({{"AssetNumber", "4"}, {"RoyaltyMonth", "Aug-21"}});
     Import({august.WriteTo(GetTempPath("august.txt"))});
     ASSERT_EQ(Dbs::Statements().Count(), 2);
-    EXPECT_THAT(GetSoldAssets(*FindStatement(7)), ElementsAre("1", "3"));
-    EXPECT_THAT(GetSoldAssets(*FindStatement(8)), ElementsAre("4"));
+    EXPECT_THAT(GetSoldAssets(*FindStatement(July)), ElementsAre("1", "3"));
+    EXPECT_THAT(GetSoldAssets(*FindStatement(August)), ElementsAre("4"));
 }
 
 TEST_F(StatementImportTest, QuittingTheProgramStopsTheImportWithoutAnAlert) {

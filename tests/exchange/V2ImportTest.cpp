@@ -113,11 +113,11 @@ TEST_F(V2ImportTest, CopiedFilesAreFlushedSoThatTheyOutliveAPowerCut) {
     WriteAsset(onSale);
     WritePicture(onSale.ThumbPath(), {300, 200}, Qt::red);
     Import();
-    ASSERT_EQ(localBatch_->LocalAssetCount(), 1);
-    ASSERT_EQ(portfolioBatch_->LocalAssetCount(), 1);
+    ASSERT_EQ(localBatch_->LocalAssetCount(), 1) << "this batch should have the asset that wasn't submitted";
+    ASSERT_EQ(portfolioBatch_->LocalAssetCount(), 1) << "this batch should have the asset that is on sale";
     const QString photo = localBatch_->FirstAsset()->LocalCopyFilePath();
     EXPECT_TRUE(HungDrive::GetFlushedFiles().contains(photo));
-    // The program only has a preview of an asset that is on sale.
+    // Of an asset that is on sale, the program only has a preview.
     const QString preview = portfolioBatch_->FirstAsset()->GetImagePath(ImgSize::Large);
     EXPECT_TRUE(HungDrive::GetFlushedFiles().contains(preview));
 }

@@ -271,7 +271,8 @@ TEST_F(KeywordLookupTest, AKeywordWhoseResultTheUserHasAlreadySeenIsNotReplaced)
     lookup_.Request({"beach"});
     WaitForMacro(lookup_);
     const auto asset = AddPhoto({.tags = {"beach"}});
-    // AutoMatch has the keywords that still wait for their first lookup.
+    // AutoMatch has the keywords that still wait for their first lookup. If a keyword isn't there, the user has seen its
+    // terms and has kept the keyword all the same.
     asset->Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); });
     LookUp(asset);
     EXPECT_EQ(asset->TermRefs().Count(), 0);
@@ -338,6 +339,7 @@ TEST_F(KeywordLookupTest, ALookupWithoutASignInIsRepeatedOnlyAfterASignIn) {
 }
 
 TEST_F(KeywordLookupTest, AfterASignInPendingKeywordsAreLookedUpInTheirLanguages) {
+    // "Wald" is German for a forest, and "See" for a lake. "Beach" was added in English.
     SignIn(agency_);
     const auto asset = AddPhoto({});
     Keywords keywords = MakePendingGermanKeywords({"wald", "qwzx", "see"});
@@ -545,7 +547,8 @@ TEST_F(KeywordLookupTest, AKnownTermIsAddedBeforeThePortalAnswers) {
     agency_.SetAnswer(LookupPath, AgencyAnswer::Stall());
     const auto asset = AddPhoto({.tags = {"beach"}});
     lookup_.Request({"beach"}, {asset});
-    EXPECT_TRUE(RunUntil([&] { return asset->TermRefs().Count() == 1; }));
+    EXPECT_TRUE(RunUntil([&] { return asset->TermRefs().Count() == 1; }))
+        << "the program has waited for an answer, although it knows the term";
 }
 
 TEST_F(KeywordLookupTest, DuringAnOutageTheLookupIsRepeatedAfterTenSecondsAndThenEveryMinute) {

@@ -84,11 +84,12 @@ TEST_F(ReImportTest, TheMetadataAndEditsDuringAReplacementStay) {
 }
 
 TEST_F(ReImportTest, TheNewFileOfAnUploadedAssetIsMarkedForUpload) {
+    // An asset with an ID on the portal was uploaded. At first, the portal has all its data.
     asset->SetKRTID("7");
     asset->SetStockDirty(false);
     Replace(PaintPhoto("sea 2.jpg", 3000, 2000));
-    EXPECT_TRUE(asset->StockDirty());
-    EXPECT_TRUE(asset->ReImported());
+    EXPECT_TRUE(asset->StockDirty()) << "the asset isn't marked as changed";
+    EXPECT_TRUE(asset->ReImported()) << "the asset isn't marked as having a new file";
 }
 
 TEST_F(ReImportTest, IfCopiesAreSwitchedOffTheNewOriginalIsUploadedInsteadOfTheOldCopy) {

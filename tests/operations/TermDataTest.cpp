@@ -195,6 +195,7 @@ TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitAgainF
     // submissions. So after a failed wait, others return immediately, until five times its duration has passed.
     ManualClock clock;
     PublishVocabulary();
+    // The first download fails. The next one gets no answer, so the wait fails after a minute.
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
     Update();
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer::Stall(), 1);
@@ -239,6 +240,7 @@ TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitForIts
 }
 
 TEST_F(TermDataTest, AVideoToolWhoseSignatureNeverArrivesDoesNotBlockTheUpdateForever) {
+    // The update downloads a signature for each video tool, and a time-out ends each download.
     constexpr auto Signature = "blob/runtime/ffml-1.sig";
     ManualClock clock;
     PublishVocabulary();
@@ -295,7 +297,7 @@ TEST_F(TermDataTest, AListOfDownloadsThatCannotBeReadIsRequestedAgainOnceAfterTe
 TEST_F(TermDataTest, IfTheKeywordLanguageChangesDuringAnUpdateItsVocabularyIsDownloadedToo) {
     PublishVocabulary();
     Macros::UpdateRuntime().Request();
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/") > 0; }));
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/") > 0; })) << "no download has begun";
     SetKeywordLanguage(german_);
     Update();
     EXPECT_EQ(GetTermText(Beach), "strand");
@@ -321,16 +323,18 @@ TEST_F(TermDataTest, WithoutTheGermanVocabularyATermIsOnlySentIfThePortalConfirm
 }
 
 TEST_F(TermDataTest, IfALanguageHasNoVocabularyThePortalLooksUpTermsInEnglish) {
+    // There is none for Dutch. So the program only knows the English name "beach", which may mean something else in
+    // Dutch. If the portal has looked it up in Dutch and found a term with another ID, the program must not use it.
     constexpr qint32 OtherID = 8;
     PublishVocabulary();
     Update();
     ASSERT_EQ(GetTermText(Beach), "beach");
     SetKeywordLanguage(Refs::Languages().GetForLocale("nl"));
     Update();
-    EXPECT_FALSE(IsBeachSent(OtherID)) << "the answer to a lookup in Dutch was used";
     TermRefs terms;
     terms.Add(Beach);
     EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(terms), (QMap<QString, QStringList>{{"en", {"beach"}}}));
+    EXPECT_FALSE(IsBeachSent(OtherID));
 }
 
 TEST_F(TermDataTest, AllValuesInAVocabularyFileAreRead) {

@@ -300,8 +300,8 @@ TEST_F(OptionsTest, OnlyTheFirstStartRequestsAFullSyncAndShowsTheLicense) {
 }
 
 TEST_F(OptionsTest, AnUpdateForgetsTheFailuresOfTheOldRelay) {
-    // The relay is the server through which the program signs in. Later versions of the program use a new one. These
-    // settings were last used by an older version.
+    // The relay is the server through which the program signs in, and RelayCount2 counts its failures. Later versions
+    // of the program use a new relay. These settings were last used by an older version.
     Dbs::Admin().Change([](AdminFields& f) { f.RelayCount2 = 5; });
     options.EvalSoftVersion();
     EXPECT_EQ(Dbs::Admin().Data().RelayCount2, 0);

@@ -154,6 +154,7 @@ TEST(ViewSections, AColumnForQuarrinSortsTheListLikeTheOneThatItReplaces) {
 }
 
 TEST(ViewColumns, ColumnsThatOnlyMakeSenseForLumbreAreReplacedOrRemovedForQuarrin) {
+    // The ID on Lumbre is replaced by the alternate ID. The old number of views, which comes from Lumbre, is removed.
     auto columns = MakeColumns({ID::AssetLumbreIDStr, ID::AssetViewChangesStr, ID::AssetV2Views});
     columns.AdaptToQRN();
     EXPECT_EQ(GetColumnNumbers(columns),

@@ -107,6 +107,7 @@ TEST_F(BatchTest, QueuedAssetsCountAsTakenPlacesOfTheirBatch) {
     StoreAsset(*batch, AssetStatus::Ready);
     StoreAsset(*batch, AssetStatus::Queued);
     StoreAsset(*batch, AssetStatus::Queued);
+    // The portal has reported how many assets it has. The two queued ones will follow.
     const auto setCountOnPortal = [&](int count) { batch->Change([=](BatchFields& f) { f.AssetCount = count; }); };
     setCountOnPortal(30);
     EXPECT_EQ(batch->WarningInsufficientSlots(), "The batch “Sea” has 32 of 100 places taken and 68 free.");

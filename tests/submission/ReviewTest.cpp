@@ -56,6 +56,7 @@ TEST_F(ReviewTest, ANewReasonUpdatesTheListOfReviews) {
 }
 
 TEST_F(ReviewTest, AReviewLosesOnlyTheAssetThatIsRemoved) {
+    // The review is about the assets `first` and `second`.
     const QUuid unknownAssetID = QUuid::createUuid();
     review->RemoveAsset(unknownAssetID);
     EXPECT_EQ(review->AssetIDs(), (std::vector{first->ID(), second->ID()}));
@@ -66,6 +67,7 @@ TEST_F(ReviewTest, AReviewLosesOnlyTheAssetThatIsRemoved) {
 }
 
 TEST_F(ReviewTest, AReviewAndItsReasonsAreDeletedWithItsLastAsset) {
+    // The review is about the assets `first` and `second`.
     AddReason("Noise", {});
     review->RemoveAsset(first->ID());
     review->RemoveAsset(second->ID());
