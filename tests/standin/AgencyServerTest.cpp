@@ -8,27 +8,35 @@ namespace {
 using StandInServer = StandInTest;
 
 TEST_F(StandInServer, AnInjectedFaultSpoilsOnlyTheNthRequest) {
+    // Tests use such faults to simulate a bad connection. After some of them, the portal has done its work, but the
+    // program doesn't get the answer.
+    constexpr int LostConnection = 0;
+
     const struct {
+        const char* label;
         ServiceFault fault;
-        /// 0 if the connection is lost.
         int status;
-        /// Whether the portal creates the batch although the program doesn't get the answer.
         bool createsBatch;
     } cases[] = {
-        {.fault = ServiceFault::Unavailable, .status = 503, .createsBatch = false},
-        {.fault = ServiceFault::Unauthorized, .status = 401, .createsBatch = false},
-        {.fault = ServiceFault::SignInPage, .status = 200, .createsBatch = false},
-        {.fault = ServiceFault::UnavailableAfterWork, .status = 503, .createsBatch = true},
-        {.fault = ServiceFault::CutOff, .status = 0, .createsBatch = true},
-        {.fault = ServiceFault::Nonsense, .status = 200, .createsBatch = true},
-        {.fault = ServiceFault::EmptyObject, .status = 200, .createsBatch = true},
+        {.label = "Unavailable", .fault = ServiceFault::Unavailable, .status = 503, .createsBatch = false},
+        {.label = "Unauthorized", .fault = ServiceFault::Unauthorized, .status = 401, .createsBatch = false},
+        {.label = "SignInPage", .fault = ServiceFault::SignInPage, .status = 200, .createsBatch = false},
+        {.label = "UnavailableAfterWork",
+         .fault = ServiceFault::UnavailableAfterWork,
+         .status = 503,
+         .createsBatch = true},
+        {.label = "CutOff", .fault = ServiceFault::CutOff, .status = LostConnection, .createsBatch = true},
+        {.label = "Nonsense", .fault = ServiceFault::Nonsense, .status = 200, .createsBatch = true},
+        {.label = "EmptyObject", .fault = ServiceFault::EmptyObject, .status = 200, .createsBatch = true},
     };
 
-    for (const auto& [fault, status, createsBatch] : cases) {
-        SCOPED_TRACE(int(fault));
+    for (const auto& [label, fault, status, createsBatch] : cases) {
+        SCOPED_TRACE(label);
         Start();
-        agency_->InjectFault(2, fault);
+        const int spoiledRequest = 2;
+        agency_->InjectFault(spoiledRequest, fault);
         EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200) << "the first request failed, not the second one";
+        // The program may report to its backend at any time, so these requests don't count.
         Send("POST", agency_->Address("backend/events"), "{}", {{"Content-Type", "application/json"}});
         EXPECT_EQ(agency_->GetRequestHitByInjectedFault(), "")
             << "a report to the backend counted as the second request";
@@ -54,6 +62,7 @@ TEST_F(StandInServer, AThrottledServerTakesAsLongAsASlowConnection) {
 }
 
 TEST_F(StandInServer, TheSecurePortUsesTheKeyWhosePinItReturns) {
+    // The program accepts only a server whose key it knows. It compares a hash of the key, which is called a pin.
     const auto secure = agency_->ListenSecurely();
     QNetworkRequest request{QUrl(secure.address + "backend/versions")};
     QSslConfiguration trust = request.sslConfiguration();

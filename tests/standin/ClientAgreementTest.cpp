@@ -21,9 +21,9 @@ protected:
     AgencyServer agency_;
 };
 
-// The stand-in and the program have separate rules for required fields. They must agree: otherwise the program would
-// submit assets that the portal rejects.
 TEST_P(StandInAndClient, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
+    // The stand-in and the program have separate rules for required fields. They must agree: otherwise the program
+    // would submit assets that the portal rejects. This test runs for each kind of assets on both sites.
     agency_.RedirectClients();
     Env::Init(Env::Current().AccountDirName);
     WaitFor(Dbs::UnpersistFromFileAsync());
@@ -37,6 +37,7 @@ TEST_P(StandInAndClient, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
     batch->Change([&](BatchFields& f) { f.KRTID = created.id; });
     Dbs::Batches().AddOrUpdate(batch);
 
+    // Fill in exactly the fields that the program requires, except for the keywords.
     Asset asset(*batch);
     asset.SetFileOrigPath("/photos/灯台");
     asset.SetFieldDefaults();
@@ -55,6 +56,7 @@ TEST_P(StandInAndClient, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
     EXPECT_EQ(asset.ErrorCount(), 1) << "only the keywords should be missing: "
                                      << asset.ErrorStringHtml().toStdString();
 
+    // The portal's answer must contain the same values.
     Asset received(*batch);
     answer.ReadAssetFromKRT(received);
     EXPECT_EQ(received.ShootDate(), asset.ShootDate());

@@ -34,7 +34,7 @@ protected:
     const Deployment::Keys keys_ = Deployment::Current().keys;
 };
 
-TEST_F(ServicesTest, ASearchByImageFindsThePhotoOfAVariationFirst) {
+TEST_F(ServicesTest, ASearchByImageFindsAPhotoEvenIfItsCopyIsCroppedAndMirrored) {
     const auto photos = SamplePhoto::All();
     const int count = int(photos.size());
     std::vector<QImage> images;
@@ -46,39 +46,44 @@ TEST_F(ServicesTest, ASearchByImageFindsThePhotoOfAVariationFirst) {
     for (int i = 0; i < count; ++i) {
         QBuffer jpeg;
         ASSERT_TRUE(SamplePhoto::MakeVariation(images[i], variation).save(&jpeg, "JPG")) << photos[i].file;
+        // Upload the copy, and then search for it by its address.
         ASSERT_EQ(CallImageAPI("search/uploads/a.jpg", {{"Content-Type", "image/jpeg"}}, jpeg.data()).status, 200);
         const QString address = QUrl::toPercentEncoding(agency_->Address("images/search/uploads/a.jpg"));
         const QJsonArray hits = CallImageAPI("search/by-image?fields=title&image_url=" + address)["images"].toArray();
-        EXPECT_EQ(hits.at(0)["title"].toString(), photos[i].title);
+        EXPECT_EQ(hits.at(0)["title"].toString(), photos[i].title) << "the original photo isn't the first hit";
         EXPECT_LT(hits.size(), count / 2) << "the search also found photos that aren't similar";
     }
 }
 
-TEST_F(ServicesTest, ContributionsThatThePortalAcceptsGoOnSale) {
-    // The reviewers accept five of these seven contributions.
-    GetPortal()->AddSampleBatches(AgencySite::Lumbre, 1, 7);
-    QStringList all, accepted;
-    for (const PortalContribution& contribution : GetPortal()->Contributions()) {
-        all << contribution.masterID;
-        if (contribution.state == PortalContribution::State::Published)
-            accepted << contribution.masterID;
-    }
-    const Reply byIDs = CallImageAPI("images?fields=artist&ids=" + all.join(','));
-    EXPECT_EQ(byIDs["images"].toArray().size(), accepted.size());
-    EXPECT_EQ(byIDs["images_not_found"].toArray().size(), 2);
-    EXPECT_EQ(byIDs["images"][0].toObject().keys(), QStringList({"artist", "id"}))
+TEST_F(ServicesTest, TheImageAPIHasThePhotosThatTheReviewersHaveAccepted) {
+    // The reviewers accept five of these seven photos.
+    GetPortal()->AddSampleBatches(AgencySite::Lumbre, /*batches*/ 1, /*contributionsEach*/ 7);
+    QStringList masterIDs;
+    for (const PortalContribution& contribution : GetPortal()->Contributions())
+        masterIDs << contribution.masterID;
+    const Reply answer = CallImageAPI("images?fields=artist&ids=" + masterIDs.join(','));
+    EXPECT_EQ(answer["images"].toArray().size(), 5);
+    EXPECT_EQ(answer["images_not_found"].toArray().size(), 2);
+    EXPECT_EQ(answer["images"][0].toObject().keys(), QStringList({"artist", "id"}))
         << "the answer must contain the ID and the requested fields";
+}
 
-    const QString artist = byIDs["images"][0]["artist"].toString();
-    const Reply page = CallImageAPI("artists/images?fields=display_sizes&page=2&page_size=3&artist_name=" + artist);
-    EXPECT_EQ(page["result_count"].toInt(), accepted.size());
-    EXPECT_EQ(page["images"][0]["id"].toString(), accepted[3]);
-    EXPECT_FALSE(QImage::fromData(Send("GET", page["images"][0]["display_sizes"][0]["uri"].toString()).body).isNull());
+TEST_F(ServicesTest, TheImageAPIListsThePhotosOfAnArtistInPages) {
+    GetPortal()->AddSampleBatches(AgencySite::Lumbre, /*batches*/ 1, /*contributionsEach*/ 5, Verdict::Accept);
+    const auto photos = GetPortal()->Contributions();
+    const QString artist =
+        CallImageAPI("images?fields=artist&ids=" + photos[0].masterID)["images"][0]["artist"].toString();
+    const Reply secondPage =
+        CallImageAPI("artists/images?fields=display_sizes&page=2&page_size=3&artist_name=" + artist);
+    EXPECT_EQ(secondPage["result_count"], 5);
+    const QJsonValue fourthPhoto = secondPage["images"][0];
+    EXPECT_EQ(fourthPhoto["id"].toString(), photos[3].masterID);
+    const QByteArray picture = Send("GET", fourthPhoto["display_sizes"][0]["uri"].toString()).body;
+    EXPECT_FALSE(QImage::fromData(picture).isNull()) << "the address of the picture is wrong";
 }
 
 TEST_F(ServicesTest, TheImageAPIRejectsInvalidRequests) {
     const QString id = agency_->GetService<Library>()->Publish({.isVideo = true});
-    EXPECT_EQ(RequestToken(keys_.Lumbre, "wrong"), "");
     const QString token = "Bearer " + RequestToken(keys_.Lumbre, TokenService::Password);
     const QString tokenOfOtherBrand = "Bearer " + RequestToken(keys_.Quarrin, TokenService::Password);
 
@@ -106,6 +111,11 @@ TEST_F(ServicesTest, TheImageAPIRejectsInvalidRequests) {
 
     for (const auto& [label, path, headers, status] : cases)
         EXPECT_EQ(CallImageAPI(path, headers).status, status) << label;
+}
+
+TEST_F(ServicesTest, AUserWithAWrongPasswordGetsNoToken) {
+    EXPECT_EQ(RequestToken(keys_.Lumbre, "wrong"), "");
+    EXPECT_NE(RequestToken(keys_.Lumbre, TokenService::Password), "");
 }
 
 } // namespace

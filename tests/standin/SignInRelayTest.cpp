@@ -6,11 +6,16 @@
 namespace Velmora {
 namespace {
 
+/// The names of the members in the relay's messages.
+constexpr auto StepCode = "F2", State = "F1", PageAddress = "F4", Token = "F6", RefreshToken = "F7", ApiKey = "F10",
+               Proof = "F15";
+
+/// Tests the relay, with which a user signs in. The program sends it a random text, the state value, and gets the
+/// address of a sign-in page. When the user has signed in there, the relay returns a token for this state value.
 class StandInRelay : public StandInTest {
 protected:
     /// Sends an encrypted request to the relay and returns the decrypted answer. If the relay rejects the request,
-    /// returns only the `status`. The names of the members are those of the protocol: "F1" is the state value of the
-    /// sign-in, "F6" the token, "F7" the refresh token, "F10" the API key and "F15" the proof.
+    /// returns only the `status`.
     QJsonObject CallRelay(QStringView path, QJsonObject bundle) {
         const auto& all = Deployment::Current().passphrases;
         const auto machine = Relay::Machine::Current();
@@ -36,42 +41,77 @@ protected:
             return {{"status", reply.status}};
         const QJsonObject answer =
             QJsonDocument::fromJson(Crypto::DecryptAesString(back, reply[member].toString()).toUtf8()).object();
-        EXPECT_EQ(answer["F15"], proofs.answer);
+        EXPECT_EQ(answer[Proof], proofs.answer);
         return answer;
+    }
+
+    /// Returns the address of the sign-in page.
+    QString RequestPage(const QString& state) {
+        return CallRelay(Relay::PagePath, {{State, state}}).value(PageAddress).toString();
+    }
+
+    /// Opens the sign-in page, and clicks the link for the user of Quarrin.
+    void ClickSignIn(const QString& page) {
+        const QString link =
+            QString(Send("GET", page).body).section("href='", 2, 2).section('\'', 0, 0).replace("&amp;", "&");
+        EXPECT_EQ(Send("GET", page.section('?', 0, 0) + link).status, 200);
+    }
+
+    /// Asks for the result of the sign-in. The answer contains a token if the user has signed in.
+    QJsonObject RequestToken(const QString& state) { return CallRelay(Relay::TokenPath, {{State, state}}); }
+
+    /// Signs in as the user of Quarrin. Returns the relay's answer.
+    QJsonObject SignInOnPage() {
+        ClickSignIn(RequestPage("state"));
+        return RequestToken("state");
+    }
+
+    /// Requests a new token for an earlier sign-in.
+    QJsonObject Renew(const QJsonObject& signIn) {
+        return CallRelay(Relay::RenewPath, {{RefreshToken, signIn[RefreshToken]}, {ApiKey, signIn[ApiKey]}});
     }
 };
 
-TEST_F(StandInRelay, ASignInNeedsAClickAndCanBeRenewedUntilItIsRevoked) {
-    Start(GetTempPath("agency"));
-    // The state value contains + / and =, which must be encoded in the address of the sign-in page.
+TEST_F(StandInRelay, ASignInNeedsAClickOnItsPage) {
+    // This text contains + / and =, which must be encoded in the address of the page.
     const QString state = "a+b/c==";
-    EXPECT_EQ(CallRelay(Relay::PagePath, {{"F1", state}, {"F15", "forged"}}).value("status"), 403);
-    const QString page = CallRelay(Relay::PagePath, {{"F1", state}}).value("F4").toString();
-    const QString link =
-        QString(Send("GET", page).body).section("href='", 2, 2).section('\'', 0, 0).replace("&amp;", "&");
-    EXPECT_FALSE(CallRelay(Relay::TokenPath, {{"F1", state}}).contains("F6")) << "signed in before the click";
+    const QString page = RequestPage(state);
+    EXPECT_FALSE(RequestToken(state).contains(Token)) << "signed in before the click";
+    ClickSignIn(page);
+    EXPECT_FALSE(RequestToken("another").contains(Token)) << "an unknown state value led to a sign-in";
+    EXPECT_TRUE(RequestToken(state).contains(Token));
+}
 
-    EXPECT_EQ(Send("GET", page.section('?', 0, 0) + link).status, 200);
-    EXPECT_FALSE(CallRelay(Relay::TokenPath, {{"F1", "another"}}).contains("F6"))
-        << "an unknown state value led to a sign-in";
-    const QJsonObject signIn = CallRelay(Relay::TokenPath, {{"F1", state}});
+TEST_F(StandInRelay, ARequestWithAForgedProofIsRejected) {
+    EXPECT_EQ(CallRelay(Relay::PagePath, {{State, "a"}, {Proof, "forged"}}).value("status"), 403);
+}
 
+TEST_F(StandInRelay, ASignInCanBeRenewedAfterARestartOfTheStandIn) {
     Start(GetTempPath("agency"));
-    const QJsonObject stored{{"F7", signIn["F7"]}, {"F10", signIn["F10"]}};
-    signIn_ = {signIn["F10"].toString(), {}, CallRelay(Relay::RenewPath, stored).value("F6").toString()};
+    const QJsonObject signIn = SignInOnPage();
+    Start(GetTempPath("agency"));
+    const QJsonObject renewed = Renew(signIn);
+    signIn_ = {signIn[ApiKey].toString(), {}, renewed[Token].toString()};
     EXPECT_EQ(CallPortal("GET", "accounts/me")["domain"], "quarrin.example");
+}
 
+TEST_F(StandInRelay, ARenewedSignInCanHaveANewAPIKey) {
+    const QJsonObject signIn = SignInOnPage();
     agency_->GetService<SignInRelay>()->renewsApiKeys = true;
-    const QJsonObject renewed = CallRelay(Relay::RenewPath, stored);
-    signIn_.token = renewed["F6"].toString();
+    const QJsonObject renewed = Renew(signIn);
+    signIn_ = {signIn[ApiKey].toString(), {}, renewed[Token].toString()};
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401) << "the new token worked with the old API key";
-    signIn_.apiKey = renewed["F10"].toString();
+    signIn_.apiKey = renewed[ApiKey].toString();
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
+}
 
+TEST_F(StandInRelay, ARevokedSignInCannotBeUsedOrRenewed) {
+    const QJsonObject signIn = SignInOnPage();
+    signIn_ = {signIn[ApiKey].toString(), {}, Renew(signIn)[Token].toString()};
+    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
     agency_->GetService<SignInRelay>()->RevokeAllTokens();
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401);
-    EXPECT_EQ(CallRelay(Relay::RenewPath, stored).keys(), (QStringList{"F15", "F2"}))
-        << "a revoked sign-in was renewed";
+    EXPECT_EQ(Renew(signIn).keys(), (QStringList{Proof, StepCode})) << "the answer contains a new token";
 }
 
 } // namespace
