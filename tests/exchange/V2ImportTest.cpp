@@ -86,6 +86,7 @@ TEST_F(V2ImportTest, AnAssetWithAnUnknownStatusIsSkippedWithoutAMessage) {
 }
 
 TEST_F(V2ImportTest, AFileOfAnotherKindInTheFolderOfTheAssetsIsReportedAndSkipped) {
+    // This file says that it contains a release.
     WriteRecord("Assets", 10, V2Release::FileID, "");
     Import();
     EXPECT_EQ(Dbs::Assets().Count(), 0);

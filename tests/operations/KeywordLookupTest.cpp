@@ -196,6 +196,7 @@ TEST_F(KeywordLookupTest, AReadyAssetStaysReadyWhenTheProgramAddsATerm) {
 }
 
 TEST_F(KeywordLookupTest, TheTermOfATypedKeywordCanMakeAnAssetReady) {
+    // An asset needs five terms to be ready. These two have four, and the lookup of "beach" brings the fifth.
     SignIn(agency_);
     const auto newAsset = AddPhotoThatLacksOneTerm(AssetStatus::New);
     const auto rejected = AddPhotoThatLacksOneTerm(AssetStatus::Revise);
@@ -271,8 +272,8 @@ TEST_F(KeywordLookupTest, AKeywordWhoseResultTheUserHasAlreadySeenIsNotReplaced)
     lookup_.Request({"beach"});
     WaitForMacro(lookup_);
     const auto asset = AddPhoto({.tags = {"beach"}});
-    // AutoMatch has the keywords that still wait for their first lookup. If a keyword isn't there, the user has seen its
-    // terms and has kept the keyword all the same.
+    // AutoMatch has the keywords that still wait for their first lookup. If a keyword isn't there, the user has seen
+    // its terms and has kept the keyword all the same.
     asset->Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); });
     LookUp(asset);
     EXPECT_EQ(asset->TermRefs().Count(), 0);

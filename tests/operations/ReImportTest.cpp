@@ -272,7 +272,8 @@ TEST_F(ReImportIllustrationTest, TheOtherFileIsReplacedTooOrAnAlertNamesIt) {
         const char* newFiles;
         /// True if the folder of the new file contains a vector file.
         bool hasVectorFile;
-        /// The width of the picture in that folder, or 0 if there is none.
+        /// The width of the picture in that folder, or 0 if there is none. The old picture has a width of 2800, and one
+        /// of 2000 is too small for the agency.
         int width;
         QString chosenFile;
         QStringList expectedFiles;

@@ -222,6 +222,7 @@ TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitAgainF
 
 TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitForItsNextDownloadEither) {
     // Each submission waits until the vocabulary is downloaded. A server that doesn't answer must not delay them all.
+    // Here, the first download fails immediately, and the next two get no answer for a long time.
     ManualClock clock;
     PublishVocabulary();
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
