@@ -56,9 +56,6 @@ constexpr std::pair<FieldDef, const char*> AllFields[] = {
 /// Uses the pane as a user does. The account may use every field.
 class AssetGeneralPaneTest : public DesktopTest {
 protected:
-    /// A field stores its text when the user hasn't typed for this long.
-    static constexpr qint64 StoreDelayMs = 1000;
-
     AssetGeneralPaneTest() {
         QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates));
         Dbs::Admin().Change([](AdminFields& f) {
@@ -84,12 +81,25 @@ protected:
         pane->show();
     }
 
-    void ShowAssets(const AssetDigest::AssetList& assets, ThrottleReason reason = ThrottleReason::OtherItems) {
+    /// Shows these assets, as if the user had just selected them.
+    void ShowAssets(const AssetDigest::AssetList& assets) {
         if (!pane)
             OpenPane();
+        UpdatePane(assets, ThrottleReason::OtherItems);
+    }
+
+    /// Shows the same assets again. The program does this after they have changed.
+    void RefreshPane(const AssetDigest::AssetList& assets) { UpdatePane(assets, ThrottleReason::DataChanged); }
+
+    void UpdatePane(const AssetDigest::AssetList& assets, ThrottleReason reason) {
         const auto digest = std::make_shared<AssetDigest>(assets);
         pane->ViewModel().EnableFields(digest->EditableAssetCount() > 0);
         pane->ViewModel().ModelToView(reason, digest);
+    }
+
+    QPoint GetPosition(const char* name) {
+        ProcessDueEvents();
+        return Control<QWidget>(name).mapTo(pane.get(), QPoint());
     }
 
     template <typename Widget>
@@ -109,7 +119,8 @@ protected:
         QTest::keyClick(&TextField(name), Qt::Key_Delete);
     }
 
-    void PauseTyping() { clock.Advance(StoreDelayMs); }
+    /// A field stores its text when the user hasn't typed for a second.
+    void PauseTyping() { clock.Advance(1000); }
 
     QString GetStatusText(const char* name) { return Control<NSVLImageView>(name).toolTip(); }
 
@@ -143,22 +154,21 @@ protected:
     std::unique_ptr<AssetGeneralPane> pane;
 };
 
-TEST_F(AssetGeneralPaneTest, EditingAFieldChangesAllEditableAssets) {
-    const auto oak = AddPhoto("Oak");
-    const auto ash = AddPhoto("Ash");
-    const auto submitted = AddPhoto("Elm", AssetStatus::Submitted);
+TEST_F(AssetGeneralPaneTest, EditingAFieldChangesAllSelectedAssetsButNoSubmittedOne) {
+    const auto oak = AddPhoto("Oak"), ash = AddPhoto("Ash"), submitted = AddPhoto("Elm", AssetStatus::Submitted);
     ShowAssets({oak, ash, submitted});
     for (const auto& [field, name] : AllFields) {
         SCOPED_TRACE(name);
-        const FieldValue before = oak->GetField(field);
-        const FieldValue submittedValue = submitted->GetField(field);
+        const FieldValue before = oak->GetField(field), submittedValue = submitted->GetField(field);
         EXPECT_TRUE(Control<QWidget>(name).isVisible());
         const FieldValue entered = EnterValue(field, name);
         PauseTyping();
         EXPECT_EQ(oak->GetField(field), entered);
         EXPECT_EQ(ash->GetField(field), entered);
         EXPECT_EQ(submitted->GetField(field), submittedValue) << "a submitted asset was edited";
-        ShowAssets({oak, ash, submitted}, ThrottleReason::DataChanged);
+
+        // The pane shows the new value now. It must not count this as another edit.
+        RefreshPane({oak, ash, submitted});
         PauseTyping();
         EXPECT_EQ(undo.UndoCount(), 1) << "the edit was stored more than once";
         undo.Undo();
@@ -166,16 +176,31 @@ TEST_F(AssetGeneralPaneTest, EditingAFieldChangesAllEditableAssets) {
     }
 }
 
-TEST_F(AssetGeneralPaneTest, TypedTextIsStoredAfterAPauseAndUndoneInOneStep) {
+TEST_F(AssetGeneralPaneTest, TypedTextIsStoredAfterAPauseOfOneSecond) {
     const auto oak = AddPhoto("Oak");
     ShowAssets({oak});
     TypeInto("title", "Old");
-    clock.Advance(StoreDelayMs - 100);
+    clock.Advance(900);
     QTest::keyClicks(&TextField("title"), " oak");
-    clock.Advance(StoreDelayMs - 100);
+    clock.Advance(900);
     EXPECT_EQ(oak->Title(), "Oak") << "the title was stored while the user was still typing";
     clock.Advance(100);
     EXPECT_EQ(oak->Title(), "Old oak");
+}
+
+TEST_F(AssetGeneralPaneTest, ReturnStoresTypedTextAtOnce) {
+    const auto oak = AddPhoto("Oak");
+    ShowAssets({oak});
+    TypeInto("title", "Old oaks");
+    QTest::keyClick(&TextField("title"), Qt::Key_Return);
+    EXPECT_EQ(oak->Title(), "Old oaks");
+}
+
+TEST_F(AssetGeneralPaneTest, OneUndoRevertsEverythingThatWasTypedWithShortPauses) {
+    const auto oak = AddPhoto("Oak");
+    ShowAssets({oak});
+    TypeInto("title", "Old oak");
+    PauseTyping();
     QTest::keyClicks(&TextField("title"), "s");
     QTest::keyClick(&TextField("title"), Qt::Key_Return);
     EXPECT_EQ(oak->Title(), "Old oaks");
@@ -184,73 +209,91 @@ TEST_F(AssetGeneralPaneTest, TypedTextIsStoredAfterAPauseAndUndoneInOneStep) {
     EXPECT_EQ(oak->Title(), "Old oak") << "the text was not stored, perhaps because it had been stored once before";
     EXPECT_EQ(undo.UndoCount(), 1);
     undo.Undo();
-    ShowAssets({oak}, ThrottleReason::DataChanged);
+    RefreshPane({oak});
     EXPECT_EQ(TextField("title").text(), "Oak");
 }
 
-TEST_F(AssetGeneralPaneTest, TypedTextIsStoredInItsAssetWhenAnotherOneIsSelected) {
+TEST_F(AssetGeneralPaneTest, ATitleFromThePortalDoesNotReplaceTheOneThatIsBeingTyped) {
     const auto oak = AddPhoto("Oak");
-    const auto ash = AddPhoto("Ash");
     ShowAssets({oak});
     TypeInto("title", "Old oak");
-    ShowAssets({oak}, ThrottleReason::DataChanged);
+    // The pane is refreshed whenever its asset changes.
+    RefreshPane({oak});
     EXPECT_EQ(oak->Title(), "Oak") << "the title was stored while the user was still typing";
     EXPECT_EQ(TextField("title").text(), "Old oak");
     oak->SetTitle("Oak, from the portal");
-    ShowAssets({oak}, ThrottleReason::DataChanged);
-    EXPECT_EQ(TextField("title").text(), "Old oak") << "the portal's title replaced the text that the user was typing";
+    RefreshPane({oak});
+    EXPECT_EQ(TextField("title").text(), "Old oak");
+}
+
+TEST_F(AssetGeneralPaneTest, TypedTextIsStoredInItsAssetWhenAnotherOneIsSelectedOrThePaneCloses) {
+    const auto oak = AddPhoto("Oak"), ash = AddPhoto("Ash");
+    ShowAssets({oak});
+    TypeInto("title", "Old oak");
     ShowAssets({ash});
     EXPECT_EQ(oak->Title(), "Old oak");
     EXPECT_EQ(TextField("title").text(), "Ash");
     TypeInto("title", "Old ash");
     pane.reset();
     EXPECT_EQ(ash->Title(), "Old ash");
-    EXPECT_EQ(oak->Title(), "Old oak");
+    EXPECT_EQ(oak->Title(), "Old oak") << "the text was stored in the wrong asset";
 }
 
-TEST_F(AssetGeneralPaneTest, AFieldWithDifferentValuesOffersThemInItsList) {
-    ShowAssets({AddPhoto("Elm"), AddPhoto("Ash"), AddPhoto("Ash"), AddPhoto("")});
+TEST_F(AssetGeneralPaneTest, AFieldSaysThatTheSelectedAssetsHaveDifferentValues) {
+    ShowAssets({AddPhoto("Elm"), AddPhoto("Ash")});
     EXPECT_EQ(TextField("title").text(), "");
     EXPECT_EQ(TextField("title").placeholderText(), "<multiple values>");
-    EXPECT_EQ(TextField("city").placeholderText(), "");
-    EXPECT_EQ(Control<NSComboBox>("title").Proposals(), QStringList({"Ash", "Elm"}));
+    EXPECT_EQ(TextField("city").placeholderText(), "") << "no asset has a city, but the field shows different ones";
+    PauseTyping();
+    EXPECT_EQ(undo.UndoCount(), 0) << "showing the assets has edited them";
+}
+
+TEST_F(AssetGeneralPaneTest, AClickOnTheStatusIconOfAFieldCopiesAllItsDifferentValues) {
+    ShowAssets({AddPhoto("Elm"), AddPhoto("Ash"), AddPhoto("Ash"), AddPhoto("")});
     QTest::mouseClick(&Control<NSVLImageView>("titleStatus"), Qt::LeftButton);
     EXPECT_EQ(Platform().clipboard, "Ash\nElm\n");
-    PauseTyping();
-    EXPECT_EQ(undo.UndoCount(), 0);
+}
 
+TEST_F(AssetGeneralPaneTest, ATitleOfOneSelectedAssetCanBeChosenForAllFromTheFieldsList) {
+    ShowAssets({AddPhoto("Elm"), AddPhoto("Ash"), AddPhoto("Ash"), AddPhoto("")});
     auto& title = Control<NSComboBox>("title");
+    EXPECT_EQ(title.Proposals(), QStringList({"Ash", "Elm"}));
     QTest::keyClick(&title, Qt::Key_Down);
     EXPECT_EQ(TextField("title").text(), "") << "opening the list has already selected a value";
     QTest::keyClick(title.view(), Qt::Key_Down);
     QTest::keyClick(title.view(), Qt::Key_Down);
     QTest::keyClick(title.view(), Qt::Key_Return);
     EXPECT_EQ(TextField("title").text(), "Elm");
-    EXPECT_EQ(TextField("title").placeholderText(), "");
+    EXPECT_EQ(TextField("title").placeholderText(), "") << "the field still says that the titles are different";
     PauseTyping();
     for (const auto& asset : Dbs::Assets().AsList())
         EXPECT_EQ(asset->Title(), "Elm");
 }
 
 TEST_F(AssetGeneralPaneTest, ClearingAFieldAgainRestoresTheDifferentValues) {
-    const auto oak = AddPhoto("");
-    const auto ash = AddPhoto("");
+    // If the selected assets have different values, their field is empty. A value that the user enters replaces them
+    // all. When the user deletes it again, it was probably a mistake, so each asset gets its old value back.
+    const auto oak = AddPhoto(""), ash = AddPhoto("");
     OpenPane();
     for (const auto& [field, name] : AllFields) {
         auto& control = Control<QWidget>(name);
         if (qobject_cast<QCheckBox*>(&control))
             continue;
         SCOPED_TRACE(name);
-        // Only one of the assets gets a value, so that the two differ. Then the user enters a value for both.
+        // Only one of the assets gets a value, so that the two differ.
         ShowAssets({oak});
-        const FieldValue entered = EnterValue(field, name);
+        const FieldValue valueOfOak = EnterValue(field, name);
         PauseTyping();
-        ShowAssets({oak, ash});
         const FieldValue emptyValue = ash->GetField(field);
-        EnterValue(field, name);
+
+        // The user enters a value for both.
+        ShowAssets({oak, ash});
+        const FieldValue valueOfBoth = EnterValue(field, name);
         PauseTyping();
-        ShowAssets({oak, ash}, ThrottleReason::DataChanged);
-        EXPECT_EQ(ash->GetField(field), entered);
+        RefreshPane({oak, ash});
+        EXPECT_EQ(ash->GetField(field), valueOfBoth);
+
+        // The user deletes the value. In a list, the first item means that nothing is chosen.
         if (auto* area = qobject_cast<QPlainTextEdit*>(&control)) {
             area->selectAll();
             QTest::keyClick(area, Qt::Key_Delete);
@@ -260,12 +303,14 @@ TEST_F(AssetGeneralPaneTest, ClearingAFieldAgainRestoresTheDifferentValues) {
             ClearField(name);
         }
         PauseTyping();
-        EXPECT_EQ(oak->GetField(field), entered);
+        EXPECT_EQ(oak->GetField(field), valueOfOak);
         EXPECT_EQ(ash->GetField(field), emptyValue);
     }
 }
 
 TEST_F(AssetGeneralPaneTest, TypingAnUnknownCountryRestoresTheDifferentCountries) {
+    // Each typed letter selects the first country that begins with the text, for both assets. If there is none, the
+    // user hasn't meant any of these countries, so each asset gets its old one back.
     const auto& countries = Refs::Countries().SortedCountries();
     const auto oak = AddPhoto("Oak"), ash = AddPhoto("Ash");
     oak->SetShootCountry(countries[0]);
@@ -273,12 +318,15 @@ TEST_F(AssetGeneralPaneTest, TypingAnUnknownCountryRestoresTheDifferentCountries
     OpenPane();
     auto& country = Control<NSPopUpButton>("shootCountry");
     for (const bool isStoredMeanwhile : {false, true}) {
+        SCOPED_TRACE(isStoredMeanwhile ? "the first country is stored" : "the first country isn't stored yet");
         ShowAssets({oak, ash});
         QTest::keyClicks(&country, "u");
         EXPECT_EQ(country.placeholderText(), "") << "no country was found for the first letter";
         if (isStoredMeanwhile)
             undo.CommitRequested();
-        EXPECT_EQ(oak->ShootCountry() == ash->ShootCountry(), isStoredMeanwhile);
+        const bool haveSameCountry = oak->ShootCountry() == ash->ShootCountry();
+        EXPECT_EQ(haveSameCountry, isStoredMeanwhile);
+
         QTest::keyClicks(&country, "sb"); // No country begins with "usb".
         EXPECT_EQ(country.placeholderText(), "<multiple values>");
         PauseTyping();
@@ -291,7 +339,7 @@ TEST_F(AssetGeneralPaneTest, TypingAnUnknownCountryRestoresTheDifferentCountries
 
 TEST_F(AssetGeneralPaneTest, ACountryIsFoundByItsOtherNamesAndCodes) {
     struct Case {
-        QString typed, country;
+        QString typed, expectedCountry;
     };
 
     const Case cases[] = {
@@ -318,27 +366,40 @@ TEST_F(AssetGeneralPaneTest, ACountryIsFoundByItsOtherNamesAndCodes) {
     const auto oak = AddPhoto("Oak"), ash = AddPhoto("Ash");
     OpenPane();
     auto& field = Control<NSPopUpButton>("shootCountry");
-    for (const bool isOpen : {false, true})
-        for (const auto& [typed, country] : cases) {
-            SCOPED_TRACE(typed.toStdString() + (isOpen ? " in the open list" : " in the closed field"));
+    for (const bool isListOpen : {false, true})
+        for (const auto& [typed, expectedCountry] : cases) {
+            SCOPED_TRACE(typed.toStdString() + (isListOpen ? " in the open list" : " in the closed field"));
+            // Begin with different countries, so that the field shows none.
             oak->SetShootCountry(countries[0]);
             ash->SetShootCountry(countries[1]);
             ShowAssets({oak, ash});
-            if (isOpen)
+            if (isListOpen)
                 field.showPopup();
-            QTest::keyClicks(isOpen ? static_cast<QWidget*>(field.view()) : &field, typed);
-            if (isOpen)
+            QTest::keyClicks(isListOpen ? static_cast<QWidget*>(field.view()) : &field, typed);
+            if (isListOpen)
                 QTest::keyClick(field.view(), Qt::Key_Return);
             PauseTyping();
-            EXPECT_EQ(oak->ShootCountryName(), country);
-            EXPECT_EQ(ash->ShootCountryName(), country);
+            EXPECT_EQ(oak->ShootCountryName(), expectedCountry);
+            EXPECT_EQ(ash->ShootCountryName(), expectedCountry);
         }
+}
 
+TEST_F(AssetGeneralPaneTest, TypingTheLastWordOfTheSelectedCountryKeepsIt) {
+    // The user may have typed "North", paused, and typed "Korea". Without the first word, "Korea" means South Korea.
+    const auto oak = AddPhoto("Oak");
     oak->SetShootCountry(Refs::Countries().GetForName("North Korea"));
     ShowAssets({oak});
-    QTest::keyClicks(&field, "Korea");
+    QTest::keyClicks(&Control<NSPopUpButton>("shootCountry"), "Korea");
     PauseTyping();
-    EXPECT_EQ(oak->ShootCountryName(), "North Korea") << "a part of the selected name selected another country";
+    EXPECT_EQ(oak->ShootCountryName(), "North Korea");
+}
+
+TEST_F(AssetGeneralPaneTest, ADateIsShownInNumbersAndInWords) {
+    const auto oak = AddPhoto("Oak");
+    oak->SetShootDate(DateTime(2020, 1, 31, 14, 30));
+    ShowAssets({oak});
+    EXPECT_EQ(TextField("shootDate").text(), "1/31/2020");
+    EXPECT_EQ(Control<NSLabel>("shootDateReflect").text(), "January 31, 2020");
 }
 
 TEST_F(AssetGeneralPaneTest, ADateIsStoredOnlyWhenItIsComplete) {
@@ -346,67 +407,92 @@ TEST_F(AssetGeneralPaneTest, ADateIsStoredOnlyWhenItIsComplete) {
     const DateTime before(2020, 1, 31, 14, 30);
     oak->SetShootDate(before);
     ShowAssets({oak});
-    EXPECT_EQ(TextField("shootDate").text(), "1/31/2020");
-    EXPECT_EQ(Control<NSLabel>("shootDateReflect").text(), "January 31, 2020");
     TypeInto("shootDate", "5/4/20");
     PauseTyping();
     EXPECT_EQ(oak->ShootDate(), before);
-    EXPECT_EQ(Control<NSLabel>("shootDateReflect").text(), "M/D/YYYY");
+    EXPECT_EQ(Control<NSLabel>("shootDateReflect").text(), "M/D/YYYY") << "the user doesn't see how to enter a date";
     EXPECT_EQ(GetStatusText("shootDateStatus"), "Enter the date when the asset was created.");
     EXPECT_TRUE(undo.IsBeingEdited(oak->ID())) << "the asset could be submitted with the old date";
     QTest::keyClicks(&TextField("shootDate"), "19");
     PauseTyping();
     EXPECT_EQ(oak->ShootDate(), DateTime(2019, 5, 4));
+}
+
+TEST_F(AssetGeneralPaneTest, ADateCanBeDeleted) {
+    const auto oak = AddPhoto("Oak");
+    oak->SetShootDate(DateTime(2020, 1, 31));
+    ShowAssets({oak});
     ClearField("shootDate");
     PauseTyping();
     EXPECT_EQ(oak->ShootDate(), std::nullopt);
 }
 
-TEST_F(AssetGeneralPaneTest, ErrorsAreShownWhileTheUserTypes) {
-    const auto oak = AddPhoto("");
-    ShowAssets({oak, AddPhoto("Ash")});
+TEST_F(AssetGeneralPaneTest, TheErrorOfAMissingTitleDisappearsWhileTheUserTypesOne) {
+    ShowAssets({AddPhoto(""), AddPhoto("Ash")});
     EXPECT_EQ(GetStatusText("titleStatus"), "1 Asset: Enter a title of 1 to 255 characters.\n1 Asset: OK");
     TypeInto("title", "Oak");
     EXPECT_EQ(GetStatusText("titleStatus"), "No errors");
-    QTest::keyClicks(&Control<QWidget>("description"), "Salt");
-    EXPECT_EQ(Control<NSLabel>("descriptionInfo").text(), "Characters: 4");
+}
+
+TEST_F(AssetGeneralPaneTest, AWrongBriefIDIsShownAsAnErrorButStored) {
+    const auto oak = AddPhoto("Oak");
+    ShowAssets({oak, AddPhoto("Ash")});
     TypeInto("briefOrEventID", "12");
     EXPECT_EQ(GetStatusText("briefOrEventIDStatus"), "2 Assets: This is not a valid brief ID.");
     PauseTyping();
-    EXPECT_EQ(oak->EventID(), "12") << "a brief ID with an error was not stored";
+    EXPECT_EQ(oak->EventID(), "12");
 }
 
-TEST_F(AssetGeneralPaneTest, TheValueOfALockedFieldCanBeCopied) {
+TEST_F(AssetGeneralPaneTest, TheCharactersOfADescriptionAreCountedWhileTheUserTypes) {
+    ShowAssets({AddPhoto("Oak")});
+    QTest::keyClicks(&Control<QWidget>("description"), "Salt");
+    EXPECT_EQ(Control<NSLabel>("descriptionInfo").text(), "Characters: 4");
+}
+
+TEST_F(AssetGeneralPaneTest, TheTitleOfASubmittedAssetCanBeCopiedWithTheMouseOrTheKeyboard) {
     ShowAssets({AddPhoto("Oak", AssetStatus::Submitted)});
     EXPECT_FALSE(Control<QWidget>("title").isEnabled());
-    EXPECT_EQ(GetStatusText("titleStatus"), "Copy to the clipboard");
-    auto& copy = Control<NSVLImageView>("titleStatus");
-    QTest::mouseClick(&copy, Qt::LeftButton);
+    auto& copyButton = Control<NSVLImageView>("titleStatus");
+    EXPECT_EQ(copyButton.toolTip(), "Copy to the clipboard");
+    QTest::mouseClick(&copyButton, Qt::LeftButton);
     EXPECT_EQ(Platform().clipboard, "Oak");
-    EXPECT_EQ(GetStatusText("shootCountryStatus"), "Copy to the clipboard");
-    EXPECT_EQ(GetStatusText("rankStatus"), "") << "an empty field offers to copy its value";
 
-    ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
     Platform().clipboard.clear();
-    copy.setFocus();
-    QTest::keyClick(&copy, Qt::Key_Return);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
+    copyButton.setFocus();
+    QTest::keyClick(&copyButton, Qt::Key_Return);
     EXPECT_EQ(Platform().clipboard, "Oak");
-    EXPECT_EQ(copy.accessibleName() + ", " + copy.accessibleDescription(), "Copy to the clipboard, Title");
-    ShowAssets({AddPhoto("Elm")});
-    EXPECT_TRUE(Control<QWidget>("title").hasFocus())
-        << "the field was unlocked, but did not get the focus from its button";
-    EXPECT_EQ(copy.focusPolicy(), Qt::NoFocus);
+    EXPECT_EQ(copyButton.accessibleName() + ", " + copyButton.accessibleDescription(), "Copy to the clipboard, Title")
+        << "screen readers don't say what the button copies";
 }
 
-TEST_F(AssetGeneralPaneTest, NoFieldIsVisibleUntilThePortalsRulesAreKnown) {
+TEST_F(AssetGeneralPaneTest, ASubmittedAssetHasNoButtonForCopyingAValueFromAFixedList) {
+    ShowAssets({AddPhoto("Oak", AssetStatus::Submitted)});
+    EXPECT_EQ(GetStatusText("shootCountryStatus"), "Copy to the clipboard");
+    // The user can only choose a rank from a short list.
+    EXPECT_EQ(GetStatusText("rankStatus"), "");
+}
+
+TEST_F(AssetGeneralPaneTest, TheFocusMovesFromTheButtonForCopyingToItsFieldWhenThatIsUnlocked) {
+    ShowAssets({AddPhoto("Oak", AssetStatus::Submitted)});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
+    auto& copyButton = Control<NSVLImageView>("titleStatus");
+    copyButton.setFocus();
+    // This asset can be edited, so there is no such button any more.
+    ShowAssets({AddPhoto("Elm")});
+    EXPECT_TRUE(Control<QWidget>("title").hasFocus());
+    EXPECT_EQ(copyButton.focusPolicy(), Qt::NoFocus) << "the Tab key still goes to the button";
+}
+
+TEST_F(AssetGeneralPaneTest, NoFieldIsVisibleUntilThePortalHasToldWhichFieldsAreAllowed) {
     Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });
-    const auto oak = AddPhoto("Oak");
-    ShowAssets({oak});
+    ShowAssets({AddPhoto("Oak")});
     for (const auto& [field, name] : AllFields)
         EXPECT_FALSE(Control<QWidget>(name).isVisible()) << name << " is visible";
 }
 
-TEST_F(AssetGeneralPaneTest, TheMouseWheelScrollsTheFormAndDoesNotMoveTheFocus) {
+TEST_F(AssetGeneralPaneTest, TheMouseWheelScrollsTheFormAndNeitherChangesAFieldNorMovesTheFocus) {
+    // By default, Qt would select another item of a list that is under the mouse.
     const auto oak = AddPhoto("Oak");
     ShowAssets({oak});
     pane->resize(600, 300);
@@ -425,45 +511,50 @@ TEST_F(AssetGeneralPaneTest, TheMouseWheelScrollsTheFormAndDoesNotMoveTheFocus) 
     EXPECT_EQ(oak->ShootCountry(), nullptr) << "the mouse wheel or the letter selected a country";
 }
 
-TEST_F(AssetGeneralPaneTest, AWidePaneHasTwoColumnsAndHiddenFieldsLeaveNoGaps) {
-    const auto getPosition = [&](const char* name) {
-        ProcessDueEvents();
-        return Control<QWidget>(name).mapTo(pane.get(), QPoint());
-    };
+TEST_F(AssetGeneralPaneTest, TwoFieldsAreSideBySideInAWidePaneAndOneBelowTheOtherInANarrowOne) {
+    ShowAssets({AddPhoto("Oak")});
+    EXPECT_EQ(GetPosition("shootDate").y(), GetPosition("shootCountry").y());
+    pane->resize(300, 200);
+    EXPECT_EQ(GetPosition("shootDate").x(), GetPosition("shootCountry").x());
+    EXPECT_GT(GetPosition("shootCountry").y(), GetPosition("shootDate").y());
+}
+
+TEST_F(AssetGeneralPaneTest, InATallPaneAFieldIsNoFartherFromItsLabel) {
+    ShowAssets({AddPhoto("Oak")});
+    const auto getDistance = [&] { return GetPosition("description").y() - GetPosition("descriptionLabel").y(); };
+    const int distance = getDistance();
+    pane->resize(600, 1600);
+    EXPECT_EQ(getDistance(), distance);
+}
+
+TEST_F(AssetGeneralPaneTest, HiddenFieldsLeaveNoGaps) {
     const auto oak = AddPhoto("Oak");
     ShowAssets({oak});
-    EXPECT_EQ(getPosition("shootDate").y(), getPosition("shootCountry").y());
-    const int nameDistance = getPosition("description").y() - getPosition("descriptionLabel").y();
-    pane->resize(600, 1600);
-    EXPECT_EQ(getPosition("description").y() - getPosition("descriptionLabel").y(), nameDistance)
-        << "in a tall pane, a field is farther from its name";
-    pane->resize(300, 200);
-    EXPECT_EQ(getPosition("shootDate").x(), getPosition("shootCountry").x());
-    EXPECT_GT(getPosition("shootCountry").y(), getPosition("shootDate").y());
-
     pane->resize(600, 200);
-    const int sourceY = getPosition("source").y();
+    // Hide two fields that are side by side, above the field "source".
+    const int before = GetPosition("source").y();
     Dbs::Admin().Change([](AdminFields& f) {
         for (const FieldDef field : {FieldDef::Rank, FieldDef::PulledReason})
             f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields[field].Flags = FieldRestriction::Hidden;
     });
-    ShowAssets({oak}, ThrottleReason::DataChanged);
-    EXPECT_LT(getPosition("source").y(), sourceY);
-    const int rowHeight = getPosition("collection").y() - getPosition("parentSource").y();
-    EXPECT_EQ(getPosition("source").y(), sourceY - rowHeight) << "two hidden fields left a gap";
+    RefreshPane({oak});
+    const int rowHeight = GetPosition("collection").y() - GetPosition("parentSource").y();
+    EXPECT_GT(rowHeight, 0);
+    EXPECT_EQ(GetPosition("source").y(), before - rowHeight) << "the fields below haven't moved up by one row";
 
+    // Remove single fields. The next field takes the free place.
     Dbs::Admin().Change([](AdminFields& f) {
         for (const FieldDef field : {FieldDef::VisualColor, FieldDef::ShotSpeed, FieldDef::IptcCategory})
             f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields.erase(field);
     });
-    ShowAssets({oak}, ThrottleReason::DataChanged);
-    EXPECT_EQ(getPosition("siteDestination").y(), getPosition("alternateID").y())
+    RefreshPane({oak});
+    EXPECT_EQ(GetPosition("siteDestination").y(), GetPosition("alternateID").y())
         << "the missing field for videos left a gap";
-    EXPECT_EQ(getPosition("source").x(), getPosition("collection").x())
+    EXPECT_EQ(GetPosition("source").x(), GetPosition("collection").x())
         << "the missing field for editorial photos left a gap";
 }
 
-TEST_F(AssetGeneralPaneTest, FieldNamesAndDatesFitIntoNarrowColumnsInAllLanguages) {
+TEST_F(AssetGeneralPaneTest, LabelsAndDatesFitIntoNarrowColumnsInAllLanguages) {
     const auto restoreEnglish = qScopeGuard([] { Refs::Phrases().Load("en"); });
     const auto oak = AddPhoto("Oak");
     oak->SetShootDate(DateTime(2025, 9, 23));

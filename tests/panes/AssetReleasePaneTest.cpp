@@ -64,7 +64,31 @@ protected:
         asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
     }
 
-    void ShowAssets(const AssetDigest::AssetList& assets, ThrottleReason reason = ThrottleReason::OtherItems) {
+    /// Adds a release of the first asset, a new one and an old one. Their names say which is which.
+    void AddThreeReleases() {
+        LinkRelease(assets_[0], AddRelease("Ada of the batch", 30));
+        AddRelease("Ben, new", 0.9);
+        AddRelease("Cleo, old", 1.1);
+    }
+
+    /// Returns how many assets have the release.
+    static int CountAssets(const std::shared_ptr<Release>& release) { return int(release->LiveUseCount()); }
+
+    /// Writes a white page as an image file. Returns its path.
+    QString MakeDocument(const QString& name) const {
+        QImage page(800, 1100, QImage::Format_RGB32);
+        page.fill(Qt::white);
+        EXPECT_TRUE(page.save(GetTempPath(name)));
+        return GetTempPath(name);
+    }
+
+    /// Shows these assets, as if the user had just selected them.
+    void ShowAssets(const AssetDigest::AssetList& assets) { UpdatePane(assets, ThrottleReason::OtherItems); }
+
+    /// Shows the same assets again. The program does this after they have changed.
+    void RefreshPane(const AssetDigest::AssetList& assets) { UpdatePane(assets, ThrottleReason::DataChanged); }
+
+    void UpdatePane(const AssetDigest::AssetList& assets, ThrottleReason reason) {
         pane_.ViewModel().ModelToView(reason, std::make_shared<AssetDigest>(assets));
         ProcessChanges();
     }
@@ -76,20 +100,27 @@ protected:
 
     NSVLTableView& List() { return Find<NSVLTableView>(pane_, "releaseGrid"); }
 
-    /// Returns the names of the listed releases. The first character shows the check box: "x" is checked, " " is
-    /// unchecked, and "-" is checked for some of the assets only.
+    /// Returns the names of the listed releases, each with the state of its check box. A check box is "partly checked"
+    /// if only some of the selected assets have the release.
     QStringList GetRows() {
+        const QString states[] = {"unchecked", "partly checked", "checked"};
         QStringList rows;
         for (int row = 0; row < List().model()->rowCount(); ++row) {
             const int state = List().model()->index(row, 0).data(Qt::CheckStateRole).toInt();
-            rows << QString(u" -x"[state]) + List().model()->index(row, 3).data().toString();
+            rows << List().model()->index(row, 3).data().toString() + ", " + states[state];
         }
         return rows;
     }
 
-    void ClickCheckBox(int row) {
-        QTest::mouseClick(List().viewport(), Qt::LeftButton, {},
-                          List().visualRect(List().model()->index(row, 0)).center());
+    QPoint GetCheckBoxCenter(int row) { return List().visualRect(List().model()->index(row, 0)).center(); }
+
+    void ClickCheckBox(int row) { QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, GetCheckBoxCenter(row)); }
+
+    /// Sorts the list by its check boxes, or reverses this order.
+    void ClickHeaderOfCheckBoxes() {
+        auto& header = List().Header();
+        QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(0) + 3, 5));
+        ProcessChanges();
     }
 
     QCheckBox& ShowAllBox() { return Find<QCheckBox>(pane_, "showAllReleases"); }
@@ -103,207 +134,258 @@ protected:
 };
 
 TEST_F(AssetReleasePaneTest, AClickAddsAReleaseToAllEditableAssetsAndTheNextClickRemovesIt) {
-    const auto ada = AddRelease("Ada", 2);
-    const auto ben = AddRelease("Ben", 3);
+    // Three assets are selected. One of them has been sold, so it can't be edited any more.
+    const auto ada = AddRelease("Ada", 2), ben = AddRelease("Ben", 3);
     LinkRelease(assets_[0], ada);
     LinkRelease(assets_[Sold], ben);
     ShowAssets(assets_);
-    EXPECT_EQ(GetRows(), QStringList({"-Ada", " Ben"}));
+    EXPECT_EQ(GetRows(), QStringList({"Ada, partly checked", "Ben, unchecked"}));
 
-    const auto countAssets = [](const std::shared_ptr<Release>& release) { return release->LiveUseCount(); };
     ClickCheckBox(0);
-    EXPECT_EQ(GetRows(), QStringList({"xAda", " Ben"}));
-    EXPECT_EQ(countAssets(ada), 2) << "only the two new assets should have the release";
+    EXPECT_EQ(GetRows(), QStringList({"Ada, checked", "Ben, unchecked"}));
+    EXPECT_EQ(CountAssets(ada), 2) << "only the two assets that can be edited should have the release";
     ClickCheckBox(0);
-    EXPECT_EQ(countAssets(ada), 0) << "a second click right after the first one had no effect";
-    const QPoint box = List().visualRect(List().model()->index(0, 0)).center();
-    DoubleClick(*List().viewport(), box);
-    EXPECT_EQ(countAssets(ada), 0) << "a double click did not count as two clicks";
-    QTest::mousePress(List().viewport(), Qt::LeftButton, {}, box);
-    ShowAssets(assets_);
-    QTest::mouseRelease(List().viewport(), Qt::LeftButton, {}, box);
-    EXPECT_EQ(countAssets(ada), 2)
-        << "the click was lost, because the list was reloaded before the button was released";
-    ClickCheckBox(0);
+    EXPECT_EQ(CountAssets(ada), 0) << "a second click right after the first one had no effect";
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 2) << "not each click can be undone separately";
     EXPECT_EQ(Platform().openedDialogs, QStringList()) << "a click opened the release";
+}
+
+TEST_F(AssetReleasePaneTest, ADoubleClickOnACheckBoxCountsAsTwoClicks) {
+    const auto ada = AddRelease("Ada", 2);
+    LinkRelease(assets_[0], ada);
+    ShowAssets(assets_);
+    DoubleClick(*List().viewport(), GetCheckBoxCenter(0));
+    EXPECT_EQ(CountAssets(ada), 0) << "the second click has not removed what the first one has added";
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 2);
+    EXPECT_EQ(Platform().openedDialogs, QStringList()) << "the double click opened the release";
+}
+
+TEST_F(AssetReleasePaneTest, AClickCountsEvenIfTheListIsReloadedBeforeTheButtonIsReleased) {
+    const auto ada = AddRelease("Ada", 2);
+    LinkRelease(assets_[0], ada);
+    ShowAssets(assets_);
+    QTest::mousePress(List().viewport(), Qt::LeftButton, {}, GetCheckBoxCenter(0));
+    ShowAssets(assets_);
+    QTest::mouseRelease(List().viewport(), Qt::LeftButton, {}, GetCheckBoxCenter(0));
+    EXPECT_EQ(CountAssets(ada), 2) << "the release wasn't added to both assets that can be edited";
+}
+
+TEST_F(AssetReleasePaneTest, SpaceAddsTheReleaseThatWasClickedLastAndScreenReadersReadItsState) {
+    const auto ada = AddRelease("Ada", 2);
+    LinkRelease(assets_[0], ada);
+    ShowAssets(assets_);
     const auto getSpokenState = [&] { return List().model()->index(0, 0).data(Qt::AccessibleTextRole); };
+    // The first click adds the release, and the second one removes it.
+    ClickCheckBox(0);
+    ClickCheckBox(0);
     EXPECT_EQ(getSpokenState(), "Selected: No");
     QTest::keyClick(&List(), Qt::Key_Space);
-    EXPECT_EQ(countAssets(ada), 2);
+    EXPECT_EQ(CountAssets(ada), 2);
     EXPECT_EQ(getSpokenState(), "Selected: Yes");
-    // The double click made two edits.
-    constexpr int EditCount = 7;
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), EditCount);
+}
 
+TEST_F(AssetReleasePaneTest, TheReleasesOfASoldAssetAreListedButCannotBeChanged) {
+    LinkRelease(assets_[0], AddRelease("Ada", 2));
+    LinkRelease(assets_[Sold], AddRelease("Ben", 3));
     ShowAssets({assets_[Sold]});
-    EXPECT_EQ(GetRows(), QStringList({" Ada", "xBen"}));
+    EXPECT_EQ(GetRows(), QStringList({"Ada, unchecked", "Ben, checked"}));
     ClickCheckBox(0);
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), EditCount) << "the sold asset was edited";
-    EXPECT_FALSE(ShowAllBox().isVisible());
-    ShowAssets({AddAsset(AssetStatus::Active)});
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 0) << "the sold asset was edited";
+    EXPECT_FALSE(ShowAllBox().isVisible()) << "the pane offers to list more releases, which can't be added";
+
+    const auto soldWithoutReleases = AddAsset(AssetStatus::Active);
+    ShowAssets({soldWithoutReleases});
     EXPECT_EQ(List().EmptyText(), "") << "the text mentions the check box \"Show All\", which is hidden";
 }
 
-TEST_F(AssetReleasePaneTest, ASecondClickNeverHitsAReleaseThatHasMovedUnderTheMouse) {
+TEST_F(AssetReleasePaneTest, AnUncheckedReleaseStaysListedUntilTheAssetIsSelectedAgain) {
+    // Otherwise the next release would move under the mouse, and a second click would hit it.
     for (const char* name : {"Ada", "Ben", "Cleo"})
         LinkRelease(assets_[0], AddRelease(name, 30));
-    const auto eve = AddRelease("Eve", 29);
-    const auto showChanges = [this] { ShowAssets({assets_[0]}, ThrottleReason::DataChanged); };
     ShowAssets({assets_[0]});
     const QStringList before = GetRows();
     ClickCheckBox(1);
-    showChanges();
-    EXPECT_EQ(GetRows().size(), 3) << "a release left the list as soon as it was unchecked";
-    // Another asset of the batch gets a release, for example in another window. This doesn't move the rows.
-    LinkRelease(assets_[1], eve);
+    RefreshPane({assets_[0]});
+    EXPECT_EQ(GetRows().size(), 3) << "the release left the list as soon as it was unchecked";
     ClickCheckBox(1);
-    showChanges();
-    EXPECT_EQ(GetRows(), before);
-    LinkRelease(assets_[0], eve);
-    showChanges();
-    EXPECT_EQ(GetRows(), QStringList("xEve") + before) << "a new release of the selected asset is missing";
+    RefreshPane({assets_[0]});
+    EXPECT_EQ(GetRows(), before) << "the second click hit another release";
 
-    // The rows move between the two clicks of a double click, because a release is added. The second click must do
-    // nothing.
-    const QPoint box = List().visualRect(List().model()->index(0, 0)).center();
-    QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, box);
-    AddRelease("Dan", 0);
-    ProcessChanges();
-    ASSERT_EQ(GetRows()[0], " Dan");
-    QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, box);
-    EXPECT_EQ(GetRows()[0], " Dan") << "the second click hit another release";
-    EXPECT_EQ(Platform().openedDialogs, QStringList());
-    ClickCheckBox(1);
-    showChanges();
-
-    // The rows also stay where they are if the list is sorted by its check boxes, in both directions.
-    auto& header = List().Header();
-    for (int i = 0; i < 2; ++i) {
-        QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(0) + 3, 5));
-        ProcessChanges();
-        const QStringList sorted = GetRows();
-        for (const int row : {0, 2, 0, 2}) {
-            ClickCheckBox(row);
-            showChanges();
-        }
-        EXPECT_EQ(GetRows(), sorted);
-    }
-
-    ClickCheckBox(int(GetRows().indexOf("xCleo")));
+    ClickCheckBox(int(GetRows().indexOf("Cleo, checked")));
     ShowAssets({assets_[0]});
     EXPECT_TRUE(GetRows().filter("Cleo").isEmpty())
         << "an unused release is still listed after the asset was selected again";
+}
+
+TEST_F(AssetReleasePaneTest, AReleaseThatAnotherAssetGetsIsNotListedBeforeTheNextSelection) {
+    // The list has the releases of all assets of the batch. But a new row would move the others under the mouse.
+    for (const char* name : {"Ada", "Ben"})
+        LinkRelease(assets_[0], AddRelease(name, 30));
+    const auto eve = AddRelease("Eve", 29);
+    ShowAssets({assets_[0]});
+    const QStringList before = GetRows();
+    const auto& otherAsset = assets_[1];
+    LinkRelease(otherAsset, eve);
+    RefreshPane({assets_[0]});
+    EXPECT_EQ(GetRows(), before);
+    LinkRelease(assets_[0], eve);
+    RefreshPane({assets_[0]});
+    EXPECT_EQ(GetRows(), QStringList("Eve, checked") + before) << "a new release of the selected asset is missing";
+}
+
+TEST_F(AssetReleasePaneTest, TheSecondClickOfADoubleClickDoesNothingIfTheRowsHaveMovedMeanwhile) {
+    LinkRelease(assets_[0], AddRelease("Ada", 30));
+    ShowAssets({assets_[0]});
+    QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, GetCheckBoxCenter(0));
+    // A release that has just been added is listed for all batches, above the others.
+    AddRelease("Dan", 0);
+    ProcessChanges();
+    ASSERT_EQ(GetRows()[0], "Dan, unchecked");
+    QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, GetCheckBoxCenter(0));
+    EXPECT_EQ(GetRows()[0], "Dan, unchecked") << "the second click hit another release";
+    EXPECT_EQ(Platform().openedDialogs, QStringList()) << "the second click opened the release";
+}
+
+TEST_F(AssetReleasePaneTest, RowsStayInPlaceWhenAListThatIsSortedByItsCheckBoxesIsClicked) {
+    for (const char* name : {"Ada", "Ben", "Cleo"})
+        LinkRelease(assets_[0], AddRelease(name, 30));
+    AddRelease("Dan", 0);
+    ShowAssets({assets_[0]});
+    for (const char* order : {"ascending", "descending"}) {
+        ClickHeaderOfCheckBoxes();
+        const QStringList before = GetRows();
+        // Change two check boxes, and change them back.
+        for (const int row : {0, 2, 0, 2}) {
+            ClickCheckBox(row);
+            RefreshPane({assets_[0]});
+        }
+        EXPECT_EQ(GetRows(), before) << order;
+    }
 }
 
 TEST_F(AssetReleasePaneTest, DeletingAReleaseDoesNotSelectTheNextOne) {
     AddRelease("Ada", 0.1);
     LinkRelease(assets_[0], AddRelease("Ben", 0.2));
     ShowAssets({assets_[0]});
-    ASSERT_EQ(GetRows(), QStringList({" Ada", "xBen"}));
+    ASSERT_EQ(GetRows(), QStringList({"Ada, unchecked", "Ben, checked"}));
     List().SelectRow(0);
-    Platform().answers = {true};
+    const bool confirmsDeletion = true;
+    Platform().answers = {confirmsDeletion};
     QTest::keyClick(&List(), Qt::Key_Delete);
     ProcessChanges();
-    EXPECT_EQ(GetRows(), QStringList({"xBen"}));
+    EXPECT_EQ(GetRows(), QStringList({"Ben, checked"}));
     QTest::keyClick(&List(), Qt::Key_Space);
-    EXPECT_EQ(GetRows(), QStringList({"xBen"})) << "Space removed a release that the user had not selected";
+    EXPECT_EQ(GetRows(), QStringList({"Ben, checked"})) << "Space removed a release that the user had not selected";
 }
 
-TEST_F(AssetReleasePaneTest, TheListHasNewReleasesAndThoseOfTheBatchOrAllOnRequest) {
-    // During its first hour, a release is listed for all batches.
-    const auto used = AddRelease("Ada of the batch", 30);
-    AddRelease("Ben, new", 0.9);
-    AddRelease("Cleo, old", 1.1);
-    LinkRelease(assets_[0], used);
+TEST_F(AssetReleasePaneTest, TheListHasTheReleasesOfTheBatchAndThoseAddedInTheLastHour) {
+    AddThreeReleases();
     ShowAssets({assets_[1]});
-    EXPECT_EQ(GetRows(), QStringList({" Ben, new", " Ada of the batch"}));
-    EXPECT_FALSE(SearchField().isVisible());
-
+    EXPECT_EQ(GetRows(), QStringList({"Ben, new, unchecked", "Ada of the batch, unchecked"}));
     ShowAllBox().click();
-    EXPECT_EQ(GetRows().size(), 3);
-    QTest::keyClicks(&SearchField(), "cle");
-    EXPECT_EQ(GetRows(), QStringList({" Cleo, old"}));
-    ShowAssets(assets_);
-    EXPECT_EQ(GetRows(), QStringList({" Cleo, old", "-Ada of the batch"}))
-        << "the search hid a release that the assets use";
-    QTest::keyClick(&SearchField(), Qt::Key_Escape);
-    EXPECT_EQ(GetRows().size(), 3);
+    EXPECT_EQ(GetRows().size(), 3) << "the list doesn't show all releases, although the user has asked for them";
+}
 
+TEST_F(AssetReleasePaneTest, ASearchAmongAllReleasesNeverHidesThoseOfTheSelectedAssets) {
+    AddThreeReleases();
+    ShowAssets({assets_[1]});
+    EXPECT_FALSE(SearchField().isVisible()) << "the search is offered for the short list, too";
+    ShowAllBox().click();
+    QTest::keyClicks(&SearchField(), "cle");
+    EXPECT_EQ(GetRows(), QStringList({"Cleo, old, unchecked"}));
+    // One of these assets has the first release.
+    ShowAssets(assets_);
+    EXPECT_EQ(GetRows(), QStringList({"Cleo, old, unchecked", "Ada of the batch, partly checked"}));
+    QTest::keyClick(&SearchField(), Qt::Key_Escape);
+    EXPECT_EQ(GetRows().size(), 3) << "Escape has not ended the search";
+}
+
+TEST_F(AssetReleasePaneTest, ReturningToTheShortListEndsTheSearch) {
+    AddThreeReleases();
+    ShowAssets({assets_[1]});
+    ShowAllBox().click();
     QTest::keyClicks(&SearchField(), "ben");
     ShowAllBox().click();
     EXPECT_FALSE(SearchField().isVisible());
     EXPECT_EQ(GetRows().size(), 2);
     ShowAllBox().click();
-    EXPECT_EQ(SearchField().text(), "");
+    EXPECT_EQ(SearchField().text(), "") << "the old search is still in the field";
     EXPECT_EQ(GetRows().size(), 3);
+}
 
-    AssetReleasePane other(ViewSectionID::AssetListReleases);
-    other.show();
-    other.ViewModel().Load();
-    other.ViewModel().ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(assets_));
-    EXPECT_FALSE(Find<QCheckBox>(other, "showAllReleases").isChecked())
+TEST_F(AssetReleasePaneTest, ThePaneInTheMainWindowHasItsOwnSettingAndFewerButtonsThanTheEditorWindow) {
+    // By default, these tests use the pane of the editor window.
+    ShowAssets(assets_);
+    ShowAllBox().click();
+    AssetReleasePane mainWindowPane(ViewSectionID::AssetListReleases);
+    mainWindowPane.show();
+    mainWindowPane.ViewModel().Load();
+    mainWindowPane.ViewModel().ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(assets_));
+    EXPECT_FALSE(Find<QCheckBox>(mainWindowPane, "showAllReleases").isChecked())
         << "the pane in the main window has the setting of the editor window";
-    EXPECT_FALSE(Find<NSButton>(other, "addModelReleases").isVisible()) << "only the editor window has this button";
+    EXPECT_FALSE(Find<NSButton>(mainWindowPane, "addModelReleases").isVisible());
 }
 
 TEST_F(AssetReleasePaneTest, MovingAnAssetListsTheReleasesOfItsNewBatch) {
-    const auto port = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const auto newBatch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     const auto other = AddAsset(AssetStatus::New);
-    other->SetBatchID(port->ID());
-    const auto ben = AddRelease("Ben", 29);
+    other->SetBatchID(newBatch->ID());
     LinkRelease(other, AddRelease("Ada", 30));
+    const auto ben = AddRelease("Ben", 29);
     ShowAssets({assets_[0]});
     ASSERT_EQ(GetRows(), QStringList());
-    WaitFor(MoveAsset(assets_[0]->ID(), port->ID()));
-    ShowAssets({assets_[0]}, ThrottleReason::DataChanged);
-    EXPECT_EQ(GetRows(), QStringList(" Ada"));
+    WaitFor(MoveAsset(assets_[0]->ID(), newBatch->ID()));
+    RefreshPane({assets_[0]});
+    EXPECT_EQ(GetRows(), QStringList("Ada, unchecked"));
+
+    // Another asset of the batch gets a release. If it were listed at once, the other row would move.
     LinkRelease(other, ben);
-    ShowAssets({assets_[0]}, ThrottleReason::DataChanged);
-    EXPECT_EQ(GetRows(), QStringList(" Ada")) << "the rows have moved, so the next click could hit another release";
+    RefreshPane({assets_[0]});
+    EXPECT_EQ(GetRows(), QStringList("Ada, unchecked"))
+        << "the rows have moved, so the next click could hit another release";
 }
 
 TEST_F(AssetReleasePaneTest, MovingAnAssetKeepsTheOrderWhileAllReleasesAreListed) {
-    const auto port = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
+    const auto newBatch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     for (const char* name : {"Ada", "Ben", "Cleo"})
         AddRelease(name, 30);
     ShowAssets({assets_[0]});
     QTest::mouseClick(&ShowAllBox(), Qt::LeftButton);
     ProcessChanges();
-    auto& header = List().Header();
-    QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(0) + 3, 5));
-    ProcessChanges();
+    // The list is sorted by its check boxes, and the user checks the first one. If the list were sorted again, this row
+    // would move.
+    ClickHeaderOfCheckBoxes();
     ClickCheckBox(0);
-    ShowAssets({assets_[0]}, ThrottleReason::DataChanged);
+    RefreshPane({assets_[0]});
     const QStringList before = GetRows();
-    WaitFor(MoveAsset(assets_[0]->ID(), port->ID()));
-    ShowAssets({assets_[0]}, ThrottleReason::DataChanged);
+    WaitFor(MoveAsset(assets_[0]->ID(), newBatch->ID()));
+    RefreshPane({assets_[0]});
     EXPECT_EQ(GetRows(), before) << "the rows have moved, so the next click could hit another release";
 }
 
 TEST_F(AssetReleasePaneTest, NewReleasesAreAddedToTheAssetsThatWereSelectedAtTheClick) {
-    ShowAssets({assets_[1]});
+    const auto &first = assets_[0], &second = assets_[1];
+    ShowAssets({second});
     Find<NSButton>(pane_, "addPropertyReleases").click();
     ASSERT_EQ(Platform().openedDialogs, QStringList({"AddReleases"}));
-    QImage page(800, 1100, QImage::Format_RGB32);
-    page.fill(Qt::white);
-    for (const char* name : {"house.jpg", "elsewhere.jpg"})
-        ASSERT_TRUE(page.save(GetTempPath(name)));
     // The user selects another asset while the files are imported.
-    ShowAssets({assets_[0]});
-    WaitFor(
-        Macros::AddReleases().ImportAsync({GetTempPath("house.jpg")}, ReleaseType::Property, Platform().releaseAssets));
+    ShowAssets({first});
+    WaitFor(Macros::AddReleases().ImportAsync({MakeDocument("house.jpg")}, ReleaseType::Property,
+                                              Platform().releaseAssets));
     clock_.Advance(1000);
-    WaitFor(Macros::AddReleases().ImportAsync({GetTempPath("elsewhere.jpg")}, ReleaseType::Property));
+    // This release is added elsewhere, without an asset.
+    WaitFor(Macros::AddReleases().ImportAsync({MakeDocument("elsewhere.jpg")}, ReleaseType::Property));
     ProcessChanges();
-    EXPECT_EQ(GetRows(), QStringList({" elsewhere.jpg", " house.jpg"}));
-    ShowAssets({assets_[1]});
-    EXPECT_EQ(GetRows(), QStringList({" elsewhere.jpg", "xhouse.jpg"}));
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
+    EXPECT_EQ(GetRows(), QStringList({"elsewhere.jpg, unchecked", "house.jpg, unchecked"}));
+    ShowAssets({second});
+    EXPECT_EQ(GetRows(), QStringList({"elsewhere.jpg, unchecked", "house.jpg, checked"}));
     EXPECT_EQ(Find<NSVLImageView>(pane_, "releaseStatus").toolTip(), Env::rsc(Phrase::NoErrors));
 
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
     Dbs::UndoHandler().Undo();
-    ShowAssets({assets_[1]});
-    EXPECT_EQ(GetRows(), QStringList({" elsewhere.jpg", " house.jpg"}));
+    ShowAssets({second});
+    EXPECT_EQ(GetRows(), QStringList({"elsewhere.jpg, unchecked", "house.jpg, unchecked"}))
+        << "the undo hasn't removed the new release from the asset";
 }
 
 } // namespace

@@ -29,10 +29,15 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::Not;
 
-/// The form reads a selection of this size in the background.
-constexpr size_t LargeSelection = 600;
-/// An edit of so many assets takes several time slices.
-constexpr size_t VeryLargeSelection = 2100;
+/// Returns the line of a term that the panel of tags offers: a click adds it to the assets.
+QString Offer(const QString& term) {
+    return '+' + term;
+}
+
+/// Returns the line of such a term if all assets have it already.
+QString OfferThatAllHave(const QString& term) {
+    return '=' + term;
+}
 
 /// The asset form, with the keyword pane open.
 class Pane {
@@ -57,15 +62,16 @@ public:
         return panel.RowsBetween(-100'000, 100'000);
     }
 
-    /// Returns the texts of all rows:
-    /// - "beach" or "beach 2": a term that the assets have, and how many of them, if several are selected
-    /// - "+beach": a term that a click adds
-    /// - "=beach": such a term, but all assets have it already
+    /// Returns the texts of all rows. "beach 2" is a term that two of the selected assets have. Terms that the panel
+    /// offers look like the results of Offer and OfferThatAllHave.
     static QStringList GetLines(KeywordPanel& panel) {
         QStringList lines;
-        for (const auto& [index, row, frame] : GetRows(panel))
-            lines << (row->getPresence ? row->getPresence() == TermPresence::OnAll ? "=" : "+" : "") + row->text
-                         + (row->count ? ' ' + QString::number(row->count->first) : QString());
+        for (const auto& [index, row, frame] : GetRows(panel)) {
+            const QString text = row->text + (row->count ? ' ' + QString::number(row->count->first) : QString());
+            lines << (!row->getPresence                           ? text
+                      : row->getPresence() == TermPresence::OnAll ? OfferThatAllHave(text)
+                                                                  : Offer(text));
+        }
         return lines;
     }
 
@@ -134,32 +140,75 @@ protected:
         Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(tag, terms));
     }
 
+    static void SetKeywordLanguage(const char* locale) {
+        const Language& language = Refs::Languages().GetForLocale(locale);
+        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
+        Dbs::Terms().SetLocalTermData(language, SampleVocabulary::GetForLanguage(language));
+    }
+
+    AssetList AddThreeEditableAndASubmittedPhoto() {
+        return {AddPhoto({.terms = {"lake", "beach"}}), AddPhoto({.terms = {"lake", "beach", "forest"}}),
+                AddPhoto({.terms = {"lake"}}), AddPhoto({.terms = {"beach", "day"}, .status = AssetStatus::Submitted})};
+    }
+
+    /// Adds 2100 assets. The first one has the term "lake".
+    AssetList AddManyAssetsOfWhichOneHasLake() {
+        AssetList assets{AddPhoto({.terms = {"lake"}})};
+        while (assets.size() < 2100)
+            assets.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch_), true));
+        return assets;
+    }
+
+    /// Returns the number on the button "Tags". Tags are keywords whose meaning the user hasn't chosen yet.
+    QString GetTagCount(Pane& pane) {
+        WaitForAnswers();
+        return pane.FindWidget<NSSegmentedControl>("keywordRefineType").findChild<QAbstractButton*>()->text();
+    }
+
     static QStringList GetTermsOf(const std::shared_ptr<Asset>& asset) { return GetTexts(asset->TermRefs()); }
 
     UndoHandler& undo_ = Dbs::UndoHandler();
 };
 
-TEST_F(KeywordPaneTest, KeywordsTypedBeforeTheSignInAreLookedUpAfterIt) {
+TEST_F(KeywordPaneTest, AKeywordThatCannotBeLookedUpExplainsWhyAndOffersThePreferences) {
+    // The program asks the portal for the terms that a keyword may mean. Here, nobody is signed in.
     const auto asset = AddPhoto({});
     Pane pane({asset});
-    // The last keyword looks like HTML, but the pane must treat it like any other.
-    pane.EnterKeywords("Beach, crane, <b>&x");
-    EXPECT_EQ(pane.field.toPlainText(), "");
+    // This keyword looks like HTML, but the pane must treat it like any other.
+    pane.EnterKeywords("<b>&x");
+    EXPECT_EQ(pane.field.toPlainText(), "") << "the keyword is still in the field";
     WaitForAnswers();
-    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "crane", "<b>&x"));
-    EXPECT_THAT(pane.Tags().mid(0, 4),
-                ElementsAre("<b>&x", Env::rsc(Phrase::CheckYourSignInDetails), "Preferences", "Retry"));
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("<b>&x"));
+    EXPECT_THAT(pane.Tags(), ElementsAre("<b>&x", Env::rsc(Phrase::CheckYourSignInDetails), "Preferences", "Retry"));
     Pane::Click(pane.tags, "Preferences");
-    EXPECT_EQ(Platform().openedDialogs.size(), 1);
+    EXPECT_EQ(Platform().openedDialogs.size(), 1) << "the click hasn't opened the preferences";
+}
 
+TEST_F(KeywordPaneTest, KeywordsTypedBeforeTheSignInAreLookedUpAfterIt) {
+    // "Beach" has a single meaning, so the asset gets this term. "Crane" may mean a bird or a machine, so the user has
+    // to choose.
+    const auto asset = AddPhoto({});
+    Pane pane({asset});
+    pane.EnterKeywords("Beach, crane");
+    WaitForAnswers();
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "crane"));
     SignIn(agency_);
     WaitForAnswers();
     EXPECT_THAT(pane.Terms(), Contains("beach"));
-    const qsizetype crane = pane.Tags().indexOf("crane");
-    EXPECT_TRUE(pane.Tags().value(crane + 1).contains("crane") && pane.Tags().value(crane + 2).contains("crane"))
-        << "the tag should offer the two meanings of \"crane\"";
+    const QStringList tags = pane.Tags();
+    const qsizetype crane = tags.indexOf("crane");
+    EXPECT_TRUE(tags.value(crane + 1).contains("crane") && tags.value(crane + 2).contains("crane"))
+        << "the two meanings of \"crane\" aren't offered below it";
+}
 
-    EXPECT_EQ(undo_.UndoCount(), 1) << "the terms from the lookup should belong to the user's edit";
+TEST_F(KeywordPaneTest, UndoAndRedoOfAKeywordIncludeTheTermFromItsLookup) {
+    const auto asset = AddPhoto({});
+    Pane pane({asset});
+    pane.EnterKeywords("beach");
+    WaitForAnswers();
+    SignIn(agency_);
+    WaitForAnswers();
+    EXPECT_EQ(undo_.UndoCount(), 1) << "the term from the lookup should belong to the user's edit";
     undo_.Undo();
     WaitForAnswers();
     EXPECT_EQ(pane.Terms() + pane.Tags(), QStringList());
@@ -169,49 +218,64 @@ TEST_F(KeywordPaneTest, KeywordsTypedBeforeTheSignInAreLookedUpAfterIt) {
         << "redo did not restore the term, although the keyword was looked up before";
 }
 
-TEST_F(KeywordPaneTest, KeywordsWithoutReturnAreAddedToTheAssetThatWasShown) {
+TEST_F(KeywordPaneTest, KeywordsWithoutReturnAreAddedWhenAnotherAssetIsSelectedOrTheFormIsClosed) {
     const auto first = AddPhoto({}), second = AddPhoto({});
     Pane pane({first});
     pane.field.setPlainText("beach, sea");
     pane.form.ViewModel().SetAssets({second});
-    EXPECT_EQ(pane.field.toPlainText(), "");
+    EXPECT_EQ(pane.field.toPlainText(), "") << "the keywords of the first asset are still in the field";
     EXPECT_THAT(first->Keywords().Texts, ElementsAre("beach", "sea"));
     pane.field.setPlainText("forest");
     pane.form.hide();
     EXPECT_THAT(second->Keywords().Texts, ElementsAre("forest"));
-    EXPECT_EQ(undo_.UndoCount(), 2);
+    EXPECT_EQ(undo_.UndoCount(), 2) << "the keywords of the two assets can't be undone separately";
 }
 
-TEST_F(KeywordPaneTest, ASubmissionWaitsWhileKeywordsAreTypedAndIncludesThem) {
+TEST_F(KeywordPaneTest, ASubmissionWaitsUntilTheUserHasNotTypedKeywordsForTwoMinutes) {
     const auto asset = AddPhoto({}), other = AddPhoto({});
+    // A submission asks this before it begins.
+    const auto mustWait = [&](const std::shared_ptr<Asset>& submitted) { return undo_.IsBeingEdited(submitted->ID()); };
     Pane pane({asset});
-    constexpr qint64 RestOfPauseMs = 20'000;
+    constexpr qint64 TwentySeconds = 20'000, AlmostTwoMinutes = MaxTypingPauseMs - TwentySeconds;
     for (const char* typed : {"beach", ", sea"}) {
         pane.field.insertPlainText(typed);
-        clock_.Advance(MaxTypingPauseMs - RestOfPauseMs);
-        EXPECT_TRUE(undo_.IsBeingEdited(asset->ID()));
-        EXPECT_FALSE(undo_.IsBeingEdited(other->ID()));
+        clock_.Advance(AlmostTwoMinutes);
+        EXPECT_TRUE(mustWait(asset));
+        EXPECT_FALSE(mustWait(other)) << "an asset that isn't being edited has to wait, too";
     }
-    clock_.Advance(RestOfPauseMs);
+    clock_.Advance(TwentySeconds);
     EXPECT_EQ(pane.field.toPlainText(), "beach, sea")
         << "the keywords were added although no submission waits for them";
-    EXPECT_FALSE(undo_.IsBeingEdited(asset->ID())) << "the submission still waits after a long pause in typing";
-    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea"));
+    EXPECT_FALSE(mustWait(asset)) << "the submission still waits after a long pause in typing";
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea")) << "the submission lacks the typed keywords";
+}
 
+TEST_F(KeywordPaneTest, KeywordsWithoutReturnAreAddedWhenTheirAssetIsSubmitted) {
+    const auto asset = AddPhoto({}), other = AddPhoto({});
+    Pane pane({asset});
     pane.field.insertPlainText("forest");
+    // A submission calls this just before the asset can no longer be edited.
     undo_.FinalCommitRequested(other->ID());
     EXPECT_EQ(pane.field.toPlainText(), "forest") << "the submission of another asset added the keyword";
     undo_.FinalCommitRequested(asset->ID());
-    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea", "forest"));
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("forest"));
+}
 
+TEST_F(KeywordPaneTest, KeywordsWithoutReturnStayInTheFieldWhenTheUserLeavesIt) {
+    // The user may return to the field, and continue the last word.
+    const auto asset = AddPhoto({});
+    Pane pane({asset});
     pane.field.insertPlainText("lake");
     undo_.FinishField();
-    EXPECT_EQ(pane.field.toPlainText(), "lake") << "the field was emptied, although the user may return to it";
+    EXPECT_EQ(pane.field.toPlainText(), "lake");
+    // But a submission must not wait for that.
     EXPECT_FALSE(undo_.IsBeingEdited(asset->ID()));
-    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea", "forest", "lake"));
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("lake"));
 }
 
 TEST_F(KeywordPaneTest, UndoingAKeywordKeepsTheTermOfThePreviousOne) {
+    // Both keywords are looked up together. Each has a single meaning, so the asset gets this term instead of the
+    // keyword.
     SignIn(agency_);
     const auto asset = AddPhoto({});
     Pane pane({asset});
@@ -221,21 +285,23 @@ TEST_F(KeywordPaneTest, UndoingAKeywordKeepsTheTermOfThePreviousOne) {
     EXPECT_EQ(GetTermsOf(asset), (QStringList{"beach", "forest"}));
     undo_.Undo();
     EXPECT_EQ(GetTermsOf(asset), QStringList("beach"));
-    EXPECT_EQ(asset->Keywords().Count(), 0);
+    EXPECT_EQ(asset->Keywords().Count(), 0) << "the keyword is back, although its term was chosen already";
 }
 
 TEST_F(KeywordPaneTest, ARemovedTermDoesNotReturnWithALaterLookup) {
+    // The terms of "beach" and "lake" are known, so the asset gets them at once. "Forest" must be looked up.
     AddTagWithMeanings("beach", {"beach"});
     AddTagWithMeanings("lake", {"lake"});
     const auto asset = AddPhoto({});
     Pane pane({asset});
     pane.EnterKeywords("beach, lake, forest");
+    // A click on a term removes it.
     Pane::Click(pane.terms, "beach");
     SignIn(agency_);
     WaitForAnswers();
     EXPECT_EQ(GetTermsOf(asset), (QStringList{"lake", "forest"}));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("beach"))
-        << "the tag of the removed term should remain, so that the user can choose the term again";
+        << "the keyword of the removed term should remain, so that the user can choose the term again";
 
     // The removed term doesn't return either if the keywords are pasted to another asset.
     const auto other = AddPhoto({});
@@ -245,6 +311,7 @@ TEST_F(KeywordPaneTest, ARemovedTermDoesNotReturnWithALaterLookup) {
     WaitForAnswers();
     EXPECT_EQ(GetTermsOf(other), (QStringList{"lake", "forest", "sea"}));
 
+    // Nor does it return if all these edits are undone and made again.
     while (undo_.UndoIsPossible())
         undo_.Undo();
     while (undo_.RedoIsPossible())
@@ -255,47 +322,49 @@ TEST_F(KeywordPaneTest, ARemovedTermDoesNotReturnWithALaterLookup) {
 }
 
 TEST_F(KeywordPaneTest, AKeywordIsLookedUpInTheLanguageInWhichItWasTyped) {
+    // The German word "Pink" means hot pink. The English word "pink" means another colour.
     SignIn(agency_);
-    const auto setLanguage = [](const char* locale) {
-        const Language& language = Refs::Languages().GetForLocale(locale);
-        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
-        Dbs::Terms().SetLocalTermData(language, SampleVocabulary::GetForLanguage(language));
-    };
-    setLanguage("de");
+    SetKeywordLanguage("de");
     const auto german = AddPhoto({}), english = AddPhoto({});
     Pane pane({german});
     pane.EnterKeywords("Pink");
     WaitForAnswers();
-    setLanguage("en");
+    SetKeywordLanguage("en");
     EXPECT_EQ(GetTermsOf(german), QStringList("hot pink"));
 
     // The second keyword is entered while the first one is still being looked up.
     pane.form.ViewModel().SetAssets({english});
     pane.EnterKeywords("forest");
     pane.EnterKeywords("pink");
-    EXPECT_THAT(GetTermsOf(english), Not(Contains("hot pink")));
+    EXPECT_THAT(GetTermsOf(english), Not(Contains("hot pink"))) << "the English word has the German meaning";
     WaitForAnswers();
     EXPECT_EQ(GetTermsOf(english), (QStringList{"forest", "pink"}));
+}
 
-    // After an undo and a redo, keywords still have the language in which they were typed. The German words "Boot" and
-    // "See" mean a boat and a lake, so they would get these terms if they were German.
-    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
+TEST_F(KeywordPaneTest, ARedoneKeywordStillHasTheLanguageInWhichItWasTyped) {
+    // The German words "Boot" and "See" mean a boat and a lake. In English, they mean nothing in the vocabulary.
+    SignIn(agency_);
+    SetKeywordLanguage("en");
+    const auto asset = AddPhoto({.terms = {"forest"}});
+    Pane pane({asset});
+    const AgencyAnswer nothingFound = AgencyAnswer::Json("{}");
+    agency_.SetAnswer(LookupPath, nothingFound);
     pane.EnterKeywords("boot, see");
     undo_.Undo();
-    setLanguage("de");
+    SetKeywordLanguage("de");
     agency_.ClearAnswersAndFaults();
     undo_.Redo();
-    pane.form.ViewModel().SetAssets({english});
+    pane.form.ViewModel().SetAssets({asset});
     WaitForAnswers();
-    EXPECT_EQ(GetTermsOf(english), (QStringList{"wald", "rosa"}));
-    EXPECT_EQ(english->Keywords().Texts, (QStringList{"boot", "see"}));
+    EXPECT_EQ(GetTermsOf(asset), QStringList("wald")) << "the keywords have got the terms of German words";
+    EXPECT_EQ(asset->Keywords().Texts, (QStringList{"boot", "see"}));
     EXPECT_TRUE(Dbs::Tags().ContainsKey("boot")) << "the keyword was not looked up";
 }
 
-TEST_F(KeywordPaneTest, AClickAddsATermToAllAssetsOrRemovesItFromAll) {
-    const AssetList assets{AddPhoto({.terms = {"lake", "beach"}}), AddPhoto({.terms = {"lake", "beach", "forest"}}),
-                           AddPhoto({.terms = {"lake"}}),
-                           AddPhoto({.terms = {"beach", "day"}, .status = AssetStatus::Submitted})};
+TEST_F(KeywordPaneTest, AClickAddsATermToAllSelectedAssetsButNoSubmittedOne) {
+    // The number behind a term says how many of the three editable assets have it.
+    const AssetList assets = AddThreeEditableAndASubmittedPhoto();
+    const auto &third = assets[2], &submitted = assets[3];
     Pane pane(assets);
     EXPECT_THAT(pane.Terms(), ElementsAre("lake 3", "beach 2", "forest 1", "day 0"));
     EXPECT_EQ(pane.FindWidget<QLabel>("termInfo").text(), "1–3 keywords");
@@ -303,124 +372,174 @@ TEST_F(KeywordPaneTest, AClickAddsATermToAllAssetsOrRemovesItFromAll) {
     WaitForAnswers();
     EXPECT_THAT(pane.Terms(), ElementsAre("lake 3", "beach 2", "forest 3", "day 0"))
         << "the term moved when it was clicked";
-    EXPECT_THAT(GetTermsOf(assets[2]), ElementsAre("lake", "forest"));
-    EXPECT_THAT(GetTermsOf(assets[3]), ElementsAre("beach", "day"));
+    EXPECT_THAT(GetTermsOf(third), ElementsAre("lake", "forest"));
+    EXPECT_THAT(GetTermsOf(submitted), ElementsAre("beach", "day")) << "a submitted asset was edited";
+}
 
+TEST_F(KeywordPaneTest, AClickOnATermThatAllAssetsHaveRemovesItAndMovesNoOtherTermUnderTheMouse) {
+    // The number behind a term says how many of the three editable assets have it.
+    const AssetList assets = AddThreeEditableAndASubmittedPhoto();
+    Pane pane(assets);
     const QRect first = Pane::GetFrame(pane.terms, "lake 3"), second = Pane::GetFrame(pane.terms, "beach 2");
     Pane::Click(pane.terms, "lake 3");
     WaitForAnswers();
-    EXPECT_THAT(GetTermsOf(assets[2]), ElementsAre("forest"));
+    EXPECT_EQ(GetTermsOf(assets[2]), QStringList()) << "the asset still has the term";
     EXPECT_EQ(Pane::GetFrame(pane.terms, "beach 2"), second)
         << "the next term moved under the mouse, so a second click would hit it";
-    // The terms move up when the mouse leaves the panel.
-    QEvent leave(QEvent::Leave);
-    QCoreApplication::sendEvent(pane.terms.viewport(), &leave);
-    EXPECT_EQ(Pane::GetFrame(pane.terms, "beach 2"), first);
-
-    pane.FindWidget<QAbstractButton>("deleteAllTerms").click();
-    EXPECT_EQ(undo_.UndoCount(), 3);
-    undo_.Undo();
-    WaitForAnswers();
-    EXPECT_THAT(pane.Terms(), ElementsAre("forest 3", "beach 2", "day 0"));
-
-    pane.form.ViewModel().SetAssets({assets[3]});
-    Pane::Click(pane.terms, "beach");
-    EXPECT_THAT(pane.Terms(), ElementsAre("beach", "day")) << "a submitted asset was edited";
+    QEvent mouseLeaves(QEvent::Leave);
+    QCoreApplication::sendEvent(pane.terms.viewport(), &mouseLeaves);
+    EXPECT_EQ(Pane::GetFrame(pane.terms, "beach 2"), first) << "the removed term still has an empty place";
 }
 
-TEST_F(KeywordPaneTest, ATermIsAddedToTheAssetsThatHaveItsTag) {
+TEST_F(KeywordPaneTest, OneUndoRestoresAllTermsThatAButtonHasRemoved) {
+    Pane pane(AddThreeEditableAndASubmittedPhoto());
+    const QStringList before = pane.Terms();
+    pane.FindWidget<QAbstractButton>("deleteAllTerms").click();
+    EXPECT_EQ(undo_.UndoCount(), 1);
+    EXPECT_THAT(pane.Terms(), Not(Contains("lake 3")));
+    undo_.Undo();
+    WaitForAnswers();
+    EXPECT_EQ(pane.Terms(), before);
+}
+
+TEST_F(KeywordPaneTest, AClickOnATermOfASubmittedAssetDoesNothing) {
+    Pane pane({AddPhoto({.terms = {"beach", "day"}, .status = AssetStatus::Submitted})});
+    Pane::Click(pane.terms, "beach");
+    EXPECT_THAT(pane.Terms(), ElementsAre("beach", "day"));
+}
+
+TEST_F(KeywordPaneTest, AClickOnAMeaningOfAKeywordAddsItToTheAssetsWithThisKeywordOrWithShiftToAll) {
+    AddTagWithMeanings("water", {"lake", "river"});
+    const auto withKeyword = AddPhoto({.tags = {"water"}}), withTerm = AddPhoto({.terms = {"lake"}}),
+               withNothing = AddPhoto({});
+    Pane pane({withKeyword, withTerm, withNothing});
+    Pane::Click(pane.tags, Offer("lake"));
+    // The number says how many of the selected assets have the term.
+    EXPECT_THAT(pane.Terms(), ElementsAre("lake 2"));
+    EXPECT_THAT(GetTermsOf(withKeyword), ElementsAre("lake"));
+    Pane::Click(pane.tags, Offer("lake"), Qt::ShiftModifier);
+    EXPECT_THAT(GetTermsOf(withNothing), ElementsAre("lake"));
+    EXPECT_THAT(pane.Tags(), Contains(OfferThatAllHave("lake")));
+}
+
+TEST_F(KeywordPaneTest, AClickWithAltCopiesAMeaningOfAKeyword) {
+    AddTagWithMeanings("water", {"lake", "river"});
+    const auto asset = AddPhoto({.tags = {"water"}});
+    Pane pane({asset});
+    Pane::Click(pane.tags, Offer("river"), Qt::AltModifier);
+    EXPECT_EQ(Platform().clipboard, "river");
+    EXPECT_EQ(GetTermsOf(asset), QStringList()) << "the click has also added the term";
+}
+
+TEST_F(KeywordPaneTest, AKeywordIsRemovedWhenAllItsMeaningsAreChosenOrOneWithControl) {
     AddTagWithMeanings("water", {"lake", "river"});
     AddTagWithMeanings("wood", {"forest", "valley"});
-    AddTagWithMeanings("my dog", {});
-    const auto tagged = AddPhoto({.tags = {"water", "wood", "my dog"}}), plain = AddPhoto({.terms = {"lake"}});
-    const auto third = AddPhoto({});
-    Pane pane({tagged, plain, third});
-    Pane::Click(pane.tags, "+river", Qt::AltModifier);
-    EXPECT_EQ(Platform().clipboard, "river");
-    Pane::Click(pane.tags, "+lake");
-    EXPECT_THAT(pane.Terms(), ElementsAre("lake 2"));
-    Pane::Click(pane.tags, "+lake", Qt::ShiftModifier);
-    EXPECT_THAT(pane.Tags(), Contains("=lake"));
-    // The last meaning of a tag removes the tag, too. So does any meaning with Ctrl.
-    Pane::Click(pane.tags, "+river");
-    Pane::Click(pane.tags, "+forest", Qt::ControlModifier);
-    EXPECT_THAT(tagged->Keywords().Texts, ElementsAre("my dog"));
-    EXPECT_THAT(GetTermsOf(tagged), ElementsAre("lake", "river", "forest"));
-    EXPECT_THAT(GetTermsOf(third), ElementsAre("lake"));
+    const auto asset = AddPhoto({.tags = {"water", "wood"}});
+    Pane pane({asset});
+    Pane::Click(pane.tags, Offer("lake"));
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("water", "wood")) << "the user may want the other meaning, too";
+    Pane::Click(pane.tags, Offer("river"));
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("wood"));
+    Pane::Click(pane.tags, Offer("forest"), Qt::ControlModifier);
+    EXPECT_EQ(asset->Keywords().Texts, QStringList());
+    EXPECT_THAT(GetTermsOf(asset), ElementsAre("lake", "river", "forest"));
+}
 
+TEST_F(KeywordPaneTest, AnAlertSaysIfKeywordsOutsideTheVocabularyAreTurnedOff) {
+    AddTagWithMeanings("my dog", {});
+    Pane pane({AddPhoto({.tags = {"my dog"}})});
     Dbs::Options().Set(Switch::ForbidCandidateTerms, true);
     Pane::Click(pane.tags, "my dog");
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::OwnKeywordsTurnedOff)));
-    Dbs::Options().Set(Switch::ForbidCandidateTerms, false);
-    pane.EnterKeywords("my dog");
-    EXPECT_THAT(third->Keywords().Texts, ElementsAre("my dog"))
-        << "the keyword was not added to all assets, because one of them had it already";
-    Pane::Click(pane.tags, "my dog");
-    EXPECT_THAT(pane.Terms(), Contains("my dog 3"));
-    EXPECT_EQ(pane.Tags(), QStringList());
 }
 
-TEST_F(KeywordPaneTest, TheTagsButtonCountsTheTagsThatNeedAChoice) {
+TEST_F(KeywordPaneTest, AKeywordOutsideTheVocabularyIsAddedToAllAssetsAndBecomesATermWithAClick) {
+    AddTagWithMeanings("my dog", {});
+    const auto withKeyword = AddPhoto({.tags = {"my dog"}}), other = AddPhoto({});
+    Pane pane({withKeyword, other});
+    pane.EnterKeywords("my dog");
+    EXPECT_THAT(other->Keywords().Texts, ElementsAre("my dog"))
+        << "the keyword was not added to all assets, because one of them had it already";
+    Pane::Click(pane.tags, "my dog");
+    // Both assets have the term now.
+    EXPECT_THAT(pane.Terms(), Contains("my dog 2"));
+    EXPECT_EQ(pane.Tags(), QStringList()) << "the keyword still needs a choice";
+}
+
+TEST_F(KeywordPaneTest, AButtonCountsTheKeywordsWhoseMeaningTheUserMustChoose) {
     SignIn(agency_);
     AddTagWithMeanings("water", {"lake", "river"});
     AddTagWithMeanings("my dog", {});
     Pane pane({AddPhoto({.tags = {"water", "my dog"}}), AddPhoto({.tags = {"water"}, .terms = {"river"}})});
-    const auto& segment = *pane.FindWidget<NSSegmentedControl>("keywordRefineType").findChild<QAbstractButton*>();
-    const auto& advice = pane.FindWidget<QLabel>("tagsAdvice");
-    const auto getTagCount = [&] {
-        WaitForAnswers();
-        return segment.text();
-    };
-    EXPECT_EQ(getTagCount(), "2");
+    EXPECT_EQ(GetTagCount(pane), "2");
     pane.EnterKeywords("crane, beach");
-    EXPECT_EQ(getTagCount(), "3") << "only \"crane\" needs a choice, because \"beach\" has a single meaning";
-    Pane::Click(pane.tags, "+lake");
-    EXPECT_EQ(getTagCount(), "2");
-    EXPECT_TRUE(advice.isVisible());
-
+    EXPECT_EQ(GetTagCount(pane), "3") << "only \"crane\" needs a choice, because \"beach\" has a single meaning";
+    Pane::Click(pane.tags, Offer("lake"));
+    EXPECT_EQ(GetTagCount(pane), "2") << "\"water\" is still counted, although each asset has one of its meanings now";
     pane.Choose(KeywordRefineType::Suggestions);
-    EXPECT_EQ(getTagCount(), "2");
-    EXPECT_FALSE(advice.isVisible()) << "the advice about tags is visible below the suggestions";
+    EXPECT_EQ(GetTagCount(pane), "2") << "the count has changed when the panel showed suggestions";
+    pane.Choose(KeywordRefineType::Tags);
+    pane.form.ViewModel().SetAssets({AddPhoto({})});
+    EXPECT_EQ(GetTagCount(pane), "");
+}
+
+TEST_F(KeywordPaneTest, KeywordsAreAlsoLookedUpAndCountedWhileThePanelShowsSuggestions) {
+    SignIn(agency_);
+    Pane pane({AddPhoto({})});
+    pane.Choose(KeywordRefineType::Suggestions);
+    pane.form.ViewModel().SetAssets({AddPhoto({.tags = {"wood", "crane"}})});
+    EXPECT_EQ(GetTagCount(pane), "2");
+}
+
+TEST_F(KeywordPaneTest, AnAdviceIsVisibleOnlyWhileThePanelShowsKeywordsThatNeedAChoice) {
+    SignIn(agency_);
+    AddTagWithMeanings("water", {"lake", "river"});
+    Pane pane({AddPhoto({.tags = {"water"}})});
+    WaitForAnswers();
+    const auto& advice = pane.FindWidget<QLabel>("tagsAdvice");
+    EXPECT_TRUE(advice.isVisible());
+    pane.Choose(KeywordRefineType::Suggestions);
+    WaitForAnswers();
+    EXPECT_FALSE(advice.isVisible()) << "the advice is visible below the suggestions";
     pane.Choose(KeywordRefineType::Tags);
     EXPECT_TRUE(advice.isVisible());
     pane.form.ViewModel().SetAssets({AddPhoto({})});
-    EXPECT_EQ(getTagCount(), "");
-    EXPECT_FALSE(advice.isVisible());
-    pane.Choose(KeywordRefineType::Suggestions);
-    pane.form.ViewModel().SetAssets({AddPhoto({.tags = {"wood", "crane"}})});
-    EXPECT_EQ(getTagCount(), "2") << "the tags were not looked up while the panel showed suggestions";
+    WaitForAnswers();
+    EXPECT_FALSE(advice.isVisible()) << "the advice is visible, although there are no such keywords";
 }
 
-TEST_F(KeywordPaneTest, ATagThatCannotBecomeAnOwnKeywordSaysWhy) {
-    const auto addTags = [] {
-        AddTagWithMeanings("my dog", {});
-        AddTagWithMeanings("water", {"lake"});
-        AddTagWithMeanings("犬小屋", {});
-    };
-    addTags();
-    const auto asset = AddPhoto({.tags = {"my dog", "water", "犬小屋"}});
-    Pane pane({asset});
-    EXPECT_THAT(pane.Tags(), ElementsAre("my dog", Env::rsc(Phrase::AddAsOwnKeyword), "water", "+lake", "犬小屋",
+TEST_F(KeywordPaneTest, AKeywordOutsideTheVocabularyCanBeSentOnlyInLatinLetters) {
+    AddTagWithMeanings("my dog", {});
+    AddTagWithMeanings("water", {"lake"});
+    AddTagWithMeanings("犬小屋", {});
+    Pane pane({AddPhoto({.tags = {"my dog", "water", "犬小屋"}})});
+    // Below each keyword is its meaning, or what the user can do with it.
+    EXPECT_THAT(pane.Tags(), ElementsAre("my dog", Env::rsc(Phrase::AddAsOwnKeyword), "water", Offer("lake"), "犬小屋",
                                          Env::rsc(Phrase::NoOwnKeywordsInCJK)));
+}
 
-    const Language& german = Refs::Languages().GetForLocale("de");
-    Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &german; });
-    Dbs::Terms().SetLocalTermData(german, SampleVocabulary::GetForLanguage(german));
+TEST_F(KeywordPaneTest, InGermanAKeywordOutsideTheVocabularySaysThatItCannotBeSent) {
+    // The agency accepts the users' own keywords only in some languages.
+    SetKeywordLanguage("de");
     WaitFor(Dbs::Terms().ApplyVocabularyChange());
-    addTags();
+    AddTagWithMeanings("my dog", {});
+    AddTagWithMeanings("water", {"lake"});
+    Pane pane({AddPhoto({.tags = {"my dog", "water"}})});
     WaitForAnswers();
     const QString reason = Env::rsc(Phrase::NoOwnKeywordsInLanguage);
-    EXPECT_THAT(pane.Tags(), ElementsAre("my dog", reason, "water", "+see", "犬小屋", reason));
     const QStringList before = pane.Tags();
-    for (const char* line : {"my dog", "water"}) {
-        Pane::Click(pane.tags, line);
-        EXPECT_EQ(Pane::GetRows(pane.tags)[size_t(before.indexOf(line))].row->toolTip, reason);
+    // "See" is the German word for a lake.
+    EXPECT_THAT(before, ElementsAre("my dog", reason, "water", Offer("see")));
+    for (const char* keyword : {"my dog", "water"}) {
+        Pane::Click(pane.tags, keyword);
+        EXPECT_EQ(Pane::GetRows(pane.tags)[size_t(before.indexOf(keyword))].row->toolTip, reason);
     }
-    EXPECT_EQ(pane.Tags(), before);
-    EXPECT_EQ(Platform().alerts, QStringList());
+    EXPECT_EQ(pane.Tags(), before) << "a click has sent the keyword nevertheless";
+    EXPECT_EQ(Platform().alerts, QStringList()) << "an alert repeats what the tooltip says";
 }
 
 TEST_F(KeywordPaneTest, EachFormSuggestsKeywordsForItsOwnAsset) {
+    // Suggestions come from the title, from the colour of the picture, and from similar pictures of the agency.
     SignIn(agency_);
     PublishPicture(Qt::red, {"sunset"});
     const auto red = AddPhoto({.title = "Beach"}), blue = AddPhoto({.title = "Mountain", .color = Qt::blue});
@@ -431,32 +550,59 @@ TEST_F(KeywordPaneTest, EachFormSuggestsKeywordsForItsOwnAsset) {
     Pane other({red});
     other.form.ShowSuggestions();
     WaitForAnswers();
-    EXPECT_THAT(pane.Tags(), testing::IsSupersetOf({"+mountain", "+blue"}));
-    EXPECT_THAT(pane.Tags(), Not(testing::AnyOf(Contains("+beach"), Contains("+red"))));
-    EXPECT_THAT(other.Tags(), testing::IsSupersetOf({"+beach", "+red", "+sunset"}));
+    EXPECT_THAT(pane.Tags(), testing::IsSupersetOf({Offer("mountain"), Offer("blue")}));
+    EXPECT_THAT(pane.Tags(), Not(testing::AnyOf(Contains(Offer("beach")), Contains(Offer("red")))))
+        << "the form shows suggestions for the asset that was selected before";
+    EXPECT_THAT(other.Tags(), testing::IsSupersetOf({Offer("beach"), Offer("red"), Offer("sunset")}));
+}
 
-    const QStringList before = other.Tags();
-    Pane::Click(other.tags, "+red");
+TEST_F(KeywordPaneTest, UndoingASuggestedTermKeepsTheSuggestions) {
+    SignIn(agency_);
+    const auto asset = AddPhoto({.title = "Beach", .color = Qt::red});
+    Pane pane({asset});
+    pane.form.ShowSuggestions();
     WaitForAnswers();
-    EXPECT_THAT(GetTermsOf(red), ElementsAre("red"));
+    const QStringList before = pane.Tags();
+    Pane::Click(pane.tags, Offer("red"));
+    WaitForAnswers();
+    EXPECT_THAT(GetTermsOf(asset), ElementsAre("red"));
     undo_.Undo();
     clock_.Advance(100);
-    EXPECT_THAT(other.Tags(), testing::UnorderedElementsAreArray(before)) << "the undo changed the suggestions";
-    Pane::ClickCloseButton(other.tags, "COLOR SUGGESTIONS");
-    EXPECT_THAT(other.Tags(), Not(Contains("COLOR SUGGESTIONS")));
-    EXPECT_FALSE(undo_.UndoIsPossible());
+    EXPECT_THAT(pane.Tags(), testing::UnorderedElementsAreArray(before));
+}
 
-    // The user is still composing the end of the word with an input method.
-    QInputMethodEvent composed("er", {});
-    other.field.insertPlainText("riv");
-    QApplication::sendEvent(&other.field, &composed);
-    other.form.ShowSuggestions();
+TEST_F(KeywordPaneTest, SuggestionsOfOneKindCanBeClosed) {
+    SignIn(agency_);
+    Pane pane({AddPhoto({.title = "Beach", .color = Qt::red})});
+    pane.form.ShowSuggestions();
     WaitForAnswers();
-    EXPECT_THAT(other.Tags(), Contains("+river"));
-    EXPECT_EQ(other.field.toPlainText(), "");
+    ASSERT_THAT(pane.Tags(), Contains("COLOR SUGGESTIONS"));
+    Pane::ClickCloseButton(pane.tags, "COLOR SUGGESTIONS");
+    EXPECT_THAT(pane.Tags(), Not(Contains("COLOR SUGGESTIONS")));
+    EXPECT_FALSE(undo_.UndoIsPossible()) << "closing the suggestions counts as an edit of the asset";
+}
+
+TEST_F(KeywordPaneTest, SuggestionsForTheTypedTextIncludeAWordThatIsStillBeingComposed) {
+    SignIn(agency_);
+    Pane pane({AddPhoto({.title = "Beach"})});
+    // Without a typed text, the suggestions are for the title.
+    pane.form.ShowSuggestions();
+    WaitForAnswers();
+    ASSERT_THAT(pane.Tags(), Contains(Offer("beach")));
+
+    // The user has typed "riv", and is composing "er" with an input method.
+    pane.field.insertPlainText("riv");
+    QInputMethodEvent composing("er", {});
+    QApplication::sendEvent(&pane.field, &composing);
+    pane.form.ShowSuggestions();
+    WaitForAnswers();
+    EXPECT_THAT(pane.Tags(), Contains(Offer("river")));
+    EXPECT_EQ(pane.field.toPlainText(), "") << "the text is still in the field, although it was searched";
 }
 
 TEST_F(KeywordPaneTest, AKeywordWithoutReturnDoesNotAppearAmongTheSuggestions) {
+    // Closing the form adds the typed keyword to the asset. Usually it then appears in the panel, but now this panel
+    // shows suggestions.
     SignIn(agency_);
     const auto asset = AddPhoto({.title = "Beach"});
     Pane pane({asset});
@@ -466,12 +612,12 @@ TEST_F(KeywordPaneTest, AKeywordWithoutReturnDoesNotAppearAmongTheSuggestions) {
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("my dog"));
     EXPECT_THAT(pane.Tags(), Not(Contains("my dog")));
     WaitForAnswers();
-    EXPECT_THAT(pane.Tags(), Contains("+beach"));
+    EXPECT_THAT(pane.Tags(), Contains(Offer("beach")));
 }
 
 TEST_F(KeywordPaneTest, FailedSuggestionsAreRequestedAgainAfterSignInOrRetry) {
+    // Suggestions for the title need a sign-in. Those for the picture always fail here, because its file is missing.
     const auto asset = AddPhoto({.title = "Beach"});
-    // Without its picture, suggestions for the picture always fail.
     ASSERT_TRUE(QFile::remove(asset->GetImagePath(ImgSize::Large)));
     Pane pane({asset});
     pane.form.ShowSuggestions();
@@ -479,33 +625,49 @@ TEST_F(KeywordPaneTest, FailedSuggestionsAreRequestedAgainAfterSignInOrRetry) {
     EXPECT_THAT(pane.Tags(), Contains(Env::rsc(Phrase::CheckYourSignInDetails)));
     SignIn(agency_);
     WaitForAnswers();
-    EXPECT_THAT(pane.Tags(), Contains("+beach"));
+    EXPECT_THAT(pane.Tags(), Contains(Offer("beach")));
 
-    // Meanwhile the program has fetched the suggestions in the background.
+    // Meanwhile the program has fetched the suggestions for the picture in the background.
     asset->SetVisualSuggestions(std::vector{GetTermID("valley")});
     Pane::Click(pane.tags, "Retry");
-    EXPECT_THAT(pane.Tags(), Contains("+valley"));
+    EXPECT_THAT(pane.Tags(), Contains(Offer("valley")));
 }
 
-TEST_F(KeywordPaneTest, CueCardsCanBeUsedWithTheKeyboard) {
+TEST_F(KeywordPaneTest, KeysAddAndRemoveTheTermsOfACueCard) {
+    // A cue card is a titled list of terms, such as colours, from which the user can choose.
     const auto asset = AddPhoto({});
     Pane pane({asset});
     pane.Choose(KeywordRefineType::CueCards);
     const QStringList lines = pane.Tags();
-    // Below the title, add the first and the second term. Then remove the first one again.
-    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Space, Qt::Key_Down, Qt::Key_Return, Qt::Key_Up, Qt::Key_Space})
-        QTest::keyClick(&pane.tags, key);
-    EXPECT_THAT(GetTermsOf(asset), ElementsAre(lines[2].mid(1)));
-    Pane::Click(pane.tags, "More…");
-    EXPECT_GT(pane.Tags().size(), lines.size() + 20);
-    QTest::keyClick(&pane.tags, Qt::Key_Home);
-    QTest::keyClick(&pane.tags, Qt::Key_Delete);
-    EXPECT_THAT(pane.Tags(), Not(Contains(lines[0])));
+    const auto press = [&](std::initializer_list<Qt::Key> keys) {
+        for (const Qt::Key key : keys)
+            QTest::keyClick(&pane.tags, key);
+    };
+    // The first line is the title of the first card. Add the first and the second term below it.
+    press({Qt::Key_Down, Qt::Key_Space, Qt::Key_Down, Qt::Key_Return});
+    EXPECT_EQ(GetTermsOf(asset).size(), 2);
+    // Remove the first term again.
+    press({Qt::Key_Up, Qt::Key_Space});
+    ASSERT_EQ(GetTermsOf(asset).size(), 1);
+    EXPECT_EQ(Offer(GetTermsOf(asset).front()), lines[2]) << "not the second term is left";
+    // In the other panel, Space removes the focused term of the asset.
     QTest::keyClick(&pane.terms, Qt::Key_Space);
     EXPECT_EQ(GetTermsOf(asset), QStringList());
 }
 
-TEST_F(KeywordPaneTest, AScreenReaderReadsTheFocusedRowAndItsState) {
+TEST_F(KeywordPaneTest, DeleteClosesTheFocusedCueCardAndMoreShowsOthers) {
+    Pane pane({AddPhoto({})});
+    pane.Choose(KeywordRefineType::CueCards);
+    const QStringList before = pane.Tags();
+    Pane::Click(pane.tags, "More…");
+    EXPECT_GT(pane.Tags().size(), before.size() + 20);
+    QTest::keyClick(&pane.tags, Qt::Key_Home);
+    QTest::keyClick(&pane.tags, Qt::Key_Delete);
+    const QString titleOfFirstCard = before[0];
+    EXPECT_THAT(pane.Tags(), Not(Contains(titleOfFirstCard)));
+}
+
+TEST_F(KeywordPaneTest, AScreenReaderReadsTheFocusedTermAndHowManyAssetsHaveIt) {
     AddTagWithMeanings("water", {"lake", "river"});
     Pane pane({AddPhoto({.tags = {"water"}, .terms = {"beach", "forest"}}), AddPhoto({.terms = {"beach"}})});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&pane.form));
@@ -516,74 +678,90 @@ TEST_F(KeywordPaneTest, AScreenReaderReadsTheFocusedRowAndItsState) {
     QTest::keyClick(&pane.terms, Qt::Key_Space);
     EXPECT_EQ(GetSpokenText(pane.terms), "forest, 2, checked");
 
+    // The other panel offers the meanings of the keyword "water".
     pane.tags.setFocus();
     EXPECT_EQ(GetSpokenText(pane.tags), "water");
     QTest::keyClick(&pane.tags, Qt::Key_Down);
     EXPECT_EQ(GetSpokenText(pane.tags), "lake, not checked");
+}
 
+TEST_F(KeywordPaneTest, AScreenReaderCanFindAndPressATerm) {
+    const auto asset = AddPhoto({.terms = {"beach", "forest"}});
+    Pane pane({asset});
     auto* panel = QAccessible::queryAccessibleInterface(&pane.terms);
     ASSERT_EQ(panel->childCount(), 2);
     const QRect frame = panel->child(1)->rect();
-    EXPECT_EQ(panel->indexOfChild(panel->childAt(frame.center().x(), frame.center().y())), 1);
+    EXPECT_EQ(panel->indexOfChild(panel->childAt(frame.center().x(), frame.center().y())), 1)
+        << "the screen reader finds another term at this position of the screen";
     panel->child(1)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
-    EXPECT_EQ(panel->childCount(), 1);
-    pane.form.ViewModel().SetAssets({AddPhoto({})});
+    EXPECT_EQ(panel->childCount(), 1) << "the pressed term wasn't removed";
+}
+
+TEST_F(KeywordPaneTest, AScreenReaderSaysThatAnAssetHasNoKeywords) {
+    Pane pane({AddPhoto({})});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&pane.form));
     pane.terms.setFocus();
     EXPECT_EQ(GetSpokenText(pane.terms), Env::rsc(Phrase::NoKeywordsYet));
 }
 
-TEST_F(KeywordPaneTest, ManyTagsAreShownInPages) {
-    QStringList tags;
-    while (tags.size() < 60) {
-        tags << QStringLiteral("tag %1").arg(100 + tags.size());
-        AddTagWithMeanings(tags.back(), {"lake"});
+TEST_F(KeywordPaneTest, OnlyTheFirstOfManyKeywordsAreShownUntilTheUserClicksMore) {
+    QStringList keywords;
+    while (keywords.size() < 60) {
+        keywords << QStringLiteral("tag %1").arg(100 + keywords.size());
+        AddTagWithMeanings(keywords.back(), {"lake"});
     }
-    const auto asset = AddPhoto({.tags = tags});
+    const auto asset = AddPhoto({.tags = keywords});
     Pane pane({asset});
-    constexpr int RowsPerTag = 2; // the tag and its only meaning
-    const qsizetype firstPages = pane.Tags().size();
+    constexpr int RowsPerKeyword = 2; // the keyword and its only meaning
+    const qsizetype firstRowCount = pane.Tags().size();
     EXPECT_EQ(pane.Tags().back(), "More");
     Pane::ClickCloseButton(pane.tags, "tag 100");
-    EXPECT_FALSE(asset->Keywords().Exists("tag 100"));
-    EXPECT_GT(pane.Tags().size(), firstPages);
+    EXPECT_FALSE(asset->Keywords().Exists("tag 100")) << "the close button hasn't removed the keyword";
+    EXPECT_GT(pane.Tags().size(), firstRowCount) << "no other keywords have taken the place of the removed one";
     Pane::Click(pane.tags, "More");
-    EXPECT_EQ(pane.Tags().size(), RowsPerTag * 59);
+    EXPECT_EQ(pane.Tags().size(), RowsPerKeyword * 59);
 
-    // Return in the empty field shows the first pages again. A new tag shows all.
+    // Return in the empty field hides the others again. A new keyword shows all.
     pane.EnterKeywords({});
     EXPECT_EQ(pane.Tags().back(), "More");
     pane.EnterKeywords("tag 100");
-    EXPECT_EQ(pane.Tags().size(), RowsPerTag * 60);
+    EXPECT_EQ(pane.Tags().size(), RowsPerKeyword * 60);
 }
 
 TEST_F(KeywordPaneTest, PastingTheAddressOfAPictureFetchesItsKeywords) {
     SignIn(agency_);
-    const QString site = Deployment::Current().pages.Quarrin;
-    const auto asset = AddPhoto({});
-    Pane pane({asset});
-    const auto hasFetchedKeywords = [&] { return !pane.field.isReadOnly(); };
-    // There is no such picture. While the program looks for it, Return and the button do nothing.
-    pane.EnterKeywords(site + "photo/42");
-    pane.EnterKeywords({});
-    pane.FindWidget<QAbstractButton>("addKeywords").click();
-    EXPECT_EQ(pane.FindWidget<QLabel>("fetchStatus").text(), Env::rsc(Phrase::FetchingKeywordsOf, "42"));
-    ASSERT_TRUE(RunUntil(hasFetchedKeywords));
-    EXPECT_EQ(pane.FindWidget<QLabel>("fetchStatus").text(), Env::rsc(Phrase::KeywordsNotFetched, "42"));
-    EXPECT_EQ(CountEvents(AppEvent::PastedPageKeywordsNotFetched), 1);
-    pane.EnterKeywords({});
-    pane.EnterKeywords(site + "photo/" + PublishPicture(Qt::red, {"lake", "forest"}));
-    ASSERT_TRUE(RunUntil(hasFetchedKeywords));
+    const QString id = PublishPicture(Qt::red, {"lake", "forest"});
+    Pane pane({AddPhoto({})});
+    pane.EnterKeywords(Deployment::Current().pages.Quarrin + "photo/" + id);
+    ASSERT_TRUE(RunUntil([&] { return !pane.field.isReadOnly(); })) << "the field is still locked";
     EXPECT_EQ(pane.field.toPlainText(), "lake,forest");
     pane.form.ViewModel().SetAssets({AddPhoto({})});
     EXPECT_EQ(pane.field.toPlainText(), "lake,forest")
         << "the fetched keywords disappeared, although the user may want them for this asset";
-    EXPECT_FALSE(undo_.UndoIsPossible());
+    EXPECT_FALSE(undo_.UndoIsPossible()) << "the keywords were added before the user has confirmed them";
 }
 
-TEST_F(KeywordPaneTest, TheTermsOfHundredsOfAssetsAreSorted) {
+TEST_F(KeywordPaneTest, AMessageSaysThatTheKeywordsOfAPictureCouldNotBeFetched) {
+    SignIn(agency_);
+    Pane pane({AddPhoto({})});
+    const QString unknownID = "42";
+    pane.EnterKeywords(Deployment::Current().pages.Quarrin + "photo/" + unknownID);
+    // While the program looks for the picture, Return and the button do nothing.
+    pane.EnterKeywords({});
+    pane.FindWidget<QAbstractButton>("addKeywords").click();
+    const auto& message = pane.FindWidget<QLabel>("fetchStatus");
+    EXPECT_EQ(message.text(), Env::rsc(Phrase::FetchingKeywordsOf, unknownID));
+    ASSERT_TRUE(RunUntil([&] { return !pane.field.isReadOnly(); })) << "the field is still locked";
+    EXPECT_EQ(message.text(), Env::rsc(Phrase::KeywordsNotFetched, unknownID));
+    EXPECT_EQ(CountEvents(AppEvent::PastedPageKeywordsNotFetched), 1)
+        << "the failure wasn't reported to the backend exactly once";
+}
+
+TEST_F(KeywordPaneTest, TheTermsOfHundredsOfAssetsAreSortedByTheirNumberOfAssetsAndByName) {
+    // The form reads so many assets in the background.
     AssetList assets{AddPhoto({.terms = {"lake", "forest", "beach"}}),
                      AddPhoto({.terms = {"lake", "mountain", "dog"}})};
-    while (assets.size() < LargeSelection) {
+    while (assets.size() < 600) {
         const auto asset = std::make_shared<Asset>(*batch_);
         asset->Change([](AssetFields& f) { f.TermRefs.IDs = {GetTermID("lake")}; });
         assets.push_back(Dbs::Assets().AddOrUpdate(asset, true));
@@ -594,16 +772,19 @@ TEST_F(KeywordPaneTest, TheTermsOfHundredsOfAssetsAreSorted) {
 }
 
 TEST_F(KeywordPaneTest, TheLatestSelectionIsShownAlthoughAnEarlierOneIsStillLoading) {
-    AssetList assets{AddPhoto({.terms = {"lake"}})};
-    while (assets.size() < VeryLargeSelection)
-        assets.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch_), true));
-    const auto one = AddPhoto({.terms = {"forest"}});
-    Pane pane(assets);
-    pane.form.ViewModel().SetAssets(assets);
-    pane.form.ViewModel().SetAssets({one});
+    const AssetList manyAssets = AddManyAssetsOfWhichOneHasLake();
+    const auto single = AddPhoto({.terms = {"forest"}});
+    Pane pane(manyAssets);
+    pane.form.ViewModel().SetAssets(manyAssets);
+    pane.form.ViewModel().SetAssets({single});
     WaitForPoolWork();
     EXPECT_THAT(pane.Terms(), ElementsAre("forest"));
+}
 
+TEST_F(KeywordPaneTest, ATermIsAddedToAllAssetsThatAreSelectedAgainWhileTheEditIsRunning) {
+    // An edit of so many assets runs in time slices.
+    const AssetList assets = AddManyAssetsOfWhichOneHasLake();
+    Pane pane(assets);
     const auto waitForTerms = [&](const QString& line) {
         return RunUntil([&] {
             clock_.Advance(100);
@@ -611,10 +792,8 @@ TEST_F(KeywordPaneTest, TheLatestSelectionIsShownAlthoughAnEarlierOneIsStillLoad
                    && !pane.form.ViewModel().IsLoadingSelectedAssets();
         });
     };
-    pane.form.ViewModel().SetAssets(assets);
     ASSERT_TRUE(waitForTerms("lake 1"));
     Pane::Click(pane.terms, "lake 1");
-    // Select the assets again while the edit is still running.
     pane.form.ViewModel().SetAssets(assets);
     EXPECT_TRUE(waitForTerms("lake 2100"));
     EXPECT_THAT(GetTermsOf(assets.back()), ElementsAre("lake"));

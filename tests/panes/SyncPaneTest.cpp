@@ -38,6 +38,11 @@ protected:
 
     static bool IsFlagSet(AdminFlag flag) { return Dbs::Admin().Data().Flags.Is(flag); }
 
+    bool IsProgressTextRed() {
+        const auto& line = Find<NSLabel>(Pane(), "syncProgressText");
+        return line.palette().color(line.foregroundRole()) == Theme::Current().Error;
+    }
+
     void WaitForSync() {
         ASSERT_TRUE(RunUntil([this] {
             clock_.Advance(200);
@@ -48,9 +53,8 @@ protected:
     AgencyServer agency_;
 };
 
-TEST_F(SyncPaneTest, TheButtonStartsAndCancelsASyncAndTheHistoryShowsTheResult) {
-    // This list must not contain the history of uploads.
-    Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "Not of the sync");
+TEST_F(SyncPaneTest, TheButtonStartsAndCancelsASync) {
+    // The portal never answers the request for batches, so the sync is still running when the user cancels it.
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/batches");
     SyncButton().click();
     ASSERT_TRUE(RunUntil([this] { return !agency_.GetRequestHitByInjectedFault().isEmpty(); }));
@@ -63,55 +67,68 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsASyncAndTheHistoryShowsTheResult) 
     WaitForSync();
     ProcessChanges();
     EXPECT_EQ(SyncButton().text(), "Start Sync");
-    EXPECT_TRUE(bar.maximum() > 0 && bar.value() == 0);
-    auto& list = Find<NSVLTableView>(Pane(), "historyGrid");
-    EXPECT_EQ(GetColumnTexts(list, "Result"), QStringList{"Canceled"});
-    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_TRUE(bar.maximum() > 0 && bar.value() == 0) << "the bar still shows that a sync is running";
+    EXPECT_EQ(GetColumnTexts(Find<NSVLTableView>(Pane(), "historyGrid"), "Result"), QStringList{"Canceled"});
+    EXPECT_EQ(Dbs::Assets().Count(), 0) << "the cancelled sync has imported assets";
+}
+
+TEST_F(SyncPaneTest, TheHistoryShowsAndCopiesTheResultsOfSyncsButNotThoseOfUploads) {
+    Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "Uploaded");
+    Dbs::History().Add(HistoryItem(HistoryItemType::Download), "Canceled");
+    ProcessChanges();
+    auto& history = Find<NSVLTableView>(Pane(), "historyGrid");
+    EXPECT_EQ(GetColumnTexts(history, "Result"), QStringList{"Canceled"});
 
     Dbs::Options().ChangeView(ViewSectionID::SyncHistory, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::HistoryResult)};
     });
-    list.SelectRow(0);
-    list.copy();
+    history.SelectRow(0);
+    history.copy();
     EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"") << "the copied text should have the columns of this list";
 }
 
 TEST_F(SyncPaneTest, TheSyncStartsAfterAFirstSignInThatReplacesThePane) {
+    // Nobody is signed in, so the button opens the preferences, where the user signs in. The window then replaces this
+    // pane by one for Quarrin, the site of this account.
     Dbs::Admin().Reset();
-    // After the first sign-in, the window replaces the pane by one for Quarrin, the site of this account.
     const QPointer<QWidget> before = &Pane();
     Platform().onPreferencesOpened = [&] {
         SignIn(agency_, AgencySite::Quarrin);
         Macros::AfterLogin().SignedIn();
     };
     SyncButton().click();
-    EXPECT_NE(&Pane(), before);
+    EXPECT_NE(&Pane(), before) << "the pane wasn't replaced, so this checks nothing";
     EXPECT_EQ(SyncButton().text(), "Cancel Sync") << "the sync was not started after the sign-in";
     WaitForSync();
     EXPECT_TRUE(Find<NSLabel>(Pane(), "syncProgressText").text().startsWith("Sync ended"));
 }
 
-TEST_F(SyncPaneTest, TheResultOfTheSyncIsNotLostWhenPicturesArriveLater) {
-    const auto& line = Find<NSLabel>(Pane(), "syncProgressText");
-    const auto isRed = [&] { return line.palette().color(line.foregroundRole()) == Theme::Current().Error; };
+TEST_F(SyncPaneTest, TheErrorOfASyncStaysVisibleWhenPicturesArriveLater) {
     CheckBox("syncBriefs").click();
     agency_.InjectFault(1, ServiceFault::Nonsense, "portal/api/briefs");
     SyncButton().click();
     WaitForSync();
+    // The program downloads pictures after the sync, and shows this progress in the same line.
     Macros::DownloadAssetThumbs().ReportAction("A late picture");
-    EXPECT_TRUE(line.text().startsWith("Sync ended – Error: ")) << line.text().toStdString();
-    EXPECT_TRUE(isRed());
+    const QString text = Find<NSLabel>(Pane(), "syncProgressText").text();
+    EXPECT_TRUE(text.startsWith("Sync ended – Error: ")) << text.toStdString();
+    EXPECT_TRUE(IsProgressTextRed());
+}
 
+TEST_F(SyncPaneTest, TheResultOfASuccessfulSyncReturnsAfterLaterPictures) {
+    // The program downloads pictures after the sync, and shows this progress in the same line.
+    const auto& line = Find<NSLabel>(Pane(), "syncProgressText");
     SyncButton().click();
     WaitForSync();
     Macros::DownloadAssetThumbs().ReportAction("A late picture");
     EXPECT_EQ(line.text(), "A late picture");
-    Macros::DownloadAssetThumbs().ReportAction({});
+    const QString downloadsEnded;
+    Macros::DownloadAssetThumbs().ReportAction(downloadsEnded);
     EXPECT_EQ(line.text(), "Sync ended");
-    EXPECT_FALSE(isRed());
+    EXPECT_FALSE(IsProgressTextRed()) << "the result looks like an error";
 }
 
-TEST_F(SyncPaneTest, DeletingAllLocalDataClearsThePage) {
+TEST_F(SyncPaneTest, DeletingAllLocalDataRemovesTheAssetsFromThePageAndResetsTheOptions) {
     const auto showsAsset = [this] {
         clock_.Advance(200);
         return static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).GetPageHTML().contains("picture 1");
@@ -124,23 +141,39 @@ TEST_F(SyncPaneTest, DeletingAllLocalDataClearsThePage) {
     GoTo(UISection::Sync);
     ASSERT_TRUE(RunUntil(showsAsset));
 
-    const auto deleting = Dbs::DeleteAll();
-    EXPECT_TRUE(RunUntil([&] { return !showsAsset() && deleting.isReady(); }));
+    const auto deletion = Dbs::DeleteAll();
+    EXPECT_TRUE(RunUntil([&] { return !showsAsset() && deletion.isReady(); }));
     EXPECT_FALSE(CheckBox("autoSync").isChecked());
 }
 
 TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceEvenIfThePaneIsReopenedDuringTheSync) {
     EXPECT_FALSE(CheckBox("syncPortfolio").isChecked());
     CheckBox("syncPortfolio").click();
-    CheckBox("syncToKRT").click();
     SyncButton().click();
     GoTo(UISection::Assets);
     GoTo(UISection::Sync);
-    EXPECT_EQ(SyncButton().text(), "Cancel Sync");
+    EXPECT_EQ(SyncButton().text(), "Cancel Sync") << "the reopened pane doesn't show that a sync is running";
     WaitForSync();
     constexpr int PublishedAssetCount = 2;
     EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedLUMBRE), PublishedAssetCount);
-    EXPECT_TRUE(IsFlagSet(AdminFlag::SyncToKRT) && CheckBox("syncToKRT").isChecked());
+}
+
+TEST_F(SyncPaneTest, TheUserMustChooseThePortfolioAgainForEachSync) {
+    // Importing the portfolio takes long.
+    CheckBox("syncPortfolio").click();
+    SyncButton().click();
+    WaitForSync();
+    EXPECT_TRUE(RunUntil([this] { return !CheckBox("syncPortfolio").isChecked(); }));
+    EXPECT_FALSE(IsFlagSet(AdminFlag::SyncPortfolio)) << "the next sync would import the portfolio again";
+}
+
+TEST_F(SyncPaneTest, ACheckBoxCountsTheEditedAssetsThatTheNextSyncWillSend) {
+    CheckBox("syncPortfolio").click();
+    CheckBox("syncToKRT").click();
+    SyncButton().click();
+    WaitForSync();
+    EXPECT_TRUE(IsFlagSet(AdminFlag::SyncToKRT) && CheckBox("syncToKRT").isChecked())
+        << "the sync has switched off this option";
 
     // All assets are edited, but the portal accepts only the edit of the one that came back for revision.
     for (const auto& asset : Dbs::Assets())
@@ -148,12 +181,10 @@ TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceEvenIfThePaneIsReopenedDuringTheS
     GoTo(UISection::Assets);
     GoTo(UISection::Sync);
     EXPECT_TRUE(RunUntil([this] { return CheckBox("syncToKRT").text().endsWith("(Assets: 1)"); }));
-    CheckBox("syncPortfolio").click();
     SyncButton().click();
     WaitForSync();
-    EXPECT_TRUE(RunUntil([this] { return CheckBox("syncToKRT").text().endsWith("(Assets: 0)"); }));
-    EXPECT_FALSE(IsFlagSet(AdminFlag::SyncPortfolio) || CheckBox("syncPortfolio").isChecked())
-        << "the next sync would import the portfolio again";
+    EXPECT_TRUE(RunUntil([this] { return CheckBox("syncToKRT").text().endsWith("(Assets: 0)"); }))
+        << "the asset is still counted, although the sync has sent its edits";
 }
 
 } // namespace

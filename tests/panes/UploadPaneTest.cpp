@@ -62,9 +62,63 @@ protected:
         return line.palette().color(line.foregroundRole());
     }
 
+    /// Moves all new assets to the queue, and waits until it has all three.
     void QueueAll() {
         List("newGrid").selectAll();
         ClickButton("moveToQueue");
+        EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
+    }
+
+    /// Queues the photos. One of them has the keyword "crane", which may mean a bird or a machine, and the user hasn't
+    /// chosen yet. Returns the warning about this.
+    QString QueuePhotosWithWarning() {
+        SignIn(agency_);
+        photos_[2]->Change([](AssetFields& f) { f.Keywords.Edit().Add("crane", true); });
+        QueueAll();
+        Macros::LookupKeywords().Request({"crane"});
+        const QString warning = Env::rsc(Phrase::OneKeywordAwaitsChoice, QString("crane"));
+        EXPECT_TRUE(WaitForLabel("uploadProgressText", warning));
+        return warning;
+    }
+
+    /// Overwrites a photo with a newer file, as an export from another program does.
+    void ExportAgain(const QString& name, const QByteArray& bytes) const {
+        SampleUploads::WriteFile(GetTempPath(name), bytes);
+        QFile file(GetTempPath(name));
+        EXPECT_TRUE(file.open(QFile::ReadWrite)
+                    && file.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
+    }
+
+    void AddToHistory(int count) {
+        const int expected = CountRows(List("historyGrid")) + count;
+        while (count-- > 0)
+            Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "OK");
+        ASSERT_TRUE(RunUntil([&] { return CountRows(List("historyGrid")) == expected; }));
+    }
+
+    /// Lets the agency's storage never answer the second request of the next upload, so that the upload keeps running.
+    void StallNextUpload() { agency_.InjectFault(2, ServiceFault::Stall, "storage/"); }
+
+    bool WaitForStalledUpload() {
+        return RunUntil([&] { return !agency_.GetRequestHitByInjectedFault().isEmpty(); });
+    }
+
+    /// Makes the window small, and queues the second photo. Returns this photo.
+    const std::shared_ptr<Asset>& QueueOneInSmallWindow() {
+        window_.Window().resize(1024, 640);
+        ClickRow(List("newGrid"), "Quay");
+        ClickButton("moveToQueue");
+        EXPECT_TRUE(WaitForLabel("queueGridLabel", "1 asset in the queue"));
+        return photos_[1];
+    }
+
+    /// Returns the cell with the status of the first asset.
+    static QModelIndex GetStatusCell(const NSVLTableView& list) {
+        const auto& model = static_cast<const GridModel&>(*list.model());
+        int column = 0;
+        while (model.Column(column).ID != ColumnID::AssetStatusStr)
+            ++column;
+        return model.index(0, column);
     }
 
     PauseSkippingClock pauseSkippingClock_;
@@ -73,27 +127,34 @@ protected:
 };
 
 TEST_F(UploadPaneTest, AssetsOfTheActiveBatchCanBeMovedToTheQueueAndBack) {
+    // The batch has three assets. The asset of another batch isn't listed.
     EXPECT_TRUE(WaitForLabel("newGridLabel", "3 new assets"));
-    EXPECT_FALSE(Button("moveToQueue").isEnabled());
+    EXPECT_FALSE(Button("moveToQueue").isEnabled()) << "the button is enabled, although no asset is selected";
     QueueAll();
-    EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
-    EXPECT_FALSE(Button("moveToQueue").isEnabled());
+    EXPECT_FALSE(Button("moveToQueue").isEnabled())
+        << "the button is enabled, although the list of new assets is empty";
 
     ClickRow(List("queueGrid"), "Quay");
     ClickButton("moveToNew");
     EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"));
-    EXPECT_EQ(photos_[1]->Status(), AssetStatus::Ready);
+    const auto& quay = photos_[1];
+    EXPECT_EQ(quay->Status(), AssetStatus::Ready);
+}
 
+TEST_F(UploadPaneTest, ControlUMovesTheSelectedAssetToTheQueue) {
     ClickRow(List("newGrid"), "Quay");
     QTest::keyClick(&List("newGrid"), Qt::Key_U, Qt::ControlModifier);
-    EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
+    EXPECT_TRUE(WaitForLabel("queueGridLabel", "1 asset in the queue"));
+}
 
+TEST_F(UploadPaneTest, AssetsCopiedFromTheQueueHaveTheColumnsOfTheQueue) {
     Dbs::Options().ChangeView(ViewSectionID::UploadQueue, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::AssetTitle)};
     });
+    QueueAll();
     ClickRow(List("queueGrid"), "Quay");
     List("queueGrid").copy();
-    EXPECT_EQ(Platform().clipboard, "Title\r\n\"Quay\"") << "the copied text should have the columns of this list";
+    EXPECT_EQ(Platform().clipboard, "Title\r\n\"Quay\"");
 }
 
 TEST_F(UploadPaneTest, ShiftTabMovesTheFocusFromAListToItsHeader) {
@@ -113,14 +174,18 @@ TEST_F(UploadPaneTest, TheMessageAboutAnEmptyQueueDisappearsWhenAssetsAreQueued)
     ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::NothingQueued)));
     QueueAll();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""));
+}
 
+TEST_F(UploadPaneTest, TheMessageThatAnUploadWasCanceledStaysWhenTheQueueChanges) {
+    SignIn(agency_);
+    QueueAll();
     Macros::UploadAssets().ReportAction(Env::rsc(Phrase::Canceled));
     photos_[0]->RemoveFromUploadQueue();
     ASSERT_TRUE(WaitForLabel("queueGridLabel", "2 assets in the queue"));
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::Canceled)));
 }
 
-TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts) {
+TEST_F(UploadPaneTest, AWarningNamesTheKeywordsWhoseMeaningTheUserMustChoose) {
     SignIn(agency_);
     Macros::LookupKeywords().Request({"beach"});
     ASSERT_TRUE(RunUntil([] { return Dbs::Tags()["beach"] != nullptr; }));
@@ -130,17 +195,17 @@ TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts)
                 f.Keywords.Edit().Add(text, true);
         });
     QueueAll();
-    ASSERT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
     ProcessChanges();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
         << "\"beach\" has a single meaning, and \"crane\" has not been looked up yet";
+
     // The vocabulary doesn't contain "tidewatch", and "crane" has several meanings.
     photos_[0]->Change([](AssetFields& f) { f.Keywords.Edit().Add("tidewatch", true); });
     Macros::LookupKeywords().Request({"crane", "tidewatch"});
     EXPECT_TRUE(
         WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyKeywordsAwaitChoice, QString("crane, tidewatch"))));
 
-    // The user chooses a meaning of "crane" for two of the three photos.
+    // The user removes "tidewatch", and chooses a meaning of "crane" for two of the three photos.
     for (const auto& photo : {photos_[0], photos_[1]}) {
         const auto edited = std::make_shared<Asset>(*photo);
         edited->Change([](AssetFields& f) {
@@ -149,22 +214,28 @@ TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts)
         });
         Dbs::Assets().AddOrUpdate(edited, false);
     }
-    const QString warning = Env::rsc(Phrase::OneKeywordAwaitsChoice, QString("crane"));
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", warning));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneKeywordAwaitsChoice, QString("crane"))));
+}
+
+TEST_F(UploadPaneTest, AWarningReturnsWithThePageAndIsVisibleInBothThemes) {
+    const QString warning = QueuePhotosWithWarning();
     window_.GoToUISection(UISection::Assets);
     window_.GoToUISection(UISection::Upload);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", warning));
-    EXPECT_EQ(Button("upload").toolTip(), warning);
+    EXPECT_EQ(Button("upload").toolTip(), warning) << "the button doesn't warn the user before the click";
     const auto restoreLightTheme = qScopeGuard([] { Theme::SetDark(false); });
     for (const bool isDark : {true, false}) {
         Theme::SetDark(isDark);
         EXPECT_EQ(GetTextColor("uploadProgressText"), Theme::Current().Warning)
             << (isDark ? "in the dark theme" : "in the light theme");
     }
+}
 
+TEST_F(UploadPaneTest, ASecondWarningDoesNotMoveTheWidgetsBelow) {
+    const QString warning = QueuePhotosWithWarning();
     ProcessChanges();
     const QRect historyGeometry = List("historyGrid").geometry();
-    // A file has changed, too, so there is a second warning.
+    // The file of a queued photo has changed.
     SampleUploads::WriteFile(GetTempPath("Boats.jpg"), "a larger photo");
     photos_[2]->SetFileOrigPath(GetTempPath("Boats.jpg"));
     ReturnToProgram();
@@ -172,79 +243,84 @@ TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts)
     EXPECT_TRUE(WaitForLabel("uploadProgressText", bothWarnings));
     EXPECT_EQ(Button("upload").toolTip(), bothWarnings);
     ProcessChanges();
-    EXPECT_EQ(List("historyGrid").geometry(), historyGeometry) << "the longer warning moved the widgets below it";
+    EXPECT_EQ(List("historyGrid").geometry(), historyGeometry);
+}
 
+TEST_F(UploadPaneTest, AWarningDisappearsWhenTheUploadStarts) {
+    QueuePhotosWithWarning();
     ClickButton("upload");
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::StartingUpload) + "…"));
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::UploadEnded)));
     EXPECT_EQ(Button("upload").toolTip(), "");
-    EXPECT_EQ(GetTextColor("uploadProgressText"), Theme::Current().Secondary);
+    EXPECT_EQ(GetTextColor("uploadProgressText"), Theme::Current().Secondary) << "the result looks like a warning";
 }
 
-TEST_F(UploadPaneTest, AWarningNamesChangedFilesUntilTheUserReplacesThem) {
-    /// Overwrites a photo with a newer file, as an export from another program does.
-    const auto exportAgain = [&](const QString& name, const QByteArray& bytes) {
-        SampleUploads::WriteFile(GetTempPath(name), bytes);
-        QFile file(GetTempPath(name));
-        EXPECT_TRUE(file.open(QFile::ReadWrite)
-                    && file.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
-    };
+TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesHaveChanged) {
+    // The user has edited photos in another program after adding them here. The upload would send the old versions.
     for (const auto& photo : photos_)
         photo->SetFileOrigPath(GetTempPath(photo->Title() + ".jpg"));
-    exportAgain("Harbor.jpg", "photo");
-    exportAgain("Boats.jpg", "PHOTO");
+    ExportAgain("Harbor.jpg", "photo");
+    ExportAgain("Boats.jpg", "PHOTO");
     QueueAll();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Boats.jpg")))
         << "Harbor.jpg has a new date but the same content, and Quay.jpg doesn't exist any more";
 
-    exportAgain("Harbor.jpg", "a larger photo");
+    ExportAgain("Harbor.jpg", "a larger photo");
     ReturnToProgram();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyFilesChanged, "Boats.jpg, Harbor.jpg")));
 
+    // The user replaces one photo by its new version, and restores the file of the other.
     PaintPhoto(GetTempPath("Boats.jpg"));
     Macros::ReImportAsset().Request(photos_[2]->ID(), GetTempPath("Boats.jpg"));
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
-    EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
-    photos_[0]->SetCoreStatus(AssetStatus::QueuedSubmit);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
-        << "the file has been uploaded, so the user can't replace it any more";
-    photos_[0]->SetCoreStatus(AssetStatus::Queued);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
-    photos_[0]->SetCoreStatus(AssetStatus::QueuedResubmit);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor.jpg")));
-    exportAgain("Harbor.jpg", "photo");
+    EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue")) << "the replaced photo has left the queue";
+    ExportAgain("Harbor.jpg", "photo");
     ReturnToProgram();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""));
 }
 
-TEST_F(UploadPaneTest, TheHistoryScrollsToItsNewestLineUnlessTheUserReadsOlderOnes) {
+TEST_F(UploadPaneTest, TheWarningAboutAChangedFileDependsOnWhatTheUserCanStillDo) {
+    const auto& harbor = photos_[0];
+    harbor->SetFileOrigPath(GetTempPath("Harbor.jpg"));
+    ExportAgain("Harbor.jpg", "a larger photo");
+    QueueAll();
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    harbor->SetCoreStatus(AssetStatus::QueuedSubmit);
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
+        << "the file has been uploaded, so the user can't replace it any more";
+    harbor->SetCoreStatus(AssetStatus::Queued);
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    harbor->SetCoreStatus(AssetStatus::QueuedResubmit);
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor.jpg")));
+}
+
+TEST_F(UploadPaneTest, TheHistoryShowsItsNewestLineEvenIfTheMouseRestsOnTheOneBefore) {
+    // Other lists keep the row under the mouse in its place. In the history, the newest line is at the top.
     auto& history = List("historyGrid");
-    const auto add = [&](int count) {
-        const int expected = CountRows(history) + count;
-        while (count-- > 0)
-            Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "OK");
-        ASSERT_TRUE(RunUntil([&] { return CountRows(history) == expected; }));
-    };
-    add(30);
-    // The newest line is at the top. The mouse rests on it.
+    AddToHistory(30);
     QTest::mouseMove(history.viewport(), QPoint(50, history.RowHeight() / 2));
     ASSERT_EQ(history.HoveredRow(), 0);
-    add(1);
+    AddToHistory(1);
     EXPECT_EQ(history.verticalScrollBar()->value(), 0) << "the new line is above the visible part";
+}
 
+TEST_F(UploadPaneTest, ANewLineOfTheHistoryDoesNotMoveOlderLinesThatTheUserIsReading) {
+    auto& scrollBar = *List("historyGrid").verticalScrollBar();
+    AddToHistory(30);
     constexpr int OlderLines = 10;
-    history.verticalScrollBar()->setValue(OlderLines);
-    add(1);
-    EXPECT_GT(history.verticalScrollBar()->value(), OlderLines)
-        << "a new line moved the older lines that the user was reading";
+    scrollBar.setValue(OlderLines);
+    AddToHistory(1);
+    // The new line is above the others, so the list must scroll down for them to stay in place.
+    EXPECT_GT(scrollBar.value(), OlderLines);
 }
 
 TEST_F(UploadPaneTest, FiltersOfTheAssetListDoNotHideAssetsOnTheUploadPage) {
     QueueAll();
-    ASSERT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
     photos_[0]->RemoveFromUploadQueue();
-    for (const FlagBank bank : {FlagBank::AssetListStatus, FlagBank::AssetListType})
-        Dbs::Options().SetFlag(bank, false, -1);
+    // Turn off every status and every type in the filters.
+    constexpr qint32 AllBits = -1;
+    for (const FlagBank filter : {FlagBank::AssetListStatus, FlagBank::AssetListType})
+        Dbs::Options().SetFlag(filter, false, AllBits);
     window_.GoToUISection(UISection::Assets);
     ASSERT_EQ(CountRows(List("grid")), 0);
     window_.GoToUISection(UISection::Upload);
@@ -252,85 +328,107 @@ TEST_F(UploadPaneTest, FiltersOfTheAssetListDoNotHideAssetsOnTheUploadPage) {
     EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"));
 }
 
-TEST_F(UploadPaneTest, AnUploadContinuesWhileThePageIsClosedAndCanBeCanceledLater) {
+TEST_F(UploadPaneTest, ADoubleClickOnUploadDoesNotCancelTheUpload) {
+    // The first click starts the upload. The same button then cancels it.
     SignIn(agency_);
-    auto& strip = Find<StatusStrip>(window_.Window(), "uploadStatus");
     QueueAll();
-    agency_.InjectFault(2, ServiceFault::Stall, "storage/");
+    StallNextUpload();
     ProcessDueEvents();
     const QPoint buttonPosition = Button("upload").mapToGlobal(QPoint());
     ClickButton("upload");
-    // The user has clicked twice. The second click must not cancel the upload.
     QTest::mouseDClick(&Button("upload"), Qt::LeftButton);
     QTest::mouseRelease(&Button("upload"), Qt::LeftButton);
-    ASSERT_TRUE(RunUntil([&] { return !agency_.GetRequestHitByInjectedFault().isEmpty(); }));
-    EXPECT_EQ(Button("upload").mapToGlobal(QPoint()), buttonPosition) << "the button moved away from the mouse";
+    ASSERT_TRUE(WaitForStalledUpload());
+    EXPECT_TRUE(IsRunning());
     EXPECT_TRUE(Find<QWidget>(Pane(), "uploadProgress").isVisible());
+    EXPECT_EQ(Button("upload").mapToGlobal(QPoint()), buttonPosition) << "the button moved away from the mouse";
+}
+
+TEST_F(UploadPaneTest, AnUploadContinuesWhileThePageIsClosedAndCanBeCanceledLater) {
+    SignIn(agency_);
+    QueueAll();
+    StallNextUpload();
+    ClickButton("upload");
+    ASSERT_TRUE(WaitForStalledUpload());
 
     window_.GoToUISection(UISection::Assets);
-    EXPECT_TRUE(strip.isVisible());
+    auto& strip = Find<StatusStrip>(window_.Window(), "uploadStatus");
+    EXPECT_TRUE(strip.isVisible()) << "the other pages don't show that an upload is running";
     EXPECT_TRUE(strip.ActionLabel().text().startsWith("Uploading: "));
+
     window_.GoToUISection(UISection::Upload);
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::CancelUpload));
     EXPECT_TRUE(RunUntil([&] { return Find<QWidget>(Pane(), "uploadProgress").isVisible(); }))
         << "the pane does not show the progress of the upload";
     ClickButton("upload");
-    ASSERT_TRUE(RunUntil([] { return !Macros::UploadAssets().Running(); }));
+    ASSERT_TRUE(RunUntil([] { return !IsRunning(); }));
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::Canceled)));
     EXPECT_TRUE(strip.isHidden());
-    EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"));
+    EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"))
+        << "the asset whose upload was canceled is still in the queue";
 
+    // The user starts the upload again.
+    QueueAll();
+    ClickButton("upload");
+    EXPECT_TRUE(WaitForLabel("queueGridLabel", "0 assets in the queue"));
+    for (const auto& photo : photos_)
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
+    // Each asset was uploaded and submitted. The history also has the new batch and the canceled upload.
+    constexpr int HistoryRowCount = 3 + 3 + 1 + 1;
+    EXPECT_TRUE(RunUntil([&] { return CountRows(List("historyGrid")) == HistoryRowCount; }));
+    EXPECT_TRUE(Platform().alerts.isEmpty());
+}
+
+TEST_F(UploadPaneTest, TheComputerIsShutDownAfterTheUploadIfTheUserWantsThat) {
+    SignIn(agency_);
     QueueAll();
     QTest::keyClick(&Find<QCheckBox>(Pane(), "shutdownAfterUpload"), Qt::Key_Space);
     ClickButton("upload");
     ASSERT_TRUE(RunUntil([&] { return Platform().shutdowns == 1; }));
     EXPECT_TRUE(WaitForLabel("queueGridLabel", "0 assets in the queue"));
-    // Each asset was uploaded and submitted. The history also has the new batch and the canceled upload.
-    constexpr int HistoryRowCount = 3 + 3 + 1 + 1;
-    EXPECT_TRUE(RunUntil([&] { return CountRows(List("historyGrid")) == HistoryRowCount; }));
-    for (const auto& photo : photos_)
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
-    EXPECT_TRUE(Platform().alerts.isEmpty());
+}
 
-    const auto getAdvice = [this] { return List("queueGrid").EmptyText(); };
-    EXPECT_EQ(getAdvice(), Env::rsc(Phrase::AgencyReviewsSubmitted));
+TEST_F(UploadPaneTest, AfterAnUploadTheEmptyQueueExplainsTheReviewsUntilTheNextSync) {
+    SignIn(agency_);
+    QueueAll();
+    ClickButton("upload");
+    ASSERT_TRUE(WaitForLabel("queueGridLabel", "0 assets in the queue"));
+    ASSERT_TRUE(RunUntil([] { return !IsRunning(); }));
+    ProcessChanges();
+    EXPECT_EQ(List("queueGrid").EmptyText(), Env::rsc(Phrase::AgencyReviewsSubmitted));
     Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn = DateTime::UtcNow(); });
     window_.GoToUISection(UISection::Sync);
     window_.GoToUISection(UISection::Upload);
-    EXPECT_EQ(getAdvice(), Env::rsc(Phrase::EmptyQueueAdvice));
+    EXPECT_EQ(List("queueGrid").EmptyText(), Env::rsc(Phrase::EmptyQueueAdvice));
 }
 
 TEST_F(UploadPaneTest, TheStatusOfEachAssetIsVisibleInASmallWindow) {
-    window_.Window().resize(1024, 640);
-    ClickRow(List("newGrid"), "Quay");
-    ClickButton("moveToQueue");
-    ASSERT_TRUE(WaitForLabel("queueGridLabel", "1 asset in the queue"));
-    const auto statusCell = [](NSVLTableView& list) {
-        const auto& model = static_cast<const GridModel&>(*list.model());
-        int column = 0;
-        while (model.Column(column).ID != ColumnID::AssetStatusStr)
-            ++column;
-        return model.index(0, column);
-    };
+    const auto& quay = QueueOneInSmallWindow();
     for (auto* list : {&List("newGrid"), &List("queueGrid")})
-        EXPECT_TRUE(list->viewport()->rect().contains(list->visualRect(statusCell(*list))));
+        EXPECT_TRUE(list->viewport()->rect().contains(list->visualRect(GetStatusCell(*list))));
 
-    const auto cell = statusCell(List("queueGrid"));
-    int shown = 0;
-    QObject listener;
-    QObject::connect(cell.model(), &GridModel::dataChanged, &listener,
-                     [&] { shown = cell.data(GridModel::ProgressRole).toInt(); });
-    photos_[1]->SetCoreUploadPercentage(1);
-    ASSERT_TRUE(RunUntil([&] { return cell.data() == Env::rsc(Phrase::Uploading); }));
-    photos_[1]->SetCoreUploadPercentage(40);
-    EXPECT_EQ(shown, 40);
-    photos_[1]->SetCoreUploadPercentage(0);
-
-    photos_[1]->SetCoreStatus(AssetStatus::QueuedResubmit);
+    // This status is a longer text.
+    quay->SetCoreStatus(AssetStatus::QueuedResubmit);
     auto& queue = List("queueGrid");
-    const int needed = queue.fontMetrics().horizontalAdvance(photos_[1]->StatusStr());
-    EXPECT_TRUE(RunUntil([&] { return queue.columnWidth(cell.column()) > needed; }));
-    EXPECT_TRUE(queue.viewport()->rect().contains(queue.visualRect(cell)));
+    const auto status = GetStatusCell(queue);
+    const int textWidth = queue.fontMetrics().horizontalAdvance(quay->StatusStr());
+    EXPECT_TRUE(RunUntil([&] { return queue.columnWidth(status.column()) > textWidth; }))
+        << "the longer status is cut off";
+    EXPECT_TRUE(queue.viewport()->rect().contains(queue.visualRect(status)));
+}
+
+TEST_F(UploadPaneTest, TheStatusOfAnAssetShowsTheProgressOfItsUpload) {
+    const auto& quay = QueueOneInSmallWindow();
+    const auto status = GetStatusCell(List("queueGrid"));
+    int shownPercentage = 0;
+    QObject listener;
+    QObject::connect(status.model(), &GridModel::dataChanged, &listener,
+                     [&] { shownPercentage = status.data(GridModel::ProgressRole).toInt(); });
+    quay->SetCoreUploadPercentage(1);
+    ASSERT_TRUE(RunUntil([&] { return status.data() == Env::rsc(Phrase::Uploading); }));
+    quay->SetCoreUploadPercentage(40);
+    EXPECT_EQ(shownPercentage, 40);
+    quay->SetCoreUploadPercentage(0);
 }
 
 TEST_F(UploadPaneTest, StartingAnUploadWithoutSignInOpensThePreferences) {
@@ -338,21 +436,22 @@ TEST_F(UploadPaneTest, StartingAnUploadWithoutSignInOpensThePreferences) {
     ClickButton("upload");
     ASSERT_TRUE(RunUntil([&] { return !Platform().alerts.isEmpty(); }));
     EXPECT_THAT(Platform().openedDialogs, ElementsAre("Preferences"));
-    EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::StartUpload));
+    EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::StartUpload)) << "the upload has started without a sign-in";
 }
 
 TEST_F(UploadPaneTest, TheUploadStartsAfterAFirstSignInThatReplacesThePane) {
+    // Nobody is signed in, so the button opens the preferences, where the user signs in. The window then replaces this
+    // pane by one for Quarrin, the site of this account.
     QueueAll();
-    ASSERT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
-    agency_.InjectFault(2, ServiceFault::Stall, "storage/");
-    // After the first sign-in, the window replaces the pane by one for Quarrin, the site of this account.
+    // The upload must not end before the checks.
+    StallNextUpload();
     const QPointer<QWidget> before = &Pane();
     Platform().onPreferencesOpened = [&] {
         SignIn(agency_, AgencySite::Quarrin);
         Macros::AfterLogin().SignedIn();
     };
     ClickButton("upload");
-    EXPECT_NE(&Pane(), before);
+    EXPECT_NE(&Pane(), before) << "the pane wasn't replaced, so this checks nothing";
     EXPECT_TRUE(IsRunning());
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::CancelUpload));
 }
