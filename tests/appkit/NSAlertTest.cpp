@@ -78,6 +78,7 @@ TEST(NSAlertTest, TextThatTheUserIsTypingWhenAQuestionOpensCannotPressItsSecondB
 
 TEST(NSAlertTest, AScreenReaderGetsTheMessageAsTheDescriptionOfTheWindow) {
     NSAlert alert("Attention", "Delete 3 assets?", AlertStyle::Warning, nullptr);
+    // When an alert opens, a screen reader reads this description, but not the texts in the window.
     const auto description = [&] {
         return QAccessible::queryAccessibleInterface(&alert)->text(QAccessible::Description);
     };

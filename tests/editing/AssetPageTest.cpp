@@ -8,6 +8,8 @@ namespace Velmora {
 using AssetPageTest = TestWorld;
 
 TEST_F(AssetPageTest, OnlyAddressesOfAssetPagesAreRecognized) {
+    // The user can paste the address of an asset's page on one of the agency's sites. The program then reads the site,
+    // the media type and the ID from it.
     const QString quarrin = Deployment::Current().pages.Quarrin, lumbre = Deployment::Current().pages.Lumbre;
 
     const struct {

@@ -31,15 +31,14 @@ TEST(DateEntryTest, ADateFieldUnderstandsItsOwnTextInEveryLocale) {
 }
 
 TEST(DateEntryTest, OnlyCompleteAndValidDatesAreUnderstood) {
-    struct Case {
-        const char* locale;
-        const char* text;
-        /// Empty if the text isn't a complete and valid date.
-        std::optional<DateTime> expected;
-    };
-
+    // The locale decides whether the day or the month comes first.
     const DateTime may4(2021, 5, 4);
-    const Case cases[] = {
+
+    const struct {
+        const char* locale;
+        const char* typedText;
+        std::optional<DateTime> date;
+    } cases[] = {
         {"en_US", "5/4/2021", may4},
         {"en_US", " 05 - 04 - 2021. ", may4},
         {"en_US", "May 4, 2021", may4},
@@ -50,7 +49,7 @@ TEST(DateEntryTest, OnlyCompleteAndValidDatesAreUnderstood) {
         {"de_DE", "4. Mai 2021", may4},
         {"es_ES", "4 de mayo de 2021", may4},
         {"ar_EG", "٤/٥/٢٠٢١", may4},
-        // These dates are incomplete or invalid.
+        // These texts are incomplete or invalid, so they have no date.
         {"en_US", "", {}},
         {"en_US", "5/4", {}},
         {"en_US", "5/4/20", {}},
@@ -61,9 +60,10 @@ TEST(DateEntryTest, OnlyCompleteAndValidDatesAreUnderstood) {
         {"en_US", "5/4/2021 14:30", {}},
         {"en_US", "next summer", {}},
     };
-    for (const Case& c : cases) {
-        const ScopedLocale scopedLocale{QLocale(c.locale)};
-        EXPECT_EQ(DateBaseVM::Parse(QString::fromUtf8(c.text)), c.expected) << c.locale << ": " << c.text;
+
+    for (const auto& [locale, typedText, date] : cases) {
+        const ScopedLocale scopedLocale{QLocale(locale)};
+        EXPECT_EQ(DateBaseVM::Parse(QString::fromUtf8(typedText)), date) << locale << ": " << typedText;
     }
 }
 

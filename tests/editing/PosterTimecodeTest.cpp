@@ -105,7 +105,7 @@ TEST_F(PosterTimecodeTest, ThePreviewIsNotMadeFromAnotherVideoWithTheSamePath) {
     ASSERT_TRUE(QFile::remove(film_->FileOrigPath()));
     MakeVideo(film_->FileOrigPath(), VideoSeconds + 1, "blue", "blue");
     ChoosePosterFrame(film_, NextRedFrame);
-    EXPECT_EQ(GetPreviewColor(film_), "red");
+    EXPECT_EQ(GetPreviewColor(film_), "red") << "the preview shows the other video";
 }
 
 TEST_F(PosterTimecodeTest, AMissingVideoIsReportedAndOtherPreviewsAreStillMade) {

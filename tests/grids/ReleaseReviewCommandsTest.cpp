@@ -171,6 +171,7 @@ TEST_F(ReviewCommandsTest, GoToBatchIsEnabledIfTheSelectedReviewsHaveACommonBatc
 }
 
 TEST_F(ReviewCommandsTest, GoToBatchMakesTheBatchOfAReviewActiveAndShowsItsAssets) {
+    // A review without a batch can't change the active one.
     Dbs::Admin().SetActiveBatch(hills);
     ReviewGrid::CommandExec(GoToBatch, {reviewWithoutBatch});
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), hills->ID()) << "the active batch changed although there was none to go to";

@@ -555,7 +555,8 @@ TEST_F(PreviewTest, TheFocusStaysOnTheLinkWhoseDialogChangedThePage) {
 }
 
 TEST_F(PreviewTest, TheLastOfAQuickSeriesOfPagesIsShownEvenIfTheFirstOneIsVeryLong) {
-    // The program sends such a long text to the page in another way, which takes longer.
+    // The user goes quickly from one asset to the next. The program sends the first, very long text to the page in
+    // another way, which takes longer.
     const auto large = AddAsset("Large");
     large->SetDescription(QString("é").repeated(20).append(' ').repeated(60'000) + "The end.");
     std::vector<std::shared_ptr<Asset>> series{large};

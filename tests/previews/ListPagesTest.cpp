@@ -333,7 +333,7 @@ TEST_F(ListPagesTest, ThePageOfABoardShowsItsAssetsEvenIfTheCatalogueLacksThem) 
 }
 
 TEST_F(ListPagesTest, TheStatisticsOfABoardAreEmptyUntilItsSalesAreAddedUp) {
-    // The page would say that the board has earned nothing.
+    // Otherwise, the page would say that the board has earned nothing.
     AddPublishedAsset("1");
     const auto board = AddBoard({"1"});
     AddSale(*AddStatement(1, StatementType::Regular), {.masterID = "1", .day = 1, .cents = 100});

@@ -264,6 +264,7 @@ TEST_F(PreviewPaneVMTest, ThePageUsesTheNearestMultipleOfTenAsItsSize) {
 }
 
 TEST_F(PreviewPaneVMTest, EachModeStoresOneSizeForASingleRecordAndOneForSeveral) {
+    // The slider above the page sets the size of its texts and pictures.
     const auto asset = AddTitledAsset("Dune");
     auto expectedSizes = Dbs::Options().View(ViewSectionID::Assets).PreviewSizes;
     const auto dragTo = [&](int size, PreviewSizeID changedSize) {

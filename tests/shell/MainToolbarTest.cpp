@@ -110,7 +110,8 @@ TEST_F(MainToolbarTest, AButtonShowsAllBatchesInsteadOfTheActiveOne) {
     Click("toolShowAllBatches");
     EXPECT_FALSE(Dbs::Admin().ActiveBatch());
     EXPECT_EQ(batches_.currentText(), "All Batches");
-    EXPECT_FALSE(Find<NSToolbarItem>(controller_.Window(), "toolShowAllBatches").isEnabled());
+    EXPECT_FALSE(Find<NSToolbarItem>(controller_.Window(), "toolShowAllBatches").isEnabled())
+        << "the button is enabled although all batches are shown already";
 }
 
 TEST_F(MainToolbarTest, TheBatchSelectorNamesTheActiveBatchEvenIfAFilterHidesIt) {

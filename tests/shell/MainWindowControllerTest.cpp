@@ -496,8 +496,8 @@ TEST_F(MainWindowTest, EmptySectionsLeadNewUsersFromTheSignInToTheirFirstSync) {
 TEST_F(MainWindowTest, AfterTheSignInTheButtonOfAnEmptySectionLeadsToTheSync) {
     controller_.Activate();
     controller_.GoToUISection(UISection::Batches);
-    // The user belongs to the site for which the window wasn't made. So the sign-in replaces the pane while the click
-    // on its button is still being handled.
+    // The first click opens the preferences, where the user signs in. The window was made for the other site, so the
+    // sign-in replaces the pane while this click is still being handled.
     Platform().onPreferencesOpened = [] {
         SignIn("jonas");
         Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
@@ -543,6 +543,7 @@ TEST_F(EarlyWindowTest, ASectionThatIsChosenTooEarlyIsShownOnceTheCatalogueIsLoa
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::CatalogStillLoading)));
     EXPECT_FALSE(controller.CurrentPane());
 
+    // Load the catalogue. The program then calls Activate.
     WaitFor(Dbs::UnpersistFromFileAsync());
     controller.Activate();
     EXPECT_TRUE(controller.CurrentPane());

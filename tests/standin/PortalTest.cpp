@@ -290,6 +290,7 @@ TEST_F(StandInPortal, TheUploadOfAReleaseCanHaveAnIDOfItsOwn) {
 }
 
 TEST_F(StandInPortal, AnOpenReviewIsListedAndContinuesAfterAResubmission) {
+    // With these options, a submission appears at once as an open review, and a resubmission continues that review.
     GetPortal()->options = {.listsOpenReviews = true, .reopensReviews = true};
     UploadAndSubmit();
     const QJsonValue open = GetReviews()[0];

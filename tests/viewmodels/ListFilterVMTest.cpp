@@ -115,6 +115,7 @@ TEST_F(BatchFilterTest, AResetOfTheSettingsSwitchesAllSegmentsOn) {
 }
 
 TEST_F(BatchFilterTest, AfterUnloadTheFilterNoLongerReactsToClicks) {
+    // At first, the list shows all batches. The click would hide those to revise.
     filter.Unload();
     segments.Click(ToReviseSegment);
     EXPECT_TRUE(IsAnyShown(BatchesToRevise));
