@@ -90,6 +90,7 @@ TEST_F(ClickFilterTest, AQuickSecondClickDoesNotReachAWindowThatHasJustComeToThe
 }
 
 TEST_F(ClickFilterTest, AThirdClickAfterADoubleClickDoesNotReachTheWindowThatItHasRaised) {
+    // The editor is already open behind the list. A double click on the list raises it.
     editor_.show();
     list_.DoubleClicked.connect([this] { editor_.raise(); });
     Click(list_, AfterAPause);

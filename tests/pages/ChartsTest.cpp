@@ -355,6 +355,7 @@ TEST_F(ChartsTest, TheTableOfAssetsBeginsWithRoyaltiesAndDownloads) {
 }
 
 TEST_F(ChartsTest, ScreenReadersReadTheValuesOfAChart) {
+    // January has a sale in Germany and one at an unknown place, March one in Alaska.
     AddSalesInJanuaryAndMarch();
     ShowAllCharts();
     ChangePreset([](StatsOption& preset) {

@@ -329,7 +329,8 @@ TEST_F(ListPagesTest, ThePageOfABoardShowsItsAssetsEvenIfTheCatalogueLacksThem) 
     const Html page = BuildPage<Board>({board});
     EXPECT_EQ(CountThumbs(page), 2);
     EXPECT_THAT(GetPageText(page), HasSubstr("|Assets: 1|Not in your catalog: 1|"));
-    EXPECT_THAT(page.ToString().toStdString(), HasSubstr(R"(href="#vl:Delete:" title="Delete…")"));
+    EXPECT_THAT(page.ToString().toStdString(), HasSubstr(R"(href="#vl:Delete:" title="Delete…")"))
+        << "the page has no link that deletes the board";
 }
 
 TEST_F(ListPagesTest, TheStatisticsOfABoardAreEmptyUntilItsSalesAreAddedUp) {

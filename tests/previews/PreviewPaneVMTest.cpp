@@ -355,6 +355,7 @@ TEST_F(PreviewPaneVMTest, OptionsThatTheUserChangesOnThePageOfChartsAreStored) {
     OpenCharts();
     StatsOptionJson changedOptions = StatsOptionJson::FromOption(GetStoredChartOptions());
     changedOptions.charts.begin()->second.maxItems = 7;
+    // The page sends this message after every change.
     charts_.OnBrowserScriptEvent("options:" + QString::fromUtf8(Json::Write(changedOptions)));
     EXPECT_EQ(GetStoredChartOptions(), changedOptions.ToOption());
 }

@@ -140,6 +140,7 @@ TEST_F(PowerManagementTest, ShutdownCallsTheLoginManager) {
 }
 
 TEST_F(PowerManagementTest, AnAlertSaysThatTheComputerCannotBeShutDownButNotThatItMayFallAsleep) {
+    // The login manager refuses both requests.
     manager_.refuses = true;
     power_.PreventSleep("Upload");
     power_.Shutdown();
