@@ -82,6 +82,8 @@ TEST_F(ControlsTest, ATextAreaReportsTypedTextButNotTextThatTheProgramSets) {
 }
 
 TEST_F(ControlsTest, AnAdapterThrowsAnExceptionForAFunctionThatItDoesNotSupport) {
+    // All adapters have the same functions, but some make no sense for a widget. For example, the window defines which
+    // segments there are, so the program can't add one.
     QPlainTextEdit area;
     TextViewVM view(area);
     EXPECT_THROW(view.SetColor("error"), NotImplemented);
@@ -385,6 +387,7 @@ TEST_F(ControlsTest, ScreenReadersReadTheFocusedSegmentAndItsState) {
 }
 
 TEST_F(ControlsTest, ASliderWithALargeRangeKeepsExactValues) {
+    // The slider of a video has a step for each millisecond.
     QSlider widget(Qt::Horizontal);
     SliderVM slider(widget);
     slider.SetMinimum(0);

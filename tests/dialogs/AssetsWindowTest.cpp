@@ -230,6 +230,7 @@ TEST_F(AssetsWindowTest, AMessageReplacesTheFieldsOfAPhotoIfTheAccountMayUploadO
     Edit({Ash});
     ASSERT_TRUE(Title().isVisible());
 
+    // The next sign-in says that the account may no longer upload photos.
     agency.GetService<Portal>()->Account(AgencySite::Quarrin).roles = {"quarrin_video"};
     SignIn(agency, AgencySite::Quarrin);
     WaitForRefresh();
@@ -459,6 +460,7 @@ TEST_F(AssetsWindowTest, TheNextButtonIsEnabledWhenAssetsAreAddedBelowTheLastOne
 }
 
 TEST_F(AssetsWindowTest, AnAssetThatTheFilterHidesIsNotSelectedAfterTheListIsFilteredAgain) {
+    // The list shows only new assets. While an asset is selected, it stays in the list although it isn't new any more.
     ShowOnlyNewAssets();
     list_.SelectItem(Dbs::Assets().AsList().front());
     MakeReady(*list_.SelectedItem());
@@ -659,6 +661,8 @@ TEST_F(AssetsWindowTest, SteppingFromALockedAssetFocusesTheTitleOfTheNextOne) {
 }
 
 TEST_F(AssetsWindowTest, ADescriptionThatWasClickedInALockedAssetKeepsTheFocusInTheNextOne) {
+    // The title of a submitted asset can't have the focus, so the description has it. Usually the title gets it back in
+    // the next asset. But here the user has clicked the description.
     Submit(Elm);
     Edit({Elm});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
@@ -687,7 +691,8 @@ TEST_F(AssetsWindowTest, TabReachesAllVisibleWidgetsOfALockedAssetAndNoOthers) {
 }
 
 TEST_F(AssetsWindowTest, AltKFocusesTheKeywordsOfALockedAsset) {
-    // The field in which the user types keywords is disabled, so the panel with the asset's keywords gets the focus.
+    // A submitted asset can't be edited. So the field in which the user types keywords is disabled, and the panel with
+    // the asset's keywords gets the focus instead.
     Submit(Elm);
     Edit({Elm});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
@@ -758,6 +763,7 @@ TEST_F(AssetsWindowTest, AComposedTextIsStoredAfterTwoMinutesIfAnUploadWaitsForI
 }
 
 TEST_F(AssetsWindowTest, CancellingAComposedTextThatReplacedTheTitleDeletesTheTitle) {
+    // An input method composes a text in place of the selected title, and the user cancels it. Then the field is empty.
     Edit({Ash});
     const auto ash = list_.SelectedItem();
     Title().lineEdit()->selectAll();
@@ -951,6 +957,7 @@ TEST_F(AssetsWindowTest, TheSizeSliderChangesTheFontSizeOfTheDescription) {
 }
 
 TEST_F(AssetsWindowTest, CopyCopiesAllSelectedAssetsIfNoTextFieldHasTheFocus) {
+    // In a text field, Ctrl+C copies only the selected text. So focus a slider.
     Edit({Ash, Elm});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
     auto& slider = Find<QSlider>(editor_.Window(), "sizeSlider");

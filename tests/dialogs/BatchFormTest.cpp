@@ -300,6 +300,7 @@ TEST_F(BatchFormTest, OnlyAChangedBatchIsSentByTheNextSync) {
 }
 
 TEST_F(BatchFormTest, ATypeThatTheAccountMayNotUploadIsRefused) {
+    // This account may upload photos and editorial photos. It offers its photos only here, so they are exclusive.
     SetRoles({"lumbre_photo", "lumbre_exclusive_photo", "lumbre_editorial_photo"});
     OpenForNewBatch();
 
@@ -364,6 +365,7 @@ TEST_F(BatchFormTest, ABatchShowsItsTypeEvenIfTheAccountsSiteDoesNotHaveIt) {
 }
 
 TEST_F(BatchFormTest, OkLeavesAnEventTypeUnsetIfTheUserHasNotChosenOne) {
+    // Batches of editorial videos have an event type, such as news. But this batch was stored without one.
     const auto batch = AddBatch(BatchType::EditorialVideo);
     UseQuarrinAccount();
     Open(batch);

@@ -88,6 +88,7 @@ TEST_F(PasteFormTest, CancelPastesNothingAndForgetsTheChosenFields) {
     const auto source = Add("Harbour", "At dawn.", 1);
     const auto target = Add("Boat", "A boat.", 2);
     Open<PasteFormController>(source, AssetList{target});
+    // At first, the description is chosen. The click changes that.
     Click({"pasteDescription"});
     EXPECT_FALSE(Button("clearDescription").isEnabled())
         << "the user can choose to replace the description, although it isn't pasted";
@@ -95,6 +96,7 @@ TEST_F(PasteFormTest, CancelPastesNothingAndForgetsTheChosenFields) {
     EXPECT_EQ(undo_.UndoCount(), 0);
 
     Open<PasteFormController>(source, AssetList{target});
+    // When the dialog opens again, the description is chosen as before.
     EXPECT_TRUE(Button("pasteDescription").isChecked());
 }
 

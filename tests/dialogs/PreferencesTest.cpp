@@ -520,6 +520,7 @@ TEST_F(PreferencesTest, TabVisitsTheAccountsAndTheirOptionsBeforeOk) {
 }
 
 TEST_F(PreferencesTest, TheProgramRestartsWithAnAddedAccount) {
+    // The open account is Account3.
     SignIn(agency_);
     RunInPreferences(PreferencesTab::Advanced, [&] {
         Press("addAccount");

@@ -131,6 +131,7 @@ TEST_F(ReleaseFormTest, ChangingTheTypeAndBackKeepsTheDetailsOfAModel) {
 }
 
 TEST_F(ReleaseFormTest, SavingAModelReleaseAsAPropertyReleaseDeletesTheDetailsOfTheModel) {
+    // A property release is about a house, for example, so it has no birth date and no gender.
     FillInModel();
     Open();
     ChooseSegment("type", PropertySegment);

@@ -541,6 +541,7 @@ TEST_F(GridVMTest, ADamagedRecordHasAnEmptyCell) {
 }
 
 TEST_F(GridVMTest, AListThatCannotBeSortedKeepsItsOrderAndCanBeSortedByAnotherColumn) {
+    // The number of "oak" can't be read, so the list can't be sorted by its numbers.
     notes.Add("ash", 1);
     notes.Add("oak", DamagedNumber);
     NoteGrid grid(table, notes);

@@ -262,6 +262,7 @@ TEST_F(ListLooksTest, TheStatusStaysVisibleWhenTheUserAddsAColumn) {
     FillAllColumnsOfFirstAsset();
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
     window_.Window().resize(1440, 900);
+    // The status is the last column. Insert another one to its left.
     Open(UISection::History);
     Dbs::Options().ChangeView(ViewSectionID::Assets, [](ViewSection& section) {
         section.Settings.Active().Columns.Insert(5, ViewColumn(ColumnID::AssetRoyaltyStr));

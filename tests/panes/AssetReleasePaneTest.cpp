@@ -274,6 +274,7 @@ TEST_F(AssetReleasePaneTest, DeletingAReleaseDoesNotSelectTheNextOne) {
     QTest::keyClick(&List(), Qt::Key_Delete);
     ProcessChanges();
     EXPECT_EQ(GetRows(), QStringList({"Ben, checked"}));
+    // Space checks or unchecks the selected release.
     QTest::keyClick(&List(), Qt::Key_Space);
     EXPECT_EQ(GetRows(), QStringList({"Ben, checked"})) << "Space removed a release that the user had not selected";
 }

@@ -656,6 +656,7 @@ TEST_F(KeywordPaneTest, KeysAddAndRemoveTheTermsOfACueCard) {
 }
 
 TEST_F(KeywordPaneTest, DeleteClosesTheFocusedCueCardAndMoreShowsOthers) {
+    // A cue card is a titled list of terms, such as colours, from which the user can choose.
     Pane pane({AddPhoto({})});
     pane.Choose(KeywordRefineType::CueCards);
     const QStringList before = pane.Tags();

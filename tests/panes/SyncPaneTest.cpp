@@ -146,7 +146,8 @@ TEST_F(SyncPaneTest, DeletingAllLocalDataRemovesTheAssetsFromThePageAndResetsThe
     EXPECT_FALSE(CheckBox("autoSync").isChecked());
 }
 
-TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceEvenIfThePaneIsReopenedDuringTheSync) {
+TEST_F(SyncPaneTest, ThePortfolioIsImportedEvenIfThePaneIsReopenedDuringTheSync) {
+    // The portfolio consists of the assets that the agency has published.
     EXPECT_FALSE(CheckBox("syncPortfolio").isChecked());
     CheckBox("syncPortfolio").click();
     SyncButton().click();
@@ -159,7 +160,7 @@ TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceEvenIfThePaneIsReopenedDuringTheS
 }
 
 TEST_F(SyncPaneTest, TheUserMustChooseThePortfolioAgainForEachSync) {
-    // Importing the portfolio takes long.
+    // Importing the portfolio takes long, so the program must not repeat it with every sync.
     CheckBox("syncPortfolio").click();
     SyncButton().click();
     WaitForSync();

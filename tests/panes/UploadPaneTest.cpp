@@ -285,11 +285,13 @@ TEST_F(UploadPaneTest, TheWarningAboutAChangedFileDependsOnWhatTheUserCanStillDo
     ExportAgain("Harbor.jpg", "a larger photo");
     QueueAll();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    // An interrupted upload has already sent the file. Only the submission is left.
     harbor->SetCoreStatus(AssetStatus::QueuedSubmit);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
         << "the file has been uploaded, so the user can't replace it any more";
     harbor->SetCoreStatus(AssetStatus::Queued);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    // The reviewers have sent the asset back, and the user submits it again.
     harbor->SetCoreStatus(AssetStatus::QueuedResubmit);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor.jpg")));
 }
