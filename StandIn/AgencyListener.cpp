@@ -47,7 +47,7 @@ void AgencyListener::Throttle(double bytesPerSecond, int latencyMilliseconds) {
     latency_ = std::chrono::milliseconds(latencyMilliseconds);
 }
 
-std::chrono::milliseconds AgencyListener::GetDelay(Time::time_point startedAt, qsizetype bytes) {
+std::chrono::milliseconds AgencyListener::GetSimulatedNetworkDelay(Time::time_point startedAt, qsizetype bytes) {
     using namespace std::chrono;
     if (bytesPerSecond_ <= 0)
         return latency_;
@@ -78,7 +78,8 @@ void AgencyListener::ReadRequests(QTcpSocket* socket, ConnectionState& connectio
         if (const int maxAnswers = server_.maxAnswersPerConnection;
             maxAnswers > 0 && connection.requestCount++ >= maxAnswers)
             return socket->disconnectFromHost();
-        const auto delay = GetDelay(connection.requestStartedAt, request.body.size() + answer.body.size());
+        const auto delay =
+            GetSimulatedNetworkDelay(connection.requestStartedAt, request.body.size() + answer.body.size());
         if (answer.delivery == AgencyAnswer::Delivery::HeldBack)
             heldAnswers_.push_back({socket, request.method, std::move(answer)});
         else if (delay.count() > 0)
@@ -119,7 +120,7 @@ void AgencyListener::SendAnswer(QTcpSocket* socket, const QByteArray& method, co
     auto head = "HTTP/1.1 " + QByteArray::number(answer.status) + (answer.status < 400 ? " Fine" : " Trouble");
     for (const auto& [name, value] : answer.headers)
         head += "\r\n" + name + ": " + value;
-    const QString now = QLocale::c().toString(AgencyNow(), u"ddd, dd MMM yyyy HH:mm:ss 'GMT'");
+    const QString now = QLocale::c().toString(GetCurrentUtcTime(), u"ddd, dd MMM yyyy HH:mm:ss 'GMT'");
     head += "\r\nDate: " + now.toLatin1();
     socket->write(head + "\r\nContent-Length: " + QByteArray::number(answer.body.size()) + "\r\n\r\n");
     if (answer.delivery == AgencyAnswer::Delivery::CutOff) {

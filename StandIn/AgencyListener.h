@@ -51,7 +51,7 @@ private:
     quint16 StartServer(QTcpServer* tcp, quint16 port, QString& failure);
     /// Returns how long to wait before sending an answer, so that the connection seems as slow as Throttle demands.
     /// `bytes` is the size of the request and its answer.
-    std::chrono::milliseconds GetDelay(Time::time_point startedAt, qsizetype bytes);
+    std::chrono::milliseconds GetSimulatedNetworkDelay(Time::time_point startedAt, qsizetype bytes);
     void ReadRequests(QTcpSocket* socket, ConnectionState& connection);
     static bool ReadRequestHeader(ConnectionState& connection);
     static void SendAnswer(QTcpSocket* socket, const QByteArray& method, const AgencyAnswer& answer);

@@ -36,7 +36,7 @@ QString AgencyServer::Address(const QString& path) const {
     return QStringLiteral("http://127.0.0.1:%1/%2").arg(port_).arg(path);
 }
 
-void AgencyServer::RedirectClientsTo(const QString& address) {
+void AgencyServer::RedirectProgramTo(const QString& address) {
     QFile file(QStringLiteral(VELMORA_SOURCE "/MacApp/resources/deployment.json"));
     if (!file.open(QIODevice::ReadOnly))
         throw Exception(file.errorString());
@@ -108,12 +108,12 @@ int AgencyServer::CountRequests(const QString& pathPrefix) const {
 AgencyAnswer AgencyServer::HandleRequest(const AgencyRequest& request) {
     const auto fault = ConsumeFault(request);
     if (!fault)
-        return HandleWithoutFault(request);
+        return HandleWithoutInjectedFault(request);
     AgencyAnswer answer;
     if (*fault <= ServiceFault::SignInPage)
         RecordRequest(request);
     else
-        answer = HandleWithoutFault(request);
+        answer = HandleWithoutInjectedFault(request);
     switch (*fault) {
     case ServiceFault::Unauthorized:
         return AgencyAnswer::Unauthorized();
@@ -141,7 +141,7 @@ void AgencyServer::RecordRequest(const AgencyRequest& request) {
         requests_.push_back(request);
 }
 
-AgencyAnswer AgencyServer::HandleWithoutFault(const AgencyRequest& request) {
+AgencyAnswer AgencyServer::HandleWithoutInjectedFault(const AgencyRequest& request) {
     std::unique_lock lock(mutex_);
     RecordRequest(request);
     if (const auto handler = ConsumeAnswerRule(request.path)) {

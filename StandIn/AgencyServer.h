@@ -18,7 +18,7 @@ class AgencyListener;
 /// test can wait for its answers and call its functions on the main thread.
 ///
 ///     AgencyServer agency;
-///     agency.RedirectClients();
+///     agency.RedirectProgramHere();
 ///     agency.SetAnswer("backend/events", AgencyAnswer::Unavailable(), 2); // The third request succeeds.
 ///     …
 ///     EXPECT_EQ(agency.CountRequests("backend/events"), 3);
@@ -40,16 +40,16 @@ public:
     QString Address(const QString& path = {}) const;
 
     /// Makes Address return URLs with this port. Tests use it to put a proxy between the program and the server.
-    void SetProxyPort(quint16 port) { port_ = port; }
+    void UseProxyPortInAddress(quint16 port) { port_ = port; }
 
     /// Returns the folder in which the services store their data. It is empty if they only keep their data in memory.
     QString Folder() const { return folder_; }
 
     /// Makes the program send all its requests to this server.
-    void RedirectClients() const { RedirectClientsTo(Address()); }
+    void RedirectProgramHere() const { RedirectProgramTo(Address()); }
 
     /// Makes the program send all its requests to the server at this address. It may run in another process.
-    static void RedirectClientsTo(const QString& address);
+    static void RedirectProgramTo(const QString& address);
 
     /// Sets the answer to all requests whose paths begin with `pathPrefix`. Their service doesn't get these requests.
     /// If several answers match, the server sends the one that was set last. With `times`, the answer is only sent that
@@ -114,9 +114,9 @@ public:
 
     /// Calls a function with a service, and returns its result. The server answers no requests meanwhile.
     ///
-    ///     const auto events = agency.UseService<Backend>([](Backend& backend) { return backend.Events(); });
+    ///     const auto events = agency.RunWithLockedService<Backend>([](Backend& backend) { return backend.Events(); });
     template <typename Service>
-    auto UseService(auto action) {
+    auto RunWithLockedService(auto action) {
         const auto locked = GetService<Service>();
         return action(locked.service);
     }
@@ -146,7 +146,7 @@ private:
     /// Answers a request. AgencyListener calls this on the server's thread.
     AgencyAnswer HandleRequest(const AgencyRequest& request);
     void RecordRequest(const AgencyRequest& request);
-    AgencyAnswer HandleWithoutFault(const AgencyRequest& request);
+    AgencyAnswer HandleWithoutInjectedFault(const AgencyRequest& request);
     Handler ConsumeAnswerRule(const QString& path);
     std::optional<ServiceFault> ConsumeFault(const AgencyRequest& request);
 

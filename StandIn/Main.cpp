@@ -54,7 +54,7 @@ int main(int argc, char** argv) {
             return 0;
         }
         AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
-        agency.UseService<BlobStore>([](BlobStore& blob) { blob.PutSampleVocabulary(); });
+        agency.RunWithLockedService<BlobStore>([](BlobStore& blob) { blob.PutSampleVocabulary(); });
         const QString statements = QDir::cleanPath(folder + "/../statements");
         // Switch on the options first, since some of them change the sample data.
         for (const ServiceOption& option : ServiceOption::EnableFromEnvironment(agency))

@@ -95,12 +95,12 @@ public:
         // The dates of pictures and sales are relative to the first start of the stand-in. If they were relative to
         // today, each start would create other statements than those that the user has already imported.
         const QString file = folder_ + "/past.json";
-        QJsonObject state = LoadState(file);
+        QJsonObject state = LoadJsonFile(file);
         isFirstStart_ = state.isEmpty();
         if (isFirstStart_) {
             SavePictures();
-            state["begun"] = TimeAsJson(AgencyNow());
-            SaveState(file, state);
+            state["begun"] = TimeAsJson(GetCurrentUtcTime());
+            SaveJsonFile(file, state);
         }
         firstStart_ = TimeFromJson(state["begun"]);
         for (const SamplePhoto& photo : SamplePhoto::All())
@@ -262,7 +262,7 @@ private:
 
     /// Adds briefs whose dates are relative to today, so that some of them are always open.
     void AddBriefs(const std::vector<PublishedWork>& works) {
-        const QDateTime today = AgencyNow().date().startOfDay(Qt::UTC);
+        const QDateTime today = GetCurrentUtcTime().date().startOfDay(Qt::UTC);
         for (const SampleBrief& brief : SampleBriefs)
             server_.GetService<BriefFeeds>()->Add(
                 {.title = brief.title,

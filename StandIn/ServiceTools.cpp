@@ -112,7 +112,7 @@ QString GetCookie(const AgencyRequest& request, QStringView name) {
     return {};
 }
 
-QDateTime AgencyNow() {
+QDateTime GetCurrentUtcTime() {
     constexpr qint64 TicksAtEpoch = 621'355'968'000'000'000;
     return QDateTime::fromMSecsSinceEpoch((Clock::Current().UtcTicks() - TicksAtEpoch) / 10'000, Qt::UTC);
 }
@@ -136,7 +136,7 @@ QByteArray Sha256Hex(QByteArrayView bytes) {
     return digest.toHex();
 }
 
-QJsonObject LoadState(const QString& path) {
+QJsonObject LoadJsonFile(const QString& path) {
     QFile file(path);
     if (!file.exists())
         return {};
@@ -146,7 +146,7 @@ QJsonObject LoadState(const QString& path) {
     return document.object();
 }
 
-void SaveState(const QString& path, const QJsonObject& state) {
+void SaveJsonFile(const QString& path, const QJsonObject& state) {
     QDir().mkpath(QFileInfo(path).path());
     QSaveFile file(path);
     if (!file.open(QIODevice::WriteOnly) || file.write(QJsonDocument(state).toJson()) < 0 || !file.commit())

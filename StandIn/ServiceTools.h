@@ -50,7 +50,7 @@ QString FormValue(const QByteArray& form, QStringView name);
 QString GetCookie(const AgencyRequest& request, QStringView name);
 
 /// Returns the current time in UTC. It comes from the program's Clock, so tests can change it.
-QDateTime AgencyNow();
+QDateTime GetCurrentUtcTime();
 
 /// Converts a time to ISO 8601, and an invalid time to null.
 QJsonValue TimeAsJson(const QDateTime& time);
@@ -62,10 +62,10 @@ QString RandomText();
 /// Returns the SHA-256 digest in lower-case hexadecimal digits.
 QByteArray Sha256Hex(QByteArrayView bytes);
 
-/// Reads the data that a service has stored with SaveState. Returns an empty object if the file doesn't exist, and
+/// Reads the data that a service has stored with SaveJsonFile. Returns an empty object if the file doesn't exist, and
 /// throws if it can't be read.
-QJsonObject LoadState(const QString& path);
-void SaveState(const QString& path, const QJsonObject& state);
+QJsonObject LoadJsonFile(const QString& path);
+void SaveJsonFile(const QString& path, const QJsonObject& state);
 
 /// Returns a web page of the agency. `body` is HTML. The colours follow the browser's light or dark theme.
 AgencyAnswer MakePageAnswer(const QString& title, const QString& body);

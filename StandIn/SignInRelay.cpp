@@ -56,7 +56,7 @@ Relay::Machine ReadMachine(const AgencyRequest& request) {
 SignInRelay::SignInRelay(AgencyServer& server) : server_(server) {
     if (server_.Folder().isEmpty())
         return;
-    const QJsonObject state = LoadState(server_.Folder() + "/sign-ins.json");
+    const QJsonObject state = LoadJsonFile(server_.Folder() + "/sign-ins.json");
     const QJsonObject handles = state["handles"].toObject();
     for (auto handle = handles.begin(); handle != handles.end(); ++handle)
         sitesByRefreshToken_[handle.key()] = AgencySite(handle->toInt());
@@ -73,7 +73,7 @@ void SignInRelay::Save() const {
     QJsonObject state{{"handles", handles}};
     if (lastSignedInSite_)
         state["latest"] = int(*lastSignedInSite_);
-    SaveState(server_.Folder() + "/sign-ins.json", state);
+    SaveJsonFile(server_.Folder() + "/sign-ins.json", state);
 }
 
 AgencyAnswer SignInRelay::Answer(const AgencyRequest& request) {
@@ -88,7 +88,7 @@ AgencyAnswer SignInRelay::Answer(const AgencyRequest& request) {
     for (const SiteChoice& choice : Choices) {
         const PortalAccount& account = portal->Account(choice.site);
         if (FormValue(request.rawQuery, u"as") == choice.name) {
-            signIns_[state] = SignInDirectly(choice.site);
+            signIns_[state] = SignInWithoutWebPage(choice.site);
             return MakePageAnswer(
                 "Welcome, " + account.firstName,
                 QStringLiteral("<p>You are signed in as a %1 contributor. You can close this page and go "
@@ -126,10 +126,11 @@ AgencyAnswer SignInRelay::AnswerEncryptedRequest(const AgencyRequest& request, Q
     const QString state = bundle["F1"].toString();
     const int ticks = bundle["F14"].toInt();
     const auto machine = ReadMachine(request);
-    const auto proofs = path == Relay::PagePath    ? Relay::ComputeSignInPageProofs(machine, state, ticks)
-                        : path == Relay::TokenPath ? Relay::ComputeTokenProofs(machine, bundle["F12"].toString(),
-                                                                               bundle["F3"].toString(), ticks)
-                                                   : Relay::ComputeRenewProofs(machine, ticks);
+    const auto proofs = path == Relay::PagePath ? Relay::ComputeAuthenticityProofsForSignInPage(machine, state, ticks)
+                        : path == Relay::TokenPath
+                            ? Relay::ComputeAuthenticityProofsForTokenRequest(machine, bundle["F12"].toString(),
+                                                                              bundle["F3"].toString(), ticks)
+                            : Relay::ComputeAuthenticityProofsForTokenRenewal(machine, ticks);
     if (bundle["F15"] != proofs.request)
         throw HttpError(403, "The proof is wrong.");
 
@@ -160,9 +161,9 @@ AgencyAnswer SignInRelay::AnswerUnencryptedRequest(const AgencyRequest& request)
     header(Relay::AccountHeader);
     const int seq = knock["Seq"].toInt();
     const QString state = knock["Id"].toString();
-    const auto proofs =
-        Relay::ComputeUnencryptedRequestProofs(seq, ReadMachine(request), header(Relay::RunHeader), state,
-                                               knock["Username"].toString(), header(Relay::NonceHeader));
+    const auto proofs = Relay::ComputeAuthenticityProofsForUnencryptedRequest(
+        seq, ReadMachine(request), header(Relay::RunHeader), state, knock["Username"].toString(),
+        header(Relay::NonceHeader));
     if (header(Relay::ProofHeader) != proofs.request)
         throw HttpError(403, "The proof is wrong.");
 
@@ -193,13 +194,13 @@ QString SignInRelay::BeginSignIn(const QString& state) {
     return server_.Address("sign-in/?state=" + QString::fromLatin1(QUrl::toPercentEncoding(state)));
 }
 
-void SignInRelay::ClickSignIn(AgencySite site) {
+void SignInRelay::SimulateUserSigningIn(AgencySite site) {
     if (!signIns_.contains(lastState_))
         throw Exception("No sign-in was begun");
-    signIns_[lastState_] = SignInDirectly(site);
+    signIns_[lastState_] = SignInWithoutWebPage(site);
 }
 
-SignInRelay::SignInResult SignInRelay::SignInDirectly(AgencySite site) {
+SignInRelay::SignInResult SignInRelay::SignInWithoutWebPage(AgencySite site) {
     const QString refreshToken = RandomText();
     sitesByRefreshToken_[refreshToken] = site;
     lastSignedInSite_ = site;
@@ -221,7 +222,7 @@ std::optional<SignInRelay::SignInResult> SignInRelay::RenewSignIn(const QString&
 
 QString SignInRelay::CreateToken(AgencySite site) {
     const QString token = RandomText();
-    tokens_[token] = {site, AgencyNow().addSecs(tokenLifetimeSeconds), GetApiKeyForSite(site)};
+    tokens_[token] = {site, GetCurrentUtcTime().addSecs(tokenLifetimeSeconds), GetApiKeyForSite(site)};
     return token;
 }
 
@@ -235,7 +236,8 @@ void SignInRelay::RevokeAllTokens() {
 
 std::optional<AgencySite> SignInRelay::FindSiteForToken(const QString& token) const {
     const auto found = tokens_.constFind(token);
-    return found != tokens_.constEnd() && AgencyNow() <= found->expiresAt ? std::optional(found->site) : std::nullopt;
+    return found != tokens_.constEnd() && GetCurrentUtcTime() <= found->expiresAt ? std::optional(found->site)
+                                                                                  : std::nullopt;
 }
 
 QString SignInRelay::GetApiKeyForSite(AgencySite site) {

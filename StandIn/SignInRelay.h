@@ -34,10 +34,10 @@ public:
 
     /// Completes the latest sign-in, as if the user had chosen this contributor on the sign-in page. Throws Exception
     /// if the program hasn't started a sign-in.
-    void ClickSignIn(AgencySite site);
+    void SimulateUserSigningIn(AgencySite site);
 
     /// Signs in without the sign-in page, for tests that need a token at once.
-    SignInResult SignInDirectly(AgencySite site);
+    SignInResult SignInWithoutWebPage(AgencySite site);
 
     /// Makes the portal reject all current tokens. The program can renew them.
     void ExpireTokens() { tokens_.clear(); }

@@ -28,7 +28,7 @@ class Editor {
 public:
     Editor() {
         Theme::Install();
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         OpenCatalogue();
         SignIn(agency_);
         window_.emplace();

@@ -31,7 +31,7 @@ public:
         Macros::Close();
         Dbs::Close();
         Env::Current().RootPath = folder_.path();
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, batches, ContributionsPerBatch,
                                                        Verdict::Accept);
         OpenCatalogue();

@@ -27,7 +27,7 @@ constexpr qint64 PhotoSize = 8'000'000;
 class UploadSession {
 public:
     UploadSession() {
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         OpenCatalogue();
         SignIn(agency_);
         agency_.Throttle(100e6, 30);
@@ -73,8 +73,8 @@ public:
             SampleUploads::WriteFile(path, bytes);
             const QString digest = AWS::encrypt(bytes);
             for (int i = 0; i < PhotoCount; ++i) {
-                const auto target =
-                    agency_.GetService<ObjectStorage>()->AuthorizePart("curl" + QString::number(i), int(part), digest);
+                const auto target = agency_.GetService<ObjectStorage>()->AuthorizeUploadOfFilePart(
+                    "curl" + QString::number(i), int(part), digest);
                 transfers +=
                     QStringLiteral("next\nfail\nsilent\nupload-file = \"%1\"\nurl = \"%2\"\nheader = \"Expect:\"\n")
                         .arg(path, target["upload_url"].toString());

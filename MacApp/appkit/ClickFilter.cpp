@@ -24,7 +24,7 @@ void SendClickEvent(QEvent::Type type, QWindow& window, QPointF globalPosition, 
 
 } // namespace
 
-bool ClickFilter::HitsWrongWindow(const QWidget& receiver, const QEvent& event) {
+bool ClickFilter::BelongsToAccidentalClick(const QWidget& receiver, const QEvent& event) {
     const auto type = event.type();
     // If the program shows a window that is already open, the window only comes to the front. Qt reports this as
     // ZOrderChange.
@@ -140,7 +140,7 @@ bool ClickFilter::CloseMenuOnOutsidePress(const QWindow& receiver, const QEvent&
     if (std::ranges::none_of(QApplication::topLevelWidgets(), coversPosition))
         return false;
     // Record this press as a click on the menu, so that a quick next click doesn't count as a double click.
-    HitsWrongWindow(*menu, event);
+    BelongsToAccidentalClick(*menu, event);
     for (; menu; menu = QApplication::activePopupWidget())
         menu->close();
     return true;
@@ -165,7 +165,7 @@ bool ClickFilter::FilterEvent(QObject& receiver, const QEvent& event) {
             return true;
         }
     }
-    return receiver.isWidgetType() && HitsWrongWindow(static_cast<const QWidget&>(receiver), event);
+    return receiver.isWidgetType() && BelongsToAccidentalClick(static_cast<const QWidget&>(receiver), event);
 }
 
 } // namespace Velmora

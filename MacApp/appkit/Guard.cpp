@@ -10,7 +10,7 @@ std::function<void(std::exception_ptr)> failureHandler;
 
 } // namespace
 
-void RunGuarded(const std::function<void()>& action) {
+void RunCatchingExceptions(const std::function<void()>& action) {
     std::exception_ptr failure;
     try {
         action();
@@ -25,7 +25,7 @@ void RunGuarded(const std::function<void()>& action) {
         qWarning("An action failed: %s", qPrintable(GetMessage(failure)));
 }
 
-void SetGuardedFailureHandler(std::function<void(std::exception_ptr)> handler) {
+void SetCaughtExceptionHandler(std::function<void(std::exception_ptr)> handler) {
     failureHandler = std::move(handler);
 }
 

@@ -7,17 +7,17 @@
 namespace Velmora {
 
 /// Runs an action that the user has started, such as a menu command. Qt's slots must not throw, so exceptions go to the
-/// handler of SetGuardedFailureHandler, which tells the user and quits the program. For work in the background, call
+/// handler of SetCaughtExceptionHandler, which tells the user and quits the program. For work in the background, call
 /// RunAndReportFailure, after which the program continues even if the work has failed.
-void RunGuarded(const std::function<void()>& action);
+void RunCatchingExceptions(const std::function<void()>& action);
 
-/// Sets the handler for exceptions in RunGuarded. Call it once at startup.
-void SetGuardedFailureHandler(std::function<void(std::exception_ptr)> handler);
+/// Sets the handler for exceptions in RunCatchingExceptions. Call it once at startup.
+void SetCaughtExceptionHandler(std::function<void(std::exception_ptr)> handler);
 
-/// Connects a signal of Qt to an action that may throw (see RunGuarded).
+/// Connects a signal of Qt to an action that may throw (see RunCatchingExceptions).
 template <typename Sender, typename Signal, typename Action>
-QMetaObject::Connection ConnectGuarded(Sender* sender, Signal signal, QObject* context, Action action) {
-    return QObject::connect(sender, signal, context, [action] { RunGuarded(action); });
+QMetaObject::Connection ConnectCatchingExceptions(Sender* sender, Signal signal, QObject* context, Action action) {
+    return QObject::connect(sender, signal, context, [action] { RunCatchingExceptions(action); });
 }
 
 } // namespace Velmora

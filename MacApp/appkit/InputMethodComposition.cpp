@@ -34,7 +34,7 @@ bool InputMethodComposition::eventFilter(QObject*, QEvent* event) {
         return false;
     const QString& text = static_cast<QInputMethodEvent*>(event)->preeditString();
     if (std::exchange(text_, text) != text)
-        RunGuarded([this] { Changed(); });
+        RunCatchingExceptions([this] { Changed(); });
     return false;
 }
 

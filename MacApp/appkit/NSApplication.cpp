@@ -133,7 +133,7 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
             QMetaObject::invokeMethod(&widget, [&widget] { ShowToolTipOfIcon(widget); }, Qt::QueuedConnection);
     }
     bool handled = true;
-    RunGuarded([&] { handled = QApplication::notify(receiver, event); });
+    RunCatchingExceptions([&] { handled = QApplication::notify(receiver, event); });
     return handled;
 }
 

@@ -7,7 +7,7 @@
 namespace Velmora {
 
 /// The application object. It sees all input before the widgets do. Exceptions from event handlers end here (see
-/// SetGuardedFailureHandler).
+/// SetCaughtExceptionHandler).
 class NSApplication final : public QApplication {
 public:
     NSApplication(int& argc, char** argv);

@@ -10,7 +10,7 @@ namespace Velmora {
 NSButton::NSButton(QWidget* parent) : QPushButton(parent) {
     // Without this, Qt would make each focused button of a dialog the default button, which has the accent colour.
     setAutoDefault(false);
-    ConnectGuarded(this, &QPushButton::clicked, this, [this] { Activated(); });
+    ConnectCatchingExceptions(this, &QPushButton::clicked, this, [this] { Activated(); });
 }
 
 bool NSButton::event(QEvent* event) {

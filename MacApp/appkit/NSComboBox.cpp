@@ -14,9 +14,9 @@ NSComboBox::NSComboBox(QWidget* parent) : DropDownField(parent) {
     // Auto-completion would insert text that the user hasn't typed.
     setCompleter(nullptr);
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
-    ConnectGuarded(lineEdit(), &QLineEdit::textEdited, this, [this] { Changed(); });
-    ConnectGuarded(lineEdit(), &QLineEdit::returnPressed, this, [this] { Activated(); });
-    ConnectGuarded(this, &QComboBox::activated, this, [this] { SelectionChanged(); });
+    ConnectCatchingExceptions(lineEdit(), &QLineEdit::textEdited, this, [this] { Changed(); });
+    ConnectCatchingExceptions(lineEdit(), &QLineEdit::returnPressed, this, [this] { Activated(); });
+    ConnectCatchingExceptions(this, &QComboBox::activated, this, [this] { SelectionChanged(); });
 }
 
 void NSComboBox::AddProposal(const QString& text) {

@@ -7,7 +7,7 @@ namespace Velmora {
 
 NSMenuItem::NSMenuItem(QObject* parent) : QAction(parent) {
     setEnabled(false);
-    ConnectGuarded(this, &QAction::triggered, this, [this] {
+    ConnectCatchingExceptions(this, &QAction::triggered, this, [this] {
         // Copy the action, because it may call SetAction and replace itself.
         const auto action = action_;
         if (action)

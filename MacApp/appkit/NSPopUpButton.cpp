@@ -10,7 +10,7 @@
 namespace Velmora {
 
 NSPopUpButton::NSPopUpButton(QWidget* parent) : DropDownField(parent) {
-    ConnectGuarded(this, &QComboBox::activated, this, [this] { Activated(); });
+    ConnectCatchingExceptions(this, &QComboBox::activated, this, [this] { Activated(); });
 }
 
 bool NSPopUpButton::IsSearchKey(const QKeyEvent& key) const {

@@ -24,7 +24,7 @@ NSSearchField::NSSearchField(QWidget* parent) : QLineEdit(parent), pauseTimer_([
     UpdateAccessibleNames();
     onLanguage_ = Phrases::Current().LanguageChanged.connect([this] { UpdateAccessibleNames(); });
     connect(this, &QLineEdit::textEdited, this, [this] { pauseTimer_.Start(PauseMs); });
-    connect(this, &QLineEdit::returnPressed, this, [this] { ActivateNow(); });
+    connect(this, &QLineEdit::returnPressed, this, [this] { SearchWithoutDelay(); });
 }
 
 void NSSearchField::UpdateAccessibleNames() {
@@ -40,26 +40,26 @@ void NSSearchField::OnTypingPaused() {
     if (composition_.IsActive())
         pauseTimer_.Start(PauseMs);
     else
-        ActivateNow();
+        SearchWithoutDelay();
 }
 
-void NSSearchField::ActivateNow() {
+void NSSearchField::SearchWithoutDelay() {
     pauseTimer_.Stop();
-    RunGuarded([this] { Activated(); });
+    RunCatchingExceptions([this] { Activated(); });
 }
 
 void NSSearchField::keyPressEvent(QKeyEvent* event) {
     if (event->key() == Qt::Key_Escape && !text().isEmpty()) {
         clear();
         Q_EMIT textEdited({});
-        ActivateNow();
+        SearchWithoutDelay();
         return;
     }
     if (event->key() == Qt::Key_Down) {
         // Search first: the list still shows the results of the previous text.
         if (pauseTimer_.IsActive())
-            ActivateNow();
-        return RunGuarded([this] { DownKeyPressed(); });
+            SearchWithoutDelay();
+        return RunCatchingExceptions([this] { DownKeyPressed(); });
     }
     QLineEdit::keyPressEvent(event);
 }

@@ -24,7 +24,7 @@ protected:
 
 private:
     void OnTypingPaused();
-    void ActivateNow();
+    void SearchWithoutDelay();
     void UpdateAccessibleNames();
 
     InputMethodComposition composition_{*this};

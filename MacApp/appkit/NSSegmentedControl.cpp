@@ -160,7 +160,8 @@ void NSSegmentedControl::SetSegmentCount(int count) {
         auto* segment = new Segment(this);
         layout()->addWidget(segment);
         segments_.push_back(segment);
-        ConnectGuarded(segment, &QAbstractButton::clicked, this, [this, segment] { OnSegmentClicked(segment); });
+        ConnectCatchingExceptions(segment, &QAbstractButton::clicked, this,
+                                  [this, segment] { OnSegmentClicked(segment); });
     }
 }
 

@@ -15,7 +15,7 @@ NSToolbarItem::NSToolbarItem(QWidget* parent) : QToolButton(parent) {
     setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
     setIconSize({20, 20});
     setFocusPolicy(Qt::TabFocus);
-    ConnectGuarded(this, &QToolButton::clicked, this, [this] { Activated(); });
+    ConnectCatchingExceptions(this, &QToolButton::clicked, this, [this] { Activated(); });
 }
 
 void NSToolbarItem::SetLabel(const QString& label) {

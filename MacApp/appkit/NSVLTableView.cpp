@@ -38,7 +38,7 @@ void NSVLTableHeaderView::contextMenuEvent(QContextMenuEvent* event) {
         menuPosition = mapToGlobal(QPoint(std::max(0, sectionViewportPosition(column)), height()));
     }
     menuColumn_ = column >= 0 ? column : std::max(0, count() - 1);
-    RunGuarded([&] { MenuRequested(menuPosition); });
+    RunCatchingExceptions([&] { MenuRequested(menuPosition); });
 }
 
 void NSVLTableHeaderView::focusInEvent(QFocusEvent* event) {
@@ -396,7 +396,7 @@ void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
             viewport()->mapToGlobal(QPoint(std::clamp(cellBottom.x(), visibleArea.left(), visibleArea.right()),
                                            std::clamp(cellBottom.y(), visibleArea.top(), visibleArea.bottom())));
     }
-    RunGuarded([&] { MenuRequested(menuPosition); });
+    RunCatchingExceptions([&] { MenuRequested(menuPosition); });
 }
 
 void NSVLTableView::keyPressEvent(QKeyEvent* event) {
@@ -407,7 +407,7 @@ void NSVLTableView::keyPressEvent(QKeyEvent* event) {
     }
     bool isDone = false;
     if (KeyDown)
-        RunGuarded([&] { isDone = KeyDown(*event); });
+        RunCatchingExceptions([&] { isDone = KeyDown(*event); });
     if (isDone)
         return;
     const QScopedValueRollback sideways(isSteppingSideways_,
@@ -457,12 +457,12 @@ void NSVLTableView::mouseDoubleClickEvent(QMouseEvent* event) {
     if (clickedRow < 0 || !selectionModel()->isRowSelected(clickedRow))
         return;
     SelectRow(clickedRow);
-    RunGuarded([&] { DoubleClicked(clickedRow); });
+    RunCatchingExceptions([&] { DoubleClicked(clickedRow); });
 }
 
 void NSVLTableView::resizeEvent(QResizeEvent* event) {
     QTableView::resizeEvent(event);
-    RunGuarded([&] { Resized(); });
+    RunCatchingExceptions([&] { Resized(); });
 }
 
 void NSVLTableView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) {
@@ -499,7 +499,7 @@ void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItem
     QTableView::selectionChanged(firstCellOf(selected), firstCellOf(deselected));
     viewport()->update();
     if (!isRestoringSelection_)
-        RunGuarded([&] { SelectionDidChange(); });
+        RunCatchingExceptions([&] { SelectionDidChange(); });
 }
 
 } // namespace Velmora

@@ -6,7 +6,7 @@ namespace Velmora {
 
 CheckBoxVM::CheckBoxVM(QCheckBox& box, bool skipMixedOnClick)
     : ControlAdapter(box), skipMixedOnClick_(skipMixedOnClick) {
-    ConnectGuarded(&box, &QCheckBox::clicked, &box, [this] {
+    ConnectCatchingExceptions(&box, &QCheckBox::clicked, &box, [this] {
         if (skipMixedOnClick_ && !CheckedState())
             SetSilentCheckedState(true);
         DoEvent(Changed);

@@ -5,7 +5,7 @@
 namespace Velmora {
 
 TabContainerVM::TabContainerVM(QTabWidget& tabs) : ControlAdapter(tabs) {
-    ConnectGuarded(&tabs, &QTabWidget::currentChanged, &tabs, [this] { DoEvent(SelectionChanged); });
+    ConnectCatchingExceptions(&tabs, &QTabWidget::currentChanged, &tabs, [this] { DoEvent(SelectionChanged); });
 }
 
 } // namespace Velmora

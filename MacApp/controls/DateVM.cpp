@@ -12,7 +12,7 @@ DateVM::DateVM(QDateEdit& picker) : ControlAdapter(picker) {
     // QDateEdit always has a date. So its minimum date, which is one day before the first allowed date, means "no
     // date".
     picker.setSpecialValueText(Literals::MissingValue.toString());
-    ConnectGuarded(&picker, &QDateEdit::dateChanged, &picker, [this] { DoEvent(Changed); });
+    ConnectCatchingExceptions(&picker, &QDateEdit::dateChanged, &picker, [this] { DoEvent(Changed); });
 }
 
 std::optional<DateTime> DateVM::Value() const {

@@ -47,7 +47,7 @@ void DateComboVM::ShowReflectedDate(const QString& text, bool isUnderstood) {
 
 DateExtVM::DateExtVM(QLineEdit& field, NSLabel& reflectedDateLabel)
     : field_(field), reflectedDateLabel_(reflectedDateLabel) {
-    ConnectGuarded(&field, &QLineEdit::textEdited, &field, [this] { OnTextChanged(field_.text()); });
+    ConnectCatchingExceptions(&field, &QLineEdit::textEdited, &field, [this] { OnTextChanged(field_.text()); });
     onTheme_ = Theme::Changed.connect([this] { UpdateTextColor(); });
 }
 

@@ -6,7 +6,7 @@ namespace Velmora {
 
 SliderVM::SliderVM(QSlider& slider) : ControlAdapter(slider) {
     SetRange(0, 100);
-    ConnectGuarded(&slider, &QSlider::valueChanged, &slider, [this] { DoEvent(Changed); });
+    ConnectCatchingExceptions(&slider, &QSlider::valueChanged, &slider, [this] { DoEvent(Changed); });
 }
 
 void SliderVM::SetValue(double value) {

@@ -23,11 +23,11 @@ constexpr int MaxGuesses = 6;
 SpellingMarks::SpellingMarks(QPlainTextEdit& area) : QObject(&area), area_(area) {
     area.installEventFilter(this);
     area.viewport()->installEventFilter(this);
-    ConnectGuarded(&area, &QPlainTextEdit::textChanged, this, [this] {
+    ConnectCatchingExceptions(&area, &QPlainTextEdit::textChanged, this, [this] {
         lastEditPosition_ = area_.textCursor().position();
         UpdateUnderlines();
     });
-    ConnectGuarded(&area, &QPlainTextEdit::cursorPositionChanged, this, [this] {
+    ConnectCatchingExceptions(&area, &QPlainTextEdit::cursorPositionChanged, this, [this] {
         if (lastEditPosition_ != area_.textCursor().position() && std::exchange(lastEditPosition_, -1) >= 0)
             UpdateUnderlines();
     });

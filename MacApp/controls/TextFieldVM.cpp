@@ -5,8 +5,8 @@
 namespace Velmora {
 
 TextFieldVM::TextFieldVM(QLineEdit& field) : ControlAdapter(field), background_(field) {
-    ConnectGuarded(&field, &QLineEdit::textEdited, &field, [this] { DoEvent(Changed); });
-    ConnectGuarded(&field, &QLineEdit::returnPressed, &field, [this] { DoEvent(Entered); });
+    ConnectCatchingExceptions(&field, &QLineEdit::textEdited, &field, [this] { DoEvent(Changed); });
+    ConnectCatchingExceptions(&field, &QLineEdit::returnPressed, &field, [this] { DoEvent(Entered); });
 }
 
 void TextFieldVM::SetText(const QString& text) {

@@ -11,7 +11,7 @@ TextViewVM::TextViewVM(QPlainTextEdit& view, bool checksSpelling)
         new SpellingMarks(view);
     // A text area sends this signal also while an input method is composing text. So this adapter, unlike those of
     // other fields, needn't listen to `composition_.Changed`.
-    ConnectGuarded(&view, &QPlainTextEdit::textChanged, &view, [this] { DoEvent(Changed); });
+    ConnectCatchingExceptions(&view, &QPlainTextEdit::textChanged, &view, [this] { DoEvent(Changed); });
 }
 
 void TextViewVM::SetText(const QString& text) {

@@ -66,7 +66,7 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
 
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
     connections_.emplace_back(AssetGridVM::Opened.connect([this](AssetGridVM& list) {
-        if (const auto asset = window_.isVisible() ? adapters_->editor.ReconnectToList(list) : nullptr)
+        if (const auto asset = window_.isVisible() ? adapters_->editor.SwitchToReopenedList(list) : nullptr)
             list.SelectItem(asset);
     }));
     connections_.emplace_back(ui_->close->Activated.connect([this] { window_.close(); }));
@@ -79,10 +79,10 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     // These shortcuts apply only if the focused field doesn't handle the key itself. For example, Copy in a text field
     // copies the selected text, not the assets.
     const auto addShortcut = [this](const QKeySequence& key, auto action) {
-        ConnectGuarded(new QShortcut(key, &window_), &QShortcut::activated, &window_, action);
+        ConnectCatchingExceptions(new QShortcut(key, &window_), &QShortcut::activated, &window_, action);
     };
     addShortcut(QKeySequence::Copy, [this] { adapters_->editor.CopyMetadataToClipboard(); });
-    addShortcut(QKeyCombination(Qt::ControlModifier, Qt::Key_K), [this] { form_->ShowSuggestions(); });
+    addShortcut(QKeyCombination(Qt::ControlModifier, Qt::Key_K), [this] { form_->ShowKeywordSuggestions(); });
     addShortcut(AssetForm::TabKeys[1], [this] { form_->SetEditMode(1); });
     addShortcut(QKeySequence::Back, [this] { ui_->selectPrevious->click(); });
     addShortcut(QKeySequence::Forward, [this] { ui_->selectNext->click(); });

@@ -120,10 +120,10 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
     Localize();
 
     // Connect this before the view-model is loaded. The view-model hides the Cancel button after a sign-in, and
-    // OnSignInEnded must first check whether that button has the keyboard focus.
+    // OnSigningInFinished must first check whether that button has the keyboard focus.
     onSignIn_ = Macros::FormLogin().StatusChanged.connect([this](bool running) {
         if (!running)
-            OnSignInEnded();
+            OnSigningInFinished();
     });
     CloseOn(adapters_->preferences.Done);
     adapters_->preferences.Load();
@@ -159,7 +159,7 @@ void PreferencesController::ChooseDefaultButton() {
 
 /// Moves the keyboard focus away from the Cancel button, which is about to be hidden. Otherwise Qt would focus the Help
 /// button, and the next Return would open the browser.
-void PreferencesController::OnSignInEnded() {
+void PreferencesController::OnSigningInFinished() {
     ChooseDefaultButton();
     if (!ui_->cancelButtonKRT->hasFocus())
         return;

@@ -33,7 +33,7 @@ private:
     /// because the program can do little before. The user must also sign in again if the data was copied from another
     /// computer. In all other cases, the button is OK.
     void ChooseDefaultButton();
-    void OnSignInEnded();
+    void OnSigningInFinished();
 
     std::unique_ptr<Ui::Preferences> ui_;
     std::unique_ptr<Adapters> adapters_;

@@ -133,7 +133,7 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     help->SetSecondary(true);
     auto* pages = SetObjectName(new QStackedWidget, "formOrEmpty");
     pages->addWidget(help);
-    pages->addWidget(arrangement == Arrangement::Tabs ? ArrangeOnTabs() : ArrangeSideBySide());
+    pages->addWidget(arrangement == Arrangement::Tabs ? ArrangePanesOnTabs() : ArrangePanesSideBySide());
     MakeTightLayout<QVBoxLayout>(this)->addWidget(pages);
 
     SliderHandlerVM& sliderHandler = thumbnails_->SliderHandler();
@@ -173,9 +173,9 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
         // A dialog may open by itself while the user is typing, and the focus returns to the field afterwards. So store
         // the text, but let the user continue the same edit.
         if (newFocus->window()->isModal())
-            return RunGuarded([] { Dbs::UndoHandler().CommitRequested(); });
+            return RunCatchingExceptions([] { Dbs::UndoHandler().CommitRequested(); });
         if (std::exchange(focusedField_, isAncestorOf(newFocus) ? newFocus : nullptr))
-            RunGuarded([] { Dbs::UndoHandler().FinishField(); });
+            RunCatchingExceptions([] { Dbs::UndoHandler().CommitTypedTextAndEndEdit(); });
     });
     qApp->installEventFilter(this);
 }
@@ -193,7 +193,7 @@ AssetForm::~AssetForm() {
 void AssetForm::hideEvent(QHideEvent* event) {
     // A spontaneous event means that the window was minimized. The user may continue typing when the window returns.
     if (!event->spontaneous())
-        RunGuarded([this] { ViewModel().CommitTypedText(); });
+        RunCatchingExceptions([this] { ViewModel().CommitTypedText(); });
     QWidget::hideEvent(event);
 }
 
@@ -201,7 +201,7 @@ AssetsFormVM& AssetForm::ViewModel() {
     return *adapters_->form;
 }
 
-QWidget* AssetForm::ArrangeOnTabs() {
+QWidget* AssetForm::ArrangePanesOnTabs() {
     tabs_ = SetObjectName(new QTabWidget, "tabPanel");
     tabs_->setDocumentMode(true);
     for (QWidget* pane : std::initializer_list<QWidget*>{generalPane_, keywordPane_, releasePane_}) {
@@ -221,7 +221,7 @@ QWidget* AssetForm::ArrangeOnTabs() {
     return page;
 }
 
-QWidget* AssetForm::ArrangeSideBySide() {
+QWidget* AssetForm::ArrangePanesSideBySide() {
     // If the window is too narrow for this text, the end of the text is cut off. Without this line, the text would keep
     // the window from getting narrower.
     whyLocked_->setMinimumWidth(1);
@@ -234,7 +234,7 @@ QWidget* AssetForm::ArrangeSideBySide() {
     columns_->addWidget(WrapWithHeading(keywordPane_));
     columns_->addWidget(WrapWithHeading(releasePane_));
     columns_->setCollapsible(2, true);
-    ConnectGuarded(columns_, &QSplitter::splitterMoved, this, [this] {
+    ConnectCatchingExceptions(columns_, &QSplitter::splitterMoved, this, [this] {
         const auto widths = columns_->sizes();
         const bool isCollapsed = widths[2] == 0;
         areReleasesCollapsed_ = isCollapsed && !columns_->widget(2)->isHidden();
@@ -317,14 +317,14 @@ bool AssetForm::focusNextPrevChild(bool next) {
 void AssetForm::FocusField(QWidget& field) {
     const bool isLocked = !field.isEnabled() || !field.isVisibleTo(window());
     fieldToRefocus_ = isLocked ? &field : nullptr;
-    focusSubstitute_ = isLocked ? &FindSubstitute(field) : nullptr;
+    focusSubstitute_ = isLocked ? &FindWidgetToFocusInsteadOf(field) : nullptr;
     // If no asset is selected, the form itself gets the focus, and screen readers read this help text.
     const auto& help = *findChild<QLabel*>(QStringLiteral("noSelectHelpText"));
     setAccessibleName(help.isVisibleTo(this) ? help.text() : QString());
     (isLocked ? *focusSubstitute_ : field).setFocus(Qt::OtherFocusReason);
 }
 
-QWidget& AssetForm::FindSubstitute(const QWidget& field) {
+QWidget& AssetForm::FindWidgetToFocusInsteadOf(const QWidget& field) {
     const char* name = keywordPane_->isAncestorOf(&field)   ? "termPanel"
                        : releasePane_->isAncestorOf(&field) ? "releaseGrid"
                                                             : "description";
@@ -370,7 +370,7 @@ void AssetForm::SetReleasesVisible(bool visible) {
 }
 
 void AssetForm::FocusTitle() {
-    generalPane_->PrepareTitle();
+    generalPane_->ShowTitleFieldWithCursorAtEnd();
     FocusField(generalPane_->TitleField());
 }
 
@@ -382,7 +382,7 @@ void AssetForm::SetEditMode(int mode) {
     FocusField(mode == 1 ? keywordPane_->Field() : releasePane_->List());
 }
 
-void AssetForm::ShowSuggestions() {
+void AssetForm::ShowKeywordSuggestions() {
     keywordPane_->ViewModel().ActivateRefineType(KeywordRefineType::Suggestions);
 }
 

@@ -51,7 +51,7 @@ public:
 
     /// Shows suggested keywords for the picture and for the text in the keyword field. If this field is empty, the
     /// title is used instead.
-    void ShowSuggestions();
+    void ShowKeywordSuggestions();
 
     /// Shows or hides the column of releases. Call this function only with Arrangement::SideBySide.
     void SetReleasesVisible(bool visible);
@@ -81,8 +81,8 @@ protected:
 private:
     struct Adapters;
 
-    QWidget* ArrangeOnTabs();
-    QWidget* ArrangeSideBySide();
+    QWidget* ArrangePanesOnTabs();
+    QWidget* ArrangePanesSideBySide();
     QWidget* WrapWithHeading(QWidget* pane);
     void DistributeWidth();
     /// True for a locked field of this form, and for a button that can be focused only with Tab.
@@ -90,12 +90,12 @@ private:
     /// True if input into this widget would change the previously selected assets, because the form doesn't show the
     /// new ones yet.
     bool IsInputBlocked(const QObject* receiver);
-    /// Moves the keyboard focus to a field. If the field is locked or hidden, the widget from FindSubstitute gets the
-    /// focus until the field can have it.
+    /// Moves the keyboard focus to a field. If the field is locked or hidden, the widget from
+    /// FindWidgetToFocusInsteadOf gets the focus until the field can have it.
     void FocusField(QWidget& field);
     /// Returns the widget that gets the focus in place of a locked or hidden field. This is a part of the same pane
     /// that the user can still read, or the form itself if there is none.
-    QWidget& FindSubstitute(const QWidget& field);
+    QWidget& FindWidgetToFocusInsteadOf(const QWidget& field);
 
     QWidget* countsRow_;
     /// Explains which assets can be edited. The label is visible only while all selected assets are locked.

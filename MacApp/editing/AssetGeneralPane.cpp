@@ -184,7 +184,7 @@ AssetGeneralPane::~AssetGeneralPane() {
     viewModel_->Unload();
 }
 
-void AssetGeneralPane::PrepareTitle() {
+void AssetGeneralPane::ShowTitleFieldWithCursorAtEnd() {
     auto& title = *findChild<QComboBox*>(QStringLiteral("title"));
     ui_->scroll->ensureWidgetVisible(&title);
     title.lineEdit()->end(false);

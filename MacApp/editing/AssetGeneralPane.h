@@ -25,7 +25,7 @@ public:
     QWidget& TitleField() const { return *findChild<QWidget*>(QStringLiteral("title")); }
 
     /// Scrolls to the title and puts its cursor at the end.
-    void PrepareTitle();
+    void ShowTitleFieldWithCursorAtEnd();
 
     /// Sets the font size of the description, in pixels.
     void SetDescriptionFontSize(int size);

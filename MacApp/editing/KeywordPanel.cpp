@@ -105,7 +105,7 @@ void KeywordPanel::ArrangeBoxes() {
             if (isFull && !placedBoxes_.empty() && IsOfType(placedBoxes_.back().box, FlowPanelItemType::TagsBox)) {
                 const KeywordRow moreRow{.kind = KeywordRow::Button,
                                          .text = Env::rsc(Phrase::More),
-                                         .onClick = [this](Qt::KeyboardModifiers) { ShowAllBoxes(); }};
+                                         .onClick = [this](Qt::KeyboardModifiers) { ShowAllKeywordBoxes(); }};
                 AppendBox({.box = nullptr, .card = KeywordCard{.rows = {moreRow}}}, top);
                 break;
             }
@@ -128,7 +128,7 @@ void KeywordPanel::AppendBox(PlacedBox placedBox, int& top) {
         placedBox.height = rowPainter_.CheckRowHeight();
     } else {
         placedBox.height = rowPainter_.Gap();
-        for (const KeywordRow& row : GetCard(placedBox).rows)
+        for (const KeywordRow& row : GetBoxContent(placedBox).rows)
             placedBox.height +=
                 rowPainter_.MeasureHeight(row, GetFrame(placedBox).width() - 2 * rowPainter_.Gap()) + rowPainter_.Gap();
         top += rowPainter_.Gap();
@@ -137,14 +137,14 @@ void KeywordPanel::AppendBox(PlacedBox placedBox, int& top) {
     placedBoxes_.push_back(std::move(placedBox));
 }
 
-void KeywordPanel::ShowAllBoxes() {
+void KeywordPanel::ShowAllKeywordBoxes() {
     RunAndReportAs(AppEvent::KeywordPanelMoreFailed, [this] {
         pageCount_ = 0;
         ArrangeBoxes();
     });
 }
 
-const KeywordCard& KeywordPanel::GetCard(PlacedBox& placedBox) {
+const KeywordCard& KeywordPanel::GetBoxContent(PlacedBox& placedBox) {
     if (!placedBox.card) {
         placedBox.card.emplace();
         const bool isTag = IsOfType(placedBox.box, FlowPanelItemType::TagsBox);
@@ -166,7 +166,7 @@ auto KeywordPanel::GetRows(size_t boxIndex) -> std::vector<PlacedRow> {
     const int inset = IsOfType(placedBox.box, FlowPanelItemType::MultiTermBox) ? 0 : rowPainter_.Gap();
     QRect frame = GetFrame(placedBox).adjusted(inset, inset, -inset, 0);
     std::vector<PlacedRow> placedRows;
-    for (const KeywordRow& row : GetCard(placedBox).rows) {
+    for (const KeywordRow& row : GetBoxContent(placedBox).rows) {
         frame.setHeight(rowPainter_.MeasureHeight(row, frame.width()));
         placedRows.push_back({{boxIndex, placedRows.size()}, &row, frame});
         frame.moveTop(frame.bottom() + 1 + rowPainter_.Gap());
@@ -215,7 +215,7 @@ AccessiblePart KeywordPanel::PartAt(int number) {
     const auto [boxIndex, rowIndex] = GetRowIndex(number);
     AccessiblePart part;
     RunAndReportAs(AppEvent::KeywordPanelFailed, [&] {
-        part = KeywordRowPainter::MakeAccessiblePart(GetCard(placedBoxes_[boxIndex]).rows.at(rowIndex));
+        part = KeywordRowPainter::MakeAccessiblePart(GetBoxContent(placedBoxes_[boxIndex]).rows.at(rowIndex));
     });
     return part;
 }
@@ -239,8 +239,8 @@ void KeywordPanel::PressPart(int number) {
         return;
     const auto [boxIndex, rowIndex] = GetRowIndex(number);
     // Copy the function, because the click replaces the row.
-    if (const auto click = GetCard(placedBoxes_[boxIndex]).rows[rowIndex].onClick)
-        RunGuarded([&] { click({}); });
+    if (const auto click = GetBoxContent(placedBoxes_[boxIndex]).rows[rowIndex].onClick)
+        RunCatchingExceptions([&] { click({}); });
 }
 
 void KeywordPanel::paintEvent(QPaintEvent*) {
@@ -258,7 +258,7 @@ void KeywordPanel::paintEvent(QPaintEvent*) {
         // Include rows just outside the visible part: the edge of their box may be visible.
         for (const auto& [index, row, frame] : RowsBetween(-Margin, viewport()->height() + Margin)) {
             if (PlacedBox& placedBox = placedBoxes_[index.first]; std::exchange(paintedBox, index.first) != index.first)
-                Painting::DrawBox(&painter, GetFrame(placedBox), GetCard(placedBox).tint, {});
+                Painting::DrawBox(&painter, GetFrame(placedBox), GetBoxContent(placedBox).tint, {});
             rowPainter_.Paint(
                 painter, *row, frame,
                 {.isHovered = pointerPosition_ && frame.contains(*pointerPosition_),
@@ -312,9 +312,9 @@ void KeywordPanel::mouseReleaseEvent(QMouseEvent* event) {
     const KeywordRow row = *placedRow->row;
     const QScopedValueRollback clicking(isClicking_, true);
     if (rowPainter_.GetCloseButtonRect(row, placedRow->frame).contains(point))
-        RunGuarded(row.onRemove);
+        RunCatchingExceptions(row.onRemove);
     else if (row.onClick)
-        RunGuarded([&] { row.onClick(event->modifiers()); });
+        RunCatchingExceptions([&] { row.onClick(event->modifiers()); });
 }
 
 auto KeywordPanel::FindActiveRow(RowIndex start, bool forwards, bool skipStart) -> std::optional<PlacedRow> {
@@ -356,14 +356,14 @@ void KeywordPanel::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (const auto click = current ? current->row->onClick : nullptr; click && !event->isAutoRepeat())
-            RunGuarded([&] { click(event->modifiers()); });
+            RunCatchingExceptions([&] { click(event->modifiers()); });
         return refocus();
     case Qt::Key_Delete:
     case Qt::Key_Backspace:
         if (current && !event->isAutoRepeat()) {
             focusedRow_.second = 0;
-            if (const auto remove = GetCard(placedBoxes_[current->index.first]).rows.front().onRemove)
-                RunGuarded(remove);
+            if (const auto remove = GetBoxContent(placedBoxes_[current->index.first]).rows.front().onRemove)
+                RunCatchingExceptions(remove);
         }
         return refocus();
     default:

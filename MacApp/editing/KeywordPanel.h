@@ -83,8 +83,8 @@ private:
     void ReserveSpaceOfRemovedBox(const std::vector<Box>& boxes);
     void ArrangeBoxes();
     void AppendBox(PlacedBox placedBox, int& top);
-    void ShowAllBoxes();
-    const KeywordCard& GetCard(PlacedBox& placedBox);
+    void ShowAllKeywordBoxes();
+    const KeywordCard& GetBoxContent(PlacedBox& placedBox);
     QRect GetFrame(const PlacedBox& placedBox) const;
     std::vector<PlacedRow> GetRows(size_t boxIndex);
     int RowCount() const;

@@ -47,8 +47,8 @@ UndoStrip::UndoStrip(QWidget* parent)
         layout->addWidget(button);
     }
     layout->addWidget(noteArea_, 1);
-    ConnectGuarded(undoButton_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Undo(); });
-    ConnectGuarded(redoButton_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Redo(); });
+    ConnectCatchingExceptions(undoButton_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Undo(); });
+    ConnectCatchingExceptions(redoButton_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Redo(); });
     onEdit_ = Dbs::UndoHandler().StatusChanged.connect([this](const QString& text) { ShowLastAction(text); });
     Localize();
     ShowLastAction({});

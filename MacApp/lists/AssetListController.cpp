@@ -39,14 +39,14 @@ void AssetListController::OnLoad() {
         {QKeySequence("Ctrl+K"),
          [this] {
              if (form_)
-                 form_->ShowSuggestions();
+                 form_->ShowKeywordSuggestions();
          }},
     };
     for (const auto& [key, action] : shortcuts) {
         // The shortcuts belong to the splitter, because Qt ignores shortcuts of hidden widgets. While there are no
         // assets, the splitter is hidden, and these keys must not give the focus to the list or the form.
         auto* shortcut = shortcuts_.emplace_back(new QShortcut(key, Widgets().mainSplitter)).get();
-        ConnectGuarded(shortcut, &QShortcut::activated, shortcut, action);
+        ConnectCatchingExceptions(shortcut, &QShortcut::activated, shortcut, action);
     }
 }
 

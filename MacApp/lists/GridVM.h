@@ -138,7 +138,7 @@ public:
     void SelectItems(std::vector<Item> items) {
         itemsToSelect_ = std::move(items);
         std::ranges::sort(itemsToSelect_);
-        SelectPendingItems();
+        ApplyRequestedSelection();
     }
 
     /// Call this when the selected records have been replaced by `items`. As soon as the list has got one of these new
@@ -433,7 +433,7 @@ private:
         if (rows_.empty())
             UpdateEmptyText(FilterData().RawText());
         if (std::exchange(hasNewItemToSelect_, false))
-            SelectPendingItems();
+            ApplyRequestedSelection();
         if (std::exchange(wasSelectedRowRemoved_, false))
             this->SelectionChanged();
     }
@@ -472,7 +472,7 @@ private:
                 return Table().ScrollRowTo(int(found - rows_.begin()), top);
     }
 
-    void SelectPendingItems() {
+    void ApplyRequestedSelection() {
         const QScopedValueRollback programSelects(isProgramSelecting_, true);
         std::vector<int> rows;
         for (int row = 0; row < ItemCount() && rows.size() < itemsToSelect_.size(); ++row)

@@ -120,9 +120,10 @@ GridVMBase::GridVMBase(NSVLTableView& table, ViewSectionID section, bool allowIt
     table_.setItemDelegate(new GridCellDelegate(&table_));
     auto& header = table_.Header();
     QObject::connect(&header, &QHeaderView::sectionClicked, &context_,
-                     [this](int column) { RunGuarded([&] { OnSectionClicked(column); }); });
-    QObject::connect(&header, &QHeaderView::sectionResized, &context_,
-                     [this](int section, int, int width) { RunGuarded([&] { OnSectionResized(section, width); }); });
+                     [this](int column) { RunCatchingExceptions([&] { OnSectionClicked(column); }); });
+    QObject::connect(&header, &QHeaderView::sectionResized, &context_, [this](int section, int, int width) {
+        RunCatchingExceptions([&] { OnSectionResized(section, width); });
+    });
     QObject::connect(&model_, &GridModel::modelReset, &context_, [this] { widths_.WidenForNewRows(); });
     QObject::connect(&model_, &GridModel::rowsInserted, &context_, [this](const QModelIndex&, int row) {
         widths_.DistributeWidth();
@@ -160,8 +161,8 @@ const ViewSetting& GridVMBase::ActiveView() const {
     return Dbs::Options().View(section_).Settings.Active();
 }
 
-void GridVMBase::ChangeView(const std::function<void(ViewSetting&)>& change) {
-    Dbs::Options().ChangeView(section_, [&](ViewSection& section) { change(section.Settings.Active()); });
+void GridVMBase::EditViewSettings(const std::function<void(ViewSetting&)>& change) {
+    Dbs::Options().EditViewSettings(section_, [&](ViewSection& section) { change(section.Settings.Active()); });
 }
 
 void GridVMBase::AddTableViewColumns() {
@@ -228,7 +229,7 @@ void GridVMBase::OnSectionClicked(int column) {
     }
     const QString property = definition.Property.toString();
     const bool ascending = property != sortProperty_ || !sortAscending_;
-    ChangeView([&](ViewSetting& view) { view.Columns.SetSortProperty(property, ascending); });
+    EditViewSettings([&](ViewSetting& view) { view.Columns.SetSortProperty(property, ascending); });
     InitSorting();
     AnnounceToScreenReader(definition.Caption() % Literals::LabelSeparator
                            % Env::rsc(ascending ? Phrase::Ascending : Phrase::Descending));
@@ -242,7 +243,7 @@ void GridVMBase::OnSectionResized(int section, int width) {
 }
 
 void GridVMBase::StoreWidths() {
-    ChangeView([&](ViewSetting& view) {
+    EditViewSettings([&](ViewSetting& view) {
         // The stored view may contain columns that this version of the program doesn't know. The table doesn't show
         // them, so skip them here.
         int index = 0;
@@ -252,7 +253,7 @@ void GridVMBase::StoreWidths() {
     });
 }
 
-QMenu& GridVMBase::MakeMenu() {
+QMenu& GridVMBase::MakeSelfDeletingMenu() {
     auto* menu = new QMenu(&table_);
     menu->setAttribute(Qt::WA_DeleteOnClose);
     return *menu;
@@ -262,7 +263,7 @@ void GridVMBase::ConnectMenuAction(const QAction& menuEntry, std::function<void(
     QObject::connect(&menuEntry, &QAction::triggered, &context_, [this, command = std::move(command)] {
         PostToMainThread([context = QPointer(&context_), command] {
             if (context)
-                RunGuarded(command);
+                RunCatchingExceptions(command);
         });
     });
 }
@@ -270,7 +271,7 @@ void GridVMBase::ConnectMenuAction(const QAction& menuEntry, std::function<void(
 void GridVMBase::ShowRowMenu(QPoint position) {
     if (!allowItemContextMenu_)
         return;
-    QMenu& menu = MakeMenu();
+    QMenu& menu = MakeSelfDeletingMenu();
     for (const auto& entry : ContextMenu()) {
         if (!entry) {
             menu.addSeparator();
@@ -296,7 +297,7 @@ void GridVMBase::ShowHeaderMenu(QPoint position) {
     const bool canRemove = columns.size() > 1 && menuColumn < columns.size() && columns[menuColumn].CanBeRemoved();
     const bool canInsert = menuColumn != 0 || columns.empty() || columns[0].CanBeRemoved();
 
-    QMenu& menu = MakeMenu();
+    QMenu& menu = MakeSelfDeletingMenu();
     ConnectMenuAction(*menu.addAction(EscapeAmpersands(Env::rsc(Phrase::FitColumnsToWidth))), [this] { FitColumns(); });
     menu.addSeparator();
     auto* columnMenu = menu.addMenu(EscapeAmpersands(Env::rsc(Phrase::InsertColumn)));
@@ -306,7 +307,7 @@ void GridVMBase::ShowHeaderMenu(QPoint position) {
     removeEntry->setEnabled(canRemove);
     if (canRemove)
         ConnectMenuAction(*removeEntry, [this, column = columns[menuColumn].ColumnID] {
-            ChangeView([&](ViewSetting& view) { view.Columns.Remove(column); });
+            EditViewSettings([&](ViewSetting& view) { view.Columns.Remove(column); });
             AddTableViewColumns();
         });
     menu.addSeparator();
@@ -325,7 +326,7 @@ void GridVMBase::AddColumnChooser(QMenu& menu) {
         action->setCheckable(true);
         action->setChecked(ActiveView().Columns.ColumnExists(*id));
         ConnectMenuAction(*action, [this, id] {
-            ChangeView([&](ViewSetting& view) {
+            EditViewSettings([&](ViewSetting& view) {
                 view.Columns.Insert(table_.Header().MenuColumn(), ViewColumn(*id));
                 // If the view already had this column, Insert has moved it and forgotten that the list is sorted by it.
                 // So store this again.
@@ -342,7 +343,7 @@ void GridVMBase::AddRowHeightChoices(QMenu& menu) {
         action->setCheckable(true);
         action->setChecked(ActiveView().RowHeight == height);
         ConnectMenuAction(*action, [this, chosen = height] {
-            ChangeView([&](ViewSetting& view) { view.RowHeight = chosen; });
+            EditViewSettings([&](ViewSetting& view) { view.RowHeight = chosen; });
             table_.SetRowHeight(chosen);
             widths_.MeasureColumns();
             widths_.DistributeWidth();

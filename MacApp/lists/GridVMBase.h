@@ -88,14 +88,14 @@ protected:
     bool SortAscending() const { return sortAscending_; }
 
 private:
-    void ChangeView(const std::function<void(ViewSetting&)>& change);
+    void EditViewSettings(const std::function<void(ViewSetting&)>& change);
     void UpdateSortIndicator();
     void OnSectionClicked(int column);
     void OnSectionResized(int section, int width);
     void StoreWidths();
     /// Creates a menu that deletes itself when it closes. No function may wait for it: the program may open another
     /// section meanwhile, which destroys this list.
-    QMenu& MakeMenu();
+    QMenu& MakeSelfDeletingMenu();
     /// Runs the command when the user chooses this menu entry. The command begins after the menu's own code has
     /// returned, and only if this list still exists.
     void ConnectMenuAction(const QAction& menuEntry, std::function<void()> command);

@@ -205,7 +205,7 @@ private:
             return;
         viewSelectorVM_->Load();
         viewSelectorVM_->Activate();
-        onView_ = viewSelectorVM_->Changed.connect([this] { OnViewChanged(); });
+        onView_ = viewSelectorVM_->Changed.connect([this] { OnColumnViewChosen(); });
     }
 
     void DisconnectFilters() {
@@ -217,7 +217,7 @@ private:
             filter->Unload();
     }
 
-    void OnViewChanged() {
+    void OnColumnViewChosen() {
         RunAndReportAs(traits_.events.changeView, [&] {
             Dbs::Admin().CountUse(viewChosenEvent_);
             grid_->AddTableViewColumns();

@@ -56,7 +56,7 @@ struct UploadPaneController::ViewModels {
         ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return historyGrid.KeyDown(event); };
         // The user may return from another program that has just changed a queued file. So check the queue again.
         QObject::connect(qApp, &QApplication::applicationStateChanged, &eventContext,
-                         [this] { control.CheckQueueSoon(); });
+                         [this] { control.UpdateQueueWarningsSoon(); });
     }
 
     ~ViewModels() {

@@ -57,7 +57,7 @@ void WebViewHost::InsertIntoTabOrder() {
 void WebViewHost::OnUnload() {
     connections_.clear();
     if (View())
-        WebViews::Instance()->ReturnView(kind_);
+        WebViews::Instance()->TakeViewBackFromPane(kind_);
 }
 
 void WebViewHost::ClearPage() {

@@ -65,7 +65,7 @@ WebViews* WebViews::Instance() {
     return instance;
 }
 
-void WebViews::ReturnView(Kind kind) {
+void WebViews::TakeViewBackFromPane(Kind kind) {
     views_[kind]->ClearPage();
     views_[kind]->setParent(hiddenParent_);
 }

@@ -66,7 +66,7 @@ Task<> CancelDialogsAsync() {
 void CommitOpenEdits() {
     PreferencesController::SaveSettingsInOpenDialog();
     Dbs::UndoHandler().CommitRequested();
-    Dbs::UndoHandler().FinishRunningEdit();
+    Dbs::UndoHandler().RunRemainingEditSteps();
     if (auto* window = MainWindowController::Instance())
         window->StoreWindowGeometry();
 }
@@ -117,14 +117,15 @@ bool AppDelegate::WillFinishLaunching() {
 void AppDelegate::DidFinishLaunching() {
     terminationSignals_.emplace(Terminate);
     qApp->installEventFilter(this);
-    connect(qApp, &QGuiApplication::commitDataRequest, this, [this] { RunGuarded([this] { SaveBeforeLogout(); }); });
+    connect(qApp, &QGuiApplication::commitDataRequest, this,
+            [this] { RunCatchingExceptions([this] { SaveBeforeSystemLogout(); }); });
     Forget(DidFinishLaunchingAsync());
 }
 
 bool AppDelegate::eventFilter(QObject* watched, QEvent* event) {
     // Cancel dialogs that open during a logout, because the desktop would wait until the user has answered them.
     if (auto* dialog = qobject_cast<QDialog*>(watched);
-        dialog && isSavingBeforeLogout_ && event->type() == QEvent::Show)
+        dialog && isSavingBeforeSystemLogout_ && event->type() == QEvent::Show)
         QMetaObject::invokeMethod(dialog, &QDialog::reject, Qt::QueuedConnection);
     const bool isQuitRequest = (event->type() == QEvent::Quit && watched == qApp)
                                || (event->type() == QEvent::Close && window_ && watched == &window_->Window());
@@ -162,7 +163,7 @@ Task<> AppDelegate::InitRuntime() {
     qtTranslation_.emplace();
     Theme::SetDark(Dbs::Options().Is(MiscFlag::DarkTheme));
 
-    SetGuardedFailureHandler([this](const std::exception_ptr& failure) { OnUnhandledException(failure); });
+    SetCaughtExceptionHandler([this](const std::exception_ptr& failure) { OnUnhandledException(failure); });
 }
 
 void AppDelegate::OpenWindow() {
@@ -187,7 +188,7 @@ Task<> AppDelegate::Launch() {
         co_return;
     Macros::AggregateAssetSales().Aggregate();
     Env::Platform().InvokeOnMainThread([this] { window_->Activate(); });
-    Env::StartHousekeeping();
+    Env::StartPeriodicSavesAndOperations();
     onEventReported_.disconnect();
     Forget(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
     AlertAboutLoadProblems();
@@ -273,18 +274,18 @@ Task<> AppDelegate::ExplainFailureAndQuitAsync(AppEvent event, std::exception_pt
     Terminate();
 }
 
-void AppDelegate::SaveBeforeLogout() {
+void AppDelegate::SaveBeforeSystemLogout() {
     if (!Env::Current().Initialized)
         return;
     CommitOpenEdits();
-    const QScopedValueRollback savingFlag(isSavingBeforeLogout_, true);
+    const QScopedValueRollback savingFlag(isSavingBeforeSystemLogout_, true);
     const auto saving = Dbs::PersistIfDirtyAsync(true);
     while (!saving.isReady())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
 }
 
-bool AppDelegate::IsSavingBeforeLogout() {
-    return instance && instance->isSavingBeforeLogout_;
+bool AppDelegate::IsSavingBeforeSystemLogout() {
+    return instance && instance->isSavingBeforeSystemLogout_;
 }
 
 void AppDelegate::Terminate() {

@@ -40,7 +40,7 @@ public:
 
     /// True while the desktop waits for the program to save, before a logout. A dialog that opened now would delay the
     /// logout.
-    static bool IsSavingBeforeLogout();
+    static bool IsSavingBeforeSystemLogout();
 
     /// Shows this section in the main window, with this record selected. Does nothing if the main window doesn't exist
     /// yet.
@@ -62,7 +62,7 @@ private:
 
     /// Saves everything before a logout. Once this function has returned, the desktop may end the program. If the user
     /// cancels the logout, the program continues.
-    void SaveBeforeLogout();
+    void SaveBeforeSystemLogout();
 
     /// Tells the user why the program can't start, and quits it. If only this account is unreadable, the user can first
     /// choose another one.
@@ -80,7 +80,7 @@ private:
     bool isDataDamaged_ = false;
     bool unhandledExceptionShown_ = false;
     bool isTerminating_ = false;
-    bool isSavingBeforeLogout_ = false;
+    bool isSavingBeforeSystemLogout_ = false;
 };
 
 } // namespace Velmora

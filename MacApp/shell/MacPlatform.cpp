@@ -73,7 +73,7 @@ void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, cons
         // During a logout, show the alert later: the desktop would wait until the user has closed it. If the user
         // cancels the logout, the alert still appears.
         constexpr int RetryDelayMs = 100;
-        if (AppDelegate::IsSavingBeforeLogout())
+        if (AppDelegate::IsSavingBeforeSystemLogout())
             return QTimer::singleShot(RetryDelayMs, qApp,
                                       [=] { Env::Platform().ShowAlertDialog(message, style, button); });
         NSAlert alert(Env::rsc(Phrase::Information), message, style, MainWindowController::GetDialogParent());

@@ -59,7 +59,7 @@ public:
 
     bool CountDownToShutdown() override;
 
-    void ShutdownSystem() override { power_.Shutdown(); }
+    void ShutdownSystem() override { power_.ShutDownComputer(); }
 
 private:
     PowerManagement power_;

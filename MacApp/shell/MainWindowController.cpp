@@ -123,7 +123,7 @@ MainWindowController::MainWindowController()
     ui_->toolCreateBatch->SetImage(QStringLiteral("CreateBatch"));
     ui_->toolShowAllBatches->SetImage(QStringLiteral("ShowAllBatches"));
     ui_->account->setIcon(NSImage::Named(QStringLiteral("Account")));
-    ui_->searchField->Activated.connect([this] { OnSearchFieldActivated(); });
+    ui_->searchField->Activated.connect([this] { OnSearchRequested(); });
     // Only the down arrow key moves the focus to the list. If the Return key did this, too, users who then press Delete
     // to change the search text would delete records.
     ui_->searchField->DownKeyPressed.connect([this] { FocusList(); });
@@ -401,14 +401,14 @@ void MainWindowController::FocusSearchField() {
     ui_->searchField->selectAll();
 }
 
-void MainWindowController::OnSearchFieldActivated() {
+void MainWindowController::OnSearchRequested() {
     Dbs::Admin().CountUse(UIEvent::Search);
     if (pane_)
         pane_->Refresh();
     announceCount_.Start(CountDelayMs);
 }
 
-void MainWindowController::AnnounceCount() const {
+void MainWindowController::AnnounceSearchResultCount() const {
     const auto* count = pane_ ? pane_->View()->findChild<QLabel*>(QStringLiteral("itemCount")) : nullptr;
     // If the user has left the field, the screen reader is already saying something else.
     if (count && ui_->searchField->hasFocus())

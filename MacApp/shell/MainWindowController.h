@@ -81,9 +81,9 @@ private:
     void SelectTab(UISection section);
     void LocalizeSidebarButtons();
     void LocalizeSearchField();
-    void OnSearchFieldActivated();
+    void OnSearchRequested();
     /// Makes screen readers say how many records a search has found.
-    void AnnounceCount() const;
+    void AnnounceSearchResultCount() const;
     void FocusList();
     void ShowSaveError();
     /// Colours the batch selector if the active batch limits or changes what the section shows.
@@ -106,7 +106,7 @@ private:
     /// Lumbre.
     bool isPaneForQuarrin_ = false;
     std::unique_ptr<NSVLViewController> pane_;
-    Timer announceCount_{[this] { AnnounceCount(); }};
+    Timer announceCount_{[this] { AnnounceSearchResultCount(); }};
     Connection onLanguage_;
     Connection onSaveError_;
     Connection onBusy_;

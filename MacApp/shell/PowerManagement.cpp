@@ -38,7 +38,7 @@ void PowerManagement::AllowSleep() {
         VL::ReportAppEvent(AppEvent::AllowSleepFailed, std::make_exception_ptr(Exception(qt_error_string())));
 }
 
-void PowerManagement::Shutdown() {
+void PowerManagement::ShutDownComputer() {
     constexpr bool mayAskForPassword = true;
     CallLoginManager("PowerOff", {mayAskForPassword}, [](const QDBusMessage& answer) {
         if (answer.type() != QDBusMessage::ErrorMessage)
@@ -67,10 +67,11 @@ Task<> PowerManagement::SendAsync(QDBusMessage call, AnswerHandler onAnswer) {
     if (!bus.isConnected())
         co_return onAnswer(QDBusMessage::createError(QDBusError::Disconnected, "There is no system bus"));
     auto* watcher = new QDBusPendingCallWatcher(bus.asyncCall(call), &callOwner_);
-    ConnectGuarded(watcher, &QDBusPendingCallWatcher::finished, watcher, [watcher, onAnswer = std::move(onAnswer)] {
-        watcher->deleteLater();
-        onAnswer(watcher->reply());
-    });
+    ConnectCatchingExceptions(watcher, &QDBusPendingCallWatcher::finished, watcher,
+                              [watcher, onAnswer = std::move(onAnswer)] {
+                                  watcher->deleteLater();
+                                  onAnswer(watcher->reply());
+                              });
 }
 
 } // namespace Velmora

@@ -24,7 +24,7 @@ public:
     void PreventSleep(const QString& reason);
     void AllowSleep();
 
-    void Shutdown();
+    void ShutDownComputer();
 
 private:
     using AnswerHandler = std::function<void(const QDBusMessage&)>;

@@ -52,7 +52,7 @@ void Sales::Clear() {
     EditableCollection::Clear();
 }
 
-Task<> Sales::RemoveOrphans() {
+Task<> Sales::RemoveUnmatchedSalesAndStatements() {
     incompleteStatements_.clear();
     auto& statements = Dbs::Statements();
     const auto totals = co_await AddUpStatements(Values());
@@ -103,7 +103,8 @@ const AssetsSaleAggregate& Sales::BoardSaleAggregate(const QUuid& boardID) const
     return Find(byBoard_, boardID);
 }
 
-Task<std::vector<std::shared_ptr<Asset>>> Sales::SortedAssetsOfTerm(qint32 termID, size_t maxCount) const {
+Task<std::vector<std::shared_ptr<Asset>>> Sales::FindAssetsWithTermSortedByRoyalty(qint32 termID,
+                                                                                   size_t maxCount) const {
     const auto best = co_await OnPool([=, batchID = termBatchID_, totals = byAsset_, assets = Dbs::Assets().Values()] {
         std::vector<std::pair<Money, QUuid>> ranked;
         assets.ForEach([&](const auto& asset) {

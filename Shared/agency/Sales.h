@@ -33,7 +33,7 @@ public:
 
     /// Returns the assets that TermSaleAggregate counts for this term, those with the highest royalties first. Returns
     /// at most `maxCount`. The search runs on the thread pool.
-    Task<std::vector<std::shared_ptr<Asset>>> SortedAssetsOfTerm(qint32 termID, size_t maxCount) const;
+    Task<std::vector<std::shared_ptr<Asset>>> FindAssetsWithTermSortedByRoyalty(qint32 termID, size_t maxCount) const;
     /// Returns the master IDs of all assets that TermSaleAggregate counts for at least one of these terms. The search
     /// runs on the thread pool.
     Task<QStringList> GetMasterIDsOfAssetsWithTerms(QSet<qint32> termIDs) const;
@@ -59,10 +59,10 @@ public:
     /// Removes sales without a statement, and statements that have lost all their sales. Call this after loading. Sales
     /// and statements are in separate files, and if one is damaged, an older copy of it is loaded. Then the two don't
     /// match.
-    Task<> RemoveOrphans();
+    Task<> RemoveUnmatchedSalesAndStatements();
 
-    /// Returns the contracts and months of statements that lack sales, as found by RemoveOrphans. The user is asked to
-    /// import them again.
+    /// Returns the contracts and months of statements that lack sales, as found by RemoveUnmatchedSalesAndStatements.
+    /// The user is asked to import them again.
     const QStringList& IncompleteStatements() const { return incompleteStatements_; }
 
     void Clear() override;

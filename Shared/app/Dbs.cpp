@@ -176,7 +176,7 @@ struct Dbs::Members {
 
     static Members& Get() {
         if (!Instance())
-            CreateDatabaseObjects();
+            CreateAllCollections();
         return *Instance();
     }
 
@@ -188,7 +188,7 @@ struct Dbs::Members {
     }
 };
 
-void Dbs::CreateDatabaseObjects() {
+void Dbs::CreateAllCollections() {
     if (Members::Instance())
         qFatal("A database was used before it is made; see the order in Dbs.cpp");
     Members::Instance() = new Members;
@@ -240,7 +240,7 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
         co_return LoadResult::Unreadable;
     for (size_t i = 0; i < order.size(); ++i)
         co_await order[i]->root->ApplyReadResult(results[i]);
-    co_await Sales().RemoveOrphans();
+    co_await Sales().RemoveUnmatchedSalesAndStatements();
     co_await members.MarkAsOpened();
     members.loaded = true;
     LoadCompleted();

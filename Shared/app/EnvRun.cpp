@@ -90,13 +90,14 @@ public:
         constexpr qint64 PauseMs = 20;
         co_await CatchFailure(Delay(PauseMs, std::move(stop)));
         const qint64 now = Clock::Current().MonotonicMs();
-        if (const quint64 progress = Pool::GetProgressCounter(); std::exchange(progressCounter_, progress) != progress)
+        if (const quint64 progress = Pool::GetProgressCounterOfBackgroundWork();
+            std::exchange(progressCounter_, progress) != progress)
             lastProgressAt_ = now;
         co_return now - lastProgressAt_;
     }
 
 private:
-    quint64 progressCounter_ = Pool::GetProgressCounter();
+    quint64 progressCounter_ = Pool::GetProgressCounterOfBackgroundWork();
     qint64 lastProgressAt_ = Clock::Current().MonotonicMs();
 };
 
@@ -132,13 +133,13 @@ bool IsImporting() {
 
 /// True while the computer must not shut down: an import, export, sync or upload is running.
 bool IsWorkRunning() {
-    return IsImporting() || !PendingExport::Paths().isEmpty() || Macros::Sync().HasActiveRun()
+    return IsImporting() || !PendingExport::GetPathsOfUnfinishedFiles().isEmpty() || Macros::Sync().HasActiveRun()
            || Macros::UploadAssets().HasActiveRun();
 }
 
 /// True if an import or export is still writing files and has made progress recently.
 bool ShouldKeepWaiting(qint64 inactiveMs) {
-    const bool isExporting = !PendingExport::Paths().isEmpty();
+    const bool isExporting = !PendingExport::GetPathsOfUnfinishedFiles().isEmpty();
     // If the pool has nothing to do, the export is waiting until the user has read a message about a file that couldn't
     // be written.
     if (isExporting && !Pool::IsBusy())
@@ -150,7 +151,7 @@ QStringList DescribeLossesAtQuit(const QString& saveError) {
     QStringList losses;
     if (!saveError.isEmpty())
         losses << Env::rsc(Phrase::AskQuitUnsaved, saveError);
-    for (const QString& path : PendingExport::Paths())
+    for (const QString& path : PendingExport::GetPathsOfUnfinishedFiles())
         losses << Env::rsc(Phrase::ExportNotWritten, path, Env::rsc(Phrase::DiskDoesNotRespond));
     return losses;
 }
@@ -163,7 +164,7 @@ Task<QStringList> StopAndSaveAll() {
     for (qint64 inactiveMs = 0;; inactiveMs = co_await inactivity.WaitAndMeasureAsync()) {
         // Repeat this, because files that the user has just dropped on the window may start a new import.
         Macros::CancelAll();
-        Dbs::UndoHandler().FinishRunningEdit();
+        Dbs::UndoHandler().RunRemainingEditSteps();
         const bool isLastSave = !ShouldKeepWaiting(inactiveMs);
         if (isLastSave)
             Macros::AddReleases().AbandonPendingImports();
@@ -213,8 +214,8 @@ const QString& Env::RunId() {
 
 Task<> Env::Start() {
     GrowHeapsInLargeSteps();
-    SetFailureHandler(VL::ReportFailure);
-    SetForgottenFailureHandler(VL::ReportFailure);
+    SetFailureHandler(VL::ReportFailureToBackend);
+    SetForgottenFailureHandler(VL::ReportFailureToBackend);
     Macros::Init();
     const bool areSettingsLost = co_await LoadOptions();
     HttpClient::SetTransport({.expectContinue = Dbs::Options().Is(Switch::SendHTTPExpect100Header),
@@ -245,9 +246,9 @@ Task<> Env::LoadCatalogue() {
     co_await RequireReadable(co_await Dbs::UnpersistFromFileAsync());
 }
 
-void Env::StartHousekeeping() {
+void Env::StartPeriodicSavesAndOperations() {
     Current().HousekeepingTimer.SetAction([] {
-        StartHousekeeping();
+        StartPeriodicSavesAndOperations();
         HandleTimerTick();
     });
     Current().HousekeepingTimer.Start(1000);
@@ -256,7 +257,7 @@ void Env::StartHousekeeping() {
 void Env::HandleTimerTick() {
     const int tick = ++Current().TickCount;
     Forget(SaveChanges());
-    Macros::FormLogin().OnTimerTick();
+    Macros::FormLogin().PollForSignInOnTimerTick();
     // The user needs the vocabulary to enter keywords, and the download may take long. So start it first.
     if (tick == 1)
         Forget(Macros::LoadTermData().WaitForVocabularyAsync({}));
@@ -276,7 +277,7 @@ void Env::HandleTimerTick() {
     if (tick == 40)
         Macros::LoadTermData().SendMissingTermData();
     if (tick == 60)
-        Macros::ImportV2Dates().ImportIfNeeded();
+        Macros::ImportV2Dates().SendVersion2UploadDatesIfNeeded();
 }
 
 Task<> Env::ShutDownComputerIfRequested() {

@@ -26,7 +26,7 @@ struct EnvelopeContent {
     std::optional<qint64> step = {}, lifetime = {};
     std::optional<qint32> ticks = {};
 
-    PortalSignIn ExtractSignIn() const {
+    PortalSignIn ToPortalSignIn() const {
         return {key.value_or(QString()), token.value_or(QString()), handle.value_or(QString()),
                 qint32(lifetime.value_or(0))};
     }
@@ -188,7 +188,7 @@ Task<EnvelopeContent> SendStep(RelayStep step, EnvelopeContent sent, Relay::Proo
 
 } // namespace
 
-PortalSignIn VL_Knock::ExtractSignIn() const {
+PortalSignIn VL_Knock::ToPortalSignIn() const {
     return {Key.value_or(QString()), Token.value_or(QString()), Handle.value_or(QString()), Exp.value_or(0)};
 }
 
@@ -196,19 +196,19 @@ Task<QString> RelayClient::GetSignInPageAsync(QString state) {
     const qint32 ticks = GetElapsedMs();
     const EnvelopeContent answer =
         co_await SendStep(PageStep, {.state = state, .ticks = ticks},
-                          Relay::ComputeSignInPageProofs(Relay::Machine::Current(), state, ticks));
+                          Relay::ComputeAuthenticityProofsForSignInPage(Relay::Machine::Current(), state, ticks));
     co_return answer.pageAddress.value_or(QString());
 }
 
 Task<PortalSignIn> RelayClient::GetSignInAsync(std::optional<QString> state) {
     const qint32 ticks = GetElapsedMs();
-    const EnvelopeContent answer =
-        co_await SendStep(TokenStep, {.state = state, .ticks = ticks},
-                          Relay::ComputeTokenProofs(Relay::Machine::Current(), Env::RunId(), UserName(), ticks));
-    if (!answer.ExtractSignIn().IsComplete() && !answer.ExtractSignIn().IsEmpty())
+    const EnvelopeContent answer = co_await SendStep(
+        TokenStep, {.state = state, .ticks = ticks},
+        Relay::ComputeAuthenticityProofsForTokenRequest(Relay::Machine::Current(), Env::RunId(), UserName(), ticks));
+    if (!answer.ToPortalSignIn().IsComplete() && !answer.ToPortalSignIn().IsEmpty())
         VL::ReportAppEvent(AppEvent::TokenRelayAnswerIncomplete, nullptr,
                            RedactSecrets(QString::fromUtf8("Received " + Json::Write(answer))));
-    co_return answer.ExtractSignIn();
+    co_return answer.ToPortalSignIn();
 }
 
 Task<PortalSignIn> RelayClient::RenewSignInAsync(std::optional<QString> state) {
@@ -220,8 +220,9 @@ Task<PortalSignIn> RelayClient::RenewSignInAsync(std::optional<QString> state) {
         .key = login.Handle,
         .dataFolder = Env::DataPath(),
         .ticks = ticks};
-    co_return (co_await SendStep(RenewStep, request, Relay::ComputeRenewProofs(Relay::Machine::Current(), ticks)))
-        .ExtractSignIn();
+    co_return (co_await SendStep(RenewStep, request,
+                                 Relay::ComputeAuthenticityProofsForTokenRenewal(Relay::Machine::Current(), ticks)))
+        .ToPortalSignIn();
 }
 
 Task<VL_Knock> RelayClient::Knock(VL_Knock knock) {
@@ -229,9 +230,9 @@ Task<VL_Knock> RelayClient::Knock(VL_Knock knock) {
     try {
         const int seq = knock.Seq.value_or(0);
         const QString nonce = QString::number(GetElapsedMs());
-        const auto proofs = Relay::ComputeUnencryptedRequestProofs(seq, Relay::Machine::Current(), Env::RunId(),
-                                                                   knock.Id.value_or(QString()),
-                                                                   knock.Username.value_or(QString()), nonce);
+        const auto proofs = Relay::ComputeAuthenticityProofsForUnencryptedRequest(
+            seq, Relay::Machine::Current(), Env::RunId(), knock.Id.value_or(QString()),
+            knock.Username.value_or(QString()), nonce);
         const HttpResponse answer = co_await Post(Relay::KnockPath, Json::Write(knock),
                                                   {{Relay::RunHeader, Env::RunId().toLatin1()},
                                                    {Relay::NonceHeader, nonce.toLatin1()},

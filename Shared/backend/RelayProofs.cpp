@@ -39,26 +39,28 @@ QByteArray Machine::ToHeader() const {
     return values.join('|');
 }
 
-Proofs ComputeSignInPageProofs(const Machine& machine, const QString& state, qint32 ticks) {
+Proofs ComputeAuthenticityProofsForSignInPage(const Machine& machine, const QString& state, qint32 ticks) {
     const QString request = JoinValues({machine.platform, machine.processorCount});
     return {ComputeDigest(request + QString::number(request.size())),
             ComputeDigest(JoinValues({QString::number(ticks), state}, PagePath))};
 }
 
-Proofs ComputeTokenProofs(const Machine& machine, const QString& runID, const QString& userName, qint32 ticks) {
+Proofs ComputeAuthenticityProofsForTokenRequest(const Machine& machine, const QString& runID, const QString& userName,
+                                                qint32 ticks) {
     return {ComputeDigest(JoinValues({machine.runtimeVersion, runID}, TokenPath)),
             ComputeDigest(JoinValues({userName, QString::number(ticks), machine.osVersion}, TokenPath))};
 }
 
-Proofs ComputeRenewProofs(const Machine& machine, qint32 ticks) {
+Proofs ComputeAuthenticityProofsForTokenRenewal(const Machine& machine, qint32 ticks) {
     const QString request = JoinValues({machine.processorCount, machine.osVersion, machine.runtimeVersion}, RenewPath);
     const QByteArray answer = JoinValues({machine.platform, QString::number(ticks)}, RenewPath).toUtf8();
     return {ComputeDigest(RenewPath.toString() + request),
             QString::fromLatin1(QCryptographicHash::hash(answer, QCryptographicHash::Md5).toHex('-').toUpper())};
 }
 
-Proofs ComputeUnencryptedRequestProofs(int seq, const Machine& machine, const QString& runID, const QString& state,
-                                       const QString& userName, const QString& nonce) {
+Proofs ComputeAuthenticityProofsForUnencryptedRequest(int seq, const Machine& machine, const QString& runID,
+                                                      const QString& state, const QString& userName,
+                                                      const QString& nonce) {
     const auto proofs = [](const QStringList& challenge, const QStringList& answer) {
         return Proofs{ComputeDigest(JoinValues(challenge, KnockPath)), ComputeDigest(JoinValues(answer, KnockPath))};
     };

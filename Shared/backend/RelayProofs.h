@@ -44,13 +44,15 @@ struct Proofs {
 
 /// These three functions compute the proofs for the encrypted requests, one for each step of a sign-in. The encrypted
 /// content contains the proofs, and also `ticks`, the time of the request in milliseconds.
-Proofs ComputeSignInPageProofs(const Machine& machine, const QString& state, qint32 ticks);
-Proofs ComputeTokenProofs(const Machine& machine, const QString& runID, const QString& userName, qint32 ticks);
-Proofs ComputeRenewProofs(const Machine& machine, qint32 ticks);
+Proofs ComputeAuthenticityProofsForSignInPage(const Machine& machine, const QString& state, qint32 ticks);
+Proofs ComputeAuthenticityProofsForTokenRequest(const Machine& machine, const QString& runID, const QString& userName,
+                                                qint32 ticks);
+Proofs ComputeAuthenticityProofsForTokenRenewal(const Machine& machine, qint32 ticks);
 
 /// Computes the proofs for a knock, which is an unencrypted request. The request and its answer contain them in
 /// ProofHeader.
-Proofs ComputeUnencryptedRequestProofs(int seq, const Machine& machine, const QString& runID, const QString& state,
-                                       const QString& userName, const QString& nonce);
+Proofs ComputeAuthenticityProofsForUnencryptedRequest(int seq, const Machine& machine, const QString& runID,
+                                                      const QString& state, const QString& userName,
+                                                      const QString& nonce);
 
 } // namespace Velmora::Relay

@@ -108,11 +108,11 @@ void VL::ReportAppEvent(AppEvent type, std::exception_ptr failure, QString conte
     });
 }
 
-void VL::ReportFailure(const std::exception_ptr& failure) {
+void VL::ReportFailureToBackend(const std::exception_ptr& failure) {
     ReportAppEvent(AppEvent::MainThreadActionFailed, failure);
 }
 
-bool VL::IsFirstReport(AppEvent type, const QString& text) {
+bool VL::IsFirstReportToBackend(AppEvent type, const QString& text) {
     static std::mutex mutex;
     static QSet<std::pair<int, QString>> reported;
     const std::scoped_lock lock(mutex);

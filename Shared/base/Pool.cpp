@@ -55,7 +55,7 @@ public:
         watchedClocks_.erase(std::ranges::find(watchedClocks_, cpuClock));
     }
 
-    quint64 GetProgressCounter() {
+    quint64 GetProgressCounterOfBackgroundWork() {
         const std::lock_guard lock(mutex_);
         quint64 progress = startedCount_ + finishedCount_ + pastCpuMilliseconds_;
         // Work that copies or calculates uses CPU time. Work that waits for a drive uses none.
@@ -136,8 +136,8 @@ bool Pool::WaitForDone(int milliseconds) {
            && GetPathCheckPool().waitForDone(int(deadline.remainingTime()));
 }
 
-quint64 Pool::GetProgressCounter() {
-    return GetWorkPool().GetProgressCounter();
+quint64 Pool::GetProgressCounterOfBackgroundWork() {
+    return GetWorkPool().GetProgressCounterOfBackgroundWork();
 }
 
 Pool::WatchedProcess::WatchedProcess(qint64 processID) {

@@ -36,10 +36,10 @@ public:
 
     /// Returns a number that changes while any work makes progress. If it stays the same, all work hangs, for example
     /// because a drive doesn't respond.
-    static quint64 GetProgressCounter();
+    static quint64 GetProgressCounterOfBackgroundWork();
 
-    /// A process that works for this program, such as a video tool. While this object exists, GetProgressCounter also
-    /// counts the progress of that process.
+    /// A process that works for this program, such as a video tool. While this object exists,
+    /// GetProgressCounterOfBackgroundWork also counts the progress of that process.
     class WatchedProcess {
     public:
         explicit WatchedProcess(qint64 processID);

@@ -58,13 +58,13 @@ void Asset::SetCoreReImported(bool on) {
 }
 
 void Asset::MarkFileForReplacement() {
-    ChangeCore([](AssetFields& f) { f.RequireFullWrite(); });
+    ChangeCore([](AssetFields& f) { f.RequireSendingAllFields(); });
 }
 
 void Asset::MarkFileSent() {
     ChangeCore([](AssetFields& f) {
         f.Set(AssetFlag::ReImported, false);
-        f.RequireFullWrite();
+        f.RequireSendingAllFields();
     });
 }
 
@@ -104,7 +104,7 @@ void Asset::SetCoreLinkedReleases(const QStringList& names) {
     ChangeCore([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
 }
 
-void Asset::MarkContributionRequested(const DateTime& now) {
+void Asset::MarkContributionCreationRequested(const DateTime& now) {
     ChangeCore([&](AssetFields& f) {
         auto& contribution = f.Contribution.Edit();
         // The portal may create a contribution for this asset between AskedForAfter and AskedForUntil. If an earlier
@@ -117,7 +117,7 @@ void Asset::MarkContributionRequested(const DateTime& now) {
     });
 }
 
-void Asset::MarkContributionUnanswered(const DateTime& now) {
+void Asset::MarkContributionCreationInDoubt(const DateTime& now) {
     ChangeCore([&](AssetFields& f) { f.Contribution.Edit().AskedForUntil = now.AddSeconds(MaxDelaySeconds); });
 }
 
@@ -127,7 +127,7 @@ void Asset::SetNewContribution(const QString& krtID, const QStringList& releases
         f.KRTID = krtID;
         f.Contribution.Edit().LinkedReleases = releases;
         f.Set(AssetFlag::PartlyUploaded, true);
-        f.RequireFullWrite();
+        f.RequireSendingAllFields();
         // PortalVersion says which values the portal had, but the new contribution has none yet. So delete this
         // version. The next edit stores a new one.
         f.PortalState.Edit().PortalVersion = {};

@@ -60,9 +60,9 @@ public:
     /// Records that the program is asking the portal to create a contribution: the portal's record of an uploaded
     /// asset. `now` is the time by the portal's clock. If the answer gets lost, this time shows which contribution
     /// belongs to the asset.
-    void MarkContributionRequested(const DateTime& now);
+    void MarkContributionCreationRequested(const DateTime& now);
     /// Records that the request for a contribution has failed. The portal may have created one all the same.
-    void MarkContributionUnanswered(const DateTime& now);
+    void MarkContributionCreationInDoubt(const DateTime& now);
     /// Stores the ID of the contribution that the portal has created for this asset. The contribution has no file and
     /// no fields yet. `releases` are the keys of the asset's releases. The upload will link them later, so they don't
     /// count as unsent edits.
@@ -120,7 +120,7 @@ public:
     // The user's edits and changes on the portal. AssetPortalState explains how the program keeps them apart.
 
     /// Records an edit. Call it on the edited copy; `before` is the asset without the edit.
-    void TrackEdit(const Asset& before);
+    void TrackEditForPortal(const Asset& before);
     /// Returns the fields whose current value the portal lacks, or nullopt if all fields must be sent.
     std::optional<std::vector<FieldDef>> GetUnsentFields() const;
     /// Returns the asset as the portal was last known to have it. If the portal has all edits, this is the asset
@@ -135,7 +135,7 @@ public:
     /// Like MergePortalChanges, but for the answer to a write that the portal has accepted. `written` is the asset as
     /// it was sent, and `answer` is the asset as the portal returned it. If the portal returns a sent value in another
     /// form, that doesn't count as a change.
-    bool ConfirmWrite(const Asset& written, const Asset& answer);
+    bool RecordWriteAcceptedByPortal(const Asset& written, const Asset& answer);
 
     // Texts and numbers for lists and forms. ControlledValues has the texts of fields with a fixed list of values.
 
@@ -313,7 +313,7 @@ public:
     /// else about it, or it is moving to another batch. Returns NoText if a step may start.
     Phrase GetUploadHoldReason() const;
     /// Returns why the asset can't be queued, or NoText if it can. Doesn't check whether its files exist.
-    Phrase GetQueueObstacle() const;
+    Phrase GetUploadQueueObstacle() const;
     bool AllowMoveToQueue() const;
 
     bool AllowMoveToNew() const { return IsInQueue() && !IsUploading(); }
@@ -367,7 +367,7 @@ public:
     bool NeedsSyncToKnowStatus() const;
     /// True if the asset is on the portal and can still be submitted there, for example from another computer. Deleting
     /// the asset here doesn't change that.
-    bool AwaitsSubmissionOnPortal() const;
+    bool CanStillBeSubmittedOnPortal() const;
     /// True if the user may move the asset to another batch now.
     bool AllowMove() const;
     /// True if a move that has already started may still take the asset out of its batch. AllowMove returns false

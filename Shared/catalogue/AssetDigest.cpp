@@ -94,7 +94,7 @@ void AssetDigest::Add(const std::shared_ptr<Asset>& asset) {
         example = asset;
 }
 
-bool AssetDigest::AnyTypeIs(const Predicate& predicate) const {
+bool AssetDigest::AnyAssetTypeMatches(const Predicate& predicate) const {
     return std::ranges::any_of(examplesByType_, [&](const auto& kind) { return predicate(*kind.second); });
 }
 
@@ -132,7 +132,7 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
             (copy->AllowEdit() ? poolDigest.editable_ : poolDigest.ignored_).push_back(copy);
         }
         if (fields)
-            poolDigest.BuildFieldDigests(withQuarrinFields);
+            poolDigest.SummarizeFieldValues(withQuarrinFields);
         if (keywords) {
             poolDigest.Terms().Values();
             poolDigest.Keywords().Values();
@@ -146,7 +146,7 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
     co_return digest;
 }
 
-void AssetDigest::BuildFieldDigests(bool withQuarrinFields) const {
+void AssetDigest::SummarizeFieldValues(bool withQuarrinFields) const {
     fields_.emplace();
     const Asset example;
     const auto buildDigest = [&](FieldDef def, bool isOnSite) {
@@ -177,7 +177,7 @@ void AssetDigest::BuildFieldDigests(bool withQuarrinFields) const {
 
 auto AssetDigest::GetFieldDigest(FieldDef field) const -> const FieldDigest& {
     if (!fields_)
-        BuildFieldDigests(Dbs::Admin().DomainIsQUARRIN());
+        SummarizeFieldValues(Dbs::Admin().DomainIsQUARRIN());
     return fields_->at(field == FieldDef::CreatedDate ? FieldDef::CameraShotDate : field);
 }
 

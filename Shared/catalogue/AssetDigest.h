@@ -56,7 +56,7 @@ public:
 
     /// A faster AnyFieldIs. For each of the portal's types, it checks only one asset with a main file and one without.
     /// Use it for conditions that depend on nothing else, such as the portal's rules for fields.
-    bool AnyTypeIs(const Predicate& predicate) const;
+    bool AnyAssetTypeMatches(const Predicate& predicate) const;
 
     /// True if `predicate` is true for all editable assets.
     bool AllFieldsAre(const Predicate& predicate) const {
@@ -144,7 +144,7 @@ private:
     }
 
     void Add(const std::shared_ptr<Asset>& asset);
-    void BuildFieldDigests(bool withQuarrinFields) const;
+    void SummarizeFieldValues(bool withQuarrinFields) const;
     const FieldDigest& GetFieldDigest(FieldDef field) const;
     const KeywordCounts& GetKeywordCounts() const;
     const ReleaseSummary& GetReleaseSummary() const;

@@ -173,8 +173,8 @@ struct AssetContribution {
     /// The time of the submission that the reviewers have sent back for revision. If the portal reports another time,
     /// somebody has submitted the contribution elsewhere since.
     std::optional<DateTime> RevisedSubmission;
-    /// The keys (ReleaseUpload::GetReleaseKeys) of the releases that are linked to the contribution. A release is
-    /// listed before the program links it, because the answer may get lost.
+    /// The keys (ReleaseUpload::GetKeysToFindReleasesOnPortal) of the releases that are linked to the contribution. A
+    /// release is listed before the program links it, because the answer may get lost.
     QStringList LinkedReleases;
     /// The time span, by the portal's clock, in which the portal may have created a contribution for this asset. If the
     /// portal's answer is lost, the upload uses these times to find the contribution.
@@ -198,9 +198,10 @@ struct AssetContribution {
 /// title becomes "Bird". Once the portal has the user's title, later changes on the web site apply again.
 ///
 /// These functions of Asset do the work:
-/// - TrackEdit stores the portal version at the first edit.
+/// - TrackEditForPortal stores the portal version at the first edit.
 /// - RecordWriteToPortal stores what is being sent, in case the answer gets lost.
-/// - ConfirmWrite and MergePortalChanges apply the portal's answer. They delete the portal version when the portal has
+/// - RecordWriteAcceptedByPortal and MergePortalChanges apply the portal's answer. They delete the portal version when
+/// the portal has
 ///   all edits.
 ///
 /// The portal also changes fields by itself, when it reads the metadata in a new file. Those values are nobody's edits.
@@ -325,7 +326,7 @@ struct AssetFields : PersistableObject {
 
     /// Makes the next writes send all fields, because the portal gets a new file and may overwrite fields when it reads
     /// the file.
-    void RequireFullWrite() {
+    void RequireSendingAllFields() {
         Set(AssetFlag::StockDirty, true);
         Set(AssetFlag::NeedsFullWrite, true);
         Set(AssetFlag::FileNotReadByPortal, true);

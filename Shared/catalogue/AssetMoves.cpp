@@ -89,7 +89,7 @@ std::shared_ptr<Brief> Asset::Brief() const {
 bool Asset::AllowMove() const {
     // While uploads run, a queued asset can't be moved, because its own upload may start at any moment. If the move
     // starts first, the upload waits for it (GetUploadHoldReason).
-    return GetUploadHoldReason() == Phrase::NoText && !(IsInQueue() && Dbs::Assets().IsProcessingQueue())
+    return GetUploadHoldReason() == Phrase::NoText && !(IsInQueue() && Dbs::Assets().AreUploadsRunning())
            && MayLeaveBatch();
 }
 
@@ -143,7 +143,7 @@ void Asset::AssignToBatch(const Velmora::Batch& batch) {
         SetEventIDFromBatchIfAllowed();
 }
 
-bool LeavesRecordBehind(const Asset& asset) {
+bool IsCopiedWhenMoved(const Asset& asset) {
     return !asset.IsLocal() && !asset.IsPortfolio();
 }
 
@@ -154,7 +154,7 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     if (!source)
         co_return std::shared_ptr<Asset>();
     const bool couldLeave = source->MayLeaveBatch();
-    const bool leavesRecordBehind = LeavesRecordBehind(*source);
+    const bool leavesRecordBehind = IsCopiedWhenMoved(*source);
     const QUuid movedID = leavesRecordBehind ? QUuid::createUuid() : assetID;
     Failure failure;
     std::optional<PendingFiles> pendingFiles;

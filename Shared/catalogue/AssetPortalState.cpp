@@ -146,18 +146,18 @@ TermRefs MergeTerms(const AssetFields& f, const TermRefs& portalTerms) {
     // the word, so it doesn't replace this one.
     TermRefs merged;
     for (const qint32 id : mine.IDs)
-        if (const auto portalID = portalTerms.FindEquivalent(id, knownTerms);
+        if (const auto portalID = portalTerms.FindTermWithSameIDOrText(id, knownTerms);
             portalID || !confirmed.Exists(id) || !unconfirmed.Exists(id))
             merged.Add(portalID.value_or(id));
     for (const qint32 id : portalTerms.IDs)
-        if (!knownTerms.FindEquivalent(id, portalTerms))
+        if (!knownTerms.FindTermWithSameIDOrText(id, portalTerms))
             merged.Add(id);
     return merged;
 }
 
 } // namespace
 
-void Asset::TrackEdit(const Asset& before) {
+void Asset::TrackEditForPortal(const Asset& before) {
     Change([&](AssetFields& f) {
         if (!f.PortalState->PortalVersion)
             f.PortalState.Edit().PortalVersion = CopyWithoutEarlierVersions(before.SharedData());
@@ -232,7 +232,7 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
                                [&](const PortalField& field) { return !field.IsSame(*before, Data()); });
 }
 
-bool Asset::ConfirmWrite(const Asset& written, const Asset& answer) {
+bool Asset::RecordWriteAcceptedByPortal(const Asset& written, const Asset& answer) {
     // The portal has received all of `written`, so store that as the portal version. If the portal lacks a part of it
     // later, somebody has removed that part there.
     Change(
@@ -258,7 +258,7 @@ bool Asset::ConfirmWrite(const Asset& written, const Asset& answer) {
         AssetPortalState portalState;
         portalState.UnlistedTerms = answer.Data().PortalState->UnlistedTerms;
         std::ranges::copy_if(f.TermRefs.IDs, std::back_inserter(portalState.UnlistedTerms),
-                             [&](qint32 id) { return !answer.TermRefs().FindEquivalent(id, f.TermRefs); });
+                             [&](qint32 id) { return !answer.TermRefs().FindTermWithSameIDOrText(id, f.TermRefs); });
         f.PortalState = std::move(portalState);
     });
     Change([&](AssetFields& f) {

@@ -475,7 +475,7 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     }
     // Before format 41, files don't tell which edits the portal lacks, so all fields must be sent.
     if (!stream.HasFieldsOfFormat(41) && Has(AssetFlag::StockDirty)) {
-        RequireFullWrite();
+        RequireSendingAllFields();
         // Older versions of the program sent an empty title or description, too. Mark these fields as emptied, so that
         // the portal doesn't fill them with texts from the file.
         for (const auto& [field, text] : {std::pair(FieldDef::Title, &Title), {FieldDef::Description, &Description}})

@@ -38,7 +38,7 @@ Phrase Asset::GetUploadHoldReason() const {
     return MovingAssets().contains(ID()) ? Phrase::AssetBeingMoved : Phrase::NoText;
 }
 
-Phrase Asset::GetQueueObstacle() const {
+Phrase Asset::GetUploadQueueObstacle() const {
     if (!AllowShowInNewList())
         return Phrase::QueueNeedsNoErrors;
     if (const Phrase reason = GetUploadHoldReason(); reason != Phrase::NoText)
@@ -49,7 +49,7 @@ Phrase Asset::GetQueueObstacle() const {
 }
 
 bool Asset::AllowMoveToQueue() const {
-    return GetQueueObstacle() == Phrase::NoText;
+    return GetUploadQueueObstacle() == Phrase::NoText;
 }
 
 bool Asset::AllowedUpdateToKRT() const {
@@ -108,14 +108,14 @@ bool Asset::AllowSoftDelete() const {
 }
 
 bool Asset::AllowUndelete() const {
-    return IsDeleted() && !(MovedAway() && Dbs::Assets().HasMovedCopyOf(*this));
+    return IsDeleted() && !(MovedAway() && Dbs::Assets().HasCopyMovedToOtherBatch(*this));
 }
 
 bool Asset::NeedsSyncToKnowStatus() const {
     return SubmissionInDoubt() || (IsOnKRT() && StoredStatus() == Unknown);
 }
 
-bool Asset::AwaitsSubmissionOnPortal() const {
+bool Asset::CanStillBeSubmittedOnPortal() const {
     return IsOnKRT() && !PartlyUploaded()
            && !IsOneOf(StoredStatus(), {Submitted, Resubmitted, Active, Rejected, Withdrawn, Invalid});
 }

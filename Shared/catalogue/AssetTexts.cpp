@@ -9,7 +9,7 @@
 
 namespace Velmora {
 
-QString AssetTexts::ControlledValueStr(const Asset& asset, FieldDef field) {
+QString AssetTexts::GetTextOfFieldWithValueList(const Asset& asset, FieldDef field) {
     return ControlledValues::GetValue(field, std::get<qint32>(asset.GetField(field)));
 }
 

@@ -11,7 +11,7 @@ enum class FieldDef;
 class AssetTexts {
 public:
     /// Returns the text of a field that has a fixed list of values (ControlledValues).
-    static QString ControlledValueStr(const Asset& asset, FieldDef field);
+    static QString GetTextOfFieldWithValueList(const Asset& asset, FieldDef field);
     static QStringList SiteDestinations(const Asset& asset);
     static QString VideoFramerateStr(const Asset& asset);
     static QString StockDirtyStr(const Asset& asset);

@@ -27,7 +27,7 @@ public:
 
     /// True if a moved copy of this original asset exists in the catalogue. Also true if the user has deleted the copy
     /// here, but the portal still has it.
-    bool HasMovedCopyOf(const Asset& original) const;
+    bool HasCopyMovedToOtherBatch(const Asset& original) const;
 
     /// Finds an asset by its ID as links in pages contain it: in lower case, with hyphens and without braces.
     Item GetForID(const QString& id) const;
@@ -40,9 +40,9 @@ public:
     Item GetNextUploadAsset(const std::function<bool(const Asset&)>& mayStart = {}) const;
 
     /// True while uploads are running. Queued assets can't be moved to another batch then.
-    bool IsProcessingQueue() const { return isProcessingQueue_; }
+    bool AreUploadsRunning() const { return areUploadsRunning_; }
 
-    void SetProcessingQueue(bool on) { isProcessingQueue_ = on; }
+    void MarkUploadsRunning(bool on) { areUploadsRunning_ = on; }
 
     /// Returns how many assets left the upload queue when the catalogue was loaded, because one of their releases was
     /// missing.
@@ -86,14 +86,14 @@ private:
     };
 
     struct LoadSummary;
-    static LoadSummary CollectLoadSummary(const RecordTable<AssetFields>& assets);
+    static LoadSummary SummarizeLoadedAssets(const RecordTable<AssetFields>& assets);
     void RemoveMissingRelease(Asset& asset, const QUuid& releaseID);
     void MoveToRecoveryBatches(const std::vector<QUuid>& assetIDs);
 
     mutable Indexes indexes_;
     /// The highest position that any asset ever had in the upload queue.
     qint32 lastUploadOrder_ = 0;
-    bool isProcessingQueue_ = false;
+    bool areUploadsRunning_ = false;
     int unqueuedForMissingReleaseCount_ = 0;
 };
 

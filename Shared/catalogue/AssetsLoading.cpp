@@ -32,7 +32,7 @@ struct Assets::LoadSummary {
     qint32 lowestTermID = 0;
 };
 
-auto Assets::CollectLoadSummary(const RecordTable<AssetFields>& assets) -> LoadSummary {
+auto Assets::SummarizeLoadedAssets(const RecordTable<AssetFields>& assets) -> LoadSummary {
     LoadSummary summary;
     assets.ForEach([&](const auto& asset) {
         LoadSummary::BatchAssets& batchAssets = summary.byBatch[asset->BatchID];
@@ -111,7 +111,7 @@ std::shared_ptr<Batch> GetOrCreateRecoveryBatch(AssetType assetType) {
 Task<> Assets::OnLoaded() {
     indexes_ = {};
     unqueuedForMissingReleaseCount_ = 0;
-    auto pendingSummary = OnPool([assets = Values()] { return CollectLoadSummary(assets); });
+    auto pendingSummary = OnPool([assets = Values()] { return SummarizeLoadedAssets(assets); });
     indexes_ = co_await Indexes::BuildAsync(Values());
     LoadSummary summary = co_await std::move(pendingSummary);
     lastUploadOrder_ = std::max(lastUploadOrder_, summary.lastUploadOrder);

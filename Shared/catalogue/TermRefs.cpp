@@ -86,7 +86,7 @@ void TermRefs::RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& ter
     }
 }
 
-std::optional<qint32> TermRefs::FindEquivalent(qint32 id, const TermRefs& otherList) const {
+std::optional<qint32> TermRefs::FindTermWithSameIDOrText(qint32 id, const TermRefs& otherList) const {
     if (Exists(id))
         return id;
     const auto isSame = [&, hasText = MakeTextMatcher(GetTermText(id))](qint32 ownID) {
@@ -99,7 +99,7 @@ std::optional<qint32> TermRefs::FindEquivalent(qint32 id, const TermRefs& otherL
 void TermRefs::MergeAgencyTerms(const TermRefs& agencyTerms) {
     TermRefs merged;
     for (const qint32 id : IDs)
-        merged.Add(agencyTerms.FindEquivalent(id, *this).value_or(id));
+        merged.Add(agencyTerms.FindTermWithSameIDOrText(id, *this).value_or(id));
     for (const qint32 id : agencyTerms.IDs)
         merged.Add(id);
     IDs = std::move(merged.IDs);

@@ -45,9 +45,9 @@ void AssetsFormVM::OnLoad() {
     connections_.emplace_back(Dbs::UndoHandler().FinalCommitRequested.connect([this](const QUuid& asset) {
         if (!IsSelected(asset))
             return;
-        // This asset is about to become read-only, so store the text. But don't call FinishField, which would end the
-        // edit: the user is still in the field. If the user empties the field next, the other assets must get back the
-        // texts that they had before this edit.
+        // This asset is about to become read-only, so store the text. But don't call CommitTypedTextAndEndEdit, which
+        // would end the edit: the user is still in the field. If the user empties the field next, the other assets must
+        // get back the texts that they had before this edit.
         Dbs::UndoHandler().CommitRequested();
         controls_.keywordPane.CommitTypedKeywords();
     }));
@@ -104,12 +104,13 @@ void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
     const bool continuesEdit = Dbs::UndoHandler().GetOpenEdit() && HasSameEditableAssets(assets);
     if (!continuesEdit)
         CommitTypedText();
-    ReplaceAssets(std::move(assets), continuesEdit ? ThrottleReason::DataChanged : ThrottleReason::OtherItems);
+    SetAssetsAndQueueUpdate(std::move(assets),
+                            continuesEdit ? ThrottleReason::DataChanged : ThrottleReason::OtherItems);
     if (IsLoaded())
         Refresh();
 }
 
-void AssetsFormVM::ReplaceAssets(AssetDigest::AssetList assets, ThrottleReason reason) {
+void AssetsFormVM::SetAssetsAndQueueUpdate(AssetDigest::AssetList assets, ThrottleReason reason) {
     assets_ = std::move(assets);
     assetSet_.clear();
     assetSet_.reserve(qsizetype(assets_.size()));
@@ -136,7 +137,7 @@ bool AssetsFormVM::IsSelected(const QUuid& asset) const {
 }
 
 void AssetsFormVM::CommitTypedText() {
-    Dbs::UndoHandler().FinishField();
+    Dbs::UndoHandler().CommitTypedTextAndEndEdit();
     controls_.keywordPane.CommitTypedKeywords();
 }
 
@@ -173,7 +174,7 @@ void AssetsFormVM::Refresh() {
     // If some assets were removed from the catalogue, update the form as if only data had changed. Then the user can
     // continue typing for the other assets.
     if (std::exchange(mayHaveRemovedAssets_, false) && std::erase_if(assets_, IsRemoved) > 0)
-        ReplaceAssets(std::exchange(assets_, {}), ThrottleReason::DataChanged);
+        SetAssetsAndQueueUpdate(std::exchange(assets_, {}), ThrottleReason::DataChanged);
     runningUpdate_ = std::exchange(pendingUpdate_, {});
     Forget(RefreshAsync(refreshStop_.get_token()));
 }
@@ -230,7 +231,7 @@ void AssetsFormVM::ModelToView(Update update) {
             ShowSingleThumbnail();
         else
             ShowThumbnailWall();
-        ShowCounts();
+        ShowAssetCounts();
     } catch (...) {
         VL::ReportAppEvent(AppEvent::AssetFormFailed, std::current_exception());
     }
@@ -293,7 +294,7 @@ void AssetsFormVM::ShowThumbnailWall() {
     shownThumbs_ = std::move(thumbs);
 }
 
-void AssetsFormVM::ShowCounts() {
+void AssetsFormVM::ShowAssetCounts() {
     const bool isSingle = digest_->EditableAssetCount() == 1;
     controls_.selectedCount.SetText(
         isSingle ? Env::rsc(Phrase::OneSelected)

@@ -112,7 +112,7 @@ private:
     bool IsSelected(const QUuid& asset) const;
     /// True if the form shows all of `assets`, and any others that it shows can't be edited.
     bool HasSameEditableAssets(const AssetDigest::AssetList& assets) const;
-    void ReplaceAssets(AssetDigest::AssetList assets, ThrottleReason reason);
+    void SetAssetsAndQueueUpdate(AssetDigest::AssetList assets, ThrottleReason reason);
     void OnCatalogueChanged(const CollectionChange<Asset>& change);
     void AddPendingUpdate(Update update);
     void CancelRefresh();
@@ -123,7 +123,7 @@ private:
     void ShowPanes(Update update);
     void ShowSingleThumbnail();
     void ShowThumbnailWall();
-    void ShowCounts();
+    void ShowAssetCounts();
     void SaveThumbTimecode();
 
     const Controls controls_;

@@ -40,12 +40,12 @@ QString GetNoFieldsReason(const AssetDigest& digest) {
     const auto hasRules = [&](const Asset& asset) {
         return account.FieldRestrictions.ByType.contains(asset.APIType());
     };
-    if (digest.TotalAssetCount() == 0 || digest.AnyTypeIs(hasRules))
+    if (digest.TotalAssetCount() == 0 || digest.AnyAssetTypeMatches(hasRules))
         return {};
     if (!account.LoginData.AuthRefreshIsPossible())
         return Env::rsc(Phrase::SignInToCreateBatch);
     const auto mayUpload = [&](const Asset& asset) { return account.Roles.UserCanUpload(asset.APIType()); };
-    const bool isRefused = Dbs::Admin().UserDataIsValid() && !digest.AnyTypeIs(mayUpload);
+    const bool isRefused = Dbs::Admin().UserDataIsValid() && !digest.AnyAssetTypeMatches(mayUpload);
     return Env::rsc(isRefused ? Phrase::CannotUploadType : Phrase::AccountDetailsNotRead);
 }
 

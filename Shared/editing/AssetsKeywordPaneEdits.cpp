@@ -57,7 +57,7 @@ void AssetsKeywordPaneVM::AddKeywords(const QString& typed) {
     if (digest_->EditableAssetCount() == 0)
         return;
     const QStringList texts = Util::ConditionKeywordString(typed, true, KeywordText::Language().CultureInfo());
-    Dbs::UndoHandler().FinishRunningEdit();
+    Dbs::UndoHandler().RunRemainingEditSteps();
     Edit edit;
     QStringList known, unknown;
     for (const QString& text : texts) {
@@ -128,7 +128,7 @@ void AssetsKeywordPaneVM::ApplyTerm(qint32 termID, bool toAll, const QString& ta
     if (digest_->EditableAssetCount() == 0 || !term->IsStored())
         return;
     // Finish an edit of many assets that is still running, because the following code reads the assets.
-    Dbs::UndoHandler().FinishRunningEdit();
+    Dbs::UndoHandler().RunRemainingEditSteps();
     const auto assets = toAll ? digest_->EditableAssets() : digest_->EditableAssetsWithTag(tag);
     int count = int(assets.size());
     if (const auto box = controls_.termPanel.GetForKey<MultiTermBoxVM>(termID); box && !toAll)
@@ -154,7 +154,7 @@ void AssetsKeywordPaneVM::AddTermToTermPanel(const std::shared_ptr<Term>& term, 
     const bool isNew = !box;
     if (isNew)
         box = std::make_shared<MultiTermBoxVM>(term, *this);
-    box->SetCount(count, digest_->EditableAssetCount(), true);
+    box->SetCountOfAssetsWithTerm(count, digest_->EditableAssetCount(), true);
     if (term->IsCandidate())
         candidates_.insert(KeywordText::Normalize(box->Text()), term->ID());
     if (isNew)

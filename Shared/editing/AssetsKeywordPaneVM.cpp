@@ -50,7 +50,7 @@ void AssetsKeywordPaneVM::OnLoad() {
     refineType_.Load();
     refineType_.Activate();
     Localize();
-    ShowTagsAdvice();
+    ShowNoteOnUnknownOrAmbiguousKeywords();
 
     const auto connect = [this](auto& event, auto listener) { connections_.emplace_back(event.connect(listener)); };
     connect(controls_.keywordField.Changed, [this] { typedAt_ = Clock::Current().MonotonicMs(); });
@@ -78,7 +78,7 @@ void AssetsKeywordPaneVM::OnLoad() {
         FillTermPanel(false);
         UpdateTagPanel();
         LookUpTags();
-        UpdateCountOfTagsAwaitingChoice();
+        UpdateCountOfUnknownOrAmbiguousKeywords();
     });
 }
 
@@ -87,7 +87,7 @@ void AssetsKeywordPaneVM::OnUnload() {
     connections_.clear();
     retryTimer_.Stop();
     refineType_.Unload();
-    countTagsAwaitingChoiceStop_.request_stop();
+    countUnknownOrAmbiguousKeywordsStop_.request_stop();
     std::exchange(alive_, {}).request_stop();
 }
 
@@ -115,7 +115,7 @@ void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid
                                       std::shared_ptr<const AssetDigest> digest) {
     ShowPanels(reason, changeID, std::move(digest), {});
     UpdateTermInfo();
-    UpdateCountOfTagsAwaitingChoice();
+    UpdateCountOfUnknownOrAmbiguousKeywords();
 }
 
 Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optional<QUuid> changeID,
@@ -137,7 +137,7 @@ Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optiona
     UpdateTermInfo();
     co_await Yield();
     if (!stop.stop_requested())
-        UpdateCountOfTagsAwaitingChoice();
+        UpdateCountOfUnknownOrAmbiguousKeywords();
 }
 
 auto AssetsKeywordPaneVM::MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop)
@@ -233,13 +233,13 @@ void AssetsKeywordPaneVM::UpdateTermInfo() {
     }));
 }
 
-void AssetsKeywordPaneVM::UpdateCountOfTagsAwaitingChoice() {
-    std::exchange(countTagsAwaitingChoiceStop_, {}).request_stop();
-    Forget(CountTagsAwaitingChoiceAsync(digest_, countTagsAwaitingChoiceStop_.get_token()));
+void AssetsKeywordPaneVM::UpdateCountOfUnknownOrAmbiguousKeywords() {
+    std::exchange(countUnknownOrAmbiguousKeywordsStop_, {}).request_stop();
+    Forget(CountUnknownOrAmbiguousKeywordsAsync(digest_, countUnknownOrAmbiguousKeywordsStop_.get_token()));
 }
 
-Task<> AssetsKeywordPaneVM::CountTagsAwaitingChoiceAsync(std::shared_ptr<const AssetDigest> digest,
-                                                         std::stop_token stop) {
+Task<> AssetsKeywordPaneVM::CountUnknownOrAmbiguousKeywordsAsync(std::shared_ptr<const AssetDigest> digest,
+                                                                 std::stop_token stop) {
     QSet<QString> waiting;
     TimeSlice timeSlice;
     for (const auto& asset : digest->EditableAssets()) {
@@ -247,22 +247,23 @@ Task<> AssetsKeywordPaneVM::CountTagsAwaitingChoiceAsync(std::shared_ptr<const A
             co_await timeSlice.YieldAsync();
         if (stop.stop_requested())
             co_return;
-        for (const QString& text : AssetMetadataWriter::KeywordsAwaitingChoice(*asset))
+        for (const QString& text : AssetMetadataWriter::GetUnknownOrAmbiguousKeywords(*asset))
             waiting << text;
     }
-    refineType_.SetCountOfTagsAwaitingChoice(waiting.size());
-    hasTagsAwaitingChoice_ = !waiting.isEmpty();
-    ShowTagsAdvice();
+    refineType_.SetCountOfUnknownOrAmbiguousKeywords(waiting.size());
+    hasUnknownOrAmbiguousKeywords_ = !waiting.isEmpty();
+    ShowNoteOnUnknownOrAmbiguousKeywords();
 }
 
-void AssetsKeywordPaneVM::ShowTagsAdvice() {
-    controls_.tagsAdvice.SetVisible(hasTagsAwaitingChoice_ && refineType_.Current() == KeywordRefineType::Tags);
+void AssetsKeywordPaneVM::ShowNoteOnUnknownOrAmbiguousKeywords() {
+    controls_.tagsAdvice.SetVisible(hasUnknownOrAmbiguousKeywords_ && refineType_.Current() == KeywordRefineType::Tags);
 }
 
 std::shared_ptr<MultiTermBoxVM> AssetsKeywordPaneVM::MakeTermBox(const AssetDigest& digest, qint32 id, int count) {
     const bool areEditable = digest.EditableAssetCount() > 0;
     auto box = std::make_shared<MultiTermBoxVM>(Dbs::Terms()[id], *this);
-    box->SetCount(count, areEditable ? digest.EditableAssetCount() : digest.IgnoredAssetCount(), areEditable);
+    box->SetCountOfAssetsWithTerm(count, areEditable ? digest.EditableAssetCount() : digest.IgnoredAssetCount(),
+                                  areEditable);
     return box;
 }
 
@@ -345,7 +346,7 @@ void AssetsKeywordPaneVM::ActivateRefineType(KeywordRefineType type) {
 void AssetsKeywordPaneVM::OnTagPanelModeChanged() {
     Dbs::Admin().CountUse(UIEvent::RefineType);
     FillTagPanel(true);
-    ShowTagsAdvice();
+    ShowNoteOnUnknownOrAmbiguousKeywords();
     // The text in the keyword field was used as the query for the suggestions, so empty the field.
     if (refineType_.Current() == KeywordRefineType::Suggestions)
         controls_.keywordField.SetText({});
@@ -356,7 +357,7 @@ void AssetsKeywordPaneVM::UpdateSuggestBox(KeywordSuggestionType type) {
     const auto box = panel.GetForKey<SuggestBoxVM>(SuggestBoxVM::SuggestionKey(type));
     if (!box || HasTerms(box))
         return;
-    if (!box->UpdateFromMacro()) {
+    if (!box->TryCopySuggestionsFromOperation()) {
         retryTimer_.Start(0);
         return;
     }
@@ -385,7 +386,7 @@ void AssetsKeywordPaneVM::OnKeywordsLookedUp(const QStringList& texts) {
     if (std::ranges::none_of(texts, [this](const QString& text) { return IsTag(text); }))
         return;
     UpdateTagPanel();
-    UpdateCountOfTagsAwaitingChoice();
+    UpdateCountOfUnknownOrAmbiguousKeywords();
 }
 
 TermPresence AssetsKeywordPaneVM::GetTermPresence(qint32 termID) const {

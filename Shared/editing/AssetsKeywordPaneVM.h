@@ -92,10 +92,10 @@ private:
                     TermBoxes boxes);
     Task<TermBoxes> MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void UpdateTermInfo();
-    void UpdateCountOfTagsAwaitingChoice();
+    void UpdateCountOfUnknownOrAmbiguousKeywords();
     /// Counts the keywords that were looked up in the vocabulary, but for which some assets still have no term.
-    Task<> CountTagsAwaitingChoiceAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
-    void ShowTagsAdvice();
+    Task<> CountUnknownOrAmbiguousKeywordsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
+    void ShowNoteOnUnknownOrAmbiguousKeywords();
     bool IsTermPanelUpToDate() const;
     std::shared_ptr<MultiTermBoxVM> MakeTermBox(const AssetDigest& digest, qint32 id, int count);
     void FillTermPanel(bool scrollToTop, TermBoxes boxes = {});
@@ -156,8 +156,8 @@ private:
     std::optional<qint64> typedAt_;
     /// Stopped when the pane is unloaded, so that running tasks don't access it any more.
     std::stop_source alive_;
-    std::stop_source countTagsAwaitingChoiceStop_;
-    bool hasTagsAwaitingChoice_ = false;
+    std::stop_source countUnknownOrAmbiguousKeywordsStop_;
+    bool hasUnknownOrAmbiguousKeywords_ = false;
     std::vector<Connection> connections_;
 };
 

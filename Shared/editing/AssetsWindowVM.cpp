@@ -23,7 +23,7 @@ void AssetsWindowVM::OnLoad() {
     Localize();
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
     connections_.emplace_back(controls_.form.AssetsChanged.connect([this] { ShowTitle(); }));
-    connections_.emplace_back(controls_.sizeSlider.Changed.connect([this] { OnSizeChanged(); }));
+    connections_.emplace_back(controls_.sizeSlider.Changed.connect([this] { OnPictureSizeSliderMoved(); }));
     connections_.emplace_back(
         controls_.selectPrevious.Clicked.connect([this] { EditNeighbor(&IDataGridVM<Asset>::SelectPreviousItem); }));
     connections_.emplace_back(
@@ -52,7 +52,7 @@ void AssetsWindowVM::EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asse
     controls_.form.SetAssets(std::move(assets));
 }
 
-std::shared_ptr<Asset> AssetsWindowVM::ReconnectToList(IDataGridVM<Asset>& list) {
+std::shared_ptr<Asset> AssetsWindowVM::SwitchToReopenedList(IDataGridVM<Asset>& list) {
     if (!list_.expired() || section_ != list.GetViewSectionID())
         return {};
     SetList(list.GetWeakPointer());
@@ -101,10 +101,10 @@ void AssetsWindowVM::EditNeighbor(std::shared_ptr<Asset> (IDataGridVM<Asset>::*s
         UpdateButtonStates();
 }
 
-void AssetsWindowVM::OnSizeChanged() {
+void AssetsWindowVM::OnPictureSizeSliderMoved() {
     const int size = int(controls_.sizeSlider.Value());
-    Dbs::Options().ChangeView(Section,
-                              [&](ViewSection& section) { section.SetPreviewSize(PreviewSizeID::Edit, size); });
+    Dbs::Options().EditViewSettings(Section,
+                                    [&](ViewSection& section) { section.SetPreviewSize(PreviewSizeID::Edit, size); });
     controls_.form.OnSliderChanged(size);
 }
 

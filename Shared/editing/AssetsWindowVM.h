@@ -26,7 +26,7 @@ public:
     /// Call this function when the main window shows a new list. If the list replaces the one from which this window
     /// was opened, the buttons use the new list from now on. In this case, and if the window shows only one asset,
     /// returns this asset, so that the caller can select it in the list. Otherwise returns null.
-    std::shared_ptr<Asset> ReconnectToList(IDataGridVM<Asset>& list);
+    std::shared_ptr<Asset> SwitchToReopenedList(IDataGridVM<Asset>& list);
 
     /// Copies all assets of the window to the clipboard, in the same way as the asset list.
     void CopyMetadataToClipboard() const;
@@ -40,7 +40,7 @@ private:
     void SetList(std::weak_ptr<IDataGridVM<Asset>> list);
     void ShowTitle();
     void UpdateButtonStates();
-    void OnSizeChanged();
+    void OnPictureSizeSliderMoved();
     void EditNeighbor(std::shared_ptr<Asset> (IDataGridVM<Asset>::*select)());
 
     const Controls controls_;

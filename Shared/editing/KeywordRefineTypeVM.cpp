@@ -20,7 +20,7 @@ void KeywordRefineTypeVM::Activate() {
     Localize();
 }
 
-void KeywordRefineTypeVM::SetCountOfTagsAwaitingChoice(qsizetype count) {
+void KeywordRefineTypeVM::SetCountOfUnknownOrAmbiguousKeywords(qsizetype count) {
     choice_.SetText(int(KeywordRefineType::Tags), count > 0 ? QLocale().toString(count) : QString());
 }
 

@@ -22,7 +22,7 @@ public:
     void SetVisible(bool visible) { choice_.SetVisible(visible); }
 
     /// Shows a number on the segment for keywords: how many keywords wait until the user chooses a meaning.
-    void SetCountOfTagsAwaitingChoice(qsizetype count);
+    void SetCountOfUnknownOrAmbiguousKeywords(qsizetype count);
 
     void Activate();
     void Localize();

@@ -11,7 +11,7 @@ namespace Velmora {
 MultiTermBoxVM::MultiTermBoxVM(std::shared_ptr<Term> term, IKeywordsController& controller)
     : FlowPanelItemVM(term->ID(), controller), term_(std::move(term)), text_(term_->Text()) {}
 
-void MultiTermBoxVM::SetCount(int count, int maxCount, bool areEditable) {
+void MultiTermBoxVM::SetCountOfAssetsWithTerm(int count, int maxCount, bool areEditable) {
     count_ = count;
     maxCount_ = maxCount;
     enabled_ = areEditable;

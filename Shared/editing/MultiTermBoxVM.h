@@ -14,7 +14,7 @@ public:
     FlowPanelItemType Type() const override { return FlowPanelItemType::MultiTermBox; }
 
     /// `count` of `maxCount` assets have the term. If `areEditable` is false, the box can't be clicked.
-    void SetCount(int count, int maxCount, bool areEditable);
+    void SetCountOfAssetsWithTerm(int count, int maxCount, bool areEditable);
 
     const QString& Text() const { return text_; }
 

@@ -36,7 +36,7 @@ void UICheckBoxField::SaveChange(const AssetList& assets) {
     lastValue_ = box_.Checked();
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(assets, GetFieldDef(), box_.Checked()));
     // Each click is an edit of its own, which can be undone separately.
-    Dbs::UndoHandler().CloseOpenEdit();
+    Dbs::UndoHandler().StartNewEntryWithNextEdit();
 }
 
 void UICheckBoxField::SetPlaceholder(const QString& text) {

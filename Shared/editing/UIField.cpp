@@ -73,11 +73,11 @@ void UIField::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDige
     if (reason != ThrottleReason::DataChanged)
         LostFocus();
     digest_ = std::move(digest);
-    controls_.SetVisible(
-        digest_->AnyTypeIs([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); }));
+    controls_.SetVisible(digest_->AnyAssetTypeMatches(
+        [&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); }));
     if (controls_.status)
-        controls_.status->SetObliged(
-            digest_->AnyTypeIs([&](const Asset& asset) { return Restrictions().FieldIsUIRequired(asset, field_); }));
+        controls_.status->SetObliged(digest_->AnyAssetTypeMatches(
+            [&](const Asset& asset) { return Restrictions().FieldIsUIRequired(asset, field_); }));
     const QScopedValueRollback errors(showsErrors_, withErrors);
     Init(reason);
 }
@@ -104,7 +104,7 @@ void UIField::SetLabelText(const QString& text) {
 void UIField::Changed() {
     const qint64 now = Clock::Current().MonotonicMs();
     if (now - std::exchange(changedAt_, now) > GetMaxPauseInEditMs(controls_.control))
-        Dbs::UndoHandler().CloseOpenEdit();
+        Dbs::UndoHandler().StartNewEntryWithNextEdit();
     UpdateUI();
     saveDelay_.Start();
 }
@@ -121,7 +121,7 @@ bool UIField::IsBeingEdited() {
     return false;
 }
 
-bool UIField::HasRecentEdit() const {
+bool UIField::IsUserStillTyping() const {
     return Clock::Current().MonotonicMs() - changedAt_ < GetMaxPauseInEditMs(controls_.control);
 }
 
@@ -134,7 +134,7 @@ bool UIField::WouldUnqueueAssets() const {
 void UIField::OnTypingPaused() {
     // To replace a title, the user may have deleted the old one first. Don't store the empty title yet, because an
     // asset without a title is removed from the upload queue.
-    if (controls_.control.IsComposing() || (HasRecentEdit() && (IsHalfTyped() || WouldUnqueueAssets())))
+    if (controls_.control.IsComposing() || (IsUserStillTyping() && (IsHalfTyped() || WouldUnqueueAssets())))
         saveDelay_.Start();
     else
         CommitValue();

@@ -107,7 +107,7 @@ protected:
 
 private:
     /// True if the user has pressed a key so recently that more may follow.
-    bool HasRecentEdit() const;
+    bool IsUserStillTyping() const;
     void OnTypingPaused();
     /// Stores an entry that isn't stored yet, even if an input method is still composing a part of the text.
     void CommitPendingEdit();

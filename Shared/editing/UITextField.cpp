@@ -52,7 +52,7 @@ void UITextField::Changed() {
         // But keep the edit open if it has replaced the different texts of several assets and the field is empty now.
         // Then SaveChange reverts this edit, which brings back those texts.
         if (!text.trimmed().isEmpty() || !AssetsDiffer())
-            Dbs::UndoHandler().CloseOpenEdit();
+            Dbs::UndoHandler().StartNewEntryWithNextEdit();
     }
     lastText_ = text;
     UIValueField::Changed();

@@ -64,7 +64,7 @@ protected:
         // The open edit began when all assets had the same value, and a sync has changed some of them since. Start a
         // new edit, which can restore the different values.
         if (didDiffer && editOfMixedAssets_.lock() != Dbs::UndoHandler().GetOpenEdit())
-            Dbs::UndoHandler().CloseOpenEdit();
+            Dbs::UndoHandler().StartNewEntryWithNextEdit();
         Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
         editOfMixedAssets_ = didDiffer ? Dbs::UndoHandler().GetOpenEdit() : nullptr;
     }

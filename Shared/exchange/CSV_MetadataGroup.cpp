@@ -133,7 +133,7 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         std::exception_ptr failure;
         try {
             const QString text = co_await OnPool([path] {
-                CheckInputFile(path);
+                ThrowIfSpecialFileOrInvalidName(path);
                 return Util::FileReadAllText(path);
             });
             file = co_await OnPool([text, fileName] { return ParseSheet(text, fileName); });

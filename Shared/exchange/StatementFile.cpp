@@ -107,7 +107,7 @@ private:
     }
 
     void ReportUnknownText(const QString& column, QStringView text, QStringView line) {
-        if (!VL::IsFirstReport(AppEvent::UnknownSaleText, QString(column).append(text)))
+        if (!VL::IsFirstReportToBackend(AppEvent::UnknownSaleText, QString(column).append(text)))
             return;
         // Also report the bytes of the text, because different characters may look the same.
         const auto bytesOf = [](const QString& letters) {
@@ -157,7 +157,7 @@ TSV_SaleHeader ReadHeader(const QString& path, QStringView line) {
 } // namespace
 
 StatementFile::StatementFile(const QString& path) {
-    CheckInputFile(path);
+    ThrowIfSpecialFileOrInvalidName(path);
     text_ = Util::FileReadAllText(path);
     QStringView rest = text_;
     headerLine_ = ExtractLine(rest);

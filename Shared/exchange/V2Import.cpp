@@ -136,7 +136,7 @@ struct V2Import::PictureResult {
     bool AreTooSmall = false;
 };
 
-Task<> V2Import::CheckKeywordFiles() {
+Task<> V2Import::ThrowIfKeywordFilesDamaged() {
     return OnPool([] {
         ThrowIfDamaged<V2Terms>(V2Files::GetTermsPath());
         ThrowIfDamaged<V2Tags>(V2Files::GetTagsPath());

@@ -23,7 +23,7 @@ public:
     explicit V2Import(BatchProvider getBatch) : getBatch_(std::move(getBatch)) {}
 
     /// Throws Exception if version 2's file of terms or file of tags is damaged.
-    static Task<> CheckKeywordFiles();
+    static Task<> ThrowIfKeywordFilesDamaged();
 
     Task<> ImportReleases(std::stop_token stop);
     Task<> ImportAssets(std::stop_token stop);

@@ -46,7 +46,7 @@ const std::vector<ExportField<Term>>& ExportFields<Term>::All() {
             {17, ID::TermRPIStr, u"RPI"},
             {17, ID::TermSTRStr, u"STR", Plain, ShowSellThrough},
         },
-        MakeSaleBreakdownFields<Term>(18, ID::TermRoyaltyStr),
+        MakeDownloadAndRoyaltyFields<Term>(18, ID::TermRoyaltyStr),
         {
             {18, ID::TermRecentViewsStr, u"RecentViews", Plain, {}, ExportAccess::Lumbre()},
             {18, ID::TermRecentInteractionsStr, u"RecentInteractions", Plain, {}, ExportAccess::Lumbre()},
@@ -80,7 +80,7 @@ const std::vector<ExportField<Board>>& ExportFields<Board>::All() {
             {20, ID::BoardRPIStr, u"RPI"},
             {20, ID::BoardSTRStr, u"STR", Plain, ShowSellThrough},
         },
-        MakeSaleBreakdownFields<Board>(21, ID::BoardRoyaltyStr),
+        MakeDownloadAndRoyaltyFields<Board>(21, ID::BoardRoyaltyStr),
         {
             {21, ID::BoardRecentViews, u"RecentViews", Plain, ShowRecentViews, ExportAccess::Lumbre()},
             {21, ID::BoardRecentInteractions, u"RecentInteractions", Plain, ShowRecentInteractions,

@@ -14,7 +14,7 @@ namespace {
 
 template <FieldDef Field>
 ShownValue ShowControlledValue(const Asset& asset) {
-    return AssetTexts::ControlledValueStr(asset, Field);
+    return AssetTexts::GetTextOfFieldWithValueList(asset, Field);
 }
 
 template <auto Member>
@@ -139,7 +139,7 @@ const std::vector<ExportField<Asset>>& ExportFields<Asset>::All() {
             {6, ID::AssetV2RoyaltyStr, u"V2Royalty", Plain, {}, ExportAccess::Lumbre()},
             {6, ID::AssetV2LastDownloadAt, u"V2LastDownloadAt", Plain, {}, ExportAccess::Lumbre()},
         },
-        MakeSaleBreakdownFields<Asset>(7, ID::AssetRoyaltyStr),
+        MakeDownloadAndRoyaltyFields<Asset>(7, ID::AssetRoyaltyStr),
         {
             {7, ID::AssetRecentViewsStr, u"RecentViews", Plain, {}, ExportAccess::Lumbre()},
             {7, ID::AssetViewChangesStr, u"ViewChanges", Plain, {}, ExportAccess::Lumbre()},

@@ -110,7 +110,7 @@ ShownValue ShowYesNo(const T& record) {
 /// boards all have these fields. `royaltyColumn` is the ID of the column with all royalties. Each number in `Headers`
 /// is added to this ID. The sum is the ID of the column that shows the field.
 template <typename T>
-std::vector<ExportField<T>> MakeSaleBreakdownFields(int group, ColumnID royaltyColumn) {
+std::vector<ExportField<T>> MakeDownloadAndRoyaltyFields(int group, ColumnID royaltyColumn) {
     static constexpr std::pair<int, QStringView> Headers[] = {
         {4, u"DownloadsUS"},           {5, u"DownloadsNonUS"},
         {6, u"DownloadsPremium"},      {7, u"DownloadsSubscription"},

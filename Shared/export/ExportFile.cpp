@@ -138,7 +138,7 @@ PendingExport::~PendingExport() {
     pendingPaths.removeOne(path_);
 }
 
-const QStringList& PendingExport::Paths() {
+const QStringList& PendingExport::GetPathsOfUnfinishedFiles() {
     return pendingPaths;
 }
 

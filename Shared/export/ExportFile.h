@@ -12,7 +12,7 @@ public:
     ~PendingExport();
     Q_DISABLE_COPY_MOVE(PendingExport)
 
-    static const QStringList& Paths();
+    static const QStringList& GetPathsOfUnfinishedFiles();
 
 private:
     const QString path_;

@@ -25,7 +25,7 @@ public:
         const Export& choices = Dbs::Admin().Data().Export;
         for (const auto& field : ExportFields<T>::All())
             if (field.Group == AlwaysIncluded || choices.IsGroupWanted(qint64(1) << field.Group))
-                AddIfAllowed(field);
+                AddFieldIfAccountHasIt(field);
     }
 
     /// Exports the fields that these columns of a list show. Some columns, such as thumbnails, have no field.
@@ -33,7 +33,7 @@ public:
         const auto& all = ExportFields<T>::All();
         for (const ViewColumn& column : columns.Columns)
             if (const auto field = std::ranges::find(all, column.ColumnID, &ExportField<T>::Column); field != all.end())
-                AddIfAllowed(*field);
+                AddFieldIfAccountHasIt(*field);
     }
 
     QString Header() const {
@@ -47,7 +47,7 @@ public:
     }
 
 private:
-    void AddIfAllowed(const ExportField<T>& field) {
+    void AddFieldIfAccountHasIt(const ExportField<T>& field) {
         if (field.Access.IsAllowed())
             fields_.push_back(&field);
     }

@@ -59,7 +59,7 @@ const std::vector<ExportField<Batch>>& ExportFields<Batch>::All() {
             {14, ID::BatchRPIStr, u"RPI"},
             {14, ID::BatchSTRStr, u"STR", Plain, ShowSellThrough},
         },
-        MakeSaleBreakdownFields<Batch>(15, ID::BatchRoyaltyStr),
+        MakeDownloadAndRoyaltyFields<Batch>(15, ID::BatchRoyaltyStr),
         {
             {15, ID::BatchRecentViewsStr, u"RecentViews", Plain, {}, ExportAccess::Lumbre()},
             {15, ID::BatchViewChangesStr, u"ViewChanges", Plain, {}, ExportAccess::Lumbre()},

@@ -110,7 +110,7 @@ QString DescribeDeletionConsequences(const Selection& assets) {
             continue;
         // Read StoredStatus, because Status returns Deleted if the asset is already marked as deleted.
         isSent = isSent || IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Active});
-        waitsOnPortal = waitsOnPortal || asset->AwaitsSubmissionOnPortal();
+        waitsOnPortal = waitsOnPortal || asset->CanStillBeSubmittedOnPortal();
     }
     // Put each sentence on its own line. The first one may end with a number, such as "Deleted for good: 1." On the
     // same line, "1. Submitted assets…" would look like an item of a numbered list.

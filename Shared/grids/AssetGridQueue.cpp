@@ -44,7 +44,7 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
     Dbs::Admin().CountUse(UIEvent::QueueAssets);
     // The user may still be typing a text, because a click on a button or a menu doesn't take the keyboard focus. Store
     // the text before the assets are queued.
-    Dbs::UndoHandler().FinishField();
+    Dbs::UndoHandler().CommitTypedTextAndEndEdit();
     // Only assets that were never uploaded need their files on this computer.
     const auto withoutFiles = co_await FindMissingFilesAsync(assets, std::mem_fn(&Asset::IsLocal));
     // Lock the mutex, because two calls at the same time would both fill the last free places of a batch.
@@ -58,7 +58,7 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
         checkedIDs.insert(asset->ID());
         if (checkedIDs.size() == checkedCount || withoutFiles.contains(asset->ID()))
             return;
-        if (const Phrase reason = asset->GetQueueObstacle(); reason != Phrase::NoText)
+        if (const Phrase reason = asset->GetUploadQueueObstacle(); reason != Phrase::NoText)
             reasons.insert(reason);
         else
             queueable.push_back(asset);

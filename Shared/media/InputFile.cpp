@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-void CheckInputFile(const QString& path) {
+void ThrowIfSpecialFileOrInvalidName(const QString& path) {
     const QFileInfo file(path);
     if (file.exists() && !file.isFile())
         throw Exception(Env::rsc(Phrase::NotARegularFile));

@@ -27,7 +27,7 @@ constexpr qint64 MaxIllustrationSize = 200LL << 20;
 qint64 CheckFile(const QString& path, MediaType type) {
     if (path.isEmpty())
         return 0;
-    CheckInputFile(path);
+    ThrowIfSpecialFileOrInvalidName(path);
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
         throw Exception(file.errorString());

@@ -28,13 +28,13 @@ QString ImportFailures::Add(const QString& fileName, const std::exception_ptr& f
     return Env::rsc(Phrase::Error) % Literals::LabelSeparator % reason;
 }
 
-void ImportFailures::RemovePending(const QString& fileName) {
+void ImportFailures::RemoveFileAwaitingImport(const QString& fileName) {
     if (const auto found = pendingFiles_.find(fileName); found != pendingFiles_.end())
         pendingFiles_.erase(found);
 }
 
 void ImportFailures::Add(const QString& fileName, const QString& reason) {
-    RemovePending(fileName);
+    RemoveFileAwaitingImport(fileName);
     failedFiles_.AddFile(fileName, reason);
     ++failureCount_;
 }

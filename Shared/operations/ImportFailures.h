@@ -12,11 +12,11 @@ namespace Velmora {
 class ImportFailures {
 public:
     /// Adds a file that is going to be imported. The import may be stopped, or hang. So the alert lists the file as not
-    /// added until RemovePending or Add is called for it.
-    void AddPending(const QString& fileName) { pendingFiles_.insert(fileName); }
+    /// added until RemoveFileAwaitingImport or Add is called for it.
+    void AddFileAwaitingImport(const QString& fileName) { pendingFiles_.insert(fileName); }
 
     /// Removes a file that the alert needn't mention, for example because it was imported.
-    void RemovePending(const QString& fileName);
+    void RemoveFileAwaitingImport(const QString& fileName);
 
     /// Adds a file that has failed. Returns the reason for the history, with technical details that the alert doesn't
     /// show.

@@ -29,7 +29,7 @@ std::stop_token Macro::NewStopToken() {
     return stop_.get_token();
 }
 
-void Macro::ReportEnd(const QString& result) {
+void Macro::ShowResultAndRaiseEnded(const QString& result) {
     ReportAction(result);
     Ended(result);
 }

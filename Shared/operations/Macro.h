@@ -70,7 +70,7 @@ protected:
     std::stop_token NewStopToken();
 
     /// Shows the result of a run as the current action, and raises Ended with it.
-    void ReportEnd(const QString& result);
+    void ShowResultAndRaiseEnded(const QString& result);
 
 private:
     bool running_ = false;

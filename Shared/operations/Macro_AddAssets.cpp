@@ -98,7 +98,7 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
     }
     auto groups = FileGroup::CreateListFromPaths(paths, batch->Type());
     for (const FileGroup& group : groups)
-        failures_.AddPending(group.FileName());
+        failures_.AddFileAwaitingImport(group.FileName());
     jobs_.push_back(
         std::make_shared<Job>(Job{Batch(*batch), std::move(paths), Dbs::Admin().ShootCountry(), std::move(groups)}));
     if (Running())
@@ -163,7 +163,7 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
     if (missing && !stop.stop_requested()) {
         missingPrerequisites_.insert(*missing);
         for (const FileGroup& group : job->groups)
-            failures_.RemovePending(group.FileName());
+            failures_.RemoveFileAwaitingImport(group.FileName());
         HistoryItem item(HistoryItemType::AssetImport);
         item.BatchName = job->batch.Name();
         item.Action = Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size()));
@@ -173,7 +173,7 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
     }
     std::vector<Task<>> workers;
     for (int i = 0; i < Env::OptimalParallelCount(); ++i)
-        workers.push_back(ImportGroupsAsync(job, stop));
+        workers.push_back(ImportRemainingFileGroupsAsync(job, stop));
     for (auto& worker : workers)
         co_await std::move(worker);
 }
@@ -186,7 +186,7 @@ void Macro_AddAssets::ReportMetadataSheetErrors(const Batch& batch, const QStrin
         failures_.AddSheetProblem(sheet, cellError);
 }
 
-Task<> Macro_AddAssets::ImportGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop) {
+Task<> Macro_AddAssets::ImportRemainingFileGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop) {
     while (job->nextGroup < job->groups.size() && !stop.stop_requested()) {
         co_await ImportFileGroupAsync(job, job->nextGroup++, stop);
         SetProgress(qsizetype(++job->finishedCount), qsizetype(job->groups.size()));
@@ -234,7 +234,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     if (const auto duplicate = FindDuplicate(*asset))
         item.Result += AssetImporter::GetDuplicateWarning(*duplicate);
     Dbs::Assets().AddOrUpdate(asset, true);
-    failures_.RemovePending(group.FileName());
+    failures_.RemoveFileAwaitingImport(group.FileName());
     // An illustration can have two files.
     addedFileCount_ += int(!group.MainPath.isEmpty()) + int(!group.RasterPath.isEmpty());
     Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});

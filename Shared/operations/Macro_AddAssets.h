@@ -26,7 +26,7 @@ private:
     struct Job;
 
     Task<> ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop);
-    Task<> ImportGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop);
+    Task<> ImportRemainingFileGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop);
     Task<> ImportFileGroupAsync(std::shared_ptr<Job> job, size_t index, std::stop_token stop);
 
     /// Reports cells of a metadata file that can't be used for a media file, in the history and in the alert.

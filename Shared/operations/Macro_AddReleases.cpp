@@ -34,7 +34,7 @@ struct DocumentDetails {
 };
 
 DocumentDetails ReadDocument(const QString& path, const QUuid& releaseID, ReleaseType type) {
-    CheckInputFile(path);
+    ThrowIfSpecialFileOrInvalidName(path);
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
         throw Exception(file.errorString());
@@ -54,7 +54,7 @@ Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::
     if (!TestAndReportExecIsAllowed())
         co_return;
     for (const QString& path : paths)
-        failures_.AddPending(QFileInfo(path).fileName());
+        failures_.AddFileAwaitingImport(QFileInfo(path).fileName());
     QSet<QUuid> assetIDs;
     for (const auto& asset : assets)
         assetIDs.insert(asset->ID());
@@ -160,7 +160,7 @@ Task<bool> Macro_AddReleases::ImportFileAsync(QString path, std::shared_ptr<cons
     if (!job->assets.empty())
         Dbs::UndoHandler().PushAndDo(
             std::make_unique<UndoAssetReleases>(job->assets, UndoAssetReleases::Edit{.releases = {release->ID()}}));
-    failures_.RemovePending(file.fileName());
+    failures_.RemoveFileAwaitingImport(file.fileName());
     ++addedCount_;
     Dbs::History().Add(std::move(item));
     co_return true;

@@ -28,7 +28,7 @@ Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
     if (!TestAndReportExecIsAllowed())
         co_return;
     for (const QString& path : paths)
-        failures_.AddPending(QFileInfo(path).fileName());
+        failures_.AddFileAwaitingImport(QFileInfo(path).fileName());
     jobs_.push_back(std::move(paths));
     if (Running())
         co_return;
@@ -107,7 +107,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
         VL::ReportAppEvent(AppEvent::StatementRefused, failure);
         item.Result = failures_.Add(file.fileName(), failure);
     } else {
-        failures_.RemovePending(file.fileName());
+        failures_.RemoveFileAwaitingImport(file.fileName());
     }
     Dbs::History().Add(std::move(item));
     co_return !failure;

@@ -67,7 +67,7 @@ Task<> Macro_FormLogin::RequestAsync() {
     }
 }
 
-void Macro_FormLogin::OnTimerTick() {
+void Macro_FormLogin::PollForSignInOnTimerTick() {
     if (stop_.stop_requested())
         SetRunning(false);
     if (!Running() || !waitedSeconds_)
@@ -75,7 +75,7 @@ void Macro_FormLogin::OnTimerTick() {
     const int seconds = ++*waitedSeconds_;
     SetProgress(int(std::nearbyint(seconds * 100.0 / MaxWaitSeconds)));
     if (IsTimeToPoll(seconds) && !isPollActive_)
-        Forget(PollAsync());
+        Forget(PollForFinishedSignInAsync());
 }
 
 Task<bool> Macro_FormLogin::AcceptSignInAsync(PortalSignIn signIn) {
@@ -88,7 +88,7 @@ Task<bool> Macro_FormLogin::AcceptSignInAsync(PortalSignIn signIn) {
     }
 }
 
-Task<> Macro_FormLogin::PollAsync() {
+Task<> Macro_FormLogin::PollForFinishedSignInAsync() {
     isPollActive_ = true;
     const auto endPoll = qScopeGuard([this] { isPollActive_ = false; });
     try {

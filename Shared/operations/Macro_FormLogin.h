@@ -16,7 +16,7 @@ public:
 
     /// Must be called once a second. Asks our backend whether the user has signed in, and ends the operation after a
     /// call of Cancel.
-    void OnTimerTick();
+    void PollForSignInOnTimerTick();
 
     bool IsPolling() const { return isPollActive_; }
 
@@ -25,7 +25,7 @@ public:
 
 private:
     Task<> RequestAsync();
-    Task<> PollAsync();
+    Task<> PollForFinishedSignInAsync();
     Task<bool> AcceptSignInAsync(PortalSignIn signIn);
 
     std::stop_token stop_;

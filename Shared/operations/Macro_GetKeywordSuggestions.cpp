@@ -70,7 +70,7 @@ Task<> Macro_GetKeywordSuggestions::RunAsync() {
     }
 }
 
-TermRefs Macro_GetKeywordSuggestions::Register(const KRT_KeywordSuggestions& found) {
+TermRefs Macro_GetKeywordSuggestions::StoreSuggestedTerms(const KRT_KeywordSuggestions& found) {
     std::vector<std::shared_ptr<Term>> terms;
     for (const KRT_KeywordSuggestion& suggestion : found)
         if (const auto term = suggestion.AsTerm())

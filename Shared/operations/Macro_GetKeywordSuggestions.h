@@ -44,7 +44,7 @@ protected:
     virtual std::optional<std::vector<qint32>> TryFetchResultFromCache(const QString&) const { return {}; }
 
     /// Stores the suggested terms in the catalogue, so that their texts are known, and returns them.
-    static TermRefs Register(const KRT_KeywordSuggestions& found);
+    static TermRefs StoreSuggestedTerms(const KRT_KeywordSuggestions& found);
     static void ReportSuggestionsToBackend(const KRT_KeywordSuggestions& found, const QString& phrase,
                                            const QString& language);
 

@@ -61,7 +61,7 @@ Task<TermRefs> Macro_GetTextualSuggestions::GetSuggestionsAsync(QString phrase, 
         found = co_await Validate(found, stop);
     ThrowIfStopped(stop);
     ReportSuggestionsToBackend(found, phrase, language);
-    const TermRefs terms = Register(found);
+    const TermRefs terms = StoreSuggestedTerms(found);
     if (!skipsValidation) {
         if (phraseCache_.size() > MaxCached)
             phraseCache_.clear();

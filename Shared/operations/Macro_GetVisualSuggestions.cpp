@@ -21,7 +21,7 @@ KRT_KeywordSuggestions FindMostFrequentKeywords(const QRN_Assets& hits) {
     QHash<QString, QString> texts;
     for (const QRN_Asset* hit : hits.assets(false).value_or(std::vector<const QRN_Asset*>()))
         for (const QRN_keyword& keyword : hit->keywords) {
-            if (KeywordSuggestions::IsExcludedVisualKeyword(keyword.keyword_id))
+            if (KeywordSuggestions::IsTooGeneralToSuggest(keyword.keyword_id))
                 continue;
             ids.Add(keyword.keyword_id);
             if (!texts.contains(keyword.keyword_id))
@@ -46,7 +46,7 @@ Task<KRT_KeywordSuggestions> Macro_GetVisualSuggestions::GetVisualSuggestionsAsy
         if (const auto asset = Dbs::Assets()[assetID]) {
             const auto copy = std::make_shared<Asset>(*asset);
             // Store the terms in the catalogue, because the vocabulary file may be too old to contain them.
-            copy->SetVisualSuggestions(Register(found).IDs);
+            copy->SetVisualSuggestions(StoreSuggestedTerms(found).IDs);
             copy->SetUpdatedAt(DateTime::Now());
             Dbs::Assets().AddOrUpdate(copy, true, Assets::BackgroundChangeID);
         }
@@ -63,7 +63,7 @@ Task<TermRefs> Macro_GetVisualSuggestions::GetSuggestionsAsync(QString phrase, s
     const auto found = co_await GetVisualSuggestionsAsync(QUuid::fromString(phrase), stop);
     ThrowIfStopped(stop);
     ReportSuggestionsToBackend(found, {}, {});
-    co_return Register(found);
+    co_return StoreSuggestedTerms(found);
 }
 
 std::optional<std::vector<qint32>> Macro_GetVisualSuggestions::TryFetchResultFromCache(const QString& phrase) const {

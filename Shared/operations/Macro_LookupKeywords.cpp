@@ -210,7 +210,7 @@ Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_p
         throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, refusedText));
 }
 
-RequestError Macro_LookupKeywords::ErrorFor(const QString& text) const {
+RequestError Macro_LookupKeywords::GetKeywordLookupError(const QString& text) const {
     return lastError_ == RequestError::None && textsToRetry_.contains(text) ? RequestError::Server : lastError_;
 }
 

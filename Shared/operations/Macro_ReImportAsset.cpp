@@ -96,7 +96,7 @@ QString FindDuplicateWarning(const Asset& asset) {
 } // namespace
 
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
-    failures_.AddPending(QFileInfo(path).fileName());
+    failures_.AddFileAwaitingImport(QFileInfo(path).fileName());
     Enqueue({assetID, path, std::make_shared<PendingUserDecision>(assetID)});
     TakeOutOfQueue(assetID);
     Start();
@@ -129,7 +129,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     });
     const QString fileName = QFileInfo(item.path).fileName();
     if (!Dbs::Assets().ContainsKey(item.assetID))
-        co_return failures_.RemovePending(fileName);
+        co_return failures_.RemoveFileAwaitingImport(fileName);
     // An earlier replacement may have put the asset back into the upload queue.
     TakeOutOfQueue(item.assetID);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
@@ -152,7 +152,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     const auto asset = Dbs::Assets()[item.assetID];
     const bool isReported = entry.Failed && asset;
     if (!isReported)
-        failures_.RemovePending(fileName);
+        failures_.RemoveFileAwaitingImport(fileName);
     QStringList names;
     for (const QString& path : {files.MainPath, files.RasterPath}) {
         if (path.isEmpty())
@@ -188,7 +188,7 @@ void Macro_ReImportAsset::ShowFailures() {
     failures_.ShowAlert(notReplaced);
 }
 
-Task<bool> Macro_ReImportAsset::AddPartnerFileAsync(std::shared_ptr<Asset> asset, FileGroup* files) {
+Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<Asset> asset, FileGroup* files) {
     const bool isPicture = files->MainPath.isEmpty();
     const bool hasVectorFile = asset->IsEPSIllustration();
     // An illustration that has only a picture gets no vector file, even if there is one beside the new picture.
@@ -251,7 +251,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     const BatchType type = Batch::TypeForAssetType(asset->Type());
     const bool isPicture = type == BatchType::Illustration && kind == FileKind::Photo;
     *files = isPicture ? FileGroup{type, {}, path} : FileGroup{type, path, {}};
-    const bool isPartial = type == BatchType::Illustration && co_await AddPartnerFileAsync(asset, files);
+    const bool isPartial = type == BatchType::Illustration && co_await AddOtherFileOfIllustrationAsync(asset, files);
     const bool hasMainFile = !files->MainPath.isEmpty() || !asset->FilePath().isEmpty();
     AssetImporter importer(newAsset, *files, AssetImporter::MinPixels(type, hasMainFile));
     QString refusal;
@@ -305,7 +305,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
         copy->SetReImported(true);
     if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))
         copy->SetAlternateId(copy->FileOrRasterOrigName().toLower());
-    copy->TrackEdit(*asset);
+    copy->TrackEditForPortal(*asset);
     assets.AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
     co_return FindDuplicateWarning(*asset);
 }

@@ -63,7 +63,7 @@ private:
     /// An illustration can have two files, a vector file and a picture, and `files` contains a new version of one of
     /// them. If the same folder has a new version of the other, adds it to `files`. Returns true if the asset needs the
     /// other file, but the folder doesn't contain it.
-    Task<bool> AddPartnerFileAsync(std::shared_ptr<Asset> asset, FileGroup* files);
+    Task<bool> AddOtherFileOfIllustrationAsync(std::shared_ptr<Asset> asset, FileGroup* files);
 
     void RememberUnreplacedFile(const Asset& before, bool isPicture);
 

@@ -67,7 +67,7 @@ ServiceCall KRTUI::MakeCall(HttpRequest request, std::stop_token stop) {
             .checkAnswer = ThrowIfSignInPage};
 }
 
-void KRTUI::RequireSession(const QString& status) {
+void KRTUI::ThrowIfUserSignedOut(const QString& status) {
     if (std::ranges::count(Site::SignedOutStatuses, QStringView(status)) > 0)
         throw APIKRTAuthException();
 }

@@ -27,14 +27,14 @@ public:
             MakeCall(AddLocaleCookie(std::move(request), defaultLocale), std::move(stop)),
             []([[maybe_unused]] const T& record) {
                 if constexpr (requires { record.Status; })
-                    RequireSession(record.Status);
+                    ThrowIfUserSignedOut(record.Status);
             });
     }
 
 private:
     static const ServiceClient& Client();
     static ServiceCall MakeCall(HttpRequest request, std::stop_token stop);
-    static void RequireSession(const QString& status);
+    static void ThrowIfUserSignedOut(const QString& status);
 };
 
 } // namespace Velmora

@@ -59,7 +59,7 @@ struct TextFieldCopier {
 /// Reports an unknown value only once in each run of the program, since a thousand contributions may have the same
 /// value.
 void ReportUnknownOnce(AppEvent event, const QString& unknownValue, const Contribution& contribution) {
-    if (VL::IsFirstReport(event, unknownValue))
+    if (VL::IsFirstReportToBackend(event, unknownValue))
         VL::ReportAppEvent(event, nullptr, unknownValue + " in " + QString::fromUtf8(Json::Write(contribution)));
 }
 

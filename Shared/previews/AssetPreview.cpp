@@ -58,7 +58,7 @@ Html GetFieldValue(const Asset& asset, FieldDef field) {
     const FieldValue value = asset.GetField(field);
     if (const auto* on = std::get_if<bool>(&value))
         return Preview::OkorNotIcon(*on);
-    return std::holds_alternative<qint32>(value) ? AssetTexts::ControlledValueStr(asset, field)
+    return std::holds_alternative<qint32>(value) ? AssetTexts::GetTextOfFieldWithValueList(asset, field)
                                                  : std::get<QString>(value);
 }
 

@@ -172,7 +172,7 @@ void PreviewPaneVM::ShowPage(const Html& body) {
 
 void PreviewPaneVM::OnSizeSliderChanged() {
     const int size = SliderValue();
-    Dbs::Options().ChangeView(section_, [&](ViewSection& view) { view.SetPreviewSize(SizeID(), size); });
+    Dbs::Options().EditViewSettings(section_, [&](ViewSection& view) { view.SetPreviewSize(SizeID(), size); });
     switch (CurrentTab()) {
     case Tab::Page:
         return UpdatePreview();
@@ -209,7 +209,7 @@ void PreviewPaneVM::OnActionClicked(const QString& target) {
 void PreviewPaneVM::StoreChartOptions(const QString& json) {
     try {
         const StatsOption chosen = Json::Read<StatsOptionJson>(json.toUtf8()).ToOption();
-        Dbs::Options().ChangeView(section_, [&](ViewSection& view) { view.StatsOptions.Active() = chosen; });
+        Dbs::Options().EditViewSettings(section_, [&](ViewSection& view) { view.StatsOptions.Active() = chosen; });
     } catch (...) {
         VL::ReportAppEvent(AppEvent::ChartOptionsRefused, std::current_exception());
     }

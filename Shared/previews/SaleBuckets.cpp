@@ -46,23 +46,23 @@ QString GetOtherLabel() {
 
 } // namespace
 
-SaleProductType SaleBuckets::GetBucket(SaleProductType type) {
+SaleProductType SaleBuckets::GetGroupShownInCharts(SaleProductType type) {
     for (const auto& group : ProductTypeGroups)
         if (type >= group.first && type <= group.last)
             return group.first;
     return Unknown;
 }
 
-SaleCollection SaleBuckets::GetBucket(SaleCollection collection) {
+SaleCollection SaleBuckets::GetGroupShownInCharts(SaleCollection collection) {
     return collection == SaleCollection::Inkwell || collection > SaleCollection::Tideline ? SaleCollection::Unknown
                                                                                           : collection;
 }
 
-SaleSite SaleBuckets::GetBucket(SaleSite site) {
+SaleSite SaleBuckets::GetGroupShownInCharts(SaleSite site) {
     return site > SaleSite::Ostrova ? SaleSite::Unknown : site;
 }
 
-SaleRegion SaleBuckets::GetBucket(SaleRegion region) {
+SaleRegion SaleBuckets::GetGroupShownInCharts(SaleRegion region) {
     return region > SaleRegion::NonUS ? SaleRegion::Unknown : region;
 }
 

@@ -10,10 +10,10 @@ namespace Velmora {
 /// codes that charts don't distinguish.
 class SaleBuckets {
 public:
-    static SaleProductType GetBucket(SaleProductType type);
-    static SaleCollection GetBucket(SaleCollection collection);
-    static SaleSite GetBucket(SaleSite site);
-    static SaleRegion GetBucket(SaleRegion region);
+    static SaleProductType GetGroupShownInCharts(SaleProductType type);
+    static SaleCollection GetGroupShownInCharts(SaleCollection collection);
+    static SaleSite GetGroupShownInCharts(SaleSite site);
+    static SaleRegion GetGroupShownInCharts(SaleRegion region);
 
     static QString Label(SaleProductType bucket);
     static QString Label(SaleCollection bucket);

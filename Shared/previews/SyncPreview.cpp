@@ -84,8 +84,8 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
         page << co_await (mode == PreviewMode::SyncReviewQueue ? BuildReviewQueue(*source)
                           : mode == PreviewMode::SyncReviews   ? BuildLatestReviews()
                           : mode == PreviewMode::SyncPortfolio
-                              ? BuildPortfolioResults()
-                              : BuildLatestViewsOrInteractions(mode == PreviewMode::SyncLatestViews));
+                              ? BuildPortfolioImportResults()
+                              : BuildLatestCustomerViewsOrInteractions(mode == PreviewMode::SyncLatestViews));
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::SyncPreviewFailed, std::current_exception(),
                            QStringLiteral("Sync, mode %1").arg(int(mode)));

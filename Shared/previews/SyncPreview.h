@@ -26,9 +26,9 @@ public:
 private:
     static Task<Html> BuildReviewQueue(DateTime lastSync);
     static Task<Html> BuildLatestReviews();
-    static Task<Html> BuildLatestViewsOrInteractions(bool views);
+    static Task<Html> BuildLatestCustomerViewsOrInteractions(bool views);
     static bool HasPortfolioData();
-    static Task<Html> BuildPortfolioResults();
+    static Task<Html> BuildPortfolioImportResults();
 
     /// Returns a section with cards. If `count` has reached `limit`, a note says that only the first ones are shown.
     static Html CardSection(const Html& heading, const Html& cards, size_t count, size_t limit);

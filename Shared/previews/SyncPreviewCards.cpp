@@ -183,7 +183,7 @@ Task<Html> SyncPreview::BuildLatestReviews() {
     co_return CardSection(Env::rsc(Phrase::LatestReviews, shownIDs.size()), cards, size_t(shownIDs.size()), MaxCards);
 }
 
-Task<Html> SyncPreview::BuildLatestViewsOrInteractions(bool views) {
+Task<Html> SyncPreview::BuildLatestCustomerViewsOrInteractions(bool views) {
     const ActivityKind kind = views ? Views : Interactions;
     const FoundAssets latest = co_await FindFirstAssets(
         [kind](const Asset& asset) {

@@ -91,7 +91,7 @@ bool SyncPreview::HasPortfolioData() {
     return Macros::GetPortfolio().LastImportMap() != nullptr;
 }
 
-Task<Html> SyncPreview::BuildPortfolioResults() {
+Task<Html> SyncPreview::BuildPortfolioImportResults() {
     const auto previous = Macros::GetPortfolio().PreviousImportAt();
     const auto comparison =
         co_await OnPool([map = Macros::GetPortfolio().LastImportMap(), assets = Dbs::Assets().Values()] {

@@ -12,7 +12,7 @@ Task<Html> TermPreview::SingleInfo(std::shared_ptr<Term> term) {
     const int count = term->Sales().UseCount();
     if (count == 0)
         co_return {};
-    const auto best = co_await Dbs::Sales().SortedAssetsOfTerm(term->ID(), Preview::MaxThumbs);
+    const auto best = co_await Dbs::Sales().FindAssetsWithTermSortedByRoyalty(term->ID(), Preview::MaxThumbs);
     Html thumbs;
     Preview::AppendThumbs(thumbs, best, true, Preview::MaxThumbs);
     const Html heading = Html(Env::rsc(Phrase::AssetsWithCount, count)) << Preview::OnlyFirstXShown(count);

@@ -127,11 +127,11 @@ private:
     template <typename T>
     static T& Get() {
         if (!member_<T>) [[unlikely]]
-            CreateDatabaseObjects();
+            CreateAllCollections();
         return *member_<T>;
     }
 
-    static void CreateDatabaseObjects();
+    static void CreateAllCollections();
     static Task<> SaveNow();
 
     template <typename T>

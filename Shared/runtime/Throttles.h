@@ -102,7 +102,7 @@ public:
     void ItemsChanged(ThrottleReason reason, std::vector<T> items, std::optional<QUuid> id = {}) override {
         state_->waiting = Request{reason, std::move(items), id};
         if (!std::exchange(state_->isBusy, true))
-            Forget(Work(state_));
+            Forget(PrepareAndShowItemsAsync(state_));
     }
 
 private:
@@ -119,7 +119,7 @@ private:
         bool isBusy = false;
     };
 
-    static Task<> Work(std::shared_ptr<State> state) {
+    static Task<> PrepareAndShowItemsAsync(std::shared_ptr<State> state) {
         while (state->waiting && state->show) {
             const auto request = std::make_shared<const Request>(*std::exchange(state->waiting, {}));
             V value = co_await OnPool([prepare = state->prepare, request]() -> V {

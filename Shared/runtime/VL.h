@@ -25,7 +25,7 @@ public:
     /// True if this function is called for the first time with this event and text. Check it before reporting something
     /// that may occur with every asset: the program only sends a limited number of failures per run. Any thread may
     /// call this.
-    static bool IsFirstReport(AppEvent type, const QString& text);
+    static bool IsFirstReportToBackend(AppEvent type, const QString& text);
 
     /// Reports the program's settings and usage. Called once per run, when the catalogue is loaded. Never throws an
     /// exception.
@@ -33,7 +33,7 @@ public:
 
     /// Reports an exception that no other code has caught. Env::Start passes this function to SetFailureHandler and
     /// SetForgottenFailureHandler.
-    static void ReportFailure(const std::exception_ptr& failure);
+    static void ReportFailureToBackend(const std::exception_ptr& failure);
 
     /// Raised on the main thread for each reported event, even if it isn't sent to the backend.
     static Event<AppEvent, std::exception_ptr, QString> Reported;

@@ -34,7 +34,7 @@ HttpClient::Settings MakeHttpSettings() {
 ServiceClient MakeClient() {
     auto settings = MakeHttpSettings();
     settings.maxRedirects = 0;
-    return {settings, WebSession::MakeRules(AppEvent::ContributorCallFailed, {0, 0})};
+    return {settings, WebSession::MakeFailureAndRetryRules(AppEvent::ContributorCallFailed, {0, 0})};
 }
 
 /// If the answer is a redirect, sends the same request to the new address. HttpClient would change a POST into a GET.

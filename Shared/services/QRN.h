@@ -16,7 +16,7 @@ public:
     static bool KeyIsQuarrin(QRNKey key);
 
     /// Returns the API key, client ID and secret for this brand.
-    static const Deployment::Client& GetClientKeys(QRNKey key);
+    static const Deployment::Client& GetApiCredentials(QRNKey key);
 
     /// Returns the domain of this brand's web site.
     static QString QRNKeyStr(QRNKey key);

@@ -15,7 +15,7 @@ namespace {
 
 ServiceClient MakeClient() {
     return {WebSession::MakeHttpSettings(Service::QRNW, 32'000'000),
-            WebSession::MakeRules(AppEvent::SiteCallFailed, {0, 0})};
+            WebSession::MakeFailureAndRetryRules(AppEvent::SiteCallFailed, {0, 0})};
 }
 
 ServiceCall MakeGetCall(const QString& path, bool defaultLocale, std::stop_token stop) {

@@ -64,7 +64,7 @@ std::optional<DateTime> QRN_Asset::DateSubmitted() const {
     return API::DateAsUnspecifiedKind(date_submitted);
 }
 
-QString QRN_Asset::CleanedArtist() const {
+QString QRN_Asset::GetArtistWithoutPlaceholder() const {
     return QString(artist).remove(ControlledValues::GetValues(FieldDef::VisualColor).front());
 }
 
@@ -99,7 +99,7 @@ AssetLumbreCollection QRN_Asset::LumbreCollection() const {
         return AssetLumbreCollection::Brisel;
     if (collection_code == TalliskCollection)
         return AssetLumbreCollection::Tallisk;
-    if (VL::IsFirstReport(AppEvent::UnknownImageCollection, collection_code))
+    if (VL::IsFirstReportToBackend(AppEvent::UnknownImageCollection, collection_code))
         VL::ReportAppEvent(AppEvent::UnknownImageCollection, nullptr, AsJson());
     return AssetLumbreCollection::None;
 }
@@ -122,7 +122,7 @@ AssetType QRN_Image::AssetType() const {
         return AssetType::EditorialPhoto;
     const AppEvent unknown = isPhoto ? AppEvent::UnknownAssetFamily : AppEvent::UnknownGraphicalStyle;
     if ((!isPhoto || asset_family != CreativeFamily)
-        && VL::IsFirstReport(unknown, isPhoto ? asset_family : graphical_style))
+        && VL::IsFirstReportToBackend(unknown, isPhoto ? asset_family : graphical_style))
         VL::ReportAppEvent(unknown, nullptr,
                            QStringLiteral("Family %1, style %2: %3")
                                .arg(asset_family, graphical_style, QString::fromUtf8(Json::Write(*this))));

@@ -114,7 +114,7 @@ struct QRN_Asset {
 
     std::optional<DateTime> DateSubmitted() const;
     /// Returns the artist without the placeholder that the lists of ControlledValues use for a missing value.
-    QString CleanedArtist() const;
+    QString GetArtistWithoutPlaceholder() const;
     qint32 ValidKeywordCount() const;
     std::vector<std::shared_ptr<Term>> Terms() const;
     /// Returns the text that the portal uses for the asset's color type, or an empty text if the type is unknown.

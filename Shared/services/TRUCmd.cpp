@@ -44,7 +44,7 @@ void ThrowIfSignedOut([[maybe_unused]] const T& record) {
 template <typename T>
 Task<T> SendAndParse(AppEvent failureEvent, HttpRequest request, const std::stop_token& stop) {
     const ServiceClient client(WebSession::MakeHttpSettings(Service::TRU, 256'000'000),
-                               WebSession::MakeRules(AppEvent::AccountingCallFailed, {5, 30}));
+                               WebSession::MakeFailureAndRetryRules(AppEvent::AccountingCallFailed, {5, 30}));
     return ReportFailureAs(failureEvent, client.SendAndParseAsync<T>(
                                              {.request = KRTUI::AddLocaleCookie(std::move(request), true),
                                               .stop = stop,

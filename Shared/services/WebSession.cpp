@@ -19,7 +19,7 @@ HttpClient::Settings WebSession::MakeHttpSettings(Service service, qint64 maxByt
             .timeout = 180'000};
 }
 
-ServiceClient::Rules WebSession::MakeRules(AppEvent event, std::vector<int> delaySeconds) {
+ServiceClient::Rules WebSession::MakeFailureAndRetryRules(AppEvent event, std::vector<int> delaySeconds) {
     return {.failureEvent = event,
             .retryDelaySeconds = std::move(delaySeconds),
             .failureText = [](const HttpResponse*) { return Env::rsc(Phrase::ServerError); }};

@@ -11,7 +11,7 @@ enum class Service;
 class WebSession {
 public:
     static HttpClient::Settings MakeHttpSettings(Service service, qint64 maxBytes);
-    static ServiceClient::Rules MakeRules(AppEvent event, std::vector<int> delaySeconds);
+    static ServiceClient::Rules MakeFailureAndRetryRules(AppEvent event, std::vector<int> delaySeconds);
 
     /// True if the request was redirected to a sign-in page. This may be the page of the portal or of the accounting
     /// service. The accounting service's error page counts, too.

@@ -108,7 +108,7 @@ AdminFields AccountSecrets::ReadFile(const QString& path) {
     return {};
 }
 
-void AccountSecrets::Restore(AdminFields& account, const AdminFields& stored) {
+void AccountSecrets::FillInMissingSecrets(AdminFields& account, const AdminFields& stored) {
     for (const auto site : CredentialFields)
         if (Credentials& user = account.*site; user.Password.isEmpty() && user.UserName == (stored.*site).UserName)
             user.Password = (stored.*site).Password;

@@ -22,7 +22,7 @@ void MoveToFile(const QString& path, AdminFields& account, const QString& dbsFol
 AdminFields ReadFile(const QString& path);
 
 /// Copies the stored secrets to the account where it has none, but only if they belong to the same user.
-void Restore(AdminFields& account, const AdminFields& stored);
+void FillInMissingSecrets(AdminFields& account, const AdminFields& stored);
 
 } // namespace AccountSecrets
 

@@ -47,7 +47,7 @@ auto Admin::MakeEncoder() const -> EncodeFunction {
             AccountSecrets::MoveToFile(path, account, dbs, backups, areBackupsDue);
         } catch (const std::exception&) {
             // Keep the secrets in the account's record until a later save can write their file.
-            if (VL::IsFirstReport(AppEvent::FileNotWritten, path))
+            if (VL::IsFirstReportToBackend(AppEvent::FileNotWritten, path))
                 VL::ReportAppEvent(AppEvent::FileNotWritten, std::current_exception(), path);
         }
         return EncodeRecordFile(account, Format);
@@ -57,7 +57,7 @@ auto Admin::MakeEncoder() const -> EncodeFunction {
 Task<> Admin::OnLoaded() {
     if (const QString path = SecretsPath(); !path.isEmpty()) {
         const AdminFields stored = co_await OnPool([path] { return AccountSecrets::ReadFile(path); });
-        AccountSecrets::Restore(data_, stored);
+        AccountSecrets::FillInMissingSecrets(data_, stored);
     }
     NotifyIfActiveBatchChanged();
     // The dialog for choosing an account also loads other accounts. Only the open account decides which columns the

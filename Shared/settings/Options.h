@@ -159,7 +159,7 @@ public:
     const ViewSection& View(ViewSectionID pane) const { return Data().ViewSections[GetStoredSectionID(pane)]; }
 
     template <typename Edit>
-    void ChangeView(ViewSectionID pane, Edit edit) {
+    void EditViewSettings(ViewSectionID pane, Edit edit) {
         Change([&](OptionsFields& f) { edit(f.ViewSections[GetStoredSectionID(pane)]); });
     }
 

@@ -44,7 +44,7 @@ public:
         header.WriteInt32(id.value);
         header.WriteInt32(-1);
         header.WriteInt32(qint32(table.Count()));
-        QByteArray file = DeflatePiece(header.Bytes());
+        QByteArray file = CompressPartOfRecordFile(header.Bytes());
         qsizetype size = file.size() + DeflateEnd.size();
         for (const Piece& piece : pieces_)
             size += piece.bytes.size();
@@ -69,7 +69,7 @@ private:
         for (const auto& value : chunk)
             if (value)
                 Persist(to, *value);
-        QByteArray piece = DeflatePiece(to.Bytes());
+        QByteArray piece = CompressPartOfRecordFile(to.Bytes());
         piece.squeeze();
         return piece;
     }
@@ -152,7 +152,7 @@ void UnpersistInParallel(BinaryReader& from, OnCount onCount, Add add) {
         parts.pop_front();
     }
     if (refused > 0)
-        Detail::ReportRefusedRecords(typeid(R).name(), refused);
+        Detail::ReportUnusableRecords(typeid(R).name(), refused);
 }
 
 } // namespace Velmora

@@ -262,7 +262,7 @@ private:
         const Item& GetRecord(qint32 slot) {
             const Item& item = GetRecordPointer(slot);
             if (!item)
-                CreateRecordAndNeighbors(slot);
+                CreateRecordGroup(slot);
             return item;
         }
 
@@ -312,7 +312,7 @@ private:
             return (*group)[slot % RecordsPerGroup];
         }
 
-        void CreateRecordAndNeighbors(qint32 slot) {
+        void CreateRecordGroup(qint32 slot) {
             const qint32 first = slot / RecordsPerGroup * RecordsPerGroup;
             const qint32 last = std::min(first + RecordsPerGroup, qint32(table.SlotCount()));
             const auto records = std::make_shared<std::vector<T>>();
@@ -371,13 +371,13 @@ public:
 
     Iterator() = default;
 
-    Iterator(Contents* contents, qsizetype slot) : contents_(contents), slot_(slot) { SkipFree(); }
+    Iterator(Contents* contents, qsizetype slot) : contents_(contents), slot_(slot) { SkipFreeSlots(); }
 
     const Item& operator*() const { return contents_->GetRecord(qint32(slot_)); }
 
     Iterator& operator++() {
         ++slot_;
-        SkipFree();
+        SkipFreeSlots();
         return *this;
     }
 
@@ -390,7 +390,7 @@ public:
     bool operator==(const Iterator& other) const { return slot_ == other.slot_; }
 
 private:
-    void SkipFree() {
+    void SkipFreeSlots() {
         while (slot_ < contents_->table.SlotCount() && !contents_->table[slot_])
             ++slot_;
     }

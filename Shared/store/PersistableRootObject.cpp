@@ -205,7 +205,7 @@ Task<bool> PersistableRootObject::ReadFromFile(QString path) {
     co_return true;
 }
 
-QByteArray DeflatePiece(QByteArrayView bytes) {
+QByteArray CompressPartOfRecordFile(QByteArrayView bytes) {
     z_stream stream = {};
     if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY) != Z_OK)
         throw std::bad_alloc();
@@ -223,7 +223,7 @@ QByteArray DeflatePiece(QByteArrayView bytes) {
 }
 
 QByteArray DeflateFile(QByteArrayView bytes) {
-    return DeflatePiece(bytes).append(DeflateEnd);
+    return CompressPartOfRecordFile(bytes).append(DeflateEnd);
 }
 
 QByteArray InflateFile(QByteArrayView file) {

@@ -151,7 +151,7 @@ QByteArray InflateFile(QByteArrayView file);
 
 /// Compresses a part of a record file. The compressed parts, followed by DeflateEnd, are a valid file. So parts can be
 /// compressed in parallel, and kept for the next save.
-QByteArray DeflatePiece(QByteArrayView bytes);
+QByteArray CompressPartOfRecordFile(QByteArrayView bytes);
 inline constexpr QByteArrayView DeflateEnd("\x03\x00", 2);
 
 /// Returns the content of a file with a single record, already compressed.

@@ -150,7 +150,7 @@ void Detail::ReportDamagedRecord(PersistID stored, qint32 count, qint32 index, c
                        QStringLiteral("File %1, %2 records, record %3").arg(stored.value).arg(count).arg(index));
 }
 
-void Detail::ReportRefusedRecords(const char* type, qint32 refused) {
+void Detail::ReportUnusableRecords(const char* type, qint32 refused) {
     VL::ReportAppEvent(AppEvent::RecordsRefused, nullptr,
                        QStringLiteral("%1: %2 records refused").arg(QString::fromLatin1(type)).arg(refused));
 }

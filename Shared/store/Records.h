@@ -297,7 +297,7 @@ namespace Detail {
 
 /// Report records of a list that couldn't be read or used. Any thread may call these functions.
 void ReportDamagedRecord(PersistID stored, qint32 count, qint32 index, const std::exception_ptr& failure);
-void ReportRefusedRecords(const char* type, qint32 refused);
+void ReportUnusableRecords(const char* type, qint32 refused);
 
 } // namespace Detail
 
@@ -334,7 +334,7 @@ template <Persistable R, typename Add>
 void UnpersistCollection(BinaryReader& from, Add add) {
     const qint32 count = from.ReadCount(4);
     if (const qint32 refused = UnpersistRecords<R>(from, count, 0, count, std::move(add)))
-        Detail::ReportRefusedRecords(typeid(R).name(), refused);
+        Detail::ReportUnusableRecords(typeid(R).name(), refused);
 }
 
 template <Persistable R>

@@ -48,7 +48,7 @@ EarlierVersion<BatchFields> Batch::CopyWithoutEarlierVersions(const Batch& batch
     return std::shared_ptr<const BatchFields>(copy);
 }
 
-void Batch::TrackEdit(const Batch& before) {
+void Batch::TrackEditForPortal(const Batch& before) {
     if (HasSameSyncedFields(before))
         return;
     if (!before.StockDirty())
@@ -62,7 +62,7 @@ void Batch::RecordWriteToPortal() {
         Change([sent = CopyWithoutEarlierVersions(*this)](BatchFields& f) { f.UnconfirmedVersion = sent; });
 }
 
-void Batch::ConfirmWrite(const Batch& portalVersion) {
+void Batch::StorePortalVersion(const Batch& portalVersion) {
     Change([&](BatchFields& f) {
         f.PortalVersion = CopyWithoutEarlierVersions(portalVersion);
         f.UnconfirmedVersion = {};
@@ -86,7 +86,7 @@ void Batch::MergePortalChanges(const Batch& portalVersion) {
     // A catalogue from an older version of the program may have unsent edits, but neither a PortalVersion nor an
     // UnconfirmedVersion. Then nobody knows which fields were edited, so keep all of them unsent.
     if (Data().PortalVersion || Data().UnconfirmedVersion)
-        ConfirmWrite(portalVersion);
+        StorePortalVersion(portalVersion);
 }
 
 void Batch::SetBriefOrEventID(const QString& id) {

@@ -149,7 +149,7 @@ public:
 
     /// Updates StockDirty after an edit. `before` is the batch before the edit. The first edit also stores `before` as
     /// PortalVersion.
-    void TrackEdit(const Batch& before);
+    void TrackEditForPortal(const Batch& before);
 
     /// True if the portal needs this field, one of the SyncedFields, because its value differs from PortalVersion or
     /// UnconfirmedVersion. If the batch has neither of these versions, returns true for every field.
@@ -163,7 +163,7 @@ public:
     void RecordWriteToPortal();
     /// Stores `portalVersion` as the values that the portal has now. Edits that the user has made after sending the
     /// batch stay unsent.
-    void ConfirmWrite(const Batch& portalVersion);
+    void StorePortalVersion(const Batch& portalVersion);
     /// Copies the values that have changed on the portal. Fields with unsent edits keep the user's values.
     void MergePortalChanges(const Batch& portalVersion);
 

@@ -67,7 +67,7 @@ QString Batch::CanMoveToBatchTypeStr(BatchType type) const {
         return Env::rsc(Phrase::TypeFixedOnPortal);
     const auto assets = Assets();
     // An upload may be creating the batch on the portal right now, with its current type.
-    if (Dbs::Assets().IsProcessingQueue() && std::ranges::any_of(assets, &Asset::IsInQueue))
+    if (Dbs::Assets().AreUploadsRunning() && std::ranges::any_of(assets, &Asset::IsInQueue))
         return Env::rsc(Phrase::TypeFixedDuringUpload);
     const auto unsuitable =
         std::ranges::find_if(assets, [&](const auto& asset) { return !asset->AllowMoveToBatchType(type); });

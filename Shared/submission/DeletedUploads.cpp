@@ -10,7 +10,7 @@ void DeletedUploads::Add(const DeletedUploadFields& upload) {
     NotifyChanged();
 }
 
-bool DeletedUploads::HasMovedCopyOf(const QUuid& origin) const {
+bool DeletedUploads::HasCopyMovedToOtherBatch(const QUuid& origin) const {
     if (!originsOfMovedCopies_) {
         originsOfMovedCopies_.emplace();
         Values().ForEach([this](const auto& upload) {

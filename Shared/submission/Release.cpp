@@ -96,7 +96,7 @@ QString Release::DocumentPath() const {
     return Img::GetFilePathForImage(ImgSize::Release, ID(), ImgType::pdf);
 }
 
-QString Release::UploadPath() const {
+QString Release::GetPathOfFileToUpload() const {
     for (const QString& copy : {DocumentPath(), GetImagePath(ImgSize::Release)})
         if (QFileInfo::exists(copy))
             return copy;
@@ -104,7 +104,8 @@ QString Release::UploadPath() const {
 }
 
 QString Release::MimeType() const {
-    return Util::FilePathIsPDF(UploadPath()) ? QStringLiteral("application/pdf") : QStringLiteral("image/jpeg");
+    return Util::FilePathIsPDF(GetPathOfFileToUpload()) ? QStringLiteral("application/pdf")
+                                                        : QStringLiteral("image/jpeg");
 }
 
 QString Release::GetFilenameForKRT() const {

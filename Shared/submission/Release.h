@@ -138,7 +138,7 @@ public:
 
     /// Returns the file that is uploaded: the copy of a PDF document, or else the scaled picture. If both are missing,
     /// returns the file from which the user has added the document.
-    QString UploadPath() const;
+    QString GetPathOfFileToUpload() const;
     QString MimeType() const;
 
     /// Returns the release's file name on the portal. It is made from the document and the data of the model. Never

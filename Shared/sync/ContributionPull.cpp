@@ -273,7 +273,7 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
             isComplete = false;
         else if (!contribution.AwaitsFirstFile() || (found && !isPartlyUploaded))
             Store(contribution, found, *batch);
-        else if (found || BatchOnKRT::IsOrphan(contribution, *batch)) {
+        else if (found || BatchOnKRT::IsLeftoverOfInterruptedUpload(contribution, *batch)) {
             // An upload of this program has created this contribution, but never sent its file. So delete it.
             const bool isDeleted = co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
             allDeleted &= isDeleted;

@@ -20,7 +20,7 @@ Task<QString> Macro_ImportV2Data::ImportAsync(SyncRun run) {
     try {
         run.ShowAction(Env::rsc(Phrase::ImportingDataOfOlderVersion));
         run.ShowAction(Env::rsc(Phrase::ImportingKeywordsOfOlderVersion));
-        co_await V2Import::CheckKeywordFiles();
+        co_await V2Import::ThrowIfKeywordFilesDamaged();
         V2Import v2Import(GetImportBatch);
         if (!run.Cancelled()) {
             run.ShowAction(Env::rsc(Phrase::ImportingReleasesOfOlderVersion));

@@ -46,10 +46,10 @@ Task<> Macro_Sync::StartAsync() {
         try {
             co_await RunStepsAsync(run, Dbs::Admin().Data().Flags);
         } catch (const TaskCancelled&) {
-            ReportEnd(Env::rsc(Phrase::Canceled));
+            ShowResultAndRaiseEnded(Env::rsc(Phrase::Canceled));
             LogSyncResult(Env::rsc(Phrase::Sync), Env::rsc(Phrase::Canceled));
         } catch (...) {
-            ReportEnd(GetResultText(std::current_exception()));
+            ShowResultAndRaiseEnded(GetResultText(std::current_exception()));
             StepEntry(Phrase::Sync).LogFailure(AppEvent::SyncStepFailed);
         }
     }

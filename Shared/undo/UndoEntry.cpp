@@ -44,18 +44,18 @@ QString UndoEntry::Steps::RunAll() const {
 
 UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
     // The new edit may depend on the result of the running one, so finish that first.
-    Dbs::UndoHandler().FinishRunningEdit();
+    Dbs::UndoHandler().RunRemainingEditSteps();
     targets_.reserve(assets.size());
     for (const auto& asset : assets)
         targets_.push_back({asset->ID()});
 }
 
-auto UndoAssetsEntry::PrepareDoSteps(std::optional<QUuid> changeID) -> Steps {
+auto UndoAssetsEntry::PrepareStepsToApplyEdit(std::optional<QUuid> changeID) -> Steps {
     // If this edit continues an earlier one, an undo reverts both. So keep the IDs of the assets that the earlier one
     // has changed.
     if (!isDone_)
         changedIDs_.clear();
-    return {targets_.size(), [this, changeID](size_t step) { EditAsset(targets_[step], changeID); },
+    return {targets_.size(), [this, changeID](size_t step) { ApplyEditToAsset(targets_[step], changeID); },
             [this] {
                 isDone_ = true;
                 if (!changedIDs_.isEmpty())
@@ -64,7 +64,7 @@ auto UndoAssetsEntry::PrepareDoSteps(std::optional<QUuid> changeID) -> Steps {
             }};
 }
 
-void UndoAssetsEntry::EditAsset(Target& target, std::optional<QUuid> changeID) {
+void UndoAssetsEntry::ApplyEditToAsset(Target& target, std::optional<QUuid> changeID) {
     const auto asset = FindEditableAsset(target.id);
     if (!asset)
         return;
@@ -76,7 +76,7 @@ void UndoAssetsEntry::EditAsset(Target& target, std::optional<QUuid> changeID) {
     if (Asset current(*asset); !isDone_ || !target.after || Restore(current, Asset(target.after)))
         target.before = asset->SharedData();
     copy->SetUpdatedAt(DateTime::Now());
-    copy->TrackEdit(*asset);
+    copy->TrackEditForPortal(*asset);
     const AssetStatus status = asset->Status();
     if (UpdatesStatus())
         SetEditedStatus(*copy, *asset, copy->CalcStatusAfterEdit(EditsReleases()));
@@ -89,7 +89,7 @@ void UndoAssetsEntry::EditAsset(Target& target, std::optional<QUuid> changeID) {
     changedIDs_.insert(copy->ID());
 }
 
-auto UndoAssetsEntry::PrepareUndoSteps() -> Steps {
+auto UndoAssetsEntry::PrepareStepsToUndoEdit() -> Steps {
     const auto restoredIDs = std::make_shared<QSet<QUuid>>();
     return {targets_.size(),
             [this, restoredIDs](size_t step) {
@@ -113,7 +113,7 @@ bool UndoAssetsEntry::RevertAsset(Target& target) {
     const auto change = *std::exchange(target.status, {});
     const auto copy = std::make_shared<Asset>(*asset);
     const bool changed = Restore(*copy, before);
-    copy->TrackEdit(*asset);
+    copy->TrackEditForPortal(*asset);
     copy->SetUpdatedAt(before.UpdatedAt());
     // After the edit, the user has queued the revised asset. The undo takes back the revision, so the asset must leave
     // the queue.

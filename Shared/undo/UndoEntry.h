@@ -33,14 +33,14 @@ public:
 
     /// Prepares to apply the edit to the assets as they are now. The change events of the catalogue will contain
     /// `changeID`, so that a form recognizes its own edits.
-    virtual Steps PrepareDoSteps(std::optional<QUuid> changeID) = 0;
+    virtual Steps PrepareStepsToApplyEdit(std::optional<QUuid> changeID) = 0;
 
     /// Prepares to restore the values from before the edit.
-    virtual Steps PrepareUndoSteps() = 0;
+    virtual Steps PrepareStepsToUndoEdit() = 0;
 
-    QString Do(std::optional<QUuid> changeID) { return PrepareDoSteps(changeID).RunAll(); }
+    QString Do(std::optional<QUuid> changeID) { return PrepareStepsToApplyEdit(changeID).RunAll(); }
 
-    QString Undo() { return PrepareUndoSteps().RunAll(); }
+    QString Undo() { return PrepareStepsToUndoEdit().RunAll(); }
 
     /// True if the other edit, which hasn't been applied yet, continues this one: the user is still typing in the same
     /// field. Then both become one entry, and a single undo reverts both.
@@ -67,8 +67,8 @@ class UndoAssetsEntry : public UndoEntry {
 public:
     explicit UndoAssetsEntry(const AssetList& assets);
 
-    Steps PrepareDoSteps(std::optional<QUuid> changeID) final;
-    Steps PrepareUndoSteps() final;
+    Steps PrepareStepsToApplyEdit(std::optional<QUuid> changeID) final;
+    Steps PrepareStepsToUndoEdit() final;
 
 protected:
     /// Makes the edit in a copy of an asset. Returns false if there was nothing to change.
@@ -122,7 +122,7 @@ private:
         std::optional<StatusChange> status = {};
     };
 
-    void EditAsset(Target& target, std::optional<QUuid> changeID);
+    void ApplyEditToAsset(Target& target, std::optional<QUuid> changeID);
     /// Returns false if the asset doesn't change.
     bool RevertAsset(Target& target);
     /// Returns the status that an undo gives to an asset. `restored` has the old values already.

@@ -17,9 +17,11 @@ public:
         description_ = edit_->Description();
     }
 
-    Steps PrepareDoSteps(std::optional<QUuid>) override { return TrackChangedIDs(edit_->PrepareUndoSteps()); }
+    Steps PrepareStepsToApplyEdit(std::optional<QUuid>) override {
+        return TrackChangedIDs(edit_->PrepareStepsToUndoEdit());
+    }
 
-    Steps PrepareUndoSteps() override { return TrackChangedIDs(edit_->PrepareDoSteps({})); }
+    Steps PrepareStepsToUndoEdit() override { return TrackChangedIDs(edit_->PrepareStepsToApplyEdit({})); }
 
 private:
     Steps TrackChangedIDs(Steps steps) {
@@ -54,15 +56,16 @@ bool UndoHandler::IsBeingEdited(const QUuid& assetID) const {
 }
 
 void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID) {
-    FinishRunningEdit();
+    RunRemainingEditSteps();
     if (GetOpenEdit() && openEdit_->IsEqual(*entry)) {
         redoStack_.clear();
         openEdit_->Update(*entry);
-        StartEdit({.entry = openEdit_, .steps = openEdit_->PrepareDoSteps({}), .addsToHistory = undoStack_.empty()});
+        StartEdit(
+            {.entry = openEdit_, .steps = openEdit_->PrepareStepsToApplyEdit({}), .addsToHistory = undoStack_.empty()});
         return;
     }
     openEdit_ = std::move(entry);
-    StartEdit({.entry = openEdit_, .steps = openEdit_->PrepareDoSteps(changeID), .addsToHistory = true});
+    StartEdit({.entry = openEdit_, .steps = openEdit_->PrepareStepsToApplyEdit(changeID), .addsToHistory = true});
 }
 
 std::shared_ptr<const UndoEntry> UndoHandler::GetOpenEdit() const {
@@ -74,37 +77,37 @@ std::shared_ptr<const UndoEntry> UndoHandler::GetOpenEdit() const {
 }
 
 void UndoHandler::RevertOpenEdit() {
-    FinishRunningEdit();
+    RunRemainingEditSteps();
     const auto entry = std::make_shared<RevertEntry>(std::exchange(openEdit_, {}));
-    StartEdit({.entry = entry, .steps = entry->PrepareDoSteps({}), .addsToHistory = true});
+    StartEdit({.entry = entry, .steps = entry->PrepareStepsToApplyEdit({}), .addsToHistory = true});
 }
 
-void UndoHandler::FinishField() {
+void UndoHandler::CommitTypedTextAndEndEdit() {
     CommitRequested();
     TextFinished();
-    CloseOpenEdit();
+    StartNewEntryWithNextEdit();
 }
 
 void UndoHandler::Undo() {
     CommitRequested();
-    FinishRunningEdit();
-    CloseOpenEdit();
+    RunRemainingEditSteps();
+    StartNewEntryWithNextEdit();
     if (const auto entry = MoveTop(undoStack_, redoStack_))
-        StartEdit({entry, entry->PrepareUndoSteps()});
+        StartEdit({entry, entry->PrepareStepsToUndoEdit()});
 }
 
 void UndoHandler::Redo() {
     CommitRequested();
-    FinishRunningEdit();
-    CloseOpenEdit();
+    RunRemainingEditSteps();
+    StartNewEntryWithNextEdit();
     if (const auto entry = MoveTop(redoStack_, undoStack_))
-        StartEdit({entry, entry->PrepareDoSteps({})});
+        StartEdit({entry, entry->PrepareStepsToApplyEdit({})});
 }
 
 void UndoHandler::StartEdit(RunningEdit edit) {
     runningEdit_ = std::make_shared<RunningEdit>(std::move(edit));
     if (runningEdit_->steps.count <= MaxStepsAtOnce)
-        FinishRunningEdit();
+        RunRemainingEditSteps();
     else
         Forget(RunInTimeSlicesAsync(runningEdit_));
 }
@@ -118,11 +121,11 @@ Task<> UndoHandler::RunInTimeSlicesAsync(std::weak_ptr<RunningEdit> weakEdit) {
         while (edit->stepsDone < edit->steps.count && !timeSlice.IsOver())
             RunAndReportFailure([&] { edit->steps.runStep(edit->stepsDone++); });
         if (edit == runningEdit_ && edit->stepsDone == edit->steps.count)
-            FinishRunningEdit();
+            RunRemainingEditSteps();
     }
 }
 
-void UndoHandler::FinishRunningEdit() {
+void UndoHandler::RunRemainingEditSteps() {
     const auto edit = std::exchange(runningEdit_, {});
     if (!edit)
         return;

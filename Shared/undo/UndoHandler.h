@@ -60,11 +60,11 @@ public:
 
     /// Ends the open edit, because the user has left the field or has paused. The next edit of the field gets an entry
     /// of its own, so that its undo restores what the user typed before.
-    void CloseOpenEdit() { openEdit_.reset(); }
+    void StartNewEntryWithNextEdit() { openEdit_.reset(); }
 
     /// Stores what the user has typed, and ends the open edit. Call this when the user leaves a field, or uploads
     /// assets without leaving it.
-    void FinishField();
+    void CommitTypedTextAndEndEdit();
 
     void Undo();
     void Redo();
@@ -73,7 +73,7 @@ public:
     bool IsBusy() const { return runningEdit_ != nullptr; }
 
     /// Finishes a running edit at once, without more time slices.
-    void FinishRunningEdit();
+    void RunRemainingEditSteps();
 
     int UndoCount() const { return int(undoStack_.size()); }
 
@@ -100,7 +100,7 @@ private:
 
     Stack undoStack_;
     Stack redoStack_;
-    /// The latest edit, until CloseOpenEdit. Use GetOpenEdit to read it, which also checks the history.
+    /// The latest edit, until StartNewEntryWithNextEdit. Use GetOpenEdit to read it, which also checks the history.
     std::shared_ptr<UndoEntry> openEdit_;
     std::shared_ptr<RunningEdit> runningEdit_;
 };

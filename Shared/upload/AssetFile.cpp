@@ -21,7 +21,7 @@ std::vector<AssetFile> AssetFile::ListFor(const Asset& asset) {
     return files;
 }
 
-Task<qint64> AssetFile::CheckSizeAsync() const {
+Task<qint64> AssetFile::GetSizeOrThrowIfChangedAsync() const {
     const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(path_);
     if (size_ == 0 || length == size_)
         co_return length;

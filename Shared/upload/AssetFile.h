@@ -20,7 +20,7 @@ public:
 
     /// Returns the current size of the file. If the size has changed since the user added the file, also checks the
     /// digest, and throws like RequireSameDigest. Throws APIFatalException if the file is missing.
-    Task<qint64> CheckSizeAsync() const;
+    Task<qint64> GetSizeOrThrowIfChangedAsync() const;
 
     /// Throws UnusableFile if `digest` isn't the digest of the file that the user added. But if the user has just
     /// replaced the asset's file, throws Exception, so that the next attempt sends the new file.

@@ -62,7 +62,7 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
 Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
     const qint64 startedAt = Clock::Current().MonotonicMs();
     const QString contributionID = asset_.KRTID();
-    const qint64 length = co_await file.CheckSizeAsync();
+    const qint64 length = co_await file.GetSizeOrThrowIfChangedAsync();
     ChunkedUpload upload(
         file.Path(), length,
         [&](auto chunk) {

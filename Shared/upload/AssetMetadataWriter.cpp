@@ -127,7 +127,7 @@ QStringList AssetMetadataWriter::KeywordsWithoutTerm(const Asset& asset) {
     return texts;
 }
 
-QStringList AssetMetadataWriter::KeywordsAwaitingChoice(const Asset& asset) {
+QStringList AssetMetadataWriter::GetUnknownOrAmbiguousKeywords(const Asset& asset) {
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     QStringList texts = KeywordsWithoutTerm(asset);
     texts.removeIf([&](const QString& text) { return !tags[text]; });
@@ -151,7 +151,7 @@ bool AssetMetadataWriter::HasChanged(const AssetFields& before, const AssetField
     return expectedFields != now;
 }
 
-void AssetMetadataWriter::RequireFieldRules(const Asset& asset) {
+void AssetMetadataWriter::ThrowIfFieldRulesMissing(const Asset& asset) {
     if (!Dbs::Admin().Data().FieldRestrictions.ByType.contains(asset.APIType()))
         throw APIFatalException(Env::rsc(Phrase::NoRulesForType, asset.TypeStr()));
 }
@@ -171,7 +171,7 @@ Task<> AssetMetadataWriter::WaitForWritesAsync(QUuid assetID, std::stop_token st
 }
 
 Task<KRT_Contribution> AssetMetadataWriter::WriteAsync() {
-    RequireFieldRules(*asset_);
+    ThrowIfFieldRulesMissing(*asset_);
     const auto mutex = GetWriteMutex(asset_->ID());
     const auto lock = co_await mutex->LockAsync(stop_);
     // Get the portal's changes right before the write, for two reasons. The write replaces all keywords, including
@@ -180,7 +180,7 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteAsync() {
     if (asset_->StockDirty())
         while (const auto batch = asset_->Batch()) {
             if (NeedsKeywordWrite(*asset_))
-                co_await CheckKeywordsAsync(asset_->TermRefs());
+                co_await QueryKeywordsAcceptedByPortalAsync(asset_->TermRefs());
             const auto lastUpdate = asset_->KRTUpdatedAt();
             const auto contribution = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);
             // Another answer about this asset has arrived meanwhile, and may be newer. So ask again.
@@ -207,7 +207,7 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteAsync() {
     co_return answer;
 }
 
-Task<> AssetMetadataWriter::CheckKeywordsAsync(TermRefs terms) {
+Task<> AssetMetadataWriter::QueryKeywordsAcceptedByPortalAsync(TermRefs terms) {
     if (checkedTerms_ == terms)
         co_return;
     co_await Macros::LoadTermData().WaitForVocabularyAsync(stop_);
@@ -225,7 +225,7 @@ Task<> AssetMetadataWriter::CheckKeywordsAsync(TermRefs terms) {
 Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttempt) {
     const Asset written(*asset_);
     if (NeedsKeywordWrite(written))
-        co_await CheckKeywordsAsync(written.TermRefs());
+        co_await QueryKeywordsAcceptedByPortalAsync(written.TermRefs());
     if (written.StockDirty()) {
         Asset unconfirmed(written);
         // The portal cuts its times to whole seconds. Without this correction, a change that somebody makes on the
@@ -251,7 +251,7 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
     const bool isUnchanged = !HasChanged(written.Data(), asset_->Data());
     bool hasPortalChanges = false;
     if (GetRefusalReason(answer).isEmpty()) {
-        hasPortalChanges = asset_->ConfirmWrite(written, answer.BuildPortalVersion(written));
+        hasPortalChanges = asset_->RecordWriteAcceptedByPortal(written, answer.BuildPortalVersion(written));
     } else {
         Asset portalVersion = answer.BuildPortalVersion(*asset_);
         // If the portal has accepted no keywords, store that, so that the next attempt sends them again.

@@ -33,7 +33,7 @@ public:
     static QStringList KeywordsWithoutTerm(const Asset& asset);
     /// Returns the keywords without a term that the program has already looked up in the vocabulary. The agency doesn't
     /// know them, or they have several meanings and the user has to choose one. They can't be sent.
-    static QStringList KeywordsAwaitingChoice(const Asset& asset);
+    static QStringList GetUnknownOrAmbiguousKeywords(const Asset& asset);
 
     /// True if the asset has changed in a way that matters to the portal. Ignores values that the program also updates
     /// in the background: the time of the last change, whether the thumbnail has a watermark, the keywords that the
@@ -43,7 +43,7 @@ public:
 
     /// Throws if the program doesn't have the agency's field rules for this type of asset. Without these rules, a write
     /// would leave out most fields, and the portal's empty values would then replace those in the catalogue.
-    static void RequireFieldRules(const Asset& asset);
+    static void ThrowIfFieldRulesMissing(const Asset& asset);
 
     /// Sends the user's unsent edits of an asset that is already uploaded.
     static Task<> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
@@ -67,7 +67,7 @@ public:
     QString AsLogStr() const;
 
 private:
-    Task<> CheckKeywordsAsync(TermRefs terms);
+    Task<> QueryKeywordsAcceptedByPortalAsync(TermRefs terms);
     Task<KRT_Contribution> AttemptWriteAsync(bool isFirstAttempt);
     QString GetRefusalReason(const KRT_Contribution& answer) const;
 

@@ -53,7 +53,7 @@ bool AssetSubmission::RecordJobResult(const HistoryItem& job, const std::excepti
         else
             MarkSubmitted(submittedStatus);
     }
-    if (const QStringList unsentKeywords = AssetMetadataWriter::KeywordsAwaitingChoice(asset_);
+    if (const QStringList unsentKeywords = AssetMetadataWriter::GetUnknownOrAmbiguousKeywords(asset_);
         !unsentKeywords.isEmpty())
         result += u", " % Env::rsc(Phrase::KeywordsNotSubmitted, unsentKeywords.join(u", "));
     Dbs::History().Add(job, result);
@@ -87,12 +87,12 @@ Task<> AssetSubmission::SubmitAsync() {
     HistoryItem job =
         CreateHistoryItem(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % GetAssetLabel(asset_));
     const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), false);
-    const auto failure =
-        co_await CatchFailure(RunAndDetectDeletionAsync(SendFilesAndSubmitAsync(AssetStatus::Submitted, bucket, &job)));
+    const auto failure = co_await CatchFailure(
+        RunAndDetectDeletedContributionAsync(SendFilesAndSubmitAsync(AssetStatus::Submitted, bucket, &job)));
     if (RecordJobResult(job, failure, AssetStatus::Submitted))
-        co_return co_await CleanUpAfterSubmissionAsync();
+        co_return co_await DeleteFileCopiesAndSendLateEditsAsync();
     if (CastFailure<UnusableFile>(failure)
-        || (CastFailure<FilesNotConfirmed>(failure) && co_await AreFilesThereAsync())) {
+        || (CastFailure<FilesNotConfirmed>(failure) && co_await AreLocalFilesUnchangedAsync())) {
         // Submitting this contribution (the portal's record of the asset) again would fail too. So delete it, and let
         // the user upload the asset again, with another file if necessary.
         SetNextStatus(AssetStatus::Ready);
@@ -118,12 +118,12 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
         HistoryItem job = CreateHistoryItem(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.GetRetryNumber());
         const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.GetRetryNumber() > 0);
         const auto failure = co_await CatchFailure(
-            RunAndDetectDeletionAsync(SendFilesAndSubmitAsync(AssetStatus::Resubmitted, bucket, &job)));
+            RunAndDetectDeletedContributionAsync(SendFilesAndSubmitAsync(AssetStatus::Resubmitted, bucket, &job)));
         if (RecordJobResult(job, failure, AssetStatus::Resubmitted))
-            co_return co_await CleanUpAfterSubmissionAsync();
+            co_return co_await DeleteFileCopiesAndSendLateEditsAsync();
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
         if ((CastFailure<FilesNotConfirmed>(failure) || CastFailure<UnusableFile>(failure))
-            && co_await AreFilesThereAsync())
+            && co_await AreLocalFilesUnchangedAsync())
             asset_.SetCoreReImported(true);
         if (!attempts.ShouldRetryAfter(failure)) {
             LeaveQueue(AssetStatus::ReadyResubmit, failure);
@@ -135,7 +135,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
 /// Sends the asset's new files, if the user has replaced them, and submits the asset. Even the first submission may
 /// have new files, because the user can replace the files of an uploaded asset while it has errors.
 Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job) {
-    AssetMetadataWriter::RequireFieldRules(asset_);
+    AssetMetadataWriter::ThrowIfFieldRulesMissing(asset_);
     if (asset_.ReImported()) {
         // Get the portal's changes before sending the new file. Metadata that the portal reads in that file may
         // overwrite them.
@@ -151,7 +151,7 @@ Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QSt
 }
 
 Task<> AssetSubmission::LinkReleasesIfNeededAsync() {
-    if (ReleaseUpload::AreReleasesLinked(context_))
+    if (ReleaseUpload::AreReleasesLinkedToContribution(context_))
         co_return;
     ReleaseUpload upload(context_);
     co_await upload.LinkReleasesAsync();
@@ -231,7 +231,8 @@ Task<> AssetSubmission::SendEditsBeforeSubmissionAsync() {
         // Save which edits the portal has. If the program is killed during the submission, its next start has to know
         // what the reviewers got.
         co_await SaveCatalogueOrThrowAsync();
-    } while (!metadata.HasSentAllEdits() || !ReleaseUpload::AreReleasesLinked(context_) || IsBeingEdited());
+    } while (!metadata.HasSentAllEdits() || !ReleaseUpload::AreReleasesLinkedToContribution(context_)
+             || IsBeingEdited());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
         VL::ReportAppEvent(AppEvent::SubmitKeywordCheck, nullptr,
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
@@ -276,11 +277,11 @@ Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatu
     co_return failure;
 }
 
-Task<> AssetSubmission::CleanUpAfterSubmissionAsync() {
+Task<> AssetSubmission::DeleteFileCopiesAndSendLateEditsAsync() {
     // The program keeps copies of the files until the portal has read them. Delete them now. But if the user has just
     // replaced a file, keep them, because the portal doesn't have the new file yet.
     if (!asset_.ReImported())
-        co_await DeleteFileCopiesAsync();
+        co_await DeleteLocalUploadCopiesAsync();
     co_await SendEditsMadeDuringSubmissionAsync();
 }
 

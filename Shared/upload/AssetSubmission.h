@@ -48,7 +48,7 @@ private:
     Task<Failure> SendSubmitRequestAsync(AssetStatus submittedStatus);
     /// Runs after a successful submission. Deletes the copies of the asset's files, and sends the edits that the user
     /// made during the submission.
-    Task<> CleanUpAfterSubmissionAsync();
+    Task<> DeleteFileCopiesAndSendLateEditsAsync();
     /// Sends the edits that the user made while the asset was being submitted. If the portal doesn't accept them, they
     /// stay marked as unsent, so that a sync doesn't overwrite them.
     Task<> SendEditsMadeDuringSubmissionAsync();

@@ -67,20 +67,20 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
 }
 
 Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
-    AssetMetadataWriter::RequireFieldRules(asset_);
+    AssetMetadataWriter::ThrowIfFieldRulesMissing(asset_);
     const Leftover leftover = asset_.IsOnKRT() ? co_await CleanUpInterruptedUploadAsync() : Leftover::Nothing;
     if (leftover == Leftover::Submission)
-        co_return QueueForSubmissionCheck();
+        co_return QueueToFetchSubmissionResult();
     if (leftover == Leftover::Nothing) {
         co_await RequireFilesAsync();
         co_await CreateContributionAsync(bucket);
     }
     if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job, leftover == Leftover::WholeFile))) {
         if (IsSubmittedAlready(failure))
-            co_return QueueForSubmissionCheck();
+            co_return QueueToFetchSubmissionResult();
         // If the portal has the files and this computer no longer does, keep the contribution (the portal's record of
         // the asset): it may have the only copy.
-        if (!areFilesSent_ || co_await AreFilesThereAsync())
+        if (!areFilesSent_ || co_await AreLocalFilesUnchangedAsync())
             co_await DiscardContributionAsync();
         RequireBatchOnPortal();
         std::rethrow_exception(failure);
@@ -92,7 +92,7 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     else
         QueueSubmissionIfEnabled();
     if (areFilesConfirmed_)
-        co_await DeleteFileCopiesAsync();
+        co_await DeleteLocalUploadCopiesAsync();
 }
 
 Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
@@ -148,22 +148,22 @@ Task<> AssetUpload::CreateContributionAsync(QString bucket) {
     RequireBatchAcceptsAsset();
     if (asset_.Batch()->StockDirty())
         Macros::UpdateBatches().Request(asset_.BatchID());
-    co_await RetryWhileBusyAsync([&] { return RequestContributionAsync(bucket); }, stop_);
+    co_await RetryWhileBusyAsync([&] { return CreateContributionOnPortalAsync(bucket); }, stop_);
 }
 
-Task<> AssetUpload::RequestContributionAsync(QString bucket) {
+Task<> AssetUpload::CreateContributionOnPortalAsync(QString bucket) {
     if (asset_.PartlyUploaded())
-        co_await BatchOnKRT::DeleteOrphansAsync(context_.Asset, stop_);
+        co_await BatchOnKRT::DeleteLeftoversOfInterruptedUploadsAsync(context_.Asset, stop_);
     ThrowIfStopped(stop_);
-    // Save the time of this request. If its answer is lost, BatchOnKRT::IsOrphan uses this time to find the
-    // contribution that the portal created.
-    asset_.MarkContributionRequested(KRT::GetPortalTime());
+    // Save the time of this request. If its answer is lost, BatchOnKRT::IsLeftoverOfInterruptedUpload uses this time to
+    // find the contribution that the portal created.
+    asset_.MarkContributionCreationRequested(KRT::GetPortalTime());
     co_await SaveCatalogueOrThrowAsync();
     try {
         const auto answer = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
         if (answer.contribution_id.isEmpty())
             throw APIParseException(nullptr);
-        asset_.SetNewContribution(answer.contribution_id, ReleaseUpload::GetReleaseKeys(asset_));
+        asset_.SetNewContribution(answer.contribution_id, ReleaseUpload::GetKeysToFindReleasesOnPortal(asset_));
     } catch (const std::exception&) {
         const auto* refusal = CastFailure<APIHttpException>(std::current_exception());
         const bool isBusy = refusal && refusal->Text().contains(PortalProtocol::Marker::CreationBusy);
@@ -172,7 +172,7 @@ Task<> AssetUpload::RequestContributionAsync(QString bucket) {
         if (isBusy || (refusal && !refusal->WorthRetrying()))
             asset_.SetCorePartlyUploaded(false);
         else
-            asset_.MarkContributionUnanswered(KRT::GetPortalTime());
+            asset_.MarkContributionCreationInDoubt(KRT::GetPortalTime());
         throw;
     }
 }

@@ -35,7 +35,7 @@ private:
     void RequireBatchOnPortal() const;
     void RequireBatchAcceptsAsset() const;
     Task<> CreateContributionAsync(QString bucket);
-    Task<> RequestContributionAsync(QString bucket);
+    Task<> CreateContributionOnPortalAsync(QString bucket);
     Task<> UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesOnPortal);
     Task<KRT_Contribution> WriteMetadataAsync(AssetMetadataWriter* metadata);
 

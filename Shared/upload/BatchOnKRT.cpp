@@ -40,7 +40,7 @@ bool LacksUsableFile(const KRT_Contribution& contribution) {
 bool IsAbandonedUpload(const KRT_Contribution& contribution, const Batch& batch, const Asset* uploadingAsset) {
     if (const auto asset = Dbs::Assets().GetForKRTID(contribution.id))
         return asset->PartlyUploaded() && !asset->IsInQueue() && !asset->IsUploading();
-    return BatchOnKRT::IsOrphan(contribution, batch, uploadingAsset);
+    return BatchOnKRT::IsLeftoverOfInterruptedUpload(contribution, batch, uploadingAsset);
 }
 
 /// True if the portal created the contribution while the asset's request for one may have been on its way.
@@ -78,7 +78,7 @@ Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
     if (found.id.isEmpty())
         std::rethrow_exception(refusal);
     batch.Change([&](BatchFields& f) { f.KRTID = found.id; });
-    batch.TrackEdit(found.BuildPortalVersion(batch));
+    batch.TrackEditForPortal(found.BuildPortalVersion(batch));
     if (batch.StockDirty())
         co_await KRTCmd::UpdateSubmissionBatchAsync(batch, stop);
     co_return found.id;
@@ -153,7 +153,7 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
     });
     // Mark what the user has edited during the request as unsent. Otherwise the next update from the portal would undo
     // these edits.
-    batch->TrackEdit(*sentBatch);
+    batch->TrackEditForPortal(*sentBatch);
     Dbs::Batches().AddOrUpdate(batch);
     // Save the new ID. Otherwise, if the program is killed now, the next upload would create the batch again, and the
     // portal would refuse the name.
@@ -206,7 +206,8 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shar
     }
 }
 
-bool BatchOnKRT::IsOrphan(const KRT_Contribution& contribution, const Batch& batch, const Asset* uploadingAsset) {
+bool BatchOnKRT::IsLeftoverOfInterruptedUpload(const KRT_Contribution& contribution, const Batch& batch,
+                                               const Asset* uploadingAsset) {
     if (!contribution.AwaitsFirstFile() || Dbs::Assets().GetForKRTID(contribution.id))
         return false;
     bool wasRequested = false;
@@ -224,14 +225,15 @@ bool BatchOnKRT::IsOrphan(const KRT_Contribution& contribution, const Batch& bat
     return wasRequested;
 }
 
-Task<> BatchOnKRT::DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
+Task<> BatchOnKRT::DeleteLeftoversOfInterruptedUploadsAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
     const QString krtID = GetKRTID(asset->BatchID());
     if (krtID.isEmpty())
         co_return;
     const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
     QStringList orphanIDs;
     for (const auto& contribution : contributions)
-        if (const auto batch = asset->Batch(); batch && IsOrphan(contribution, *batch, asset.get()))
+        if (const auto batch = asset->Batch();
+            batch && IsLeftoverOfInterruptedUpload(contribution, *batch, asset.get()))
             orphanIDs << contribution.id;
     // Throw if an orphan can't be deleted. The asset must not get another contribution then, because the program would
     // no longer look for this orphan.

@@ -43,12 +43,12 @@ public:
     ///
     /// While the upload of such an asset is running, the answer may still arrive, so the result is false. This doesn't
     /// apply to `uploadingAsset`, whose own upload calls this function.
-    static bool IsOrphan(const KRT_Contribution& contribution, const Batch& batch,
-                         const Asset* uploadingAsset = nullptr);
+    static bool IsLeftoverOfInterruptedUpload(const KRT_Contribution& contribution, const Batch& batch,
+                                              const Asset* uploadingAsset = nullptr);
 
-    /// Deletes all orphans (see IsOrphan) in the asset's batch. An upload calls this before it requests another
-    /// contribution.
-    static Task<> DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
+    /// Deletes all orphans (see IsLeftoverOfInterruptedUpload) in the asset's batch. An upload calls this before it
+    /// requests another contribution.
+    static Task<> DeleteLeftoversOfInterruptedUploadsAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
     /// Sends the list of releases in the batch to our backend, in a report of the type `event`. Failures are reported
     /// and not thrown.

@@ -55,7 +55,7 @@ void RevertEdits(Batch& batch, bool onlyName) {
         else
             std::apply([&](auto... field) { ((f.*field = (*portalVersion).*field), ...); }, Batch::SyncedFields);
     });
-    batch.ConfirmWrite(Batch(portalVersion.SharedData()));
+    batch.StorePortalVersion(Batch(portalVersion.SharedData()));
 }
 
 /// Sends the edits of a batch to the portal. `batch` is the record in the catalogue, which the user may change during
@@ -82,7 +82,7 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
     const auto answer = co_await KRTCmd::UpdateSubmissionBatchAsync(sent, stop);
     if (batch->IsStored()) {
         const auto copy = std::make_shared<Batch>(*batch);
-        copy->ConfirmWrite(sent);
+        copy->StorePortalVersion(sent);
         ReadFromKRT(*copy, answer);
         Dbs::Batches().AddOrUpdate(copy);
     }

@@ -60,7 +60,7 @@ Task<> Macro_UploadAssets::UploadAsync() {
         co_return;
     // Store the text that the user is typing. A click on the upload button doesn't do that, because the button never
     // gets the keyboard focus.
-    Dbs::UndoHandler().FinishField();
+    Dbs::UndoHandler().CommitTypedTextAndEndEdit();
     HistoryItem job(HistoryItemType::Upload);
     job.Action = Env::rsc(Phrase::StartingUpload);
     const auto failure = co_await CatchFailure(RunAsync());
@@ -70,11 +70,11 @@ Task<> Macro_UploadAssets::UploadAsync() {
     if (failure) {
         AddToHistory(job, failure);
         if (CastFailure<TaskCancelled>(failure)) {
-            ReportEnd(GetResultText(failure));
+            ShowResultAndRaiseEnded(GetResultText(failure));
             co_return;
         }
-        // Use ReportAction and not ReportEnd. Screen readers would announce the text of ReportEnd, and they read the
-        // same text in the alert below.
+        // Use ReportAction and not ShowResultAndRaiseEnded. Screen readers would announce the text of
+        // ShowResultAndRaiseEnded, and they read the same text in the alert below.
         ReportAction(GetResultText(failure));
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::UploadNotStarted) % Literals::AlertLineBreak
                                             % GetUserReason(failure),
@@ -123,8 +123,8 @@ Task<> Macro_UploadAssets::RunAsync() {
               .SlotLimit = Dbs::Options().Is(Switch::ForceSequentialFileUpload) ? 1 : MaxSlots};
     // Forget which releases are linked: somebody may have removed links on the portal's web site.
     links_.clear();
-    Dbs::Assets().SetProcessingQueue(true);
-    const auto atEnd = qScopeGuard([] { Dbs::Assets().SetProcessingQueue(false); });
+    Dbs::Assets().MarkUploadsRunning(true);
+    const auto atEnd = qScopeGuard([] { Dbs::Assets().MarkUploadsRunning(false); });
     co_await ThrowIfOutageAsync();
     if (const auto failure = co_await CatchFailure(ProcessQueueAsync()))
         VL::ReportAppEvent(AppEvent::UploadLoopFailed, failure);
@@ -134,9 +134,9 @@ Task<> Macro_UploadAssets::RunAsync() {
         AddToHistory(job, state_.Outage);
         ReportFailure({}, AppEvent::NextUploadNotStarted, state_.Outage);
     }
-    ReportEnd(Env::rsc(state_.Stop.stop_requested() ? Phrase::Canceled
-                       : state_.HadWork             ? Phrase::UploadEnded
-                                                    : Phrase::NothingQueued));
+    ShowResultAndRaiseEnded(Env::rsc(state_.Stop.stop_requested() ? Phrase::Canceled
+                                     : state_.HadWork             ? Phrase::UploadEnded
+                                                                  : Phrase::NothingQueued));
 }
 
 /// Checks that the portal answers and that the catalogue can be saved. Without that, a run can't start, and can't
@@ -153,7 +153,7 @@ Task<> Macro_UploadAssets::ProcessQueueAsync() {
             ReportFailure({}, AppEvent::NextUploadNotStarted, failure);
         if (HasOutage() && CanContinueRun() && FindNextAsset())
             co_await RecheckOutageAsync();
-        else if (CanContinueRun() && ExpectsMoreWork())
+        else if (CanContinueRun() && IsWaitingForUserOrNewFile())
             co_await WaitForMoreWorkAsync();
         else if (state_.RunningSteps > 0)
             co_await Suspend{{}, state_.SuspendedRun};
@@ -225,7 +225,7 @@ bool Macro_UploadAssets::CanStartAnotherAsset() const {
 
 /// True if no step is working at the moment, but one may start or continue soon: when the user is done with an asset,
 /// or when an asset has its new file.
-bool Macro_UploadAssets::ExpectsMoreWork() const {
+bool Macro_UploadAssets::IsWaitingForUserOrNewFile() const {
     if (state_.RunningSteps > int(state_.StepsWaitingForUser.size()))
         return false;
     return !state_.StepsWaitingForUser.empty() || Macros::ReImportAsset().HasAssetsToRequeue()

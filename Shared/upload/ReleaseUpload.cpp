@@ -60,26 +60,26 @@ Task<QString> UploadChunkAsync(ChunkedUpload::Chunk chunk, QString releaseID, st
 
 } // namespace
 
-QStringList ReleaseUpload::GetReleaseKeys(const Asset& asset) {
+QStringList ReleaseUpload::GetKeysToFindReleasesOnPortal(const Asset& asset) {
     QStringList keys;
     for (const auto& release : asset.ReleaseRefs().Releases())
         keys << BuildReleaseKey(*release);
     return keys;
 }
 
-bool ReleaseUpload::AreReleasesLinked(const Context& context) {
-    const QStringList keys = GetReleaseKeys(*context.Asset);
+bool ReleaseUpload::AreReleasesLinkedToContribution(const Context& context) {
+    const QStringList keys = GetKeysToFindReleasesOnPortal(*context.Asset);
     return context.Links.value(context.Asset->KRTID()).contains(QSet(keys.begin(), keys.end()))
-           && !FindStaleLink(*context.Asset);
+           && !FindReleaseToUnlinkFromContribution(*context.Asset);
 }
 
 bool ReleaseUpload::HaveReleasesChanged(const Asset& asset) {
-    const QStringList current = GetReleaseKeys(asset), linked = asset.LinkedReleases();
+    const QStringList current = GetKeysToFindReleasesOnPortal(asset), linked = asset.LinkedReleases();
     return QSet(current.begin(), current.end()) != QSet(linked.begin(), linked.end());
 }
 
-std::optional<QString> ReleaseUpload::FindStaleLink(const Asset& asset) {
-    const QStringList currentKeys = GetReleaseKeys(asset);
+std::optional<QString> ReleaseUpload::FindReleaseToUnlinkFromContribution(const Asset& asset) {
+    const QStringList currentKeys = GetKeysToFindReleasesOnPortal(asset);
     for (const QString& key : asset.LinkedReleases())
         if (!currentKeys.contains(key))
             return key;
@@ -89,9 +89,9 @@ std::optional<QString> ReleaseUpload::FindStaleLink(const Asset& asset) {
 Task<> ReleaseUpload::UploadReleasesAsync() {
     const auto job =
         CreateHistoryItem(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator % GetAssetLabel(asset_));
-    if (const auto failure = co_await CatchFailure(RunAndDetectDeletionAsync(LinkReleasesAsync()))) {
+    if (const auto failure = co_await CatchFailure(RunAndDetectDeletedContributionAsync(LinkReleasesAsync()))) {
         if (IsSubmittedAlready(failure))
-            co_return QueueForSubmissionCheck();
+            co_return QueueToFetchSubmissionResult();
         if (!isFailureInHistory_)
             AddToHistory(job, failure);
         LeaveQueue(AssetStatus::ReadyReleases, failure);
@@ -116,12 +116,12 @@ Task<> ReleaseUpload::UpdateLinksAsync() {
     const QString contributionID = asset_.KRTID();
     context_.Links.remove(contributionID);
     for (;;) {
-        if (const auto release = FindUnlinkedRelease()) {
+        if (const auto release = FindReleaseToLinkToContribution()) {
             const QString key = BuildReleaseKey(*release);
             co_await LinkReleaseAsync(*release);
             context_.Links[contributionID] << key;
-        } else if (const auto staleKey = FindStaleLink(asset_)) {
-            co_await UnlinkReleasesAsync(*staleKey, {});
+        } else if (const auto staleKey = FindReleaseToUnlinkFromContribution(asset_)) {
+            co_await UnlinkReleasesFromContributionAsync(*staleKey, {});
             QStringList linkedKeys = asset_.LinkedReleases();
             linkedKeys.removeAll(*staleKey);
             asset_.SetCoreLinkedReleases(linkedKeys);
@@ -132,7 +132,7 @@ Task<> ReleaseUpload::UpdateLinksAsync() {
     }
 }
 
-std::shared_ptr<Release> ReleaseUpload::FindUnlinkedRelease() const {
+std::shared_ptr<Release> ReleaseUpload::FindReleaseToLinkToContribution() const {
     const QSet<QString> linked = context_.Links.value(asset_.KRTID());
     for (const auto& release : asset_.ReleaseRefs().Releases())
         if (!linked.contains(BuildReleaseKey(*release)))
@@ -144,9 +144,9 @@ Task<> ReleaseUpload::LinkReleaseAsync(Release release) {
     const QString key = BuildReleaseKey(release);
     for (bool isRetry = false;; isRetry = true) {
         const QString id = co_await UploadReleaseWithRetriesAsync(release);
-        co_await SaveReleaseKeyBeforeLinkingAsync(key);
+        co_await SavePossibleReleaseLinkAsync(key);
         // First remove the links to other releases with the same key, because these may have no document.
-        co_await UnlinkReleasesAsync(key, id);
+        co_await UnlinkReleasesFromContributionAsync(key, id);
         const auto failure = co_await CatchFailure(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
         if (!failure)
             co_return;
@@ -169,7 +169,7 @@ bool ReleaseUpload::ForgetReleaseIfFileMissing(const QString& key, const QString
 
 /// Stores that a release may be linked. This happens before the request for the link, because the portal can't be asked
 /// later which releases are linked.
-Task<> ReleaseUpload::SaveReleaseKeyBeforeLinkingAsync(QString key) {
+Task<> ReleaseUpload::SavePossibleReleaseLinkAsync(QString key) {
     const QStringList linkedKeys = asset_.LinkedReleases();
     if (linkedKeys.contains(key))
         co_return;
@@ -177,7 +177,7 @@ Task<> ReleaseUpload::SaveReleaseKeyBeforeLinkingAsync(QString key) {
     co_await SaveCatalogueOrThrowAsync();
 }
 
-Task<> ReleaseUpload::UnlinkReleasesAsync(QString key, QString exceptID) {
+Task<> ReleaseUpload::UnlinkReleasesFromContributionAsync(QString key, QString exceptID) {
     for (const KRT_Release& release : releasesOnPortal_) {
         if (!HasKey(release, key) || release.id == exceptID)
             continue;
@@ -219,7 +219,7 @@ Task<QString> ReleaseUpload::FindOrUploadReleaseAsync(Release release) {
         co_return id;
 
     co_await RetryWhileBusyAsync([&] { return CreateReleaseAsync(release, &id); }, stop_);
-    if (const auto failure = co_await CatchFailure(UploadFileAsync(release.UploadPath(), id))) {
+    if (const auto failure = co_await CatchFailure(UploadFileAsync(release.GetPathOfFileToUpload(), id))) {
         if (co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), id))
             SetBegunReleaseID(key, {});
         std::rethrow_exception(failure);

@@ -20,13 +20,13 @@ public:
 
     /// Returns the keys of the asset's releases. The catalogue doesn't keep the portal's IDs of releases, so this class
     /// finds a release on the portal by its key. The key changes when the user corrects the release.
-    static QStringList GetReleaseKeys(const Asset& asset);
+    static QStringList GetKeysToFindReleasesOnPortal(const Asset& asset);
 
     /// True if the contribution is linked to exactly the asset's releases, as far as this run of the upload knows.
-    static bool AreReleasesLinked(const Context& context);
+    static bool AreReleasesLinkedToContribution(const Context& context);
 
-    /// True if the asset's releases aren't those that were linked to its contribution. Unlike AreReleasesLinked, this
-    /// function also counts links from earlier uploads.
+    /// True if the asset's releases aren't those that were linked to its contribution. Unlike
+    /// AreReleasesLinkedToContribution, this function also counts links from earlier uploads.
     static bool HaveReleasesChanged(const Asset& asset);
 
     /// Runs LinkReleasesAsync as a separate step of the upload. Then queues the asset for its submission, or takes it
@@ -40,16 +40,16 @@ public:
 private:
     /// Returns the key of a release that may still be linked, although the user has removed it from the asset or
     /// corrected it.
-    static std::optional<QString> FindStaleLink(const Asset& asset);
+    static std::optional<QString> FindReleaseToUnlinkFromContribution(const Asset& asset);
     /// Returns a release of the asset that this run hasn't linked yet. Null if it has linked them all.
-    std::shared_ptr<Release> FindUnlinkedRelease() const;
+    std::shared_ptr<Release> FindReleaseToLinkToContribution() const;
     Task<> UpdateLinksAsync();
     Task<> LinkReleaseAsync(Release release);
     bool ForgetReleaseIfFileMissing(const QString& key, const QString& id);
-    Task<> SaveReleaseKeyBeforeLinkingAsync(QString key);
+    Task<> SavePossibleReleaseLinkAsync(QString key);
     /// Removes the contribution's links to releases with this key, except to the release with the ID `exceptID`. The
     /// batch may contain several copies of a release, which all have the same key.
-    Task<> UnlinkReleasesAsync(QString key, QString exceptID);
+    Task<> UnlinkReleasesFromContributionAsync(QString key, QString exceptID);
     Task<QString> UploadReleaseWithRetriesAsync(Release release);
     Task<QString> FindOrUploadReleaseAsync(Release release);
     Task<QString> FindUploadedReleaseAsync(QString key);

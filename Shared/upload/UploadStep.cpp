@@ -87,7 +87,7 @@ void UploadStep::QueueSubmissionIfEnabled() const {
     SetNextStatus(isEnabled ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
 
-void UploadStep::QueueForSubmissionCheck() const {
+void UploadStep::QueueToFetchSubmissionResult() const {
     asset_.SetCorePartlyUploaded(false);
     SetNextStatus(AssetStatus::QueuedSubmit);
 }
@@ -120,7 +120,7 @@ bool UploadStep::IsSubmittedAlready(const std::exception_ptr& failure) {
                && http->Text().contains(PortalProtocol::Marker::AlreadySubmitted));
 }
 
-Task<> UploadStep::RunAndDetectDeletionAsync(Task<> work) const {
+Task<> UploadStep::RunAndDetectDeletedContributionAsync(Task<> work) const {
     const auto failure = co_await CatchFailure(std::move(work));
     if (!failure)
         co_return;
@@ -163,10 +163,10 @@ Task<> UploadStep::RequireFilesAsync() const {
     if (files.empty())
         throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
     for (const AssetFile& file : files)
-        co_await file.CheckSizeAsync();
+        co_await file.GetSizeOrThrowIfChangedAsync();
 }
 
-Task<> UploadStep::DeleteFileCopiesAsync() const {
+Task<> UploadStep::DeleteLocalUploadCopiesAsync() const {
     // Deleting a large video can take long, so do it on the pool.
     return OnPool([copy = Asset(asset_)] { copy.DeleteFullResFiles(); });
 }

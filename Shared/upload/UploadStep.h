@@ -64,7 +64,7 @@ protected:
 
     /// Called when the asset turns out to be submitted already, for example on the portal's web site. Queues the asset
     /// for AssetSubmission, which then reads the result from the portal.
-    void QueueForSubmissionCheck() const;
+    void QueueToFetchSubmissionResult() const;
 
     /// Sends the user's unsent edits to the portal, and adds the result to the history. If the portal has just refused
     /// these edits, pass the failure as `refusal`: the function then sends nothing, but adds it to the history and
@@ -83,7 +83,7 @@ protected:
     /// Runs `work`, which needs the asset's contribution. If it fails because the contribution was deleted on the
     /// portal, throws a failure that says so. The asset keeps the contribution's ID even then: the portal's answer may
     /// be wrong, and the portal may have the only copy of the asset's file.
-    Task<> RunAndDetectDeletionAsync(Task<> work) const;
+    Task<> RunAndDetectDeletedContributionAsync(Task<> work) const;
 
     /// Deletes the asset's contribution on the portal, so that the asset exists only in the catalogue again. If that
     /// fails, returns the failure. The asset then keeps the contribution's ID, and its next upload cleans up.
@@ -93,10 +93,10 @@ protected:
     /// that the user added. A file of the same size counts as unchanged.
     Task<> RequireFilesAsync() const;
 
-    Task<bool> AreFilesThereAsync() const { co_return !co_await CatchFailure(RequireFilesAsync()); }
+    Task<bool> AreLocalFilesUnchangedAsync() const { co_return !co_await CatchFailure(RequireFilesAsync()); }
 
     /// Deletes the copies of the asset's files that the program made for the upload. The user's own files stay.
-    Task<> DeleteFileCopiesAsync() const;
+    Task<> DeleteLocalUploadCopiesAsync() const;
 
     /// Waits until the portal has read the metadata in the uploaded file, and then stores the agency's ID of the asset.
     /// After about 15 minutes it stops waiting and returns without a failure. Throws UnusableFile if the portal can't

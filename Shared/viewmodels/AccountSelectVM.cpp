@@ -56,13 +56,13 @@ void AccountSelectVM::OnLoad() {
     for (size_t row = 0; row < MaxAccounts; ++row)
         listeners_.emplace_back(ui_.accountButtons[row]->Clicked.connect([this, row] {
             activeDirName_ = accounts_.at(row).DirName;
-            ShowRows();
+            ShowAccountButtons();
         }));
     listeners_.emplace_back(ui_.addAccount.Clicked.connect(
         [this] { RunAndReportAs(AppEvent::AccountChooserNotRefreshed, [this] { AddAccount_Clicked(); }); }));
     listeners_.emplace_back(ui_.restart.Clicked.connect(
         [this] { RunAndReportAs(AppEvent::AccountNotChosen, [this] { Restart_Clicked(); }); }));
-    listeners_.emplace_back(Macros::FormLogin().StatusChanged.connect([this](bool) { UpdateOpenAccountLabel(); }));
+    listeners_.emplace_back(Macros::FormLogin().StatusChanged.connect([this](bool) { UpdateLabelOfOpenAccount(); }));
 }
 
 void AccountSelectVM::ModelToView() {
@@ -72,7 +72,7 @@ void AccountSelectVM::ModelToView() {
         accounts_.clear();
         for (const QString& name : Env::ListAccountDirNames().mid(0, MaxAccounts))
             accounts_.push_back({name, {}});
-        UpdateOpenAccountLabel();
+        UpdateLabelOfOpenAccount();
         UpdateShowAtStartup();
         std::exchange(readLabelsStop_, {}).request_stop();
         Forget(ReadLabels(readLabelsStop_.get_token()));
@@ -86,19 +86,19 @@ Task<> AccountSelectVM::ReadLabels(std::stop_token stop) {
         const QString label = co_await ReadLabel(accounts_[row].DirName);
         ThrowIfStopped(stop);
         accounts_[row].ConfiguredLabel = label;
-        ShowRows();
+        ShowAccountButtons();
     }
 }
 
-void AccountSelectVM::UpdateOpenAccountLabel() {
+void AccountSelectVM::UpdateLabelOfOpenAccount() {
     // The open account may have changed since its file was saved, so use the data in memory.
     for (AccountData& account : accounts_)
         if (IsOpenAccount(account.DirName))
             account.ConfiguredLabel = GetAccountLabel(Dbs::Admin());
-    ShowRows();
+    ShowAccountButtons();
 }
 
-void AccountSelectVM::ShowRows() {
+void AccountSelectVM::ShowAccountButtons() {
     bool allConfigured = true;
     for (size_t row = 0; row < MaxAccounts; ++row) {
         IButtonVM& button = *ui_.accountButtons[row];
@@ -127,7 +127,7 @@ void AccountSelectVM::AddAccount_Clicked() {
         activeDirName_ = newDirName_ = Env::FindNextFreeAccountDirName();
         accounts_.push_back({newDirName_, QString()});
     }
-    ShowRows();
+    ShowAccountButtons();
     UpdateShowAtStartup();
 }
 

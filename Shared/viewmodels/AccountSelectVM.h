@@ -58,8 +58,8 @@ private:
     };
 
     Task<> ReadLabels(std::stop_token stop);
-    void UpdateOpenAccountLabel();
-    void ShowRows();
+    void UpdateLabelOfOpenAccount();
+    void ShowAccountButtons();
     void AddAccount_Clicked();
     void Restart_Clicked();
     void StoreChoice();

@@ -87,7 +87,7 @@ void BatchFormVM::ViewToModel(Batch& batch, const Batch* shownBatch) const {
     const BatchType type = SelectedBatchType();
     const bool isEditorial = Batch::IsEditorialFromType(type);
     const QString name = controls_.name.Text().trimmed();
-    const QString id = EventIDIsValid() ? GetEnteredID() : QString();
+    const QString id = EventIDIsValid() ? GetEnteredBriefOrEventID() : QString();
     const int eventType = controls_.eventType.SelectedIndex();
     batch.Change([&](BatchFields& f) {
         const auto setField = [&]<typename T>(T BatchFields::* field, const std::type_identity_t<T>& entered) {
@@ -105,12 +105,12 @@ void BatchFormVM::ViewToModel(Batch& batch, const Batch* shownBatch) const {
     });
 }
 
-QString BatchFormVM::GetEnteredID() const {
+QString BatchFormVM::GetEnteredBriefOrEventID() const {
     return controls_.briefOrEventID.Text().trimmed();
 }
 
 bool BatchFormVM::EventIDIsValid() const {
-    return Batch::BriefOrEventIDIsValid(GetEnteredID());
+    return Batch::BriefOrEventIDIsValid(GetEnteredBriefOrEventID());
 }
 
 QString BatchFormVM::SuggestedPanelTitle() const {

@@ -47,7 +47,7 @@ public:
     BatchType SelectedBatchType() const { return controls_.type.SelectedBatchType(); }
 
     /// Returns why the account may not upload the selected type. Empty if it may.
-    QString TypeError() const { return controls_.type.Error(); }
+    QString GetBatchTypeError() const { return controls_.type.Error(); }
 
     /// Shows an error beside the type. Pass an empty text if there is none.
     void SetTypeStatusStr(const QString& error) { controls_.typeStatus.SetError(error); }
@@ -64,7 +64,7 @@ protected:
 private:
     void Localize();
     void UpdateUI();
-    QString GetEnteredID() const;
+    QString GetEnteredBriefOrEventID() const;
 
     Controls controls_;
     bool isNew_ = true;

@@ -27,7 +27,7 @@ void CopyBriefOrEventIDToAssets(const Batch& batch) {
         copy->UpdateEventIDFromBatchIfAllowed();
         const bool isChanged = copy->EventID() != asset->EventID();
         if (isChanged) {
-            copy->TrackEdit(*asset);
+            copy->TrackEditForPortal(*asset);
             Dbs::Assets().AddOrUpdate(copy, false);
         }
         // Also update the status of an asset with unsent edits. The user may have corrected the asset's ID before that
@@ -61,8 +61,8 @@ void BatchWindowVM::ModelToView(std::shared_ptr<Batch> batch) {
     controls_.form.ModelToView(*batch_);
 }
 
-QString BatchWindowVM::TypeError() const {
-    if (const QString error = controls_.form.TypeError(); !error.isEmpty())
+QString BatchWindowVM::GetBatchTypeError() const {
+    if (const QString error = controls_.form.GetBatchTypeError(); !error.isEmpty())
         return Dbs::Admin().Data().Roles == Roles() ? Env::rsc(Phrase::SignInToCreateBatch) : error;
     // Use the stored batch, because batch_ is a copy from before the dialog was opened. Since then, an upload may have
     // created the batch on the portal.
@@ -76,7 +76,7 @@ void BatchWindowVM::ShowError(const QString& error) {
 }
 
 void BatchWindowVM::OnFormChanged() {
-    const QString error = TypeError();
+    const QString error = GetBatchTypeError();
     ShowError(error);
     controls_.ok.SetEnabled(error.isEmpty() && controls_.form.EventIDIsValid());
     controls_.move.SetVisible(CanOfferToMoveAssets());
@@ -103,7 +103,7 @@ void BatchWindowVM::OnMoveClicked() {
 void BatchWindowVM::OnOkClicked() {
     // While the dialog was open, an upload may have created the batch on the portal. Then its type can't be changed any
     // more.
-    if (!TypeError().isEmpty())
+    if (!GetBatchTypeError().isEmpty())
         return OnFormChanged();
     try {
         Save();
@@ -121,7 +121,7 @@ std::shared_ptr<Batch> BatchWindowVM::BuildEditedBatch() const {
     const auto edited = std::make_shared<Batch>(stored ? *stored : *batch_);
     controls_.form.ViewToModel(*edited, batch_.get());
     if (stored && stored->IsOnKRT())
-        edited->TrackEdit(*stored);
+        edited->TrackEditForPortal(*stored);
     if (edited->Status() == BatchStatus::New)
         edited->Change([](BatchFields& f) { f.Status = BatchStatus::Ready; });
     return edited;

@@ -34,7 +34,7 @@ protected:
 
 private:
     /// Returns why the batch can't have the selected type. Empty if it can.
-    QString TypeError() const;
+    QString GetBatchTypeError() const;
     void ShowError(const QString& error);
     void OnFormChanged();
     bool CanOfferToMoveAssets() const;

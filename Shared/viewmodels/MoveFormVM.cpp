@@ -112,7 +112,7 @@ void MoveFormVM::ModelToView(Assets assets) {
 }
 
 Task<> MoveFormVM::FindMissingFilesAsync(std::stop_token stop) {
-    const auto found = co_await Velmora::FindMissingFilesAsync(assets_, LeavesRecordBehind);
+    const auto found = co_await Velmora::FindMissingFilesAsync(assets_, IsCopiedWhenMoved);
     if (stop.stop_requested())
         co_return;
     assetsWithoutFiles_ = found;
@@ -120,7 +120,7 @@ Task<> MoveFormVM::FindMissingFilesAsync(std::stop_token stop) {
     UpdateUI();
 }
 
-auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
+auto MoveFormVM::GroupAssetsByMoveRules() const -> const std::map<Kind, Group>& {
     if (groups_)
         return *groups_;
     groups_.emplace();
@@ -133,7 +133,7 @@ auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
                                    .isInQueue = asset->IsInQueue() && !asset->IsDeleted(),
                                    .needsSyncToKnowStatus = asset->NeedsSyncToKnowStatus(),
                                    .holdReason = asset->GetUploadHoldReason(),
-                                   .awaitsSubmissionOnPortal = asset->AwaitsSubmissionOnPortal(),
+                                   .awaitsSubmissionOnPortal = asset->CanStillBeSubmittedOnPortal(),
                                    .isPortfolio = asset->IsPortfolio(),
                                    .isInPortfolioBatch = batch && batch->IsPortfolio(),
                                    .isEPSIllustration = asset->IsEPSIllustration(),
@@ -148,8 +148,8 @@ auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
 }
 
 template <typename Action>
-void MoveFormVM::ForEachAssetGroup(const std::shared_ptr<Batch>& target, Action action) const {
-    for (const auto& [kind, group] : Groups()) {
+void MoveFormVM::ForEachGroupWithSameMoveRules(const std::shared_ptr<Batch>& target, Action action) const {
+    for (const auto& [kind, group] : GroupAssetsByMoveRules()) {
         const auto groupInTarget = target ? group.byBatch.constFind(target->ID()) : group.byBatch.cend();
         const size_t countInTarget = groupInTarget == group.byBatch.cend() ? 0 : groupInTarget->count;
         if (countInTarget > 0)
@@ -164,7 +164,7 @@ void MoveFormVM::ForEachAssetGroup(const std::shared_ptr<Batch>& target, Action 
 void MoveFormVM::ShowAssetsToMove() {
     const size_t all = assets_->size();
     size_t movable = 0;
-    for (const auto& [kind, group] : Groups())
+    for (const auto& [kind, group] : GroupAssetsByMoveRules())
         movable += kind.allowsMove ? group.count : 0;
     if (all == 1)
         controls_.source.Show(*assets_->front());
@@ -179,7 +179,7 @@ void MoveFormVM::ProposeBatch() {
     const Asset& firstAsset = *assets_->front();
     const auto sourceBatch = firstAsset.Batch();
     const bool isOnlySource =
-        sourceBatch && std::ranges::all_of(Groups(), [&](const auto& entry) {
+        sourceBatch && std::ranges::all_of(GroupAssetsByMoveRules(), [&](const auto& entry) {
             return entry.second.byBatch.size() == 1 && entry.second.byBatch.contains(sourceBatch->ID());
         });
     Batch proposal;
@@ -208,7 +208,8 @@ bool MoveFormVM::BatchMayShowInList(const Batch& batch) const {
     const auto target = Dbs::Batches()[batch.ID()];
     bool mayShow = false;
     if (target)
-        ForEachAssetGroup(target, [&](const Asset& asset, size_t) { mayShow |= asset.AllowMoveToBatch(target); });
+        ForEachGroupWithSameMoveRules(target,
+                                      [&](const Asset& asset, size_t) { mayShow |= asset.AllowMoveToBatch(target); });
     return mayShow;
 }
 
@@ -221,21 +222,21 @@ auto MoveFormVM::MakePlan() const -> Plan {
     const auto target = IsMoveToNew() ? nullptr : SelectedBatch();
     if (!IsMoveToNew() && !target)
         return {.notes = {Env::rsc(Phrase::SelectBatch)}};
-    if (const QString error = controls_.batchForm.TypeError(); !target && !error.isEmpty())
+    if (const QString error = controls_.batchForm.GetBatchTypeError(); !target && !error.isEmpty())
         return {.notes = {error}};
 
     const BatchType type = target ? target->Type() : controls_.batchForm.SelectedBatchType();
     Plan plan;
     std::set<std::pair<Phrase, AssetType>> reasons;
     bool leavesUploads = false, lacksFiles = false;
-    ForEachAssetGroup(target, [&](const Asset& asset, size_t count) {
+    ForEachGroupWithSameMoveRules(target, [&](const Asset& asset, size_t count) {
         plan.total += count;
         if (!CanMove(asset, target, type)) {
             reasons.emplace(GetReasonToStay(asset, target), asset.Type());
             return;
         }
         plan.allowed += count;
-        leavesUploads |= asset.AwaitsSubmissionOnPortal();
+        leavesUploads |= asset.CanStillBeSubmittedOnPortal();
         lacksFiles |= assetsWithoutFiles_.contains(asset.ID());
     });
     for (const auto& [reason, assetType] : reasons)

@@ -43,7 +43,7 @@ constexpr std::pair<PasteFlag, PasteFlag> ReplaceOptions[] = {
 
 void PasteFormVM::OnLoad() {
     ShowBusy(false);
-    listeners_.emplace_back(controls_.ok.Clicked.connect([this] { Forget(PasteAsync()); }));
+    listeners_.emplace_back(controls_.ok.Clicked.connect([this] { Forget(PasteMetadataIntoAssetsAsync()); }));
     for (const auto& [paste, replace] : ReplaceOptions)
         listeners_.emplace_back(Box(paste).Changed.connect([this] { SetClearEnableStates(); }));
 }
@@ -101,7 +101,7 @@ void PasteFormVM::ShowBusy(bool busy) {
     controls_.ok.SetEnabled(!busy);
 }
 
-Task<> PasteFormVM::PasteAsync() {
+Task<> PasteFormVM::PasteMetadataIntoAssetsAsync() {
     Dbs::Admin().CountUse(UIEvent::PasteMetadata);
     PasteFlags flags;
     for (const auto& [flag, box] : controls_.boxes)
@@ -109,7 +109,7 @@ Task<> PasteFormVM::PasteAsync() {
     try {
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAsset>(targets_, *source_, flags));
     } catch (...) {
-        VL::ReportFailure(std::current_exception());
+        VL::ReportFailureToBackend(std::current_exception());
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::PasteFailed, GetUserReason(std::current_exception())),
                                         AlertStyle::Warning);
         co_return;

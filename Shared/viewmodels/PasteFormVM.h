@@ -45,7 +45,7 @@ private:
     void Localize();
     void SetClearEnableStates();
     void ShowBusy(bool busy);
-    Task<> PasteAsync();
+    Task<> PasteMetadataIntoAssetsAsync();
 
     Controls controls_;
     std::shared_ptr<Asset> source_;

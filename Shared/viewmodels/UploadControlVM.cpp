@@ -63,7 +63,7 @@ void UploadControlVM::OnLoad() {
     listeners_.push_back(upload.StatusChanged.connect([this](bool running) {
         SetUploadButtonState();
         controls_.progress.SetVisible(running);
-        CheckQueue();
+        UpdateQueueWarnings();
     }));
     listeners_.push_back(upload.Progressed.connect([this](int percentage) {
         controls_.progress.SetIndeterminate(false);
@@ -73,14 +73,14 @@ void UploadControlVM::OnLoad() {
     listeners_.push_back(Dbs::Assets().CollectionChanged.connect([this](const auto&) {
         if (saysNothingQueued_ && !Dbs::Assets().UploadQueue().empty())
             ShowAction({});
-        CheckQueueSoon();
+        UpdateQueueWarningsSoon();
     }));
     // When a keyword was looked up and has several meanings, no asset changes. So listen to this event, too.
     listeners_.push_back(
-        Macros::LookupKeywords().KeywordStatusChanged.connect([this](const auto&) { CheckQueueSoon(); }));
-    listeners_.push_back(Macros::MatchKeywords().StatusChanged.connect([this](bool) { CheckQueueSoon(); }));
+        Macros::LookupKeywords().KeywordStatusChanged.connect([this](const auto&) { UpdateQueueWarningsSoon(); }));
+    listeners_.push_back(Macros::MatchKeywords().StatusChanged.connect([this](bool) { UpdateQueueWarningsSoon(); }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
-    CheckQueue();
+    UpdateQueueWarnings();
 }
 
 void UploadControlVM::OnUnload() {
@@ -92,16 +92,16 @@ void UploadControlVM::OnUnload() {
 void UploadControlVM::Localize() {
     SetUploadButtonState();
     controls_.shutdownAfterUpload.SetText(Env::rsc(Phrase::ShutDownComputerAfterUpload));
-    ShowText();
+    ShowProgressOrWarnings();
 }
 
 void UploadControlVM::ShowAction(const QString& text) {
     saysNothingQueued_ = text == Env::rsc(Phrase::NothingQueued);
     action_ = text;
-    ShowText();
+    ShowProgressOrWarnings();
 }
 
-void UploadControlVM::ShowText() {
+void UploadControlVM::ShowProgressOrWarnings() {
     const QStringList warnings = Warnings();
     controls_.progressText.SetText(warnings.isEmpty() ? action_ : warnings.join('\n'));
     controls_.progressText.SetColor((warnings.isEmpty() ? ColorName::Plain : ColorName::Warning).toString());
@@ -136,16 +136,16 @@ QStringList UploadControlVM::Warnings() const {
     return warnings;
 }
 
-void UploadControlVM::CheckQueue() {
+void UploadControlVM::UpdateQueueWarnings() {
     std::exchange(checkQueueStop_, {}).request_stop();
     if (!Macros::UploadAssets().Running())
-        return Forget(CheckQueueAsync(checkQueueStop_.get_token()));
+        return Forget(FindQueueWarningsAsync(checkQueueStop_.get_token()));
     waitingKeywords_.clear();
     changedFiles_.clear();
-    ShowText();
+    ShowProgressOrWarnings();
 }
 
-Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
+Task<> UploadControlVM::FindQueueWarningsAsync(std::stop_token stop) {
     QSet<QString> waitingKeywords;
     QHash<QString, QByteArray> driveOfFolder;
     std::map<QByteArray, std::vector<std::shared_ptr<const AssetFields>>> drives;
@@ -157,7 +157,7 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
             co_return;
         // Skip assets with keywords that still have to be looked up. The lookup may find their terms without the user.
         if (!AssetMetadataWriter::HasKeywordsToLookUp(*asset))
-            for (const QString& keyword : AssetMetadataWriter::KeywordsAwaitingChoice(*asset))
+            for (const QString& keyword : AssetMetadataWriter::GetUnknownOrAmbiguousKeywords(*asset))
                 waitingKeywords << keyword;
         // The portal already has the files of all other assets in the queue, so the user can't replace these files any
         // more.
@@ -171,7 +171,7 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
     }
     waitingKeywords_ = std::move(waitingKeywords);
     std::erase_if(changedFiles_, [&](const auto& known) { return !drives.contains(known.first); });
-    ShowText();
+    ShowProgressOrWarnings();
     // Check each drive separately. Then a drive that doesn't respond can't delay the warnings about files on the
     // others.
     for (const auto& [drive, assets] : drives)
@@ -185,7 +185,7 @@ Task<> UploadControlVM::FindChangedFilesOnDriveAsync(QByteArray drive,
     if (stop.stop_requested())
         co_return;
     changedFiles_[drive] = std::move(files);
-    ShowText();
+    ShowProgressOrWarnings();
 }
 
 void UploadControlVM::UpdateShutdownBox() {

@@ -32,7 +32,7 @@ public:
 
     /// Checks the upload queue after a moment, and shows warnings that the user should read before the upload. If many
     /// assets change, each change is reported separately. The delay combines them into one check.
-    void CheckQueueSoon() { checkQueueDelay_.Start(); }
+    void UpdateQueueWarningsSoon() { checkQueueDelay_.Start(); }
 
 protected:
     void OnLoad() override;
@@ -42,10 +42,10 @@ protected:
 private:
     void ShowAction(const QString& text);
     /// Shows the latest message of the upload. While no upload is running, warnings about the queue replace it.
-    void ShowText();
+    void ShowProgressOrWarnings();
     QStringList Warnings() const;
-    void CheckQueue();
-    Task<> CheckQueueAsync(std::stop_token stop);
+    void UpdateQueueWarnings();
+    Task<> FindQueueWarningsAsync(std::stop_token stop);
     Task<> FindChangedFilesOnDriveAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
                                         std::stop_token stop);
     void UpdateShutdownBox();
@@ -59,7 +59,7 @@ private:
     QSet<QString> waitingKeywords_;
     /// Files in the queue that have changed since the user added them, by drive. Empty during an upload.
     std::map<QByteArray, std::vector<ChangedFile>> changedFiles_;
-    SmartDelay checkQueueDelay_{0, [this] { CheckQueue(); }};
+    SmartDelay checkQueueDelay_{0, [this] { UpdateQueueWarnings(); }};
     std::stop_source checkQueueStop_;
     std::vector<Connection> listeners_;
     std::stop_source alive_;

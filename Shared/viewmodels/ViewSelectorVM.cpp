@@ -29,8 +29,8 @@ void ViewSelectorVM::Localize() {
 
 void ViewSelectorVM::OnSelectionChanged() {
     WillChange();
-    Dbs::Options().ChangeView(section_,
-                              [&](ViewSection& view) { view.Settings.ActiveIndex = choice_.SelectedIndex(); });
+    Dbs::Options().EditViewSettings(section_,
+                                    [&](ViewSection& view) { view.Settings.ActiveIndex = choice_.SelectedIndex(); });
     Changed();
 }
 

@@ -40,7 +40,7 @@ public:
 
 private:
     static void Report(AppEvent event, const QString& what) {
-        if (VL::IsFirstReport(event, what))
+        if (VL::IsFirstReportToBackend(event, what))
             VL::ReportAppEvent(event, nullptr, what);
     }
 

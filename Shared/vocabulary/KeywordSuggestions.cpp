@@ -56,7 +56,7 @@ Phrase KeywordSuggestions::RscIDForType(KeywordSuggestionType type) {
     Q_UNREACHABLE();
 }
 
-bool KeywordSuggestions::IsExcludedVisualKeyword(QStringView id) {
+bool KeywordSuggestions::IsTooGeneralToSuggest(QStringView id) {
     // Photography, color image, horizontal, vertical, square, no people, indoors, outdoors.
     static constexpr QStringView Excluded[] = {u"60487", u"60494", u"60573", u"60576",
                                                u"60577", u"60484", u"60489", u"60491"};

@@ -79,7 +79,7 @@ struct KeywordSuggestions {
     static const std::vector<qint32>& MoreTermIDsForType(KeywordSuggestionType type);
 
     /// True if the keyword with this ID fits so many pictures that it is no useful suggestion.
-    static bool IsExcludedVisualKeyword(QStringView id);
+    static bool IsTooGeneralToSuggest(QStringView id);
 
     bool operator==(const KeywordSuggestions&) const = default;
 };

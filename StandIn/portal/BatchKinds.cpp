@@ -190,7 +190,7 @@ const BatchKind& BatchKind::GetForType(QStringView submissionType) {
     return *kind;
 }
 
-QJsonObject BatchKind::Rules() const {
+QJsonObject BatchKind::GetFieldRules() const {
     QJsonObject rules{{"releases", QJsonObject()}};
     for (const Field& field : Fields) {
         if (!(field.kinds & GetKindBit(*this)))
@@ -210,7 +210,7 @@ bool BatchKind::HasEditableField(QStringView field) const {
            && found->restriction != PortalProtocol::Restriction::ReadOnly;
 }
 
-QJsonObject BatchKind::ApplyWrite(const QJsonObject& before, const QJsonObject& sent) const {
+QJsonObject BatchKind::MergeSentFields(const QJsonObject& before, const QJsonObject& sent) const {
     QJsonObject fields = before, errors;
     for (auto member = sent.begin(); member != sent.end(); ++member) {
         const QString name = member.key();

@@ -24,14 +24,14 @@ struct BatchKind {
     static const BatchKind& GetForType(QStringView submissionType);
 
     /// Returns the rules for all fields, as the API sends them.
-    QJsonObject Rules() const;
+    QJsonObject GetFieldRules() const;
 
     /// True if contributions of this type have this field, and clients may change it.
     bool HasEditableField(QStringView field) const;
 
     /// Returns the fields of a contribution after a write of its metadata. An empty value deletes a field. Fields that
     /// aren't in `sent` stay. Throws an HttpError that lists all invalid fields.
-    QJsonObject ApplyWrite(const QJsonObject& before, const QJsonObject& sent) const;
+    QJsonObject MergeSentFields(const QJsonObject& before, const QJsonObject& sent) const;
 
     /// Returns the fields that must be filled in before the contribution can be submitted. The API sends this object as
     /// `errors`.

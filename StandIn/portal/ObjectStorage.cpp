@@ -28,7 +28,7 @@ AgencyAnswer ObjectStorage::Answer(const AgencyRequest& request) {
     throw HttpError(404, "There is no such object.");
 }
 
-QJsonObject ObjectStorage::AuthorizePart(const QString& key, int part, const QString& sha256) {
+QJsonObject ObjectStorage::AuthorizeUploadOfFilePart(const QString& key, int part, const QString& sha256) {
     if (part < 1 || part > MaxParts || QByteArray::fromHex(sha256.toLatin1()).size() != 32 || sha256.size() != 64)
         throw HttpError(400, "A part needs its number and its SHA-256 digest.");
     if (uploads_[key].isComplete)
@@ -144,8 +144,8 @@ QString ObjectStorage::Signature(const QStringList& values) {
         // The program stores the signed addresses of releases, so the secret must stay the same after a restart.
         const QString path = Folder() + "/secret.json";
         if (!QFile::exists(path))
-            SaveState(path, {{"secret", RandomText()}});
-        secret_ = LoadState(path).value("secret").toString();
+            SaveJsonFile(path, {{"secret", RandomText()}});
+        secret_ = LoadJsonFile(path).value("secret").toString();
     }
     return QString::fromLatin1(Sha256Hex((values.join('\n') + secret_).toUtf8()));
 }

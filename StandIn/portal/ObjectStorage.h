@@ -30,7 +30,7 @@ public:
 
     /// Returns the `upload_url` and the `headers` with which a client can upload one part of a file. They are only
     /// valid for bytes with this SHA-256 digest.
-    QJsonObject AuthorizePart(const QString& key, int part, const QString& sha256);
+    QJsonObject AuthorizeUploadOfFilePart(const QString& key, int part, const QString& sha256);
 
     /// Joins the uploaded parts to a file. Throws an HttpError unless `etags` lists all of them in their order.
     void JoinParts(const QString& key, const QJsonArray& etags);

@@ -49,7 +49,7 @@ Portal::Portal(AgencyServer& server)
     if (server_.Folder().isEmpty())
         return;
     for (const QFileInfo& file : QDir(server_.Folder() + "/batches").entryInfoList({"*.json"})) {
-        const QJsonObject stored = LoadState(file.filePath());
+        const QJsonObject stored = LoadJsonFile(file.filePath());
         lastID_ = std::max(lastID_, stored["lastID"].toInt());
         StoreBatch(PortalJson::FromStoredJson(stored));
     }
@@ -58,7 +58,7 @@ Portal::Portal(AgencyServer& server)
 Portal::~Portal() = default;
 
 AgencyAnswer Portal::Answer(const AgencyRequest& request) {
-    RunDueTasks();
+    ProcessDueFilesAndReviews();
     if (request.path.startsWith("portal/api/"))
         return PortalAPI(server_, *this, request).Answer();
     if (const auto ids = MatchPath(u"portal/pictures/%1/%2", request.path))
@@ -67,8 +67,8 @@ AgencyAnswer Portal::Answer(const AgencyRequest& request) {
     return webSite_->Answer(request);
 }
 
-std::optional<AgencySite> Portal::FindVisitorSite(const AgencyRequest& request) const {
-    return webSite_->FindVisitorSite(request);
+std::optional<AgencySite> Portal::FindSignedInSite(const AgencyRequest& request) const {
+    return webSite_->FindSignedInSite(request);
 }
 
 void Portal::EndWebSessions() {
@@ -82,18 +82,18 @@ PortalBatch& Portal::Batch(const QString& id) {
     return found->second;
 }
 
-PortalBatch& Portal::GetBatchContaining(const QString& id) {
+PortalBatch& Portal::GetBatchOfContributionOrRelease(const QString& id) {
     if (!batchIDsByItem_.contains(id))
         throw HttpError(404, QStringLiteral("There is nothing with the ID %1.").arg(id));
     return Batch(batchIDsByItem_[id]);
 }
 
 PortalContribution& Portal::Contribution(const QString& id) {
-    return FindRecord(GetBatchContaining(id).contributions, id);
+    return FindRecord(GetBatchOfContributionOrRelease(id).contributions, id);
 }
 
 PortalRelease& Portal::Release(const QString& id) {
-    return FindRecord(GetBatchContaining(id).releases, id);
+    return FindRecord(GetBatchOfContributionOrRelease(id).releases, id);
 }
 
 std::vector<PortalContribution> Portal::Contributions() const {
@@ -110,7 +110,7 @@ PortalContribution* Portal::FindByMasterID(const QString& masterID) {
 
 void Portal::ForEachPublished(AgencySite site,
                               const std::function<void(const PortalBatch&, const PortalContribution&)>& visit) {
-    RunDueTasks();
+    ProcessDueFilesAndReviews();
     for (const auto& [id, batch] : batches_)
         for (const PortalContribution& contribution : batch.contributions)
             if (batch.site == site && contribution.state == PortalContribution::State::Published)
@@ -154,7 +154,7 @@ PortalBatch& Portal::StoreBatch(PortalBatch batch) {
     if (batch.id.isEmpty())
         batch.id = NextID();
     if (!batch.createdAt.isValid())
-        batch.createdAt = AgencyNow();
+        batch.createdAt = GetCurrentUtcTime();
     if (!batch.updatedAt.isValid())
         batch.updatedAt = batch.createdAt;
     for (PortalContribution& contribution : batch.contributions)
@@ -207,7 +207,7 @@ void Portal::FillInMissingIDsAndTimes(PortalReview& review, const QDateTime& at)
 }
 
 PortalContribution& Portal::Add(PortalBatch& batch, PortalContribution contribution) {
-    FillInMissingIDsAndTimes(batch, contribution, MakeChangeTime(batch));
+    FillInMissingIDsAndTimes(batch, contribution, GetTimeForNewChange(batch));
     batch.contributions.push_back(std::move(contribution));
     MarkChanged(batch);
     return batch.contributions.back();
@@ -230,10 +230,10 @@ void Portal::Remove(QString id) {
             Remove(release.id);
         batches_.erase(id);
         if (!server_.Folder().isEmpty())
-            QFile::remove(GetBatchFilePath(batch));
+            QFile::remove(GetPathOfStoredBatch(batch));
         return;
     }
-    PortalBatch& batch = GetBatchContaining(id);
+    PortalBatch& batch = GetBatchOfContributionOrRelease(id);
     std::erase_if(batch.contributions, [&](const auto& contribution) { return contribution.id == id; });
     std::erase_if(batch.releases, [&](const auto& release) { return release.id == id; });
     for (PortalContribution& contribution : batch.contributions)
@@ -244,8 +244,8 @@ void Portal::Remove(QString id) {
     MarkChanged(batch);
 }
 
-void Portal::HandleNewFile(PortalContribution& contribution) {
-    contribution.fileReceivedAt = AgencyNow();
+void Portal::StartReadingFileMetadata(PortalContribution& contribution) {
+    contribution.fileReceivedAt = GetCurrentUtcTime();
     contribution.pollsUntilExtracted = options.pollsUntilExtracted;
     contribution.isFileConfirmed = contribution.isFileRead = false;
     if (options.unreadableFileCount > 0) {
@@ -257,7 +257,7 @@ void Portal::HandleNewFile(PortalContribution& contribution) {
     ReadMetadataOfNewFiles();
 }
 
-void Portal::RunDueTasks() {
+void Portal::ProcessDueFilesAndReviews() {
     ReadMetadataOfNewFiles();
     RevealDelayedStates();
     ReviewDueContributions();
@@ -267,7 +267,7 @@ void Portal::DelayNewState(PortalContribution& contribution, int seconds) {
     if (seconds == 0)
         return;
     contribution.shownState = {contribution.state, contribution.submittedAt, contribution.publishedAt,
-                               AgencyNow().addSecs(seconds)};
+                               GetCurrentUtcTime().addSecs(seconds)};
     idsWithHiddenState_ << contribution.id;
 }
 
@@ -276,20 +276,20 @@ void Portal::RevealDelayedStates() {
         if (!batchIDsByItem_.contains(id))
             return true;
         PortalContribution& contribution = Contribution(id);
-        if (contribution.shownState && contribution.shownState->shownUntil > AgencyNow())
+        if (contribution.shownState && contribution.shownState->shownUntil > GetCurrentUtcTime())
             return false;
         contribution.shownState.reset();
-        MarkChanged(GetBatchContaining(id));
+        MarkChanged(GetBatchOfContributionOrRelease(id));
         return true;
     });
 }
 
 void Portal::ReadMetadataOfNewFiles() {
-    const QDateTime now = AgencyNow();
+    const QDateTime now = GetCurrentUtcTime();
     idsWithUnreadFile_.removeIf([&](const QString& id) {
         if (!batchIDsByItem_.contains(id))
             return true;
-        PortalBatch& batch = GetBatchContaining(id);
+        PortalBatch& batch = GetBatchOfContributionOrRelease(id);
         PortalContribution& contribution = Contribution(id);
         const QDateTime confirmedAt = contribution.fileReceivedAt.addSecs(options.confirmDelaySeconds);
         if (!contribution.isFileConfirmed && confirmedAt <= now) {
@@ -304,28 +304,28 @@ void Portal::ReadMetadataOfNewFiles() {
 }
 
 void Portal::FinishReadingFileMetadata(PortalContribution& contribution) {
-    PortalBatch& batch = GetBatchContaining(contribution.id);
+    PortalBatch& batch = GetBatchOfContributionOrRelease(contribution.id);
     contribution.isFileRead = true;
     if (contribution.isFileUnreadable)
         contribution.state = PortalContribution::State::Invalid;
     else
-        CopyFileMetadata(batch, contribution);
-    contribution.updatedAt = AgencyNow();
+        FillInFieldsFromUploadedFile(batch, contribution);
+    contribution.updatedAt = GetCurrentUtcTime();
     MarkChanged(batch);
 }
 
-void Portal::HandleMetadataWrite(PortalContribution& contribution) {
+void Portal::ReadNewFileDuringWriteIfConfigured(PortalContribution& contribution) {
     if (options.readsDuringWrites && contribution.isFileConfirmed && !contribution.isFileRead)
         FinishReadingFileMetadata(contribution);
 }
 
 void Portal::MarkChanged(PortalBatch& batch) {
-    batch.updatedAt = MakeChangeTime(batch);
+    batch.updatedAt = GetTimeForNewChange(batch);
     Save(batch);
 }
 
-QDateTime Portal::MakeChangeTime(const PortalBatch& batch) {
-    return std::max(AgencyNow(), batch.updatedAt.addMSecs(1));
+QDateTime Portal::GetTimeForNewChange(const PortalBatch& batch) {
+    return std::max(GetCurrentUtcTime(), batch.updatedAt.addMSecs(1));
 }
 
 QString Portal::NextID() {
@@ -337,10 +337,10 @@ void Portal::Save(const PortalBatch& batch) const {
         return;
     QJsonObject stored = PortalJson::ToStoredJson(batch);
     stored["lastID"] = lastID_;
-    SaveState(GetBatchFilePath(batch), stored);
+    SaveJsonFile(GetPathOfStoredBatch(batch), stored);
 }
 
-QString Portal::GetBatchFilePath(const PortalBatch& batch) const {
+QString Portal::GetPathOfStoredBatch(const PortalBatch& batch) const {
     return QStringLiteral("%1/batches/%2.json").arg(server_.Folder(), batch.id);
 }
 

@@ -108,7 +108,7 @@ public:
 
     /// Returns the site on which the sender of this request is signed in, according to the session cookie. nullopt if
     /// there is no valid session.
-    std::optional<AgencySite> FindVisitorSite(const AgencyRequest& request) const;
+    std::optional<AgencySite> FindSignedInSite(const AgencyRequest& request) const;
 
     /// Signs everybody out of the portal's web site.
     void EndWebSessions();
@@ -124,7 +124,7 @@ public:
     PortalRelease& Release(const QString& id);
 
     /// Returns the batch that contains this contribution or release.
-    PortalBatch& GetBatchContaining(const QString& id);
+    PortalBatch& GetBatchOfContributionOrRelease(const QString& id);
 
     /// Returns copies of the contributions of all batches.
     std::vector<PortalContribution> Contributions() const;
@@ -188,17 +188,17 @@ public:
     void ReviewBatch(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& at);
 
     /// Called after the file of a contribution was uploaded. The portal starts to read it.
-    void HandleNewFile(PortalContribution& contribution);
+    void StartReadingFileMetadata(PortalContribution& contribution);
 
     /// Called after a write of metadata, before the portal answers. With `readsDuringWrites`, it reads a new file now.
-    void HandleMetadataWrite(PortalContribution& contribution);
+    void ReadNewFileDuringWriteIfConfigured(PortalContribution& contribution);
 
     /// Submits a contribution to the reviewers.
     void SubmitForReview(PortalContribution& contribution);
 
     /// Does everything that is due by now: reads new files, shows delayed states and reviews submissions. Runs before
     /// each request to the portal.
-    void RunDueTasks();
+    void ProcessDueFilesAndReviews();
 
 private:
     void ReadMetadataOfNewFiles();
@@ -207,13 +207,13 @@ private:
     /// changes.
     void DelayNewState(PortalContribution& contribution, int seconds);
     void FinishReadingFileMetadata(PortalContribution& contribution);
-    void CopyFileMetadata(const PortalBatch& batch, PortalContribution& contribution);
+    void FillInFieldsFromUploadedFile(const PortalBatch& batch, PortalContribution& contribution);
     /// Looks up the IDs of these keywords. Returns the value for the field `keywords` of a contribution.
     QJsonArray MakeKeywords(const QStringList& texts) const;
     void ReviewDueContributions();
     void Review(PortalBatch& batch, const std::vector<PortalContribution*>& contributions, Verdict verdict,
                 const QDateTime& at);
-    PortalReview* FindReviewToContinue(PortalBatch& batch, const QString& contributionID) const;
+    PortalReview* FindOpenOrReopenableReview(PortalBatch& batch, const QString& contributionID) const;
     void CompleteReview(const PortalBatch& batch, PortalReview& review, Verdict verdict, const QDateTime& at);
     void ReviewWaitingContributions(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& submittedUntil,
                                     const QDateTime& at);
@@ -223,9 +223,9 @@ private:
     QString NextID();
     /// Returns the current time for a change of the batch. If a test has stopped the clock, the time is still later
     /// than that of the previous change.
-    static QDateTime MakeChangeTime(const PortalBatch& batch);
+    static QDateTime GetTimeForNewChange(const PortalBatch& batch);
     void Save(const PortalBatch& batch) const;
-    QString GetBatchFilePath(const PortalBatch& batch) const;
+    QString GetPathOfStoredBatch(const PortalBatch& batch) const;
 
     AgencyServer& server_;
     std::array<PortalAccount, 2> accounts_;

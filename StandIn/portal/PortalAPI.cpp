@@ -81,7 +81,7 @@ AgencyAnswer PortalAPI::Answer() {
         {"GET", Path::FieldRestrictions, &PortalAPI::GetFieldRestrictions},
         {"GET", Path::KeywordLookup, &PortalAPI::LookUpKeywords},
         {"GET", Path::KeywordSuggestions, &PortalAPI::SuggestKeywords},
-        {"GET", Path::ControlledValues, &PortalAPI::GetControlledValues},
+        {"GET", Path::ControlledValues, &PortalAPI::GetAllowedFieldValues},
         {"GET", Path::Event, &PortalAPI::GetEvent},
         {"GET", Path::Briefs, &PortalAPI::GetBriefs},
         {"GET", Path::BatchPage, &PortalAPI::ListBatches},
@@ -92,17 +92,17 @@ AgencyAnswer PortalAPI::Answer() {
         {"GET", Path::BatchContributions, &PortalAPI::ListContributions},
         {"POST", Path::Contributions, &PortalAPI::CreateContribution},
         {"GET", Path::Contribution, &PortalAPI::GetContribution},
-        {"PUT", Path::Contribution, &PortalAPI::WriteMetadata},
+        {"PUT", Path::Contribution, &PortalAPI::WriteContributionMetadata},
         {"DELETE", Path::Contribution, &PortalAPI::DeleteContribution},
         {"PUT", Path::Replace, &PortalAPI::ReplaceFile},
-        {"GET", Path::ContributionPart, &PortalAPI::AuthorizePart},
+        {"GET", Path::ContributionPart, &PortalAPI::AuthorizeUploadOfFilePart},
         {"PUT", Path::ContributionComplete, &PortalAPI::CompleteFile},
         {"PUT", Path::Submit, &PortalAPI::Submit},
         {"GET", Path::BatchReleases, &PortalAPI::ListReleases},
         {"POST", Path::Releases, &PortalAPI::CreateRelease},
         {"DELETE", Path::Release, &PortalAPI::DeleteRelease},
-        {"GET", Path::ReleasePart, &PortalAPI::AuthorizeReleasePart},
-        {"PUT", Path::ReleaseComplete, &PortalAPI::CompleteRelease},
+        {"GET", Path::ReleasePart, &PortalAPI::AuthorizeUploadOfReleaseFilePart},
+        {"PUT", Path::ReleaseComplete, &PortalAPI::CompleteReleaseUpload},
         {"POST", Path::ReleaseAssociation, &PortalAPI::LinkRelease},
         {"DELETE", Path::ReleaseAssociation, &PortalAPI::UnlinkRelease},
     };
@@ -149,7 +149,7 @@ QJsonValue PortalAPI::GetFieldRestrictions() {
                        {"user_id", account_.id.toInt()},
                        {"model_class", pathValues_[1]},
                        {"max_batch_size", GetMaxBatchSize(*kind)},
-                       {"body", kind->Rules()}};
+                       {"body", kind->GetFieldRules()}};
 }
 
 QString PortalAPI::GetKeywordLocale() const {
@@ -179,12 +179,12 @@ QJsonValue PortalAPI::SuggestKeywords() {
     return suggestions;
 }
 
-QJsonValue PortalAPI::GetControlledValues() {
+QJsonValue PortalAPI::GetAllowedFieldValues() {
     return PortalValueLists();
 }
 
 QJsonValue PortalAPI::GetEvent() {
-    const QString day = AgencyNow().date().toString(Qt::ISODate);
+    const QString day = GetCurrentUtcTime().date().toString(Qt::ISODate);
     QJsonArray events;
     // The stand-in has an event for every number with at least six digits.
     if (pathValues_[0].toInt() >= 100'000)

@@ -25,7 +25,7 @@ private:
     QJsonValue GetFieldRestrictions();
     QJsonValue LookUpKeywords();
     QJsonValue SuggestKeywords();
-    QJsonValue GetControlledValues();
+    QJsonValue GetAllowedFieldValues();
     QJsonValue GetEvent();
     QJsonValue GetBriefs();
 
@@ -42,17 +42,17 @@ private:
     QJsonValue CreateContribution();
     QJsonValue DeleteContribution();
     QJsonValue ReplaceFile();
-    QJsonValue AuthorizePart();
+    QJsonValue AuthorizeUploadOfFilePart();
     QJsonValue CompleteFile();
-    QJsonValue WriteMetadata();
+    QJsonValue WriteContributionMetadata();
     QJsonValue Submit();
 
     // Releases
     QJsonValue ListReleases();
     QJsonValue CreateRelease();
     QJsonValue DeleteRelease();
-    QJsonValue AuthorizeReleasePart();
-    QJsonValue CompleteRelease();
+    QJsonValue AuthorizeUploadOfReleaseFilePart();
+    QJsonValue CompleteReleaseUpload();
     QJsonValue LinkRelease();
     QJsonValue UnlinkRelease();
 

@@ -21,7 +21,7 @@ PortalBatch& PortalAPI::GetOpenBatch(const QString& id) {
 }
 
 QString PortalAPI::GetItemIDFromPath() {
-    if (&portal_.GetBatchContaining(pathValues_[1]) != &GetOwnBatch(pathValues_[0]))
+    if (&portal_.GetBatchOfContributionOrRelease(pathValues_[1]) != &GetOwnBatch(pathValues_[0]))
         throw HttpError(404, QStringLiteral("Batch %1 has no %2.").arg(pathValues_[0], pathValues_[1]));
     return pathValues_[1];
 }

@@ -37,7 +37,7 @@ void RequireFileName(const PortalContribution& contribution, bool raster) {
 } // namespace
 
 PortalContribution& PortalAPI::GetOwnContribution(const QString& id) {
-    GetOwnBatch(portal_.GetBatchContaining(id).id);
+    GetOwnBatch(portal_.GetBatchOfContributionOrRelease(id).id);
     return portal_.Contribution(id);
 }
 
@@ -46,13 +46,13 @@ PortalContribution& PortalAPI::GetEditableContribution(const QString& id) {
     if (!contribution.IsEditable())
         throw HttpError(422, PortalProtocol::Marker::AlreadySubmitted.toString()
                                  + ": The contribution can't be changed any more.");
-    GetOpenBatch(portal_.GetBatchContaining(id).id);
+    GetOpenBatch(portal_.GetBatchOfContributionOrRelease(id).id);
     return contribution;
 }
 
 void PortalAPI::MarkChanged(PortalContribution& contribution) {
-    contribution.updatedAt = AgencyNow();
-    portal_.MarkChanged(portal_.GetBatchContaining(contribution.id));
+    contribution.updatedAt = GetCurrentUtcTime();
+    portal_.MarkChanged(portal_.GetBatchOfContributionOrRelease(contribution.id));
 }
 
 QJsonObject PortalAPI::MakeContributionJson(PortalContribution contribution, const PortalBatch& batch) {
@@ -124,7 +124,7 @@ QJsonValue PortalAPI::CreateContribution() {
         throw HttpError({{"mime_type", QJsonArray{"doesn't suit the batch"}}});
     if (hasRaster && (kind.medium != BatchKind::Illustration || fields.value("raster_mime_type") != "image/jpeg"))
         throw HttpError({{"raster_mime_type", QJsonArray{"doesn't suit the batch"}}});
-    const PortalContribution created{.fields = kind.ApplyWrite({}, fields),
+    const PortalContribution created{.fields = kind.MergeSentFields({}, fields),
                                      .partRequestsNotFound = portal_.options.partRequestsNotFound};
     return QJsonObject{{"contribution_id", portal_.Add(batch, created).id}};
 }
@@ -140,7 +140,8 @@ QJsonValue PortalAPI::ReplaceFile() {
     const bool raster = GetQueryValue(u"raster_file") == "true";
     // An illustration can get its second file later. The name "file" is a placeholder until the next write of metadata.
     if (!contribution.fields.contains(GetFileNameMember(raster))) {
-        if (BatchKind::GetForType(portal_.GetBatchContaining(pathValues_[0]).Type()).medium != BatchKind::Illustration)
+        if (BatchKind::GetForType(portal_.GetBatchOfContributionOrRelease(pathValues_[0]).Type()).medium
+            != BatchKind::Illustration)
             RequireFileName(contribution, raster);
         contribution.fields[GetFileNameMember(raster)] = "file";
     }
@@ -156,7 +157,7 @@ QJsonValue PortalAPI::ReplaceFile() {
     return {};
 }
 
-QJsonValue PortalAPI::AuthorizePart() {
+QJsonValue PortalAPI::AuthorizeUploadOfFilePart() {
     try {
         PortalContribution& contribution = GetEditableContribution(pathValues_[0]);
         if (contribution.partRequestsNotFound > 0) {
@@ -167,7 +168,7 @@ QJsonValue PortalAPI::AuthorizePart() {
         RequireFileName(contribution, raster);
         if (raster ? contribution.hasRaster : contribution.hasFile)
             throw HttpError(409, "The file is whole already.");
-        return server_.GetService<ObjectStorage>()->AuthorizePart(
+        return server_.GetService<ObjectStorage>()->AuthorizeUploadOfFilePart(
             StorageKey(contribution.id, raster), GetQueryValue(u"part_number").toInt(), GetQueryValue(u"sha256"));
     } catch (const HttpError& refusal) {
         // Only for this request does the portal send `errors` as a list. Elsewhere it is an object with the names of
@@ -185,12 +186,12 @@ QJsonValue PortalAPI::CompleteFile() {
     RequireFileName(contribution, raster);
     server_.GetService<ObjectStorage>()->JoinParts(StorageKey(contribution.id, raster), body["etags"].toArray());
     (raster ? contribution.hasRaster : contribution.hasFile) = true;
-    portal_.HandleNewFile(contribution);
+    portal_.StartReadingFileMetadata(contribution);
     if (body["etags"].toArray().isEmpty())
         contribution.state = State::Invalid;
     MarkChanged(contribution);
     // `errors` lists the fields that must be filled in before the submission. The file itself was accepted.
-    const PortalBatch& batch = portal_.GetBatchContaining(contribution.id);
+    const PortalBatch& batch = portal_.GetBatchOfContributionOrRelease(contribution.id);
     QJsonObject json = MakeContributionJson(contribution, batch);
     json["errors"] = BatchKind::GetForType(batch.Type()).FindMissingFields(contribution.fields);
     return json;
@@ -221,7 +222,7 @@ QJsonObject PortalAPI::ReplaceIDsOfRenumberedKeywords(QJsonObject fields) const 
     return fields;
 }
 
-QJsonValue PortalAPI::WriteMetadata() {
+QJsonValue PortalAPI::WriteContributionMetadata() {
     PortalContribution& contribution = GetEditableContribution(GetItemIDFromPath());
     QJsonObject sent = ParseJsonBody(request_).value("contribution").toObject();
     if (sent["id"] != contribution.id)
@@ -236,10 +237,10 @@ QJsonValue PortalAPI::WriteMetadata() {
     if (isFirst && portal_.options.dropsKeywordsOfFirstWrite)
         sent.remove("keywords");
     contribution.fields =
-        ReplaceIDsOfRenumberedKeywords(BatchKind::GetForType(batch.Type()).ApplyWrite(contribution.fields, sent));
+        ReplaceIDsOfRenumberedKeywords(BatchKind::GetForType(batch.Type()).MergeSentFields(contribution.fields, sent));
     contribution.errors = refused;
     MarkChanged(contribution);
-    portal_.HandleMetadataWrite(contribution);
+    portal_.ReadNewFileDuringWriteIfConfigured(contribution);
     return MakeContributionJson(contribution, batch);
 }
 

@@ -36,7 +36,7 @@ QJsonObject FindReleaseErrors(const QJsonObject& fields) {
 } // namespace
 
 PortalRelease& PortalAPI::GetOwnRelease(const QString& id) {
-    GetOwnBatch(portal_.GetBatchContaining(id).id);
+    GetOwnBatch(portal_.GetBatchOfContributionOrRelease(id).id);
     return portal_.Release(id);
 }
 
@@ -55,8 +55,9 @@ QJsonValue PortalAPI::ListReleases() {
     for (const PortalRelease& release : GetOwnBatch(pathValues_[0]).releases) {
         QJsonObject json = PortalJson::ToJson(release);
         json["release_id"] = GetUploadID(release.id);
-        const bool isUnconfirmed = release.fileReceivedAt.isValid()
-                                   && release.fileReceivedAt.addSecs(portal_.options.confirmDelaySeconds) > AgencyNow();
+        const bool isUnconfirmed =
+            release.fileReceivedAt.isValid()
+            && release.fileReceivedAt.addSecs(portal_.options.confirmDelaySeconds) > GetCurrentUtcTime();
         // Only releases with a complete file have this address. Clients have no other way to recognise an interrupted
         // upload.
         if (release.hasFile && !isUnconfirmed)
@@ -83,23 +84,23 @@ QJsonValue PortalAPI::DeleteRelease() {
     return {};
 }
 
-QJsonValue PortalAPI::AuthorizeReleasePart() {
+QJsonValue PortalAPI::AuthorizeUploadOfReleaseFilePart() {
     const PortalRelease& release = GetReleaseForUpload(pathValues_[0]);
     if (release.hasFile)
         throw HttpError(409, "The file is whole already.");
-    return server_.GetService<ObjectStorage>()->AuthorizePart(
+    return server_.GetService<ObjectStorage>()->AuthorizeUploadOfFilePart(
         StorageKey(release.id), GetQueryValue(u"part_number").toInt(), GetQueryValue(u"sha256"));
 }
 
-QJsonValue PortalAPI::CompleteRelease() {
+QJsonValue PortalAPI::CompleteReleaseUpload() {
     PortalRelease& release = GetReleaseForUpload(pathValues_[0]);
     const QJsonObject body = ParseJsonBody(request_);
     if (body["id"] != pathValues_[0] || !body["etags"].isArray())
         throw HttpError(400, "The completion needs id and etags.");
     server_.GetService<ObjectStorage>()->JoinParts(StorageKey(release.id), body["etags"].toArray());
     release.hasFile = true;
-    release.fileReceivedAt = AgencyNow();
-    portal_.MarkChanged(portal_.GetBatchContaining(release.id));
+    release.fileReceivedAt = GetCurrentUtcTime();
+    portal_.MarkChanged(portal_.GetBatchOfContributionOrRelease(release.id));
     return {};
 }
 
@@ -117,7 +118,9 @@ QJsonValue PortalAPI::LinkRelease() {
                         PortalProtocol::Marker::AlreadyAssociated.toString() + ": The contribution has this release.");
     PortalContribution& contribution = GetEditableContribution(pathValues_[0]);
     const bool isLinkable = GetOwnRelease(releaseID).hasFile || portal_.options.linksReleasesWithoutFile;
-    if (!isLinkable || &portal_.GetBatchContaining(releaseID) != &portal_.GetBatchContaining(pathValues_[0]))
+    if (!isLinkable
+        || &portal_.GetBatchOfContributionOrRelease(releaseID)
+               != &portal_.GetBatchOfContributionOrRelease(pathValues_[0]))
         throw HttpError(422, "The release has no file, or is in another batch.");
     contribution.releaseIDs << releaseID;
     MarkChanged(contribution);

@@ -66,7 +66,7 @@ void Portal::Edit(const QString& id, const QJsonObject& fields, const PortalKeyw
         return MarkChanged(batch);
     }
     PortalContribution& contribution = Contribution(id);
-    PortalBatch& batch = GetBatchContaining(id);
+    PortalBatch& batch = GetBatchOfContributionOrRelease(id);
     if (!contribution.IsEditable() || batch.closed)
         throw HttpError(422, "The contribution can't be changed any more.");
     QJsonArray kept;
@@ -75,13 +75,13 @@ void Portal::Edit(const QString& id, const QJsonObject& fields, const PortalKeyw
             kept << keyword;
     for (const QJsonValue keyword : MakeKeywords(keywords.added))
         kept << keyword;
-    contribution.fields = BatchKind::GetForType(batch.Type()).ApplyWrite(contribution.fields, fields);
+    contribution.fields = BatchKind::GetForType(batch.Type()).MergeSentFields(contribution.fields, fields);
     contribution.fields["keywords"] = kept;
     MarkChanged(batch);
     contribution.updatedAt = batch.updatedAt;
 }
 
-void Portal::CopyFileMetadata(const PortalBatch& batch, PortalContribution& contribution) {
+void Portal::FillInFieldsFromUploadedFile(const PortalBatch& batch, PortalContribution& contribution) {
     const BatchKind& kind = BatchKind::GetForType(batch.Type());
     const QString key = StorageKey(contribution.id, !contribution.hasFile);
     const FileMetadata fileMetadata = FileMetadata::ReadFromFile(server_.GetService<ObjectStorage>()->GetPath(key));

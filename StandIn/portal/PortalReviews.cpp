@@ -50,14 +50,14 @@ void Portal::Review(const QString& contributionID, Verdict verdict) {
     PortalContribution& contribution = Contribution(contributionID);
     if (!contribution.AwaitsReview())
         throw Exception(QStringLiteral("Contribution %1 doesn't wait for a review").arg(contributionID));
-    PortalBatch& batch = GetBatchContaining(contributionID);
-    Review(batch, {&contribution}, verdict, AgencyNow());
+    PortalBatch& batch = GetBatchOfContributionOrRelease(contributionID);
+    Review(batch, {&contribution}, verdict, GetCurrentUtcTime());
     MarkChanged(batch);
 }
 
 void Portal::ReviewAll(std::optional<Verdict> verdict) {
     for (auto& [id, batch] : batches_)
-        ReviewWaitingContributions(batch, verdict, {}, AgencyNow());
+        ReviewWaitingContributions(batch, verdict, {}, GetCurrentUtcTime());
 }
 
 void Portal::ReviewBatch(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& at) {
@@ -67,7 +67,7 @@ void Portal::ReviewBatch(PortalBatch& batch, std::optional<Verdict> verdict, con
 void Portal::ReviewDueContributions() {
     if (!options.autoReviewDelaySeconds)
         return;
-    const QDateTime now = AgencyNow();
+    const QDateTime now = GetCurrentUtcTime();
     for (auto& [id, batch] : batches_)
         ReviewWaitingContributions(batch, {}, now.addSecs(-*options.autoReviewDelaySeconds), now);
 }
@@ -100,7 +100,7 @@ void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& 
     constexpr State States[] = {State::Published, State::Revisable, State::Rejected};
     PortalReview review;
     for (PortalContribution* contribution : contributions) {
-        if (PortalReview* continuedReview = FindReviewToContinue(batch, contribution->id))
+        if (PortalReview* continuedReview = FindOpenOrReopenableReview(batch, contribution->id))
             CompleteReview(batch, *continuedReview, verdict, at);
         else
             review.contributionIDs << contribution->id;
@@ -139,7 +139,7 @@ void Portal::CompleteReview(const PortalBatch& batch, PortalReview& review, Verd
     FillInMissingIDsAndTimes(review, at);
 }
 
-PortalReview* Portal::FindReviewToContinue(PortalBatch& batch, const QString& contributionID) const {
+PortalReview* Portal::FindOpenOrReopenableReview(PortalBatch& batch, const QString& contributionID) const {
     const auto found = std::ranges::find_if(batch.reviews, [&](const PortalReview& review) {
         return (review.isOpen || options.reopensReviews) && review.contributionIDs == QStringList(contributionID);
     });
@@ -149,12 +149,12 @@ PortalReview* Portal::FindReviewToContinue(PortalBatch& batch, const QString& co
 void Portal::SubmitForReview(PortalContribution& contribution) {
     DelayNewState(contribution, options.submissionDelaySeconds);
     contribution.state = contribution.state == State::Revisable ? State::Resubmitted : State::AwaitingReview;
-    contribution.submittedAt = AgencyNow();
+    contribution.submittedAt = GetCurrentUtcTime();
     ++contribution.timesSubmitted;
     if (!options.listsOpenReviews)
         return;
-    PortalBatch& batch = GetBatchContaining(contribution.id);
-    PortalReview* review = FindReviewToContinue(batch, contribution.id);
+    PortalBatch& batch = GetBatchOfContributionOrRelease(contribution.id);
+    PortalReview* review = FindOpenOrReopenableReview(batch, contribution.id);
     if (!review)
         review = &batch.reviews.emplace_back(PortalReview{.contributionIDs = {contribution.id}});
     review->isOpen = true;
@@ -193,7 +193,7 @@ void Portal::AddSampleBatches(AgencySite site, int batches, int contributionsEac
         const QString name = QStringLiteral("Shoot %1").arg(batches_.size() + 1);
         PortalBatch batch{.site = site,
                           .fields = {{"submission_name", name}, {"submission_type", type.toString()}, {"note", ""}},
-                          .createdAt = AgencyNow().addDays(-daysAgo)};
+                          .createdAt = GetCurrentUtcTime().addDays(-daysAgo)};
         for (int i = 1; i <= contributionsEach; ++i) {
             const int number = lastID_ + i;
             QJsonObject fields = subjects[size_t(number) % subjects.size()];

@@ -32,7 +32,7 @@ AgencyAnswer PortalWebSite::Answer(const AgencyRequest& request) {
         return ShowSignInPage();
     if (path == Site::SignInForm && request.method == "POST")
         return SignIn(request);
-    const auto site = FindVisitorSite(request);
+    const auto site = FindSignedInSite(request);
     if (!site)
         return RedirectToSignInPage();
     const QString locale = GetCookie(request, Site::LocaleCookie);
@@ -46,7 +46,7 @@ AgencyAnswer PortalWebSite::Answer(const AgencyRequest& request) {
     if (MatchPath(Site::RecentActivity, path))
         return SiteAnswer(GetRecentActivity(*site, request));
     if (const auto ids = MatchPath(Site::ReleaseAssociations, path))
-        return ListReleaseLinks(*site, ids->first());
+        return ListContributionsWithRelease(*site, ids->first());
     if (MatchPath(Site::Keywords, path)) {
         QStringList texts;
         for (const QByteArray& text : RawFormValues(request.rawQuery, Site::KeywordField))
@@ -56,7 +56,7 @@ AgencyAnswer PortalWebSite::Answer(const AgencyRequest& request) {
     throw HttpError(404, "There is no such page.");
 }
 
-std::optional<AgencySite> PortalWebSite::FindVisitorSite(const AgencyRequest& request) const {
+std::optional<AgencySite> PortalWebSite::FindSignedInSite(const AgencyRequest& request) const {
     const auto session = sessions_.constFind(GetCookie(request, SessionCookie));
     return session == sessions_.constEnd() ? std::nullopt : std::optional(*session);
 }
@@ -125,8 +125,8 @@ QJsonObject PortalWebSite::GetRecentActivity(AgencySite site, const AgencyReques
     return {{"assets", assets}, {"views", views}, {"interactions", interactions}, {"total", total}};
 }
 
-AgencyAnswer PortalWebSite::ListReleaseLinks(AgencySite site, const QString& releaseID) {
-    const PortalBatch& batch = portal_.GetBatchContaining(releaseID);
+AgencyAnswer PortalWebSite::ListContributionsWithRelease(AgencySite site, const QString& releaseID) {
+    const PortalBatch& batch = portal_.GetBatchOfContributionOrRelease(releaseID);
     QJsonArray associations;
     for (const PortalContribution& contribution : batch.contributions)
         if (batch.site == site && contribution.releaseIDs.contains(releaseID))

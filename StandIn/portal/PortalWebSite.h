@@ -18,7 +18,7 @@ public:
 
     AgencyAnswer Answer(const AgencyRequest& request);
 
-    std::optional<AgencySite> FindVisitorSite(const AgencyRequest& request) const;
+    std::optional<AgencySite> FindSignedInSite(const AgencyRequest& request) const;
 
     void EndSessions() { sessions_.clear(); }
 
@@ -27,7 +27,7 @@ private:
     AgencyAnswer SignIn(const AgencyRequest& request);
     AgencyAnswer RedirectToSignInPage() const;
     QJsonObject GetRecentActivity(AgencySite site, const AgencyRequest& request);
-    AgencyAnswer ListReleaseLinks(AgencySite site, const QString& releaseID);
+    AgencyAnswer ListContributionsWithRelease(AgencySite site, const QString& releaseID);
     AgencyAnswer ShowPage(const QString& path);
 
     AgencyServer& server_;

@@ -18,7 +18,7 @@ AgencyAnswer Accounting::Answer(const AgencyRequest& request) {
         return SignIn(request);
     if (path == ErrorPath)
         return MakePageAnswer("Accounting", "<p>Something went wrong.");
-    auto site = server_.GetService<Portal>()->FindVisitorSite(request);
+    auto site = server_.GetService<Portal>()->FindSignedInSite(request);
     if (!site && request.headers.Get("Cookie").contains(cookie_))
         site = server_.GetService<SignInRelay>()->GetLastSignedInSite().value_or(AgencySite::Lumbre);
     if (!site)

@@ -43,7 +43,7 @@ AgencyAnswer BrandSite::AnswerAsQuarrin(const AgencyRequest& request, const QStr
         const QString artist = FormValue(request.rawQuery, u"artist");
         if (artist.isEmpty() || FormValue(request.rawQuery, u"page").toInt() < 1)
             throw HttpError(400, "The artist or the page is missing.");
-        const qsizetype count = library->GetSearchableIDs(brand_, path == VideoPortfolioPath, artist).size();
+        const qsizetype count = library->GetIDsOfSearchableWorks(brand_, path == VideoPortfolioPath, artist).size();
         return MakePageAnswer(
             artist,
             QStringLiteral("<p data-result-count=\"%1\">%1 results").arg(QLocale(QLocale::English).toString(count)));
@@ -98,7 +98,7 @@ PublishedWork BrandSite::GetWork(const QString& id) {
         return *work;
     if (brand_ == AgencySite::Lumbre)
         for (const bool videos : {false, true})
-            for (const QString& masterID : library->GetSearchableIDs(brand_, videos))
+            for (const QString& masterID : library->GetIDsOfSearchableWorks(brand_, videos))
                 if (const auto work = library->Find(brand_, masterID); work->lumbreID == id)
                     return *work;
     throw HttpError(404, "There is no such work on sale.");

@@ -39,7 +39,7 @@ FeedBrief& BriefFeeds::Add(FeedBrief brief) {
     if (brief.meID.isEmpty())
         brief.meID = QString::number(775'204'000 + 38 * lastNumber_);
     if (!brief.start.isValid())
-        brief.start = AgencyNow().addDays(-1);
+        brief.start = GetCurrentUtcTime().addDays(-1);
     return briefs.emplace_back(std::move(brief));
 }
 

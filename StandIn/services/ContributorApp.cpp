@@ -25,7 +25,7 @@ std::vector<PublishedWork::Keyword> GetTags(Library& library, const FeedBrief& b
 
 AgencyAnswer ContributorApp::Answer(const AgencyRequest& request) {
     const QString path = request.path.section('/', 1);
-    if (!server_.GetService<Portal>()->FindVisitorSite(request))
+    if (!server_.GetService<Portal>()->FindSignedInSite(request))
         return AgencyAnswer::Redirect(server_.Address("portal/ui/") + PortalProtocol::Site::SignInPage.toString());
     if (path == StartPath)
         return MakePageAnswer("Contributors", "<p>Welcome.");
@@ -34,7 +34,7 @@ AgencyAnswer ContributorApp::Answer(const AgencyRequest& request) {
     if (path == MemberPath)
         return MakeJsonAnswer(QJsonObject{{"member", member}});
     if (path == LastRewardsUpdatePath)
-        return MakeJsonAnswer(QJsonObject{{"date", AgencyNow().addDays(-1).date().toString(Qt::ISODate)}});
+        return MakeJsonAnswer(QJsonObject{{"date", GetCurrentUtcTime().addDays(-1).date().toString(Qt::ISODate)}});
 
     const QJsonObject body = ParseJsonBody(request);
     if (path == BriefsPath && body["type"].isString())

@@ -139,17 +139,18 @@ QJsonObject ImageAPI::FindByArtist(const Call& call, const QString& kind) {
     if (FormValue(call.request.rawQuery, u"page").toInt() > LastPublicPage)
         server_.GetService<TokenService>()->GetTokenOwner(call.request, call.brand);
     const QString artist = GetRequiredParameter(call.request, "artist_name");
-    return MakeResultPage(call, kind,
-                          server_.GetService<Library>()->GetSearchableIDs(call.brand, kind == VideoKind, artist));
+    return MakeResultPage(
+        call, kind, server_.GetService<Library>()->GetIDsOfSearchableWorks(call.brand, kind == VideoKind, artist));
 }
 
 QJsonObject ImageAPI::Search(const Call& call, const QString& segment) {
     const auto library = server_.GetService<Library>();
     const bool videos = segment != ImageKind;
     const QString phrase = FormValue(call.request.rawQuery, u"phrase");
-    QStringList ids = call.request.query.hasQueryItem("ids")
-                          ? ParseIDs(call.request)
-                          : library->GetSearchableIDs(call.brand, videos, FormValue(call.request.rawQuery, u"artists"));
+    QStringList ids =
+        call.request.query.hasQueryItem("ids")
+            ? ParseIDs(call.request)
+            : library->GetIDsOfSearchableWorks(call.brand, videos, FormValue(call.request.rawQuery, u"artists"));
     ids.removeIf([&](const QString& id) {
         const auto work = library->Find(call.brand, id);
         return !work || !work->inSearchIndex || work->isVideo != videos || !Mentions(*work, phrase)
@@ -171,7 +172,7 @@ QJsonObject ImageAPI::SearchByImage(const Call& call) {
         throw HttpError(400, "No picture was uploaded to that address.");
     const auto library = server_.GetService<Library>();
     std::multimap<double, QString, std::greater<>> ranked;
-    for (const QString& id : library->GetSearchableIDs(call.brand, false)) {
+    for (const QString& id : library->GetIDsOfSearchableWorks(call.brand, false)) {
         if (!histograms_.contains(id))
             histograms_.emplace(id, QImage::fromData(library->Picture(*library->Find(call.brand, id), 64, false)));
         ranked.emplace(upload->GetSimilarity(histograms_.at(id)), id);

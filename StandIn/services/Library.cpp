@@ -80,7 +80,7 @@ LibraryBoard& Library::Add(LibraryBoard board) {
     if (board.id.isEmpty())
         board.id = QStringLiteral("b%1").arg(84'001 + boards.size());
     if (!board.created.isValid())
-        board.created = AgencyNow();
+        board.created = GetCurrentUtcTime();
     if (!board.updated.isValid())
         board.updated = board.created;
     return boards.emplace_back(std::move(board));
@@ -93,11 +93,11 @@ std::optional<PublishedWork> Library::Find(AgencySite brand, const QString& mast
         work = publishedHere->second;
     else if (const auto* found = portal->FindByMasterID(masterID);
              found && found->state == PortalContribution::State::Published)
-        work = FromPortal(portal->GetBatchContaining(found->id), *found);
+        work = FromPortal(portal->GetBatchOfContributionOrRelease(found->id), *found);
     return work && work->IsSoldBy(brand) ? work : std::nullopt;
 }
 
-QStringList Library::GetSearchableIDs(AgencySite brand, bool videos, const QString& artist) {
+QStringList Library::GetIDsOfSearchableWorks(AgencySite brand, bool videos, const QString& artist) {
     QStringList ids;
     const auto isWanted = [&](const PublishedWork& work) {
         return work.IsSoldBy(brand) && (artist.isEmpty() || artist == GetArtistName(work, brand));

@@ -80,7 +80,7 @@ public:
 
     /// Returns the master IDs of all works that this brand's search can find. With an artist, returns only the works of
     /// this artist.
-    QStringList GetSearchableIDs(AgencySite brand, bool videos, const QString& artist = {});
+    QStringList GetIDsOfSearchableWorks(AgencySite brand, bool videos, const QString& artist = {});
 
     /// Returns the name of the work's artist as this brand shows it.
     QString GetArtistName(const PublishedWork& work, AgencySite brand);

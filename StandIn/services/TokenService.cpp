@@ -27,8 +27,9 @@ AgencyAnswer TokenService::Answer(const AgencyRequest& request) {
     if (expected.isEmpty() || form(ServiceProtocol::Grant::Password) != expected)
         return refuse(400, "invalid_grant", "The user name or the password is wrong.");
     const QString token = RandomText();
-    tokens_.insert(ServiceProtocol::BearerPrefix + token.toLatin1(),
-                   {{isQuarrin ? AgencySite::Quarrin : AgencySite::Lumbre, user}, AgencyNow().addSecs(Lifetime)});
+    tokens_.insert(
+        ServiceProtocol::BearerPrefix + token.toLatin1(),
+        {{isQuarrin ? AgencySite::Quarrin : AgencySite::Lumbre, user}, GetCurrentUtcTime().addSecs(Lifetime)});
     return MakeJsonAnswer(QJsonObject{{"access_token", token},
                                       {"token_type", "Bearer"},
                                       {"expires_in", QString::number(Lifetime)},
@@ -37,7 +38,7 @@ AgencyAnswer TokenService::Answer(const AgencyRequest& request) {
 
 TokenService::TokenOwner TokenService::GetTokenOwner(const AgencyRequest& request, AgencySite brand) const {
     const auto token = tokens_.constFind(request.headers.Get(ServiceProtocol::AuthorizationHeader));
-    if (token == tokens_.cend() || token->expiresAt < AgencyNow() || token->owner.brand != brand)
+    if (token == tokens_.cend() || token->expiresAt < GetCurrentUtcTime() || token->owner.brand != brand)
         throw HttpError(401, "The token is missing, wrong or has run out.");
     return token->owner;
 }

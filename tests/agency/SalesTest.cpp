@@ -182,7 +182,7 @@ TEST_F(SalesTest, SalesWithoutAStatementAreRemovedAfterLoading) {
 
     Dbs::Close();
     LoadStatementsAndSales();
-    WaitFor(Dbs::Sales().RemoveOrphans());
+    WaitFor(Dbs::Sales().RemoveUnmatchedSalesAndStatements());
     EXPECT_EQ(Dbs::Statements().Count(), 1) << "the incomplete statement was loaded";
     ASSERT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_EQ((*Dbs::Sales().begin())->AssetMasterID(), "asset of the complete statement");
@@ -394,8 +394,8 @@ TEST_F(SalesTest, TheAssetsOfATermAreSortedByTheirRoyalties) {
     WaitFor(Dbs::Sales().AggregateAssetSales());
     WaitFor(Dbs::Sales().AggregateTermSales());
     constexpr size_t MaxCount = 10;
-    EXPECT_EQ(WaitFor(Dbs::Sales().SortedAssetsOfTerm(Sea, MaxCount)), (std::vector{best, unsold}));
-    EXPECT_EQ(WaitFor(Dbs::Sales().SortedAssetsOfTerm(Sea, 1)), std::vector{best});
+    EXPECT_EQ(WaitFor(Dbs::Sales().FindAssetsWithTermSortedByRoyalty(Sea, MaxCount)), (std::vector{best, unsold}));
+    EXPECT_EQ(WaitFor(Dbs::Sales().FindAssetsWithTermSortedByRoyalty(Sea, 1)), std::vector{best});
 }
 
 TEST_F(SalesTest, TheSumsOfAStatementAreCalculatedFromItsSales) {

@@ -49,7 +49,7 @@ protected:
     void Start() {
         WaitFor(Env::Start());
         WaitFor(Env::LoadCatalogue());
-        Env::StartHousekeeping();
+        Env::StartPeriodicSavesAndOperations();
     }
 
     /// Ends the program without saving, and starts it again.

@@ -26,7 +26,7 @@ constexpr char EnglishTextsKey[] = "txt02", EnglishVocabularyKey[] = "td3", FFPr
 class RuntimeItemsTest : public TestWorld {
 protected:
     RuntimeItemsTest() {
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         QDir().mkpath(Env::DataPathRuntime());
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "en"; });
         SignInAs("anna");
@@ -40,7 +40,7 @@ protected:
 
     /// Offers a file for download.
     void PutInStore(const QString& key, int version, const QByteArray& file) {
-        agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutDownloadableFile(key, version, file); });
+        agency_.RunWithLockedService<BlobStore>([&](BlobStore& blob) { blob.PutDownloadableFile(key, version, file); });
     }
 
     void AllowVideoUploads() {
@@ -167,7 +167,7 @@ TEST_F(RuntimeItemsTest, AFileWithAWrongDigestIsNotInstalled) {
     // The store offers two files. The digest of the first one in the index is wrong.
     PutInStore(EnglishTextsKey, 3, "Hello");
     PutInStore(EnglishVocabularyKey, 1, "terms");
-    agency_.UseService<BlobStore>([](BlobStore& blob) { blob.Index().items[EnglishTextsKey].sig = "wrong"; });
+    agency_.RunWithLockedService<BlobStore>([](BlobStore& blob) { blob.Index().items[EnglishTextsKey].sig = "wrong"; });
     DownloadItems();
     const QString vocabulary = "tdata0-1.data";
     EXPECT_EQ(GetInstalledFiles(), QStringList{vocabulary}) << "the texts were installed, too";

@@ -20,7 +20,7 @@ constexpr int AutoSaveFailedNumber = 1004, SaveFailedNumber = 1016, PreviousSess
 /// Sends events to the backend: failures, and information such as how long the program was used.
 class VLTest : public TestWorld {
 protected:
-    VLTest() { agency_.RedirectClients(); }
+    VLTest() { agency_.RedirectProgramHere(); }
 
     /// Reports one event and returns it as the backend receives it.
     Backend::Event ReportAndReceive(AppEvent type, const std::exception_ptr& failure = nullptr,
@@ -61,7 +61,7 @@ protected:
     }
 
     std::vector<Backend::Event> GetReceivedEvents() {
-        return agency_.UseService<Backend>([](Backend& backend) { return backend.Events(); });
+        return agency_.RunWithLockedService<Backend>([](Backend& backend) { return backend.Events(); });
     }
 
     bool WaitForEvents(size_t count) {

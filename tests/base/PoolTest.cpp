@@ -40,13 +40,15 @@ private:
 /// Waits until the progress counter has the same value twice in a row, and returns it.
 std::optional<quint64> WaitForConstantProgressCounter() {
     quint64 counter = 0;
-    const bool isConstant =
-        RunUntil([&] { return std::exchange(counter, Pool::GetProgressCounter()) == Pool::GetProgressCounter(); });
+    const bool isConstant = RunUntil([&] {
+        return std::exchange(counter, Pool::GetProgressCounterOfBackgroundWork())
+               == Pool::GetProgressCounterOfBackgroundWork();
+    });
     return isConstant ? std::optional(counter) : std::nullopt;
 }
 
 bool WaitForOtherProgressCounterThan(quint64 counter) {
-    return RunUntil([&] { return Pool::GetProgressCounter() != counter; });
+    return RunUntil([&] { return Pool::GetProgressCounterOfBackgroundWork() != counter; });
 }
 
 TEST(Pool, TheProgressCounterStaysTheSameWhileAllWorkHangs) {

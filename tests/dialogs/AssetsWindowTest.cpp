@@ -202,7 +202,7 @@ TEST_F(AssetsWindowTest, TestsOfTheWholeProgramFindTheWindow) {
 TEST_F(AssetsWindowTest, AMessageExplainsWhyFieldsAreMissingUntilASignInAllowsThem) {
     // At each sign-in, the portal tells which fields the user's assets have. Begin without this information.
     AgencyServer agency;
-    agency.RedirectClients();
+    agency.RedirectProgramHere();
     Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });
     Edit({Ash});
     const auto& message = Find<QLabel>(editor_.Window(), "whyNoFields");
@@ -225,7 +225,7 @@ TEST_F(AssetsWindowTest, AMessageExplainsWhyFieldsAreMissingUntilASignInAllowsTh
 
 TEST_F(AssetsWindowTest, AMessageReplacesTheFieldsOfAPhotoIfTheAccountMayUploadOnlyVideos) {
     AgencyServer agency;
-    agency.RedirectClients();
+    agency.RedirectProgramHere();
     SignIn(agency, AgencySite::Quarrin);
     Edit({Ash});
     ASSERT_TRUE(Title().isVisible());

@@ -393,7 +393,7 @@ TEST_F(BatchFormTest, ANewBatchOfEditorialVideosHasTheEventTypeNews) {
 TEST_F(BatchFormTest, ANewBriefIDIsAppliedToAssetsThatCanStillBeEdited) {
     const QString oldID = "1111111", newID = "2222222";
     AgencyServer agency;
-    agency.RedirectClients();
+    agency.RedirectProgramHere();
     SignIn(agency);
     const auto batch = AddBatch(BatchType::Photo, oldID);
     const auto editable = SampleUploads::AddAsset(*batch, "Editable", "photo");
@@ -419,7 +419,7 @@ TEST_F(BatchFormTest, AReturnedAssetCanBeResubmittedAfterItsBriefIDIsCorrected) 
     // resubmitted as soon as the user has edited it and it has no error.
     using enum AssetStatus;
     AgencyServer agency;
-    agency.RedirectClients();
+    agency.RedirectProgramHere();
     SignIn(agency);
     const QString oldID = "1111111", newID = "2222222";
     const auto batch = AddBatch(BatchType::Photo, oldID);
@@ -473,7 +473,7 @@ TEST_F(BatchFormTest, AReturnedAssetCanBeResubmittedAfterItsBriefIDIsCorrected) 
 
 TEST_F(BatchFormTest, AssetsKeepTheirBriefIDsIfTheUserHasSwitchedOffThatTheyFollowTheBatch) {
     AgencyServer agency;
-    agency.RedirectClients();
+    agency.RedirectProgramHere();
     SignIn(agency);
     Dbs::Options().Set(Switch::SkipAutoEventIDUpdate, true);
     const QString newID = "3333333", otherID = "2222222";

@@ -36,7 +36,7 @@ using testing::ElementsAre;
 class PreferencesTest : public DesktopTest {
 protected:
     PreferencesTest() {
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         agency_.SetAnswer("blob/", AgencyAnswer::Json(R"({"items":{}})"));
     }
 
@@ -144,7 +144,7 @@ TEST_F(PreferencesTest, AMessageSaysThatASignInCouldNotBeginUntilTheUserTriesAga
         agency_.ClearAnswersAndFaults();
         StartSignIn();
         Press("cancelButtonKRT");
-        Macros::FormLogin().OnTimerTick();
+        Macros::FormLogin().PollForSignInOnTimerTick();
         EXPECT_EQ(Text("loginStatusTextKRT"), "") << "the message of the first attempt is still visible";
     });
 }
@@ -157,7 +157,7 @@ TEST_F(PreferencesTest, ASignInCanBeCancelled) {
         StartSignIn();
         EXPECT_TRUE(FindWidget<QWidget>("loginProgressKRT").isVisible() && !signIn.isVisible());
         Press("cancelButtonKRT");
-        Macros::FormLogin().OnTimerTick();
+        Macros::FormLogin().PollForSignInOnTimerTick();
         EXPECT_EQ(Text("loginStatusTextKRT"), "") << "a message says that the sign-in has failed";
         EXPECT_TRUE(signIn.hasFocus()) << "Return doesn't start the next attempt";
     });
@@ -169,7 +169,7 @@ TEST_F(PreferencesTest, ADoubleClickOnSignInDoesNotCancelIt) {
         StartSignIn();
         QTest::mouseDClick(&FindWidget("cancelButtonKRT"), Qt::LeftButton);
         QTest::mouseRelease(&FindWidget("cancelButtonKRT"), Qt::LeftButton);
-        Macros::FormLogin().OnTimerTick();
+        Macros::FormLogin().PollForSignInOnTimerTick();
         EXPECT_TRUE(FindWidget<QWidget>("loginProgressKRT").isVisible()) << "the sign-in has ended";
     });
 }
@@ -180,9 +180,9 @@ TEST_F(PreferencesTest, AfterTheSignInTheDialogNamesTheUserAndFocusesOk) {
         FindWidget("verifyCredentialsKRT").setFocus();
         StartSignIn();
         // The user signs in on the page in the browser. The program asks for the result at each tick of its timer.
-        agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Lumbre);
+        agency_.GetService<SignInRelay>()->SimulateUserSigningIn(AgencySite::Lumbre);
         for (int second = 0; second < 3; ++second)
-            Macros::FormLogin().OnTimerTick();
+            Macros::FormLogin().PollForSignInOnTimerTick();
         RunUntil([&] { return agency_.CountRequests("blob/") > 0; });
         const QString name = agency_.GetService<Portal>()->Account(AgencySite::Lumbre).username;
         EXPECT_EQ(Text("loginResultKRT"), Env::rsc(Phrase::SignedInAs, name));
@@ -223,7 +223,7 @@ TEST_F(PreferencesTest, OnTheGeneralTabReturnStartsTheSignInIfNobodyIsSignedIn) 
             ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }))
                 << "no sign-in page has opened in the browser for the user name \"" << userName << '"';
             Press("cancelButtonKRT");
-            Macros::FormLogin().OnTimerTick();
+            Macros::FormLogin().PollForSignInOnTimerTick();
             Platform().openedAddresses.clear();
         });
     }

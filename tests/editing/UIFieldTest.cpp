@@ -208,7 +208,7 @@ TEST_F(UIFieldTest, EmptyingAFieldRestoresTheDifferentTextsThatTypingReplaced) {
     const auto shed = AddAsset(), lane = AddAsset();
     const auto leaveField = [] {
         Dbs::UndoHandler().CommitRequested();
-        Dbs::UndoHandler().CloseOpenEdit();
+        Dbs::UndoHandler().StartNewEntryWithNextEdit();
     };
     const auto deleteHistory = [] { Dbs::UndoHandler().Clear(); };
 
@@ -430,7 +430,7 @@ TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
              },
          .isStillBeingEdited = true},
         {.label = "the user leaves the field",
-         .action = [&](auto&) { undo.FinishField(); },
+         .action = [&](auto&) { undo.CommitTypedTextAndEndEdit(); },
          .isStillBeingEdited = false},
         {.label = "the user selects other assets",
          .action = [](auto& editor) { editor.Show(ThrottleReason::OtherItems); },

@@ -48,7 +48,7 @@ protected:
     }
 
     static void ShowColumns(ViewSectionID list, std::initializer_list<ColumnID> columns) {
-        Dbs::Options().ChangeView(list, [&](ViewSection& section) {
+        Dbs::Options().EditViewSettings(list, [&](ViewSection& section) {
             auto& shown = section.Settings.Active().Columns.Columns;
             shown.clear();
             for (const ColumnID column : columns)

@@ -91,7 +91,7 @@ protected:
 
     /// Lets the list show only this column.
     static void ShowOnlyColumn(ViewSectionID list, ColumnID column) {
-        Dbs::Options().ChangeView(
+        Dbs::Options().EditViewSettings(
             list, [&](ViewSection& section) { section.Settings.Active().Columns.Columns = {ViewColumn(column)}; });
     }
 

@@ -14,7 +14,7 @@ class InterruptibleProxy {
 public:
     explicit InterruptibleProxy(AgencyServer& agency) : target_(quint16(QUrl(agency.Address()).port())) {
         Reconnect();
-        agency.SetProxyPort(port_);
+        agency.UseProxyPortInAddress(port_);
         QObject::connect(&server_, &QTcpServer::newConnection, [this] {
             QTcpSocket* client = server_.nextPendingConnection();
             auto* server = new QTcpSocket(client);

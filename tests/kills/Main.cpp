@@ -39,10 +39,10 @@ class Trial {
 public:
     Trial() {
         TestProgram::SetEnvironment(folder_.path());
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         ServiceOption::EnableFromEnvironment(agency_);
         agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 2, Verdict::Revise);
-        const auto signIn = agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Lumbre);
+        const auto signIn = agency_.GetService<SignInRelay>()->SignInWithoutWebPage(AgencySite::Lumbre);
         arguments_ = {folder_.path(), agency_.Address(), signIn.apiKey, signIn.refreshToken};
         program_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     }

@@ -217,7 +217,7 @@ TEST_F(CatalogueListsTest, ScreenReadersGetATitleForTheColumnOfThumbnails) {
 }
 
 TEST_F(CatalogueListsTest, ScreenReadersGetTheValueThatAnIconStandsFor) {
-    Dbs::Options().ChangeView(ViewSectionID::Assets, [](ViewSection& section) {
+    Dbs::Options().EditViewSettings(ViewSectionID::Assets, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::AssetViewsIndicationImg),
                                                      ViewColumn(ColumnID::AssetLumbreCollectionImg)};
     });

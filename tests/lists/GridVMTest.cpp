@@ -188,7 +188,7 @@ protected:
     static constexpr int NarrowWidth = 60;
 
     GridVMTest() {
-        Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
+        Dbs::Options().EditViewSettings(ViewSectionID::Batches, [](ViewSection& section) {
             auto& columns = section.Settings.Active().Columns;
             columns.Columns = {ViewColumn(ColumnID::BatchName, 1), ViewColumn(ColumnID::BatchAssetCount)};
         });
@@ -245,7 +245,7 @@ protected:
 
     /// Adds a third column to the stored view. The next list will have it.
     static void AddColumnForNotes() {
-        Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
+        Dbs::Options().EditViewSettings(ViewSectionID::Batches, [](ViewSection& section) {
             section.Settings.Active().Columns.Columns.emplace_back(ColumnID::BatchNote);
         });
     }

@@ -264,7 +264,7 @@ TEST_F(ListLooksTest, TheStatusStaysVisibleWhenTheUserAddsAColumn) {
     window_.Window().resize(1440, 900);
     // The status is the last column. Insert another one to its left.
     Open(UISection::History);
-    Dbs::Options().ChangeView(ViewSectionID::Assets, [](ViewSection& section) {
+    Dbs::Options().EditViewSettings(ViewSectionID::Assets, [](ViewSection& section) {
         section.Settings.Active().Columns.Insert(5, ViewColumn(ColumnID::AssetRoyaltyStr));
     });
     auto& list = Open(UISection::Assets);

@@ -80,7 +80,7 @@ protected:
 
     void StartStandIn() {
         agency_.emplace();
-        agency_->RedirectClients();
+        agency_->RedirectProgramHere();
         agency_->GetService<BlobStore>()->PutSampleVocabulary();
         agency_->GetService<Portal>()->AddSampleBatches(site_, 1, 3, Verdict::Accept);
         agency_->GetService<Portal>()->AddSampleBatches(site_, 1, 2, Verdict::Revise);

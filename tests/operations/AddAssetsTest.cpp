@@ -413,7 +413,7 @@ TEST_F(AddAssetsTest, WithoutThePortalsFieldRulesNoPhotoIsAdded) {
 
 TEST_F(AddAssetsTest, IfTheUserIsSignedInAnImportDownloadsMissingFieldRules) {
     AgencyServer agency;
-    agency.RedirectClients();
+    agency.RedirectProgramHere();
     SignIn(agency, AgencySite::Quarrin);
     Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });
     Import(AddBatch(BatchType::Photo), {WriteFile("texts.csv", "FileName,City\nsea.jpg,Oslo"), PaintPhoto("sea.jpg")});

@@ -77,7 +77,8 @@ TEST_F(AddReleasesTest, APdfIsStoredTogetherWithAPictureOfItsFirstPage) {
     const auto release = Dbs::Releases().GetForName("form");
     ASSERT_TRUE(release);
     EXPECT_EQ(release->MimeType(), "application/pdf");
-    EXPECT_EQ(QFileInfo(release->UploadPath()).size(), pdf.size()) << "the PDF file itself wouldn't be uploaded";
+    EXPECT_EQ(QFileInfo(release->GetPathOfFileToUpload()).size(), pdf.size())
+        << "the PDF file itself wouldn't be uploaded";
     const QImage page(release->GetImagePath(ImgSize::Release));
     EXPECT_EQ(page.size(), QSize(1600, 800));
     const QColor color = page.pixelColor(page.rect().center());
@@ -98,7 +99,7 @@ TEST_F(AddReleasesTest, AScannedTiffFileIsUploadedAsASmallerPicture) {
     WaitFor(Macros::AddReleases().ImportAsync({PaintDocument("scan.tif", 2480, 3508, "TIFF")}, ReleaseType::Model));
     const auto scan = Dbs::Releases().GetForName("scan");
     ASSERT_TRUE(scan) << "the TIFF file wasn't added";
-    EXPECT_EQ(QImage(scan->UploadPath()).height(), MaxHeight);
+    EXPECT_EQ(QImage(scan->GetPathOfFileToUpload()).height(), MaxHeight);
 }
 
 TEST_F(AddReleasesTest, DocumentsThatAreAddedDuringAnImportAreAddedToo) {

@@ -238,7 +238,7 @@ TEST_F(AddVideosTest, AVideoThatFailedForLackOfToolsCanBeAddedWhenTheyAreInstall
 
 TEST_F(AddVideosTest, MissingVideoToolsAreDownloadedWhenAVideoIsAdded) {
     AgencyServer agency;
-    agency.RedirectClients();
+    agency.RedirectProgramHere();
     // The program only downloads the tools for users who may upload videos.
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
     DeleteTool("ffmpeg-1");
@@ -249,7 +249,7 @@ TEST_F(AddVideosTest, MissingVideoToolsAreDownloadedWhenAVideoIsAdded) {
 
 TEST_F(AddVideosTest, IfOnlyTheToolForPreviewsIsMissingAnImportDownloadsIt) {
     AgencyServer agency;
-    agency.RedirectClients();
+    agency.RedirectProgramHere();
     // The program only downloads the tools for users who may upload videos.
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
     DeleteTool("ffmpeg-1");
@@ -260,7 +260,7 @@ TEST_F(AddVideosTest, IfOnlyTheToolForPreviewsIsMissingAnImportDownloadsIt) {
 
 TEST_F(AddVideosTest, IfOnlyTheToolForPreviewsIsMissingTheReplacementOfAVideoDownloadsIt) {
     AgencyServer agency;
-    agency.RedirectClients();
+    agency.RedirectProgramHere();
     // The program only downloads the tools for users who may upload videos.
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
     Import(MakeVideoWithSound("red.mp4", "2"));

@@ -21,7 +21,8 @@ protected:
     static StatsOption Preset() { return Dbs::Options().View(ViewSectionID::Stats).StatsOptions.Active(); }
 
     static void ChangePreset(const std::function<void(StatsOption&)>& edit) {
-        Dbs::Options().ChangeView(ViewSectionID::Stats, [&](ViewSection& view) { edit(view.StatsOptions.Active()); });
+        Dbs::Options().EditViewSettings(ViewSectionID::Stats,
+                                        [&](ViewSection& view) { edit(view.StatsOptions.Active()); });
     }
 
     static void ShowAllCharts() {

@@ -86,7 +86,7 @@ protected:
             AppDelegate program;
             if (!agency_)
                 StartAgency();
-            agency_->RedirectClients();
+            agency_->RedirectProgramHere();
             ASSERT_TRUE(program.WillFinishLaunching());
             program.DidFinishLaunching();
             auto user = RunUser(actions);
@@ -239,7 +239,7 @@ private:
         co_await WaitForRow("grid", {"Quay", "To revise"});
         co_await ClickRow("grid", "Quay");
         const QString reason = agency_->GetService<Portal>()
-                                   ->GetBatchContaining(GetContribution("Quay").id)
+                                   ->GetBatchOfContributionOrRelease(GetContribution("Quay").id)
                                    .reviews.back()
                                    .reasons.at(0)
                                    .title;

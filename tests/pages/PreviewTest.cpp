@@ -271,7 +271,7 @@ TEST_F(PreviewTest, EveryModeOfEveryListHasAReadablePageForNoneOneAndSeveralSele
             const PreviewMode mode = segment.mode;
             // Show the map, too, because it's the chart that fails most easily.
             if (mode == PreviewMode::Charts)
-                Dbs::Options().ChangeView(
+                Dbs::Options().EditViewSettings(
                     id, [](ViewSection& view) { view.StatsOptions.Active().charts[ChartID::WorldMap].show = true; });
             if (segments.size() > 1)
                 ChooseMode(index++);

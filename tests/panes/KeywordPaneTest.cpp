@@ -266,7 +266,7 @@ TEST_F(KeywordPaneTest, KeywordsWithoutReturnStayInTheFieldWhenTheUserLeavesIt) 
     const auto asset = AddPhoto({});
     Pane pane({asset});
     pane.field.insertPlainText("lake");
-    undo_.FinishField();
+    undo_.CommitTypedTextAndEndEdit();
     EXPECT_EQ(pane.field.toPlainText(), "lake");
     // But a submission must not wait for that.
     EXPECT_FALSE(undo_.IsBeingEdited(asset->ID()));
@@ -544,11 +544,11 @@ TEST_F(KeywordPaneTest, EachFormSuggestsKeywordsForItsOwnAsset) {
     PublishPicture(Qt::red, {"sunset"});
     const auto red = AddPhoto({.title = "Beach"}), blue = AddPhoto({.title = "Mountain", .color = Qt::blue});
     Pane pane({red});
-    pane.form.ShowSuggestions();
+    pane.form.ShowKeywordSuggestions();
     pane.form.ViewModel().SetAssets({blue});
     // A second form requests suggestions at the same time, from the same operations.
     Pane other({red});
-    other.form.ShowSuggestions();
+    other.form.ShowKeywordSuggestions();
     WaitForAnswers();
     EXPECT_THAT(pane.Tags(), testing::IsSupersetOf({Offer("mountain"), Offer("blue")}));
     EXPECT_THAT(pane.Tags(), Not(testing::AnyOf(Contains(Offer("beach")), Contains(Offer("red")))))
@@ -560,7 +560,7 @@ TEST_F(KeywordPaneTest, UndoingASuggestedTermKeepsTheSuggestions) {
     SignIn(agency_);
     const auto asset = AddPhoto({.title = "Beach", .color = Qt::red});
     Pane pane({asset});
-    pane.form.ShowSuggestions();
+    pane.form.ShowKeywordSuggestions();
     WaitForAnswers();
     const QStringList before = pane.Tags();
     Pane::Click(pane.tags, Offer("red"));
@@ -574,7 +574,7 @@ TEST_F(KeywordPaneTest, UndoingASuggestedTermKeepsTheSuggestions) {
 TEST_F(KeywordPaneTest, SuggestionsOfOneKindCanBeClosed) {
     SignIn(agency_);
     Pane pane({AddPhoto({.title = "Beach", .color = Qt::red})});
-    pane.form.ShowSuggestions();
+    pane.form.ShowKeywordSuggestions();
     WaitForAnswers();
     ASSERT_THAT(pane.Tags(), Contains("COLOR SUGGESTIONS"));
     Pane::ClickCloseButton(pane.tags, "COLOR SUGGESTIONS");
@@ -586,7 +586,7 @@ TEST_F(KeywordPaneTest, SuggestionsForTheTypedTextIncludeAWordThatIsStillBeingCo
     SignIn(agency_);
     Pane pane({AddPhoto({.title = "Beach"})});
     // Without a typed text, the suggestions are for the title.
-    pane.form.ShowSuggestions();
+    pane.form.ShowKeywordSuggestions();
     WaitForAnswers();
     ASSERT_THAT(pane.Tags(), Contains(Offer("beach")));
 
@@ -594,7 +594,7 @@ TEST_F(KeywordPaneTest, SuggestionsForTheTypedTextIncludeAWordThatIsStillBeingCo
     pane.field.insertPlainText("riv");
     QInputMethodEvent composing("er", {});
     QApplication::sendEvent(&pane.field, &composing);
-    pane.form.ShowSuggestions();
+    pane.form.ShowKeywordSuggestions();
     WaitForAnswers();
     EXPECT_THAT(pane.Tags(), Contains(Offer("river")));
     EXPECT_EQ(pane.field.toPlainText(), "") << "the text is still in the field, although it was searched";
@@ -606,7 +606,7 @@ TEST_F(KeywordPaneTest, AKeywordWithoutReturnDoesNotAppearAmongTheSuggestions) {
     SignIn(agency_);
     const auto asset = AddPhoto({.title = "Beach"});
     Pane pane({asset});
-    pane.form.ShowSuggestions();
+    pane.form.ShowKeywordSuggestions();
     pane.field.setPlainText("my dog");
     pane.form.hide();
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("my dog"));
@@ -620,7 +620,7 @@ TEST_F(KeywordPaneTest, FailedSuggestionsAreRequestedAgainAfterSignInOrRetry) {
     const auto asset = AddPhoto({.title = "Beach"});
     ASSERT_TRUE(QFile::remove(asset->GetImagePath(ImgSize::Large)));
     Pane pane({asset});
-    pane.form.ShowSuggestions();
+    pane.form.ShowKeywordSuggestions();
     WaitForAnswers();
     EXPECT_THAT(pane.Tags(), Contains(Env::rsc(Phrase::CheckYourSignInDetails)));
     SignIn(agency_);

@@ -21,7 +21,7 @@ namespace {
 class SyncPaneTest : public ListsTest {
 protected:
     SyncPaneTest() {
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 3);
         SignIn(agency_);
         GoTo(UISection::Sync);
@@ -79,7 +79,7 @@ TEST_F(SyncPaneTest, TheHistoryShowsAndCopiesTheResultsOfSyncsButNotThoseOfUploa
     auto& history = Find<NSVLTableView>(Pane(), "historyGrid");
     EXPECT_EQ(GetColumnTexts(history, "Result"), QStringList{"Canceled"});
 
-    Dbs::Options().ChangeView(ViewSectionID::SyncHistory, [](ViewSection& section) {
+    Dbs::Options().EditViewSettings(ViewSectionID::SyncHistory, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::HistoryResult)};
     });
     history.SelectRow(0);

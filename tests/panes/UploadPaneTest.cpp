@@ -28,7 +28,7 @@ using testing::ElementsAre;
 class UploadPaneTest : public ListsTest {
 protected:
     UploadPaneTest() {
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
         const auto batch = SampleUploads::AddBatch("Photos");
         for (const char* title : {"Harbor", "Quay", "Boats"})
@@ -148,7 +148,7 @@ TEST_F(UploadPaneTest, ControlUMovesTheSelectedAssetToTheQueue) {
 }
 
 TEST_F(UploadPaneTest, AssetsCopiedFromTheQueueHaveTheColumnsOfTheQueue) {
-    Dbs::Options().ChangeView(ViewSectionID::UploadQueue, [](ViewSection& section) {
+    Dbs::Options().EditViewSettings(ViewSectionID::UploadQueue, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::AssetTitle)};
     });
     QueueAll();

@@ -14,7 +14,7 @@ namespace Velmora {
 /// moves it.
 class PortalTest : public CatalogueTest {
 protected:
-    PortalTest() { agency_.RedirectClients(); }
+    PortalTest() { agency_.RedirectProgramHere(); }
 
     /// Makes the portal send this JSON in answer to requests whose path starts with `path`. After `times` requests, it
     /// answers normally again; -1 means never.

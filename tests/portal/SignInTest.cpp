@@ -54,7 +54,7 @@ protected:
     /// asks whether the user has finished.
     void PollForSeconds(int seconds) {
         for (; seconds > 0; --seconds) {
-            Macros::FormLogin().OnTimerTick();
+            Macros::FormLogin().PollForSignInOnTimerTick();
             ASSERT_TRUE(RunUntil([] { return !Macros::FormLogin().IsPolling(); }));
         }
     }
@@ -62,7 +62,7 @@ protected:
     /// Signs in with the browser, on the page of this site.
     void SignInWithBrowser(AgencySite site) {
         StartSignIn();
-        agency_.GetService<SignInRelay>()->ClickSignIn(site);
+        agency_.GetService<SignInRelay>()->SimulateUserSigningIn(site);
         PollForSeconds(FirstPollSecond);
         WaitForTasksAfterSignIn();
     }
@@ -95,10 +95,10 @@ protected:
                 const QString requestCipher = QJsonDocument::fromJson(request.body)[PageCipher].toString();
                 const auto sent =
                     QJsonDocument::fromJson(Crypto::DecryptAesString(passphrases.PageRequest, requestCipher).toUtf8());
-                const QJsonObject content = {
-                    {PageAddress, address},
-                    {Proof,
-                     Relay::ComputeSignInPageProofs(machine, sent[State].toString(), sent[Ticks].toInt()).answer}};
+                const QJsonObject content = {{PageAddress, address},
+                                             {Proof, Relay::ComputeAuthenticityProofsForSignInPage(
+                                                         machine, sent[State].toString(), sent[Ticks].toInt())
+                                                         .answer}};
                 const QString cipher =
                     Crypto::EncryptAesToString(passphrases.PageAnswer, QJsonDocument(content).toJson());
                 // The real backend may write the member's name in lower case, too.
@@ -256,11 +256,11 @@ TEST_F(SignInTest, ASignInIsNotUsedBeforeThePortalHasNamedItsUser) {
     SignIn(agency_, AgencySite::Lumbre);
     AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.KRTID = "10000001"; });
     StartSignIn();
-    agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Quarrin);
+    agency_.GetService<SignInRelay>()->SimulateUserSigningIn(AgencySite::Quarrin);
     // The user has finished, but the portal's answer about this user takes long.
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/accounts");
     for (int second = 0; second < FirstPollSecond; ++second)
-        Macros::FormLogin().OnTimerTick();
+        Macros::FormLogin().PollForSignInOnTimerTick();
     ASSERT_TRUE(RunUntil([this] { return !agency_.GetRequestHitByInjectedFault().isEmpty(); }));
     EXPECT_TRUE(CatchFailure<APIKRTAuthException>(KRTCmd::GetSubmissionBatchesAsync(1, {}, {})));
     EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0) << "a request was sent with the new sign-in";
@@ -369,7 +369,7 @@ TEST_F(SignInTest, TheUserCanSignInWithKnocksAlone) {
     SignIn(agency_);
     WaitFor(KRTAuthV4::GetLoginV4UrlAsync());
     EXPECT_FALSE(WaitFor(KRTAuthV4::GetLoginV4TokenAsync())) << "the sign-in succeeds before the user has finished it";
-    agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Quarrin);
+    agency_.GetService<SignInRelay>()->SimulateUserSigningIn(AgencySite::Quarrin);
     EXPECT_TRUE(WaitFor(KRTAuthV4::GetLoginV4TokenAsync()));
     EXPECT_TRUE(KRTAuthV4::IsLoggedIn());
 

@@ -29,7 +29,7 @@ constexpr bool Photos = false, Videos = true;
 /// are those that the agency sells.
 class SitesTest : public ScriptedServiceTest {
 protected:
-    SitesTest() { agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Quarrin); }
+    SitesTest() { agency_.GetService<SignInRelay>()->SignInWithoutWebPage(AgencySite::Quarrin); }
 
     /// Publishes an asset and returns its ID.
     QString Publish(const PublishedWork& work) { return agency_.GetService<Library>()->Publish(work); }

@@ -449,7 +449,8 @@ TEST_F(AdminTest, TheListsHaveTheColumnsAndSettingsOfTheAccountsSite) {
     EXPECT_FALSE(hasQuarrinColumns()) << "a new account has columns of Quarrin";
     loadAccountOf("quarrin.example");
     EXPECT_TRUE(hasQuarrinColumns());
-    Dbs::Options().ChangeView(ViewSectionID::Assets, [](ViewSection& pane) { pane.Settings.Active().RowHeight = 80; });
+    Dbs::Options().EditViewSettings(ViewSectionID::Assets,
+                                    [](ViewSection& pane) { pane.Settings.Active().RowHeight = 80; });
 
     loadAccountOf("lumbre.example");
     EXPECT_FALSE(hasQuarrinColumns());

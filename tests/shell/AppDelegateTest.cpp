@@ -245,7 +245,7 @@ TEST_F(AppDelegateTest, ANewUserSignsInOnceAndCanInstallAnUpdateAtTheNextStart) 
     // The first start opens the preferences, where the user signs in. The program opens the portal's page and also
     // copies its address to the clipboard. The test confirms the sign-in at this address.
     handleDialog_ = [&](QDialog& preferences) {
-        agency.RedirectClients();
+        agency.RedirectProgramHere();
         Singletons::DestroyAll();
         EXPECT_EQ(findButton("account")->text(), Env::rsc(Phrase::SignIn));
         QApplication::clipboard()->clear();

@@ -78,7 +78,7 @@ protected:
         const auto alerts = Platform().alerts.size();
         const auto calls = manager_.calls.size();
         manager_.refuses = true;
-        power_.Shutdown();
+        power_.ShutDownComputer();
         ASSERT_TRUE(RunUntil([&] { return Platform().alerts.size() > alerts; }));
         manager_.refuses = false;
         manager_.calls.resize(calls);
@@ -134,7 +134,7 @@ TEST_F(PowerManagementTest, ABusThatDoesNotRespondDoesNotBlockTheCaller) {
 }
 
 TEST_F(PowerManagementTest, ShutdownCallsTheLoginManager) {
-    power_.Shutdown();
+    power_.ShutDownComputer();
     ASSERT_TRUE(RunUntil([&] { return !manager_.calls.isEmpty(); }));
     EXPECT_THAT(manager_.calls, ElementsAre("org.freedesktop.login1.Manager.PowerOff(b)"));
 }
@@ -143,7 +143,7 @@ TEST_F(PowerManagementTest, AnAlertSaysThatTheComputerCannotBeShutDownButNotThat
     // The login manager refuses both requests.
     manager_.refuses = true;
     power_.PreventSleep("Upload");
-    power_.Shutdown();
+    power_.ShutDownComputer();
     ASSERT_TRUE(RunUntil([&] { return !Platform().alerts.isEmpty(); }));
     EXPECT_EQ(Platform().alerts.size(), 1);
     EXPECT_EQ(CountEvents(AppEvent::SleepNotPrevented), 1) << "the first refusal wasn't reported to the backend";

@@ -24,7 +24,7 @@ protected:
 TEST_P(StandInAndClient, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
     // The stand-in and the program have separate rules for required fields. They must agree: otherwise the program
     // would submit assets that the portal rejects. This test runs for each kind of assets on both sites.
-    agency_.RedirectClients();
+    agency_.RedirectProgramHere();
     Env::Init(Env::Current().AccountDirName);
     WaitFor(Dbs::UnpersistFromFileAsync());
     SignIn(agency_, GetParam().site);

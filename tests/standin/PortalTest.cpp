@@ -48,7 +48,7 @@ TEST_F(StandInPortal, AFileIsCompleteOnlyWithAllItsUploadedPartsInOrder) {
     EXPECT_EQ(CompleteFile({first, last}).status, 200);
     EXPECT_EQ(CompleteFile({first, last}).status, 200) << "the program can't repeat the request after a lost answer";
     EXPECT_TRUE(GetPortal()->File(contributionID_) == firstPart + lastPart);
-    EXPECT_EQ(AuthorizePart(1, lastPart).status, 409) << "accepted a part after the file was complete";
+    EXPECT_EQ(AuthorizeUploadOfFilePart(1, lastPart).status, 409) << "accepted a part after the file was complete";
 }
 
 TEST_F(StandInPortal, OnlyTheLastPartOfAFileMayBeShort) {
@@ -69,7 +69,7 @@ TEST_F(StandInPortal, APartIsAcceptedOnlyAsItWasAuthorized) {
     // Before each part, the program announces its number and its hash. The portal returns the address and the headers
     // for the upload.
     CreateContribution();
-    const Reply target = AuthorizePart(1, "right");
+    const Reply target = AuthorizeUploadOfFilePart(1, "right");
     const QString address = target["upload_url"].toString();
     const QJsonObject headers = target["headers"].toObject();
     EXPECT_EQ(Send("PUT", address, "wrong", headers).status, 400) << "accepted other content";
@@ -85,10 +85,10 @@ TEST_F(StandInPortal, APartIsAcceptedOnlyAsItWasAuthorized) {
 
 TEST_F(StandInPortal, ADeletedContributionAcceptsNoParts) {
     CreateContribution();
-    const Reply target = AuthorizePart(1, "picture");
+    const Reply target = AuthorizeUploadOfFilePart(1, "picture");
     EXPECT_EQ(CallPortal("DELETE", GetContributionPath()).status, 200);
     EXPECT_EQ(Send("PUT", target["upload_url"].toString(), "picture", target["headers"].toObject()).status, 404);
-    EXPECT_EQ(AuthorizePart(1, "picture").status, 404);
+    EXPECT_EQ(AuthorizeUploadOfFilePart(1, "picture").status, 404);
 }
 
 TEST_F(StandInPortal, AnInvalidFieldIsRejectedByName) {
@@ -246,7 +246,7 @@ TEST_F(StandInPortal, ABusyPortalAcceptsAContributionAndItsPartsAfterSomeAttempt
     EXPECT_EQ(contributionID_, "") << "the first attempt succeeded";
     contributionID_ = AddContributionToBatch()["contribution_id"].toString();
     for (const int status : {404, 404, 200})
-        EXPECT_EQ(AuthorizePart(1, "picture").status, status);
+        EXPECT_EQ(AuthorizeUploadOfFilePart(1, "picture").status, status);
 }
 
 TEST_F(StandInPortal, TheNumberOfContributionsInABatchCanBeLimited) {
@@ -341,7 +341,8 @@ TEST_F(StandInPortal, ThePortalSendsTimesInItsTimeZone) {
     EXPECT_EQ(contribution["recorded_date"], "2020-06-03T00:00:00.000+02:00") << "a day must begin at midnight there";
     const QString created = contribution["created_at"].toString();
     EXPECT_TRUE(created.endsWith("+02:00")) << created.toStdString();
-    EXPECT_EQ(QDateTime::fromString(created, Qt::ISODateWithMs), AgencyNow()) << "not the same time in another zone";
+    EXPECT_EQ(QDateTime::fromString(created, Qt::ISODateWithMs), GetCurrentUtcTime())
+        << "not the same time in another zone";
     // The stand-in uses the clock, so destroy it first.
     agency_.reset();
 }
@@ -398,9 +399,9 @@ TEST_F(StandInPortal, APhotoThatMustBeRevisedCanGetANewFileAndBeResubmitted) {
 TEST_F(StandInPortal, AnAccountSeesOnlyItsOwnWork) {
     CreateContribution();
     // Now somebody signs in at the other site.
-    signIn_ = agency_->GetService<SignInRelay>()->SignInDirectly(AgencySite::Quarrin);
+    signIn_ = agency_->GetService<SignInRelay>()->SignInWithoutWebPage(AgencySite::Quarrin);
     EXPECT_EQ(GetContribution().status, 404);
-    EXPECT_EQ(AuthorizePart(1, "x").status, 404);
+    EXPECT_EQ(AuthorizeUploadOfFilePart(1, "x").status, 404);
     EXPECT_EQ(CallPortal("GET", "batches?page_size=20&page=1")["items"], QJsonArray());
     const Reply batchForOtherSite =
         CallPortal("POST", "batches", {{"submission_name", "A"}, {"submission_type", "lumbre_photo"}});

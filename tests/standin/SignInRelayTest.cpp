@@ -22,11 +22,12 @@ protected:
         const auto [code, member, out, back, proofs] =
             path == Relay::PagePath
                 ? std::tuple(1910, "C840013", all.PageRequest, all.PageAnswer,
-                             Relay::ComputeSignInPageProofs(machine, bundle.value("F1").toString(), 7))
+                             Relay::ComputeAuthenticityProofsForSignInPage(machine, bundle.value("F1").toString(), 7))
             : path == Relay::TokenPath
                 ? std::tuple(1920, "C942611", all.TokenRequest, all.TokenAnswer,
-                             Relay::ComputeTokenProofs(machine, "run", "", 7))
-                : std::tuple(1930, "C035959", all.RenewRequest, all.RenewAnswer, Relay::ComputeRenewProofs(machine, 7));
+                             Relay::ComputeAuthenticityProofsForTokenRequest(machine, "run", "", 7))
+                : std::tuple(1930, "C035959", all.RenewRequest, all.RenewAnswer,
+                             Relay::ComputeAuthenticityProofsForTokenRenewal(machine, 7));
         const QJsonObject usual{{"F2", code}, {"F12", "run"}, {"F14", 7}, {"F15", proofs.request},
                                 {"F16", "a"}, {"F17", "b"}};
         for (const QString& name : usual.keys())
@@ -51,7 +52,7 @@ protected:
     }
 
     /// Opens the sign-in page, and clicks the link for the user of Quarrin.
-    void ClickSignIn(const QString& page) {
+    void SimulateUserSigningIn(const QString& page) {
         const QString link =
             QString(Send("GET", page).body).section("href='", 2, 2).section('\'', 0, 0).replace("&amp;", "&");
         EXPECT_EQ(Send("GET", page.section('?', 0, 0) + link).status, 200);
@@ -62,7 +63,7 @@ protected:
 
     /// Signs in as the user of Quarrin. Returns the relay's answer.
     QJsonObject SignInOnPage() {
-        ClickSignIn(RequestPage("state"));
+        SimulateUserSigningIn(RequestPage("state"));
         return RequestToken("state");
     }
 
@@ -77,7 +78,7 @@ TEST_F(StandInRelay, ASignInNeedsAClickOnItsPage) {
     const QString state = "a+b/c==";
     const QString page = RequestPage(state);
     EXPECT_FALSE(RequestToken(state).contains(Token)) << "signed in before the click";
-    ClickSignIn(page);
+    SimulateUserSigningIn(page);
     EXPECT_FALSE(RequestToken("another").contains(Token)) << "an unknown state value led to a sign-in";
     EXPECT_TRUE(RequestToken(state).contains(Token));
 }

@@ -37,7 +37,7 @@ protected:
     void Start(const QString& folder = {}, AgencySite site = AgencySite::Lumbre) {
         agency_.reset();
         agency_.emplace(0, folder);
-        signIn_ = agency_->GetService<SignInRelay>()->SignInDirectly(site);
+        signIn_ = agency_->GetService<SignInRelay>()->SignInWithoutWebPage(site);
     }
 
     auto GetPortal() { return agency_->GetService<Portal>(); }
@@ -78,14 +78,14 @@ protected:
     }
 
     /// Requests the address and headers with which this part of the contribution's file can be uploaded.
-    Reply AuthorizePart(int part, const QByteArray& bytes) {
+    Reply AuthorizeUploadOfFilePart(int part, const QByteArray& bytes) {
         return CallPortal("GET", QStringLiteral("contributions/%1/authorize?part_number=%2&sha256=%3&raster_file=false")
                                      .arg(contributionID_, QString::number(part), QString(Sha256Hex(bytes))));
     }
 
     /// Uploads a part of the contribution's file. Returns the entry that CompleteFile needs.
     QJsonObject SendPart(int part, const QByteArray& bytes) {
-        const Reply target = AuthorizePart(part, bytes);
+        const Reply target = AuthorizeUploadOfFilePart(part, bytes);
         const Reply answer = Send("PUT", target["upload_url"].toString(), bytes, target["headers"].toObject());
         EXPECT_EQ(answer.status, 200) << answer.body.toStdString();
         return {{"part_number", part}, {"etag", QString(answer.etag)}};

@@ -35,11 +35,11 @@ std::shared_ptr<Asset> StoreAssetWith(const std::vector<std::shared_ptr<Release>
 TEST_F(ReleaseTest, TheOriginalDocumentIsOnlyUploadedIfThereIsNoScaledPictureOfIt) {
     Env::CreateDataFoldersIfNotExists();
     const auto release = Store([](ReleaseFields& f) { f.FilePath = "/home/anna/house.pdf"; });
-    EXPECT_EQ(release->UploadPath(), "/home/anna/house.pdf");
+    EXPECT_EQ(release->GetPathOfFileToUpload(), "/home/anna/house.pdf");
     EXPECT_EQ(release->MimeType(), "application/pdf");
     const QString scaledPicture = release->GetImagePath(ImgSize::Release);
     WriteFileAtomically(scaledPicture, "picture");
-    EXPECT_EQ(release->UploadPath(), scaledPicture);
+    EXPECT_EQ(release->GetPathOfFileToUpload(), scaledPicture);
     EXPECT_EQ(release->MimeType(), "image/jpeg");
 }
 

@@ -22,7 +22,7 @@ protected:
     static constexpr auto SuggestionsPath = "portal/api/keywords/suggestions";
 
     KeywordTest() {
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         Env::Init(Env::Current().AccountDirName);
         Macros::Init();
         WaitFor(Dbs::UnpersistFromFileAsync());

@@ -35,11 +35,11 @@ ManualProxy::ManualProxy(AgencyServer& agency) : standInPort_(quint16(QUrl(agenc
                 arrivedRequests_.push_back({socket, socket->readAll()});
         });
     });
-    agency.RedirectClients();
-    agency.SetProxyPort(server_.serverPort());
+    agency.RedirectProgramHere();
+    agency.UseProxyPortInAddress(server_.serverPort());
 }
 
-void ManualProxy::RedirectClients() const {
+void ManualProxy::RedirectProgramHere() const {
     auto deployment = Deployment::Current();
     for (QString* address : {&deployment.addresses.MapKRTAPI, &deployment.addresses.UploadProxy}) {
         QUrl url(*address);

@@ -28,7 +28,7 @@ public:
     explicit ManualProxy(AgencyServer& agency);
 
     /// Makes the program send its requests for the portal and the storage to this proxy.
-    void RedirectClients() const;
+    void RedirectProgramHere() const;
 
     /// Returns how many requests are waiting. Those that the program has cancelled are removed and don't count.
     size_t CountWaitingRequests();

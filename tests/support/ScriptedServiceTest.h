@@ -16,7 +16,7 @@ namespace Velmora {
 class ScriptedServiceTest : public TestWorld {
 protected:
     ScriptedServiceTest() {
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         // Don't send reports to the backend: their time-outs would also wait for the test's clock.
         auto deployment = Deployment::Current();
         deployment.addresses.Backend.clear();

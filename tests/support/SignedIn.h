@@ -13,7 +13,7 @@
 namespace Velmora {
 
 /// Signs in at the stand-in without a sign-in page. The account then has everything that the program gets from a
-/// sign-in: a token, its site, its roles and its field rules. Call `AgencyServer::RedirectClients` before. The
+/// sign-in: a token, its site, its roles and its field rules. Call `AgencyServer::RedirectProgramHere` before. The
 /// clock may stand still.
 inline void SignIn(const SignInRelay::SignInResult& signIn) {
     KRTAuth::InvalidateAuthToken();
@@ -25,7 +25,7 @@ inline void SignIn(const SignInRelay::SignInResult& signIn) {
 }
 
 inline void SignIn(AgencyServer& agency, AgencySite site = AgencySite::Lumbre) {
-    const SignInRelay::SignInResult signIn = agency.GetService<SignInRelay>()->SignInDirectly(site);
+    const SignInRelay::SignInResult signIn = agency.GetService<SignInRelay>()->SignInWithoutWebPage(site);
     SignIn(signIn);
 }
 

@@ -60,7 +60,7 @@ void TestPlatform::ShowConfigFormIfNeeded() {
 
 TestWorld::TestWorld()
     : onReported_(VL::Reported.connect([this](AppEvent event, auto&&...) { events_.push_back(event); })) {
-    SetFailureHandler(VL::ReportFailure);
+    SetFailureHandler(VL::ReportFailureToBackend);
     auto& environment = Env::Current();
     environment = {};
     environment.RootPath = folder_.path();

@@ -43,9 +43,9 @@ protected:
         const QString hills = AddBatchToPortal("Hills", {InReview});
         GetPortal()->Review(ContributionID(3), Verdict::Accept);
         GetPortal()->Batch(hills).closed = true;
-        agency_->UseService<Library>([&](Library& library) {
+        agency_->RunWithLockedService<Library>([&](Library& library) {
             library.boards[0].masterIDs = {library.Publish({.isVideo = true, .title = "Found"})};
-            library.boards[0].updated = AgencyNow();
+            library.boards[0].updated = GetCurrentUtcTime();
         });
         agency_->GetService<BriefFeeds>()->Add({.title = "Bridges"});
         agency_->GetService<TokenService>()->ExpireTokens();

@@ -19,7 +19,7 @@ class StandingTest : public ServiceStepTest {
 protected:
     StandingTest() {
         agency_.ClearAnswersAndFaults();
-        agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Quarrin);
+        agency_.GetService<SignInRelay>()->SignInWithoutWebPage(AgencySite::Quarrin);
     }
 
     /// An entry of the web site's list of assets that were viewed lately.

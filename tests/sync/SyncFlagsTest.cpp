@@ -20,7 +20,7 @@ class SyncFlagsTest : public ServiceStepTest {
 protected:
     SyncFlagsTest() {
         agency_.ClearAnswersAndFaults();
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         SignIn(agency_, AgencySite::Lumbre);
         Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
         const QString masterID = agency_.GetService<Library>()->Publish({.title = "Sea"});

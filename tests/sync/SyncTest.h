@@ -41,7 +41,7 @@ protected:
         Dbs::Close();
         QDir(Env::DataPath()).removeRecursively();
         agency_.emplace(0, agencyFolder);
-        agency_->RedirectClients();
+        agency_->RedirectProgramHere();
         OpenCatalogue();
         SignIn(*agency_, site);
         EnableFlags({AdminFlag::SyncToKRT, AdminFlag::SyncBriefs});
@@ -151,7 +151,7 @@ protected:
     static void EditTitle(const std::shared_ptr<Asset>& asset, const QString& title) {
         const auto copy = std::make_shared<Asset>(*asset);
         copy->SetTitle(title);
-        copy->TrackEdit(*asset);
+        copy->TrackEditForPortal(*asset);
         Dbs::Assets().AddOrUpdate(copy, true)->UpdateStatusAfterEdit(false);
     }
 

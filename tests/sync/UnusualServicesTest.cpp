@@ -122,10 +122,10 @@ TEST_F(UnusualServicesTest, AChangedBoardIsFoundOnTheLastPage) {
     ASSERT_EQ(Dbs::Boards().Count(), BoardCount);
 
     clock_.Advance(60'000);
-    const QString changedID = agency_->UseService<Library>([&](Library& library) {
+    const QString changedID = agency_->RunWithLockedService<Library>([&](Library& library) {
         LibraryBoard& last = library.boards.back();
         last.masterIDs = {oldPhoto, newPhoto};
-        last.updated = AgencyNow();
+        last.updated = GetCurrentUtcTime();
         return last.id;
     });
     Sync();

@@ -111,7 +111,7 @@ protected:
     static std::shared_ptr<Release> AddRelease() { return Dbs::Releases().AddOrUpdate(std::make_shared<Release>()); }
 
     /// The portal confirms that it has received all values of the asset.
-    static void LetPortalConfirmAllEdits(Asset& asset) { asset.ConfirmWrite(asset, asset); }
+    static void LetPortalConfirmAllEdits(Asset& asset) { asset.RecordWriteAcceptedByPortal(asset, asset); }
 
     /// True if the program will send values of the asset to the portal.
     static bool HasUnsentEdits(const std::shared_ptr<Asset>& asset) { return asset->StockDirty(); }
@@ -231,7 +231,7 @@ TEST_F(UndoTest, AfterLeavingAFieldTheNextEditIsUndoneByItself) {
     const auto oak = AddAsset("Oak");
     EditTitle({oak}, "A good title");
     // The form calls this when the user leaves the field.
-    undo.CloseOpenEdit();
+    undo.StartNewEntryWithNextEdit();
     EditTitle({oak}, "Oops");
     undo.Undo();
     EXPECT_EQ(oak->Title(), "A good title");
@@ -240,7 +240,7 @@ TEST_F(UndoTest, AfterLeavingAFieldTheNextEditIsUndoneByItself) {
 TEST_F(UndoTest, AnEditAfterAnUndoIsUndoneByItself) {
     const auto oak = AddAsset("Oak");
     EditTitle({oak}, "A good title");
-    undo.CloseOpenEdit();
+    undo.StartNewEntryWithNextEdit();
     EditTitle({oak}, "Oops");
     undo.Undo();
     EditTitle({oak}, "A better title");
@@ -371,7 +371,7 @@ TEST_F(UndoTest, UndoOfTheEditThatHadTakenAnAssetOutOfTheUploadQueueQueuesItAgai
     asset->SetCoreStatus(AssetStatus::Queued);
     // Without a title, the asset leaves the queue. The user then enters another title and queues the asset.
     EditTitle({asset}, "");
-    undo.CloseOpenEdit();
+    undo.StartNewEntryWithNextEdit();
     EditTitle({asset}, "Oak again");
     asset->MoveToUploadQueue(true);
     undo.Undo();
@@ -622,7 +622,7 @@ TEST_F(UndoTest, ASecondEditOfManyAssetsBeginsOnlyWhenTheFirstIsFinished) {
     EditTagsAndTerms(assets, {.termsToAdd = {ForestTerm}});
     EXPECT_TRUE(std::ranges::all_of(assets, [](const auto& asset) { return asset->Title() == "New"; }))
         << "the second edit has begun, but the first one hasn't reached all assets";
-    undo.FinishRunningEdit();
+    undo.RunRemainingEditSteps();
 }
 
 TEST_F(UndoTest, AnEditOfManyAssetsThatIsStillRunningCanBeUndone) {
@@ -655,10 +655,10 @@ TEST_F(UndoTest, UndoRestoresAChangeThatWasMadeWhileTheEditWasRunning) {
     ASSERT_TRUE(undo.IsBusy());
     // The running edit hasn't reached the last asset yet.
     assets.back()->SetTitle("Corrected");
-    undo.FinishRunningEdit();
+    undo.RunRemainingEditSteps();
     EXPECT_EQ(assets.back()->Title(), "New");
     undo.Undo();
-    undo.FinishRunningEdit();
+    undo.RunRemainingEditSteps();
     EXPECT_EQ(assets.front()->Title(), "Old");
     EXPECT_EQ(assets.back()->Title(), "Corrected");
 }

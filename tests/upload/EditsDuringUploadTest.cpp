@@ -258,7 +258,7 @@ TEST_F(EditsDuringUploadTest, AReleaseThatIsCorrectedDuringAnUploadArrivesCorrec
                                                            << GetHistoryText();
         if (isTooLate)
             break;
-        const auto latestRelease = GetPortal()->GetBatchContaining(photo->KRTID()).releases.back();
+        const auto latestRelease = GetPortal()->GetBatchOfContributionOrRelease(photo->KRTID()).releases.back();
         EXPECT_EQ(latestRelease.fields["model_date_of_birth"], "1990-03-14");
         EXPECT_THAT(GetFromPortal(*photo).releaseIDs, testing::ElementsAre(latestRelease.id))
             << "the photo isn't linked to the corrected release alone";

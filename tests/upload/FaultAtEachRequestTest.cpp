@@ -133,10 +133,10 @@ protected:
         EXPECT_TRUE(contribution.AwaitsReview());
         EXPECT_EQ(contribution.masterID, photo->MasterID());
         EXPECT_TRUE(GetFileOnPortal(*photo) == file_);
-        EXPECT_EQ(GetPortal()->GetBatchContaining(photo->KRTID()).id, photo->Batch()->KRTID());
+        EXPECT_EQ(GetPortal()->GetBatchOfContributionOrRelease(photo->KRTID()).id, photo->Batch()->KRTID());
         // After a quit, the program can't delete a contribution whose ID it never got. All others must be gone.
         if (GetFault() == Fault::Quit && faultyRequest_ != "POST portal/api/contributions")
-            EXPECT_EQ(GetPortal()->GetBatchContaining(photo->KRTID()).contributions.size(), 1U);
+            EXPECT_EQ(GetPortal()->GetBatchOfContributionOrRelease(photo->KRTID()).contributions.size(), 1U);
         ASSERT_EQ(contribution.releaseIDs.size(), 1);
         EXPECT_EQ(GetPortal()->File(contribution.releaseIDs[0]), "signed");
     }

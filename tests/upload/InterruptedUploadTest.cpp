@@ -390,7 +390,7 @@ TEST_F(InterruptedUploadTest, AnUploadWaitsForAReleaseThatAnotherComputerIsSendi
     // Link the photo to an empty release that another computer has begun. Older versions of the program did that.
     const QString ours = GetFromPortal(*photo).releaseIDs[0];
     const PortalRelease sameName{.fields = {{"file_name", Dbs::Releases()[releaseID]->GetFilenameForKRT()}}};
-    const QString theirs = GetPortal()->Add(GetPortal()->GetBatchContaining(ours), sameName).id;
+    const QString theirs = GetPortal()->Add(GetPortal()->GetBatchOfContributionOrRelease(ours), sameName).id;
     GetPortal()->Remove(ours);
     GetPortal()->Contribution(photo->KRTID()).releaseIDs = {theirs};
     clock_.longPauses.clear();
@@ -710,7 +710,7 @@ TEST_F(InterruptedUploadTest, AChangeAfterASubmissionWithoutAnAnswerDoesNotCount
          [](auto photo) {
              const Asset before(*photo);
              ReplaceFile(*photo, "another");
-             photo->TrackEdit(before);
+             photo->TrackEditForPortal(before);
          }},
     };
     for (const auto& [name, change] : changes)

@@ -70,7 +70,7 @@ protected:
 
     void WaitUntilFileIsRead() {
         WaitMinutes(1);
-        GetPortal()->RunDueTasks();
+        GetPortal()->ProcessDueFilesAndReviews();
     }
 
     /// The portal carries out all further writes of a photo, but the program gets no proper answer. The first request
@@ -199,7 +199,7 @@ TEST_F(MergedEditsTest, ARenamedBatchKeepsTheBriefAndTheNoteThatWereSetOnTheWebS
     // The user renames the batch here, before a sync has read these edits.
     const auto copy = std::make_shared<Batch>(*batch);
     copy->Change([](BatchFields& f) { f.Name = "Quay"; });
-    copy->TrackEdit(*batch);
+    copy->TrackEditForPortal(*batch);
     Dbs::Batches().AddOrUpdate(copy);
     Macros::UpdateBatches().Request(batch->ID());
     ASSERT_TRUE(RunUntil([] { return !Macros::UpdateBatches().Running(); }));
@@ -232,7 +232,7 @@ TEST_F(MergedEditsTest, ACityThatIsDeletedBeforeTheUploadIsNotFilledWhenThePorta
     EnterAndDeleteCity(photo);
     Upload({photo});
     WaitSeconds(20);
-    GetPortal()->RunDueTasks();
+    GetPortal()->ProcessDueFilesAndReviews();
 
     EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SyncBothWays();

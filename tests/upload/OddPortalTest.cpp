@@ -24,7 +24,7 @@ protected:
     static void Edit(const std::shared_ptr<Asset>& asset, const std::function<void(Asset&)>& edit) {
         const auto copy = std::make_shared<Asset>(*asset);
         edit(*copy);
-        copy->TrackEdit(*asset);
+        copy->TrackEditForPortal(*asset);
         Dbs::Assets().AddOrUpdate(copy, true);
     }
 

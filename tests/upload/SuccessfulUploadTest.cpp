@@ -158,7 +158,7 @@ TEST_F(SuccessfulUploadTest, EachReleaseIsUploadedOncePerBatch) {
     Upload(photos);
     const auto releases = GetPortal()->Batch(batch->KRTID()).releases;
     ASSERT_EQ(releases.size(), 2U) << "a release was uploaded twice or not at all\n" << GetHistoryText();
-    EXPECT_TRUE(GetPortal()->File(releases[0].id) == ReadFile(model->UploadPath()));
+    EXPECT_TRUE(GetPortal()->File(releases[0].id) == ReadFile(model->GetPathOfFileToUpload()));
     EXPECT_EQ(releases[0].fields["model_date_of_birth"], "1990-03-14");
     EXPECT_EQ(releases[0].fields["model_gender"], "female");
     EXPECT_EQ(releases[1].fields["release_type"], "property");

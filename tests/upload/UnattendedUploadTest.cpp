@@ -199,7 +199,7 @@ TEST_F(UnattendedUploadTest, AnUploadEndsWhenSomebodyElseSignsIn) {
     ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }));
     WaitFor(HttpClient({}).Send({.address = Platform().openedAddresses.last() + "&as=lumbre"}));
     for (int i = 0; i < 4 || Macros::FormLogin().IsPolling(); ++i) {
-        Macros::FormLogin().OnTimerTick();
+        Macros::FormLogin().PollForSignInOnTimerTick();
         RunUntil([] { return !Macros::FormLogin().IsPolling(); }, 1);
         agency_.SendHeldAnswers();
     }

@@ -17,7 +17,7 @@ protected:
         const auto copy = std::make_shared<Batch>(batch);
         copy->Change([&](BatchFields& f) { f.Name = name; });
         if (batch.IsOnKRT())
-            copy->TrackEdit(batch);
+            copy->TrackEditForPortal(batch);
         Dbs::Batches().AddOrUpdate(copy);
         Macros::UpdateBatches().RequestIfNeeded();
     }
@@ -66,7 +66,7 @@ TEST_F(UpdateBatchesTest, ABriefIsSentAndStaysUntilTheUserRemovesIt) {
         const auto copy = std::make_shared<Batch>(*batch_);
         copy->SetBriefOrEventID(brief);
         EXPECT_FALSE(copy->HasSameSyncedFields(*batch_));
-        copy->TrackEdit(*batch_);
+        copy->TrackEditForPortal(*batch_);
         Dbs::Batches().AddOrUpdate(copy);
     };
     setBrief("1234567");
@@ -181,7 +181,7 @@ TEST_F(UpdateBatchesTest, ANoteIsSentThoughTheNewNameIsRefused) {
         f.Name = "Quay";
         f.Note = "All from one morning";
     });
-    copy->TrackEdit(*batch_);
+    copy->TrackEditForPortal(*batch_);
     Dbs::Batches().AddOrUpdate(copy);
 
     // After the third refusal, the batch gets its old name back, and the program sends only the note.

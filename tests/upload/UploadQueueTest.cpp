@@ -333,7 +333,7 @@ TEST_F(UploadQueueTest, IfTheTypeOfABatchChangesWhileThePortalCreatesItAnotherBa
     FinishUpload();
     EXPECT_EQ(batch_->Type(), BatchType::EditorialPhoto);
     ASSERT_EQ(GetPortal()->Contributions().size(), 1U) << GetHistoryText();
-    EXPECT_EQ(GetPortal()->GetBatchContaining(photos[0]->KRTID()).Type(),
+    EXPECT_EQ(GetPortal()->GetBatchOfContributionOrRelease(photos[0]->KRTID()).Type(),
               PortalProtocol::SubmissionType::LumbreEditorial);
     // The history shows that two batches were created.
     for (const BatchType type : {BatchType::Photo, BatchType::EditorialPhoto})

@@ -129,7 +129,8 @@ Content UploadSimulation::GetPortalContent(const PortalContribution& contributio
          {"raster", GetFileLabel(portal->File(contribution.id, true))},
          {"releases", SortAndJoin(releases)},
          {"release data", SortAndJoin(models)},
-         {"type", QString::number(types[portal->GetBatchContaining(contribution.id).Type().remove("lumbre_")])}});
+         {"type",
+          QString::number(types[portal->GetBatchOfContributionOrRelease(contribution.id).Type().remove("lumbre_")])}});
     return content;
 }
 
@@ -356,7 +357,7 @@ void UploadSimulation::CheckReasons(const Asset& asset) {
     QString expected, shown;
     QDateTime reviewedAt;
     const auto portal = agency_.GetService<Portal>();
-    for (const PortalReview& review : portal->GetBatchContaining(asset.KRTID()).reviews)
+    for (const PortalReview& review : portal->GetBatchOfContributionOrRelease(asset.KRTID()).reviews)
         if (!review.isOpen && review.contributionIDs.contains(asset.KRTID()) && !(review.updatedAt < reviewedAt)) {
             reviewedAt = review.updatedAt;
             expected = review.reasons.empty() ? QString() : review.reasons[0].title;
@@ -392,7 +393,8 @@ void UploadSimulation::CheckPortal() {
         // If the answer to its creation was lost, only the name of its file tells whose it is. And nothing can be
         // deleted from a closed batch.
         const bool mayStay =
-            isBlank && (abandonedUploads_.contains(name) || portal->GetBatchContaining(contribution.id).closed);
+            isBlank
+            && (abandonedUploads_.contains(name) || portal->GetBatchOfContributionOrRelease(contribution.id).closed);
         if (!knownIDs.contains(contribution.id) && !mayStay)
             throw Violation{isBlank ? "an empty contribution is left over" : "an asset has two contributions",
                             contribution.id + ' ' + name};

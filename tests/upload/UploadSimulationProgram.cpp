@@ -81,7 +81,7 @@ void UploadSimulation::SetKeywordLanguage(const Language& language) {
 
 void UploadSimulation::CreateAccount() {
     SignIn(agency_, site_);
-    proxy_.RedirectClients();
+    proxy_.RedirectProgramHere();
     // The simulated files have no pictures, so the stand-in can't make thumbnails of them.
     agency_.SetAnswer("portal/pictures", AgencyAnswer::Json("{}", 404));
     agency_.SetAnswer("help", AgencyAnswer::Html("<html>Sign in!"));
@@ -290,9 +290,10 @@ void UploadSimulation::TrackWrite(TrackedAsset& tracked, const PortalContributio
     QJsonObject writtenFields = ParseJson(request.bytes)["contribution"].toObject();
     for (const QString& refusedField : ParseJson(request.answer)["errors"].toObject().keys())
         writtenFields.remove(refusedField);
-    const BatchKind& kind = BatchKind::GetForType(agency_.GetService<Portal>()->GetBatchContaining(before.id).Type());
+    const BatchKind& kind =
+        BatchKind::GetForType(agency_.GetService<Portal>()->GetBatchOfContributionOrRelease(before.id).Type());
     tracked.edits.TrackWrite(
-        GetEditableContent(PortalContribution{.fields = kind.ApplyWrite(before.fields, writtenFields)}));
+        GetEditableContent(PortalContribution{.fields = kind.MergeSentFields(before.fields, writtenFields)}));
 }
 
 /// Notes what an answer tells the program about the contribution. Once the portal has read the file, its equal fields
@@ -327,7 +328,7 @@ void UploadSimulation::TrackLostRequest(const ManualProxy::Request& request) {
 }
 
 void UploadSimulation::TrackLostCreation() {
-    creationLostAt_ = AgencyNow();
+    creationLostAt_ = GetCurrentUtcTime();
     // If the other computer began a contribution after the program had asked for one, it looks like the lost one. The
     // program may delete it, so the simulation no longer requires that it stays.
     const auto isInDoubt = [this](const QString& id) {

@@ -348,7 +348,7 @@ QString UploadSimulation::ReplaceFileDirectly(TrackedAsset& tracked, const QByte
     });
     if (!copy->IsLocal())
         copy->SetReImported(true);
-    copy->TrackEdit(*asset);
+    copy->TrackEditForPortal(*asset);
     Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
     return isDrawing ? "replace both files" : "replace file";
 }
@@ -475,7 +475,7 @@ QString UploadSimulation::ChangeBatch(int variant) {
     else
         edited->SetBriefOrEventID(variant % 5 ? QString::number(200'000 + ++lastTextNumber_) : QString());
     if (stored->IsOnKRT())
-        edited->TrackEdit(*stored);
+        edited->TrackEditForPortal(*stored);
     Dbs::Batches().AddOrUpdate(edited);
     if (stored->StockDirty())
         Macros::UpdateBatches().Request(stored->ID());
@@ -483,7 +483,7 @@ QString UploadSimulation::ChangeBatch(int variant) {
         if (asset->AllowEdit()) {
             const auto copy = std::make_shared<Asset>(*asset);
             copy->UpdateEventIDFromBatchIfAllowed();
-            copy->TrackEdit(*asset);
+            copy->TrackEditForPortal(*asset);
             Dbs::Assets().AddOrUpdate(copy, false);
         }
     return "edit a batch: name \"" + stored->Name() + "\", brief \"" + stored->BriefOrEventID() + "\", note \""
@@ -496,7 +496,7 @@ QString UploadSimulation::EditOnWebSite(TrackedAsset& tracked, int variant) {
     const auto asset = Dbs::Assets()[tracked.id];
     const auto contribution = FindContribution(asset->KRTID());
     const auto portal = agency_.GetService<Portal>();
-    if (!contribution || !contribution->IsEditable() || portal->GetBatchContaining(contribution->id).closed
+    if (!contribution || !contribution->IsEditable() || portal->GetBatchOfContributionOrRelease(contribution->id).closed
         || asset->IsUploading() || asset->PartlyUploaded() || portal->File(contribution->id) != tracked.confirmedFile)
         return {};
     // A write or a new file that the program is still sending would replace this edit.
@@ -551,10 +551,10 @@ QString UploadSimulation::SubmitElsewhere(TrackedAsset& tracked, int variant) {
     const auto portal = agency_.GetService<Portal>();
     const auto before = FindContribution(asset->KRTID());
     if (!before || !before->IsEditable() || before->state == PortalContribution::State::Invalid
-        || !before->HasAllFiles() || before->isFileUnreadable || portal->GetBatchContaining(before->id).closed
-        || asset->IsUploading() || IsBeingWritten(*asset))
+        || !before->HasAllFiles() || before->isFileUnreadable
+        || portal->GetBatchOfContributionOrRelease(before->id).closed || asset->IsUploading() || IsBeingWritten(*asset))
         return {};
-    PortalBatch& batch = portal->GetBatchContaining(before->id);
+    PortalBatch& batch = portal->GetBatchOfContributionOrRelease(before->id);
     QJsonObject missingFields = BatchKind::GetForType(batch.Type()).FindMissingFields(before->fields);
     for (const char* editedField : {"headline", "caption", "keywords"})
         missingFields.remove(editedField);
@@ -562,7 +562,7 @@ QString UploadSimulation::SubmitElsewhere(TrackedAsset& tracked, int variant) {
         return {};
     // Let the portal read the files before.
     clock_.Advance(30'000);
-    portal->RunDueTasks();
+    portal->ProcessDueFilesAndReviews();
     const auto edit = [&] {
         clock_.Advance(1'000);
         const QString text = "other " + QString::number(++lastTextNumber_);
@@ -608,7 +608,7 @@ QString UploadSimulation::UploadElsewhere(int variant) {
     for (const auto& asset : batch->Assets())
         names << asset->FileOrigName();
     names.sort();
-    const bool isInDoubt = creationLostAt_.isValid() && creationLostAt_.secsTo(AgencyNow()) < 130;
+    const bool isInDoubt = creationLostAt_.isValid() && creationLostAt_.secsTo(GetCurrentUtcTime()) < 130;
     if (isInDoubt || !batch->IsOnKRT() || names.value(0).isEmpty())
         return {};
     const auto portal = agency_.GetService<Portal>();

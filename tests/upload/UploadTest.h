@@ -31,7 +31,7 @@ protected:
     using Assets = std::vector<std::shared_ptr<Asset>>;
 
     explicit UploadTest(AgencySite site = AgencySite::Lumbre) {
-        agency_.RedirectClients();
+        agency_.RedirectProgramHere();
         WaitFor(Env::Start());
         WaitFor(Dbs::UnpersistFromFileAsync());
         SetSubmitAfterUpload(true);
