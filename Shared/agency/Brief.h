@@ -98,7 +98,7 @@ public:
     BriefStatus Status() const;
 
     /// Changes the Interested flag of the stored brief, and updates the lists.
-    void SetCoreInterested(bool interested);
+    void SetStoredInterested(bool interested);
 
     bool ModelsRequired() const { return Data().ModelType == ModelType::Required; }
 

@@ -29,83 +29,83 @@ Asset::Asset(const Velmora::Batch& batch) : Asset() {
     SetType(TypeForBatchType(batch.Type()));
 }
 
-void Asset::SetCoreStatus(AssetStatus status) {
-    ChangeCore([&](AssetFields& f) { f.Status = status; });
+void Asset::SetStoredStatus(AssetStatus status) {
+    ChangeStored([&](AssetFields& f) { f.Status = status; });
 }
 
-void Asset::SetCoreKRTID(const QString& id) {
-    ChangeCore([&](AssetFields& f) { f.KRTID = id; });
+void Asset::SetStoredKRTID(const QString& id) {
+    ChangeStored([&](AssetFields& f) { f.KRTID = id; });
 }
 
-void Asset::SetCoreMasterID(const QString& id) {
-    ChangeCore([&](AssetFields& f) { f.MasterID = id; });
+void Asset::SetStoredMasterID(const QString& id) {
+    ChangeStored([&](AssetFields& f) { f.MasterID = id; });
 }
 
-void Asset::SetCoreLumbreID(qint64 id) {
-    ChangeCore([&](AssetFields& f) { f.LumbreID = id; });
+void Asset::SetStoredLumbreID(qint64 id) {
+    ChangeStored([&](AssetFields& f) { f.LumbreID = id; });
 }
 
-void Asset::SetCoreUploadOrder(qint32 order) {
-    ChangeCore([&](AssetFields& f) { f.UploadOrder = order; });
+void Asset::SetStoredUploadOrder(qint32 order) {
+    ChangeStored([&](AssetFields& f) { f.UploadOrder = order; });
 }
 
-void Asset::SetCoreIsDeleted(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::IsDeleted, on); });
+void Asset::SetStoredIsDeleted(bool on) {
+    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::IsDeleted, on); });
 }
 
-void Asset::SetCoreReImported(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::ReImported, on); });
+void Asset::SetStoredReImported(bool on) {
+    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::ReImported, on); });
 }
 
 void Asset::MarkFileForReplacement() {
-    ChangeCore([](AssetFields& f) { f.RequireSendingAllFields(); });
+    ChangeStored([](AssetFields& f) { f.RequireSendingAllFields(); });
 }
 
 void Asset::MarkFileSent() {
-    ChangeCore([](AssetFields& f) {
+    ChangeStored([](AssetFields& f) {
         f.Set(AssetFlag::ReImported, false);
         f.RequireSendingAllFields();
     });
 }
 
-void Asset::SetCoreSubmittedWithVL(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::SubmittedWithVL, on); });
+void Asset::SetStoredSubmittedWithVL(bool on) {
+    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::SubmittedWithVL, on); });
 }
 
-void Asset::SetCorePartlyUploaded(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::PartlyUploaded, on); });
+void Asset::SetStoredPartlyUploaded(bool on) {
+    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::PartlyUploaded, on); });
 }
 
-void Asset::SetCoreUnqueuedByEdit(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::UnqueuedByEdit, on); });
+void Asset::SetStoredUnqueuedByEdit(bool on) {
+    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::UnqueuedByEdit, on); });
 }
 
-void Asset::SetCoreSubmissionInDoubt(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
+void Asset::SetStoredSubmissionInDoubt(bool on) {
+    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
 }
 
-void Asset::SetCoreLateEditsUnreported(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::LateEditsUnreported, on); });
+void Asset::SetStoredLateEditsUnreported(bool on) {
+    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::LateEditsUnreported, on); });
 }
 
-void Asset::SetCoreQueuedByUpload(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::QueuedByUpload, on); });
+void Asset::SetStoredQueuedByUpload(bool on) {
+    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::QueuedByUpload, on); });
 }
 
 void Asset::MarkMovedToOtherBatch() {
-    ChangeCore([](AssetFields& f) {
+    ChangeStored([](AssetFields& f) {
         f.Set(AssetFlag::IsDeleted, true);
         f.Set(AssetFlag::MovedAway, true);
         f.Origin = f.OriginOrID();
     });
 }
 
-void Asset::SetCoreLinkedReleases(const QStringList& names) {
-    ChangeCore([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
+void Asset::SetStoredLinkedReleases(const QStringList& names) {
+    ChangeStored([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
 }
 
 void Asset::MarkContributionCreationRequested(const DateTime& now) {
-    ChangeCore([&](AssetFields& f) {
+    ChangeStored([&](AssetFields& f) {
         auto& contribution = f.Contribution.Edit();
         // The portal may create a contribution for this asset between AskedForAfter and AskedForUntil. If an earlier
         // request failed, it may still reach the portal. Then keep AskedForAfter, so that the time span includes both
@@ -118,11 +118,11 @@ void Asset::MarkContributionCreationRequested(const DateTime& now) {
 }
 
 void Asset::MarkContributionCreationInDoubt(const DateTime& now) {
-    ChangeCore([&](AssetFields& f) { f.Contribution.Edit().AskedForUntil = now.AddSeconds(MaxDelaySeconds); });
+    ChangeStored([&](AssetFields& f) { f.Contribution.Edit().AskedForUntil = now.AddSeconds(MaxDelaySeconds); });
 }
 
 void Asset::SetNewContribution(const QString& krtID, const QStringList& releases) {
-    ChangeCore([&](AssetFields& f) {
+    ChangeStored([&](AssetFields& f) {
         f.ClearUploadData();
         f.KRTID = krtID;
         f.Contribution.Edit().LinkedReleases = releases;
@@ -135,11 +135,11 @@ void Asset::SetNewContribution(const QString& krtID, const QStringList& releases
 }
 
 void Asset::ForgetContribution() {
-    ChangeCore([](AssetFields& f) { f.ClearUploadData(); });
+    ChangeStored([](AssetFields& f) { f.ClearUploadData(); });
 }
 
 void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> submittedAt) {
-    ChangeCore([&](AssetFields& f) {
+    ChangeStored([&](AssetFields& f) {
         f.Status = status;
         f.Set(AssetFlag::PartlyUploaded, false);
         f.Set(AssetFlag::SubmissionInDoubt, false);
@@ -150,7 +150,7 @@ void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> su
     });
 }
 
-void Asset::SetCoreUploadPercentage(qint32 percentage) {
+void Asset::SetStoredUploadPercentage(qint32 percentage) {
     const qint32 before = std::exchange(uploadPercentage_, percentage);
     if (before > 0 && IsUploading()) {
         if (percentage != before)

@@ -21,7 +21,7 @@ struct MediaInfo;
 /// A photo, illustration or video of the user, with its metadata.
 ///
 /// To edit an asset of the catalogue, copy it, change the copy and store it with Assets::AddOrUpdate, without a
-/// `co_await` in between. Uploads and other background work change single values with the SetCore… functions instead.
+/// `co_await` in between. Uploads and other background work change single values with the SetStored… functions instead.
 class Asset : public AssetProperties {
 public:
     /// Creates an asset with a new ID. AddedAt is the current time.
@@ -37,26 +37,26 @@ public:
     // These functions change the asset itself instead of a copy. If it is in the catalogue, they inform listeners, and
     // the catalogue is saved.
 
-    void SetCoreStatus(AssetStatus status);
-    void SetCoreKRTID(const QString& id);
-    void SetCoreMasterID(const QString& id);
-    void SetCoreLumbreID(qint64 id);
-    void SetCoreUploadOrder(qint32 order);
-    void SetCoreIsDeleted(bool on);
-    void SetCoreReImported(bool on);
+    void SetStoredStatus(AssetStatus status);
+    void SetStoredKRTID(const QString& id);
+    void SetStoredMasterID(const QString& id);
+    void SetStoredLumbreID(qint64 id);
+    void SetStoredUploadOrder(qint32 order);
+    void SetStoredIsDeleted(bool on);
+    void SetStoredReImported(bool on);
     /// Records that the program is about to replace the asset's file on the portal.
     void MarkFileForReplacement();
     /// Records that the portal has received the asset's new file.
     void MarkFileSent();
-    void SetCoreSubmittedWithVL(bool on);
-    void SetCorePartlyUploaded(bool on);
-    void SetCoreUnqueuedByEdit(bool on);
-    void SetCoreSubmissionInDoubt(bool on);
-    void SetCoreLateEditsUnreported(bool on);
-    void SetCoreQueuedByUpload(bool on);
+    void SetStoredSubmittedWithVL(bool on);
+    void SetStoredPartlyUploaded(bool on);
+    void SetStoredUnqueuedByEdit(bool on);
+    void SetStoredSubmissionInDoubt(bool on);
+    void SetStoredLateEditsUnreported(bool on);
+    void SetStoredQueuedByUpload(bool on);
     /// Marks this asset as deleted, because the user has moved it to another batch and a copy replaces it there.
     void MarkMovedToOtherBatch();
-    void SetCoreLinkedReleases(const QStringList& names);
+    void SetStoredLinkedReleases(const QStringList& names);
     /// Records that the program is asking the portal to create a contribution: the portal's record of an uploaded
     /// asset. `now` is the time by the portal's clock. If the answer gets lost, this time shows which contribution
     /// belongs to the asset.
@@ -72,7 +72,7 @@ public:
     /// Stores the status that the asset has after a submission. `submittedAt` is the time of the submission as the
     /// portal reports it.
     void ApplySubmissionResult(AssetStatus status, std::optional<DateTime> submittedAt);
-    void SetCoreUploadPercentage(qint32 percentage);
+    void SetStoredUploadPercentage(qint32 percentage);
     void NotifyCoreItemChanged();
 
     // Basic facts.
@@ -485,7 +485,7 @@ public:
 
 private:
     template <typename Edit>
-    void ChangeCore(Edit edit) {
+    void ChangeStored(Edit edit) {
         Change(edit);
         NotifyCoreItemChanged();
     }

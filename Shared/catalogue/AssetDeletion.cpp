@@ -82,7 +82,7 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         // that the upload doesn't submit it.
         if (asset && !asset->AllowDelete()) {
             if (asset->AllowSoftDelete())
-                asset->SetCoreIsDeleted(true);
+                asset->SetStoredIsDeleted(true);
             continue;
         }
         if (asset) {

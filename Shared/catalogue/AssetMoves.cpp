@@ -191,17 +191,17 @@ void Asset::MoveToUploadQueue(bool assignOrder) {
     const auto transition = std::ranges::find(QueueTransitions, Status(), &QueueTransition::unqueued);
     if (transition == std::end(QueueTransitions))
         return;
-    SetCoreStatus(transition->queued);
-    SetCoreUnqueuedByEdit(false);
-    SetCoreQueuedByUpload(false);
+    SetStoredStatus(transition->queued);
+    SetStoredUnqueuedByEdit(false);
+    SetStoredQueuedByUpload(false);
     if (assignOrder)
-        SetCoreUploadOrder(NextFreeUploadOrder());
+        SetStoredUploadOrder(NextFreeUploadOrder());
 }
 
 void Asset::RemoveFromUploadQueue() {
     const auto transition = std::ranges::find(QueueTransitions, Status(), &QueueTransition::queued);
     if (transition != std::end(QueueTransitions))
-        SetCoreStatus(transition->unqueued);
+        SetStoredStatus(transition->unqueued);
 }
 
 qint32 Asset::NextFreeUploadOrder() {

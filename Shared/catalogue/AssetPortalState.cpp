@@ -181,7 +181,7 @@ const std::shared_ptr<const AssetFields>& Asset::GetPortalVersion() const {
 }
 
 void Asset::RecordWriteToPortal(const Asset& written) {
-    ChangeCore([&](AssetFields& f) {
+    ChangeStored([&](AssetFields& f) {
         f.PortalState.Edit().UnconfirmedVersion = CopyWithoutEarlierVersions(written.SharedData());
     });
 }
@@ -194,7 +194,7 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
         SetFileNotReadByPortal(false);
     }
     const auto before = SharedData();
-    ChangeCore([&](AssetFields& f) {
+    ChangeStored([&](AssetFields& f) {
         // At least one write is needed, even if all fields look the same: only a write sends the default values of
         // empty fields. UnconfirmedVersion shows that there was a write.
         bool portalHasAll = before->PortalState->UnconfirmedVersion && !portalAsset.FileNotReadByPortal();

@@ -46,7 +46,7 @@ void DeleteBriefs(const Selection& briefs) {
 
 void SetInterested(const Selection& briefs, bool interested) {
     for (const auto& brief : briefs)
-        brief->SetCoreInterested(interested);
+        brief->SetStoredInterested(interested);
 }
 
 } // namespace

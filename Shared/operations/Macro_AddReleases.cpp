@@ -97,7 +97,7 @@ void Macro_AddReleases::TakeOutOfQueue(const Job& job) {
             continue;
         ++unqueuedCount_;
         asset->RemoveFromUploadQueue();
-        asset->SetCoreUnqueuedByEdit(false);
+        asset->SetStoredUnqueuedByEdit(false);
     }
 }
 

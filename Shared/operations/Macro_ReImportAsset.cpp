@@ -113,7 +113,7 @@ void Macro_ReImportAsset::TakeOutOfQueue(const QUuid& assetID) {
     // If an edit has taken the asset out of the queue, undoing that edit would put the asset back. Clear UnqueuedByEdit
     // to prevent that.
     if (asset->UnqueuedByEdit())
-        asset->SetCoreUnqueuedByEdit(false);
+        asset->SetStoredUnqueuedByEdit(false);
 }
 
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {

@@ -227,7 +227,7 @@ void ClearUnansweredRequests(const Batch& batch, const DateTime& requestedAt) {
     for (const auto& asset : batch.Assets())
         if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading()
             && requestedAt > asset->AskedForUntil())
-            asset->SetCorePartlyUploaded(false);
+            asset->SetStoredPartlyUploaded(false);
 }
 
 int CountSkipped(const KRT_Contributions& contributions, const Batch& batch) {

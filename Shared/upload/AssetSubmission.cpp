@@ -62,7 +62,7 @@ bool AssetSubmission::RecordJobResult(const HistoryItem& job, const std::excepti
 
 void AssetSubmission::ApplyUnrecordedSubmission(const KRT_Contribution& contribution) {
     if (!contribution.master_id.isEmpty())
-        asset_.SetCoreMasterID(contribution.master_id);
+        asset_.SetStoredMasterID(contribution.master_id);
     // An interrupted upload may have sent edits that the catalogue still counts as unsent. Compare the asset with the
     // contribution to find out.
     AssetMetadataWriter::MergePortalChanges(asset_, contribution);
@@ -77,10 +77,10 @@ void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> 
     if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
         Dbs::UndoHandler().FinalCommitRequested(asset_.ID());
     canSendLateEdits_ = !asset_.HasErrors() && !AssetMetadataWriter::HasKeywordsToLookUp(asset_);
-    asset_.SetCoreSubmittedWithVL(true);
+    asset_.SetStoredSubmittedWithVL(true);
     asset_.SetKRTUpdatedAt(KRT::GetPortalTime());
     asset_.ApplySubmissionResult(status, submittedAt);
-    asset_.SetCoreLateEditsUnreported(AssetMetadataWriter::HasUnsentEdits(asset_));
+    asset_.SetStoredLateEditsUnreported(AssetMetadataWriter::HasUnsentEdits(asset_));
 }
 
 Task<> AssetSubmission::SubmitAsync() {
@@ -96,7 +96,7 @@ Task<> AssetSubmission::SubmitAsync() {
         // Submitting this contribution (the portal's record of the asset) again would fail too. So delete it, and let
         // the user upload the asset again, with another file if necessary.
         SetNextStatus(AssetStatus::Ready);
-        asset_.SetCorePartlyUploaded(true);
+        asset_.SetStoredPartlyUploaded(true);
         // Save first that the upload is incomplete. Otherwise, if the program is killed after the deletion, it would
         // later report that somebody has deleted the asset on the portal.
         if (!co_await CatchFailure(SaveCatalogueOrThrowAsync()))
@@ -124,7 +124,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
         if ((CastFailure<FilesNotConfirmed>(failure) || CastFailure<UnusableFile>(failure))
             && co_await AreLocalFilesUnchangedAsync())
-            asset_.SetCoreReImported(true);
+            asset_.SetStoredReImported(true);
         if (!attempts.ShouldRetryAfter(failure)) {
             LeaveQueue(AssetStatus::ReadyResubmit, failure);
             std::rethrow_exception(failure);
@@ -176,9 +176,9 @@ Task<> AssetSubmission::SendEditsAndSubmitAsync(AssetStatus submittedStatus) {
     for (RetrySchedule attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
         // SendEditsBeforeSubmissionAsync saves this mark. If the program is killed during the submission, its next
         // start knows that the result is uncertain.
-        asset_.SetCoreSubmissionInDoubt(true);
+        asset_.SetStoredSubmissionInDoubt(true);
         if (const auto failure = co_await CatchFailure(SendEditsBeforeSubmissionAsync())) {
-            asset_.SetCoreSubmissionInDoubt(false);
+            asset_.SetStoredSubmissionInDoubt(false);
             std::rethrow_exception(failure);
         }
         const auto refusal = co_await SendSubmitRequestAsync(submittedStatus);
@@ -273,7 +273,7 @@ Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatu
         ApplyUnrecordedSubmission(contribution);
         co_return {};
     }
-    asset_.SetCoreSubmissionInDoubt(false);
+    asset_.SetStoredSubmissionInDoubt(false);
     co_return failure;
 }
 
@@ -301,7 +301,7 @@ Task<> AssetSubmission::SendEditsMadeDuringSubmissionAsync() {
     // A step is usually cancelled because the program is quitting, and the history isn't saved. So keep the mark in
     // that case: the next sync then reports these edits to the user.
     if (!CastFailure<TaskCancelled>(failure))
-        asset_.SetCoreLateEditsUnreported(false);
+        asset_.SetStoredLateEditsUnreported(false);
     if (failure)
         std::rethrow_exception(failure);
 }

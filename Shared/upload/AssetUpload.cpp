@@ -85,7 +85,7 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
         RequireBatchOnPortal();
         std::rethrow_exception(failure);
     }
-    asset_.SetCorePartlyUploaded(false);
+    asset_.SetStoredPartlyUploaded(false);
 
     if (asset_.HasLocalReleases())
         SetNextStatus(AssetStatus::QueuedReleases);
@@ -170,7 +170,7 @@ Task<> AssetUpload::CreateContributionOnPortalAsync(QString bucket) {
         // If the portal has clearly refused the request, it hasn't created a contribution. After any other failure, it
         // may have created one, and the next upload has to look for it.
         if (isBusy || (refusal && !refusal->WorthRetrying()))
-            asset_.SetCorePartlyUploaded(false);
+            asset_.SetStoredPartlyUploaded(false);
         else
             asset_.MarkContributionCreationInDoubt(KRT::GetPortalTime());
         throw;
@@ -200,12 +200,12 @@ Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesO
     }
     co_await files.RequireUnchangedFilesAsync();
     if (asset_.ReImported())
-        asset_.SetCoreReImported(false);
+        asset_.SetStoredReImported(false);
     // The portal may still find that the files are damaged. They would have to be sent again, so keep the local copies
     // until the portal has read the files.
     areFilesConfirmed_ = contribution.file_uploaded && contribution.MetadataExtractionDone();
     if (!contribution.master_id.isEmpty())
-        asset_.SetCoreMasterID(contribution.master_id);
+        asset_.SetStoredMasterID(contribution.master_id);
     asset_.SetRawUploadedAt(DateTime::UtcNow());
     Dbs::Admin().Change([](AdminFields& f) { f.LastUploadOn = DateTime::UtcNow(); });
 }

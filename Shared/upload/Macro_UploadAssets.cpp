@@ -278,7 +278,7 @@ bool Macro_UploadAssets::PostponeOrReport(const QUuid& id, const QString& name, 
 Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     const AssetStatus oldStatus = asset->Status();
     ++state_.RunningSteps;
-    asset->SetCoreUploadPercentage(1);
+    asset->SetStoredUploadPercentage(1);
     std::stop_source stepStop;
     const std::stop_callback onStop(state_.Stop, [&stepStop] { stepStop.request_stop(); });
     state_.StepStopSources.insert(asset->ID(), stepStop);
@@ -291,12 +291,12 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
         failure && isQueued && PostponeOrReport(asset->ID(), name, AppEvent::UploadStepFailed, failure);
     // The fault may lie with this asset alone. So move it to the end of the queue, and let the other assets go first.
     if (isPostponed)
-        asset->SetCoreUploadOrder(Asset::NextFreeUploadOrder());
+        asset->SetStoredUploadOrder(Asset::NextFreeUploadOrder());
     if (failure && !isQueued)
         ReportFailure(name, AppEvent::UploadStepFailed, failure);
     if (!IsOutage(failure))
         state_.OutageMs = 0;
-    asset->SetCoreUploadPercentage(0);
+    asset->SetStoredUploadPercentage(0);
     if (asset->Status() == oldStatus && !isPostponed && !WasStepStopped(stepStop.get_token()))
         state_.SkippedIDs.insert(asset->ID());
     if (!isQueued)
@@ -336,7 +336,7 @@ Task<> Macro_UploadAssets::WaitWhileUserIsBusyAsync(std::function<bool()> isBusy
 Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
     const ChunkedUpload::Progress progress{
         .OnStarted = [this](int percentage) { ShowProgress(percentage); },
-        .OnSent = [asset](int percentage) { asset->SetCoreUploadPercentage(std::max(percentage, 1)); }};
+        .OnSent = [asset](int percentage) { asset->SetStoredUploadPercentage(std::max(percentage, 1)); }};
     const auto staysQueued = [this, id = asset->ID(), stop](const std::exception_ptr& failure) {
         // The caller of StopStep decides whether the asset stays in the queue, so the step must not take it out.
         return WasStepStopped(stop) || (state_.KeepQueue && CastFailure<TaskCancelled>(failure))

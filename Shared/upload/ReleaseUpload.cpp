@@ -124,7 +124,7 @@ Task<> ReleaseUpload::UpdateLinksAsync() {
             co_await UnlinkReleasesFromContributionAsync(*staleKey, {});
             QStringList linkedKeys = asset_.LinkedReleases();
             linkedKeys.removeAll(*staleKey);
-            asset_.SetCoreLinkedReleases(linkedKeys);
+            asset_.SetStoredLinkedReleases(linkedKeys);
             context_.Links[contributionID].remove(*staleKey);
         } else {
             co_return;
@@ -173,7 +173,7 @@ Task<> ReleaseUpload::SavePossibleReleaseLinkAsync(QString key) {
     const QStringList linkedKeys = asset_.LinkedReleases();
     if (linkedKeys.contains(key))
         co_return;
-    asset_.SetCoreLinkedReleases(linkedKeys + QStringList(key));
+    asset_.SetStoredLinkedReleases(linkedKeys + QStringList(key));
     co_await SaveCatalogueOrThrowAsync();
 }
 

@@ -59,13 +59,13 @@ void UploadStep::SetNextStatus(AssetStatus status) const {
     // If the new status isn't one of the upload queue, the asset waits for the user from now on. If the user then
     // undoes an edit, that must not put the asset back into the queue.
     if (!IsOneOf(status, {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit}))
-        asset_.SetCoreUnqueuedByEdit(false);
+        asset_.SetStoredUnqueuedByEdit(false);
     // Revise means: the reviewers have sent the asset back, and the user has to correct it. If the asset has this
     // status now, the user has undone the correction or made a new error during this step. Keep the status, because
     // `status` would say that the asset is corrected.
     if (asset_.StoredStatus() == AssetStatus::Revise)
         return;
-    asset_.SetCoreStatus(status);
+    asset_.SetStoredStatus(status);
     if (hasLeftQueue)
         asset_.RemoveFromUploadQueue();
     // The asset may have got errors during the step. If it is no longer in the queue, give it the status that shows
@@ -82,13 +82,13 @@ void UploadStep::LeaveQueue(AssetStatus status, const std::exception_ptr& failur
 void UploadStep::QueueSubmissionIfEnabled() const {
     const bool isEnabled = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
     if (isEnabled)
-        asset_.SetCoreUploadOrder(Asset::NextFreeUploadOrder());
-    asset_.SetCoreQueuedByUpload(isEnabled);
+        asset_.SetStoredUploadOrder(Asset::NextFreeUploadOrder());
+    asset_.SetStoredQueuedByUpload(isEnabled);
     SetNextStatus(isEnabled ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
 
 void UploadStep::QueueToFetchSubmissionResult() const {
-    asset_.SetCorePartlyUploaded(false);
+    asset_.SetStoredPartlyUploaded(false);
     SetNextStatus(AssetStatus::QueuedSubmit);
 }
 
@@ -128,7 +128,7 @@ Task<> UploadStep::RunAndDetectDeletedContributionAsync(Task<> work) const {
         std::rethrow_exception(failure);
     // The message below advises the user to move the asset to another batch. That is forbidden while the asset is
     // marked as "submission in doubt", so remove this mark.
-    asset_.SetCoreSubmissionInDoubt(false);
+    asset_.SetStoredSubmissionInDoubt(false);
     throw APIFatalException(Env::rsc(Phrase::AssetGoneFromPortal));
 }
 
@@ -148,7 +148,7 @@ Task<bool> UploadStep::IsContributionGoneAsync() const {
 }
 
 Task<Failure> UploadStep::DiscardContributionAsync() const {
-    asset_.SetCorePartlyUploaded(true);
+    asset_.SetStoredPartlyUploaded(true);
     // This request has no stop token: it has to clean up even after the user has cancelled the upload.
     auto failure = co_await CatchFailure(KRTCmd::DeleteContributionAsync(BatchKRTID(), asset_.KRTID(), {}));
     if (IsNotFound(failure) && co_await IsContributionGoneAsync())
@@ -185,7 +185,7 @@ Task<> UploadStep::WaitForSubmittable() const {
         if (contribution.UploadIsInvalid())
             throw UnusableFile();
         if (contribution.MetadataExtractionDone()) {
-            asset_.SetCoreMasterID(contribution.master_id);
+            asset_.SetStoredMasterID(contribution.master_id);
             co_return;
         }
         co_await Delay(PollPauseMs, stop_);

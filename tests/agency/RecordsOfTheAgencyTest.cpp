@@ -396,7 +396,7 @@ TEST_F(AgencyRecords, ASearchFindsABriefByItsTextAndNotByItsHtmlTags) {
 TEST_F(AgencyRecords, AfterTheUserMarksABriefTheMarkWillBeSaved) {
     const auto brief = Dbs::Briefs().AddOrUpdate(std::make_shared<Brief>());
     Dbs::Briefs().SetDiskDirty(false);
-    brief->SetCoreInterested(true);
+    brief->SetStoredInterested(true);
     EXPECT_TRUE(brief->Is(BriefFlag::Interested));
     EXPECT_TRUE(Dbs::Briefs().DiskDirty());
 }

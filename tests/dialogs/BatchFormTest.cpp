@@ -77,7 +77,7 @@ protected:
         const auto asset = SampleUploads::AddAsset(batch, "Harbour", "photo");
         asset->SetEventID(briefID);
         asset->SetStockDirty(isEdited);
-        asset->SetCoreStatus(status);
+        asset->SetStoredStatus(status);
         return asset;
     }
 
@@ -402,7 +402,7 @@ TEST_F(BatchFormTest, ANewBriefIDIsAppliedToAssetsThatCanStillBeEdited) {
         asset->SetEventID(oldID);
         asset->SetStockDirty(false);
     }
-    submitted->SetCoreStatus(AssetStatus::Submitted);
+    submitted->SetStoredStatus(AssetStatus::Submitted);
 
     Open(batch);
     Type("briefOrEventID", newID);

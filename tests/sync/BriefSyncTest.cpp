@@ -126,7 +126,7 @@ TEST_F(BriefSyncTest, AChangedBriefIsUpdatedAndStaysMarkedAsInteresting) {
     QJsonObject beaches = MakeBrief("beaches");
     Sync({beaches, MakeBrief("withdrawn")});
     const auto brief = FindBrief("beaches");
-    brief->SetCoreInterested(true);
+    brief->SetStoredInterested(true);
 
     beaches["freewords"] = QJsonArray{"Sea"};
     Sync({beaches, MakeBrief("new")});

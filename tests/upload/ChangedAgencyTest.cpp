@@ -89,7 +89,7 @@ TEST_F(ChangedAgencyTest, APhotoWhoseBatchWasDeletedOnThePortalCanBeMoved) {
     const auto uploaded = AddUploadedAsset("Harbor");
     const auto added = AddAsset(*uploaded->Batch(), "Quay", "file too");
     // The program has lost the connection during the submission, so it doesn't know whether the photo is submitted.
-    uploaded->SetCoreSubmissionInDoubt(true);
+    uploaded->SetStoredSubmissionInDoubt(true);
     EXPECT_FALSE(uploaded->AllowMove()) << "the photo could be submitted again from its new batch";
 
     DeleteOnWebSite(*uploaded->Batch());

@@ -234,7 +234,7 @@ protected:
     /// Has the reviewers send back an asset, and marks it in the catalogue as the next sync would.
     void SendBackToRevise(Asset& asset) {
         GetPortal()->Review(asset.KRTID(), Verdict::Revise);
-        asset.SetCoreStatus(AssetStatus::Revise);
+        asset.SetStoredStatus(AssetStatus::Revise);
     }
 
     /// Replaces the file of an asset without the time that the command Replace File takes.
@@ -242,7 +242,7 @@ protected:
         WriteFile(asset.LocalCopyFilePath(), file);
         asset.SetFileHash(ComputeDigest(file));
         asset.SetFileSize(file.size());
-        asset.SetCoreReImported(true);
+        asset.SetStoredReImported(true);
     }
 
     /// Returns the entries of the history as "Action = result".
