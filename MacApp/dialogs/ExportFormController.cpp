@@ -24,7 +24,7 @@ constexpr int GroupsPerRow = 4;
 /// others have check boxes for groups of fields.
 constexpr int FirstGroupColumn = 2;
 
-/// The coloured card of a kind of record that has groups of fields.
+/// Draws the coloured background behind the groups of fields that a kind of record has, such as assets.
 class TintedCard final : public QWidget {
 protected:
     void paintEvent(QPaintEvent*) override {

@@ -242,8 +242,8 @@ struct V36TagRef : PersistableObject {
 struct AssetRuntimeData {
     QString TempKeywords;
     QString ThumbnailUrl;
-    /// Keywords from a file before format 10. Assets::OnLoaded converts them, because the texts of the tags are in
-    /// another file.
+    /// The asset's keywords, if its file has a format before 10. They refer to the texts in another file, so
+    /// Assets::OnLoaded converts them once both files are loaded.
     std::vector<V36TagRef> V36TagRefs;
 
     bool operator==(const AssetRuntimeData&) const = default;

@@ -18,7 +18,7 @@ struct QuickTimeTags {
     QByteArray Xmp;
     /// The titles, descriptions and keywords. The keys are the names of these tags in the file.
     QHash<QString, QString> Texts;
-    /// True if the file has texts of any kind.
+    /// True if the file has a text tag that isn't empty, even one that is neither title, description nor keywords.
     bool HasTexts = false;
 
     /// Reads the tags of a video file. Throws Exception if the file can't be opened. Damaged parts are left out.

@@ -71,8 +71,9 @@ void UndoAssetsEntry::ApplyEditToAsset(Target& target, std::optional<QUuid> chan
     const auto copy = std::make_shared<Asset>(*asset);
     if (!Apply(*copy))
         return;
-    // An undo will restore the asset as it is now. If this edit continues an earlier one, the undo will restore the
-    // older values instead, unless somebody else has changed the field since.
+    // Store the values that an undo will restore. A user who types letter by letter continues the same edit: then keep
+    // the values from before the first letter. But if something else, such as a sync,
+    // has changed the field in between, store the current ones.
     if (Asset current(*asset); !isDone_ || !target.after || Restore(current, Asset(target.after)))
         target.before = asset->SharedData();
     copy->SetUpdatedAt(DateTime::Now());
