@@ -20,8 +20,8 @@ struct ServiceCall {
     std::function<Task<HttpResponse>(HttpResponse)> onAnswer = {};
     /// Throws if an answer has a successful status but isn't the expected one, for example if it is a sign-in page.
     std::function<void(const HttpResponse&)> checkAnswer = {};
-    /// If this is set, SendAndParseAsync reports the body of each answer to our backend as this event, even if the answer
-    /// is an error. The only exception is an answer that it can't parse: it reports that as a failure.
+    /// If this is set, SendAndParseAsync reports the body of each answer to our backend as this event, even if the
+    /// answer is an error. The only exception is an answer that it can't parse: it reports that as a failure.
     std::optional<AppEvent> answerEvent = {};
     /// Prevents further attempts, even after an error that may be temporary.
     bool sendOnce = false;
