@@ -150,6 +150,7 @@ TEST_F(AgencyListsTest, OnlyAClickOnTheViewSelectorIsCountedAsAUse) {
     // The program counts how often the user uses its functions.
     const auto countUses = [] { return Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)]; };
     constexpr int StatisticsView = 1;
+    AddBoard("Wetlands", BoardType::Own);
     Open(UISection::Boards);
     Click("viewSelector", StatisticsView);
     EXPECT_EQ(countUses(), 1U);
