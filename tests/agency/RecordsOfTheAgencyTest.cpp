@@ -80,6 +80,7 @@ TEST_F(AgencyRecords, AStatementIsStoredWithAllItsValues) {
 TEST_F(AgencyRecords, AStatementFromAnOlderFileHasNoSumsOfItsSales) {
     constexpr int VersionWithoutActualSums = 26;
     StatementFields stored;
+    stored.Status = StatementStatus::Imported;
     stored.Totals_EstimatedTaxOnAmountInCurrency = Decimal(4);
     stored.Actual_LicenseFee = Decimal(6);
     const StatementFields read = WriteAndRead(stored, VersionWithoutActualSums);
