@@ -146,6 +146,8 @@ TEST_F(LanguageTest, EveryTextInEveryPaneIsTranslatedWhenTheLanguageChanges) {
         SetLanguage("en");
         OpenSection(section.id);
         SetLanguage(ArtificialLanguage);
+        // Web pages need a moment to load, and the titles of their views follow.
+        RunUntil([&] { return FindUnmarkedTexts(window_.Window()).empty(); }, 10);
         EXPECT_EQ(FindUnmarkedTexts(window_.Window()), "")
             << "these texts of section " << int(section.id) << " are English";
     }

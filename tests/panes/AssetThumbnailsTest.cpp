@@ -233,9 +233,10 @@ TEST_F(AssetThumbnailsTest, DeleteRemovesOnlyTheClickedPictureFromTheWall) {
     EXPECT_EQ(GetColorAt({300, 200}), "green");
 }
 
-TEST_F(AssetThumbnailsTest, TheWallShowsThatItHasTheKeyboardFocus) {
+TEST_F(AssetThumbnailsTest, TheClickedPictureShowsWhetherTheWallHasTheFocus) {
     ShowWallOfThreePictures();
     auto& wall = Find<QAbstractScrollArea>(pane_, "thumbWrapPanel");
+    QTest::mouseClick(wall.viewport(), Qt::LeftButton, {}, {100, 100});
     wall.clearFocus();
     const QImage withoutFocus = wall.grab().toImage();
     wall.setFocus(Qt::TabFocusReason);
