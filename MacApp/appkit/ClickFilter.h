@@ -12,8 +12,8 @@ namespace Velmora {
 ///
 /// If a click does nothing, this class may have swallowed it for one of two reasons:
 /// - BelongsToAccidentalClick: the click followed another one so quickly that the user can't have meant this window.
-/// Usually,
-///   the window has only just opened or come to the front, or it was behind a window that the first click closed.
+///   Usually, the window has only just opened or come to the front, or it was behind a window that the first click
+///   closed.
 /// - CloseMenuOnOutsidePress: the click was beside an open menu and only closed the menu.
 ///
 /// ARCHITECTURE.md lists the other places where a click may end.

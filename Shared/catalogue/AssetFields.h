@@ -201,8 +201,7 @@ struct AssetContribution {
 /// - TrackEditForPortal stores the portal version at the first edit.
 /// - RecordWriteToPortal stores what is being sent, in case the answer gets lost.
 /// - RecordWriteAcceptedByPortal and MergePortalChanges apply the portal's answer. They delete the portal version when
-/// the portal has
-///   all edits.
+///   the portal has all edits.
 ///
 /// The portal also changes fields by itself, when it reads the metadata in a new file. Those values are nobody's edits.
 /// They may fill empty fields, but must not replace values of the asset: see AssetFlag::NeedsFullWrite.

@@ -72,8 +72,8 @@ void UndoAssetsEntry::ApplyEditToAsset(Target& target, std::optional<QUuid> chan
     if (!Apply(*copy))
         return;
     // Store the values that an undo will restore. A user who types letter by letter continues the same edit: then keep
-    // the values from before the first letter. But if a sync or anything
-    // else has changed the field in between, store the current ones.
+    // the values from before the first letter. But if a sync or anything else has changed the field in between, store
+    // the current ones.
     if (Asset current(*asset); !isDone_ || !target.after || Restore(current, Asset(target.after)))
         target.before = asset->SharedData();
     copy->SetUpdatedAt(DateTime::Now());

@@ -42,9 +42,9 @@ using Plan = std::vector<Step>;
 
 /// Plays random days of a contributor against the stand-in, and looks for wrong submissions and lost edits.
 ///
-/// MakePlan (UploadSimulationTest.cpp) makes a plan of twelve days from a seed. Each day has
-/// an upload and then a sync. Meanwhile the user edits, moves or deletes assets, somebody else edits or submits them on
-/// the web site or from another computer, the reviewers answer, requests fail, and the program is closed or killed.
+/// MakePlan (UploadSimulationTest.cpp) makes a plan of twelve days from a seed. Each day has an upload and then a sync.
+/// Meanwhile the user edits, moves or deletes assets, somebody else edits or submits them on the web site or from
+/// another computer, the reviewers answer, requests fail, and the program is closed or killed.
 ///
 /// CheckAll looks at the catalogue and the portal after each step and each request:
 /// - The portal gets only submissions that the user wanted, and with the right content. Otherwise the history must
