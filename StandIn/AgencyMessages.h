@@ -72,9 +72,9 @@ enum class ServiceFault {
 
 /// The simulation of one outside service. AgencyServer selects it by the first part of the request's path, and never
 /// calls it for two requests at once.
-class AgencyService {
+class SimulatedService {
 public:
-    virtual ~AgencyService() = default;
+    virtual ~SimulatedService() = default;
 
     virtual AgencyAnswer Answer(const AgencyRequest& request) = 0;
 };

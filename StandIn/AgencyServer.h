@@ -101,8 +101,8 @@ public:
         Service* operator->() const { return &service; }
     };
 
-    /// Returns a service, for a single call: `agency.GetService<Portal>()->ReviewAll()`. Never wait for the program
-    /// while the result exists, since the server can't answer it.
+    /// Returns a service, for a single call: `agency.GetService<SimulatedPortal>()->ReviewAll()`. Never wait for the
+    /// program while the result exists, since the server can't answer it.
     template <typename Service>
     LockedService<Service> GetService() {
         std::unique_lock lock(mutex_);
@@ -114,7 +114,8 @@ public:
 
     /// Calls a function with a service, and returns its result. The server answers no requests meanwhile.
     ///
-    ///     const auto events = agency.RunWithLockedService<Backend>([](Backend& backend) { return backend.Events(); });
+    ///     const auto events = agency.RunWithLockedService<SimulatedBackend>([](SimulatedBackend& backend) { return
+    ///     backend.Events(); });
     template <typename Service>
     auto RunWithLockedService(auto action) {
         const auto locked = GetService<Service>();
@@ -141,7 +142,7 @@ private:
     };
 
     /// Creates all services. The keys are the first parts of their paths.
-    static std::map<QString, std::shared_ptr<AgencyService>> MakeServices(AgencyServer& server);
+    static std::map<QString, std::shared_ptr<SimulatedService>> MakeServices(AgencyServer& server);
 
     /// Answers a request. AgencyListener calls this on the server's thread.
     AgencyAnswer HandleRequest(const AgencyRequest& request);
@@ -153,7 +154,7 @@ private:
     const QString folder_;
     /// This mutex is recursive because services call each other.
     mutable std::recursive_mutex mutex_;
-    std::map<QString, std::shared_ptr<AgencyService>> services_;
+    std::map<QString, std::shared_ptr<SimulatedService>> services_;
     std::vector<AnswerRule> answerRules_;
     InjectedFault injectedFault_;
     std::vector<AgencyRequest> requests_;

@@ -1,12 +1,12 @@
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Backend.h"
-#include "StandIn/BlobStore.h"
 #include "StandIn/SampleAccount.h"
 #include "StandIn/SamplePast.h"
 #include "StandIn/SampleVocabulary.h"
 #include "StandIn/ServiceOptions.h"
+#include "StandIn/SimulatedBackend.h"
+#include "StandIn/SimulatedBlobStore.h"
 #include "StandIn/keywords/Lexicon.h"
-#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "catalogue/Refs.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
@@ -23,7 +23,7 @@ namespace {
 using namespace Velmora;
 
 /// Prints the failures that the program reports to the backend. Developers see them in the terminal of `./run`.
-void PrintFailure(const Backend::Event& event) {
+void PrintFailure(const SimulatedBackend::Event& event) {
     static const QString names = Util::FileReadAllText(QStringLiteral(VELMORA_SOURCE "/Shared/runtime/AppEvent.h"));
     constexpr int FirstInformation = 4000;
     if (event.data.type >= FirstInformation)
@@ -54,21 +54,21 @@ int main(int argc, char** argv) {
             return 0;
         }
         AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
-        agency.RunWithLockedService<BlobStore>([](BlobStore& blob) { blob.PutSampleVocabulary(); });
+        agency.RunWithLockedService<SimulatedBlobStore>([](SimulatedBlobStore& blob) { blob.PutSampleVocabulary(); });
         const QString statements = QDir::cleanPath(folder + "/../statements");
         // Switch on the options first, since some of them change the sample data.
         for (const ServiceOption& option : ServiceOption::EnableFromEnvironment(agency))
             std::cout << "The portal " << option.description << '\n';
         AddSamplePortfolio(agency, statements);
         std::cout << "Royalty statements to drop on the window are in " << qPrintable(statements) << '\n';
-        agency.GetService<Portal>()->options.autoReviewDelaySeconds = 20;
-        agency.GetService<Backend>()->onEventReceived = PrintFailure;
+        agency.GetService<SimulatedPortal>()->options.autoReviewDelaySeconds = 20;
+        agency.GetService<SimulatedBackend>()->onEventReceived = PrintFailure;
         std::cout << "The stand-in for the outside services is at " << qPrintable(agency.Address()) << std::endl;
         // Add the large vocabulary last. Creating it takes a while, and the server already answers the program
         // meanwhile.
         const QByteArray termData =
             SampleVocabulary::MakeTermDataFile(Lexicon::GetVocabulary(), Refs::Languages().DefaultLanguage());
-        agency.GetService<BlobStore>()->PutDownloadableFile("td3", 2, termData);
+        agency.GetService<SimulatedBlobStore>()->PutDownloadableFile("td3", 2, termData);
         return QCoreApplication::exec();
     } catch (const std::exception& e) {
         std::cerr << qPrintable(GetMessage(std::current_exception())) << '\n';

@@ -1,6 +1,6 @@
 #include "StandIn/SampleAccount.h"
 
-#include "StandIn/services/TokenService.h"
+#include "StandIn/services/SimulatedTokenService.h"
 #include "runtime/Env.h"
 #include "settings/Admin.h"
 
@@ -15,7 +15,7 @@ void MakeSampleAccount() {
     Admin admin;
     QCoro::waitFor(admin.UnpersistFromFile());
     for (const auto site : {&AdminFields::LUMBRE, &AdminFields::QUARRIN})
-        admin.SetCredentials(site, TokenService::User, TokenService::Password);
+        admin.SetCredentials(site, SimulatedTokenService::User, SimulatedTokenService::Password);
     admin.Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncBoards, true); });
     // The usual way of saving reports its errors to the desktop application, which isn't running here. So write the
     // file directly.

@@ -7,11 +7,11 @@
 #include "StandIn/keywords/Dictionary.h"
 #include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/BatchKinds.h"
-#include "StandIn/portal/Portal.h"
-#include "StandIn/services/Accounting.h"
-#include "StandIn/services/BriefFeeds.h"
-#include "StandIn/services/Library.h"
-#include "StandIn/services/TokenService.h"
+#include "StandIn/portal/SimulatedPortal.h"
+#include "StandIn/services/SimulatedAccounting.h"
+#include "StandIn/services/SimulatedBriefFeeds.h"
+#include "StandIn/services/SimulatedLibrary.h"
+#include "StandIn/services/SimulatedTokenService.h"
 #include "catalogue/Refs.h"
 #include "portal/PortalProtocol.h"
 
@@ -112,18 +112,18 @@ public:
         for (int pictureNumber = 0; pictureNumber < PicturesOutsideBatches; ++pictureNumber) {
             PublishedWork& work =
                 portfolio.emplace_back(MakeWork(site, pictureNumber, firstStart_.addDays(-2400 + 12 * pictureNumber)));
-            work.masterID = server_.GetService<Library>()->Publish(work);
+            work.masterID = server_.GetService<SimulatedLibrary>()->Publish(work);
         }
         AddBoards(site, portfolio);
         if (site == AgencySite::Quarrin)
             AddBriefs(portfolio);
         for (int batch = 0; isFirstStart_ && batch < BatchCount; ++batch)
             AddBatch(site, batch);
-        server_.GetService<Portal>()->ForEachPublished(
+        server_.GetService<SimulatedPortal>()->ForEachPublished(
             site, [&](const PortalBatch&, const PortalContribution& contribution) {
                 if (contribution.publishedAt >= firstStart_)
                     return;
-                portfolio.push_back(server_.GetService<Library>()->Find(site, contribution.masterID).value());
+                portfolio.push_back(server_.GetService<SimulatedLibrary>()->Find(site, contribution.masterID).value());
                 portfolio.back().submitted = contribution.publishedAt;
             });
         AddStatements(site, portfolio, statementsFolder);
@@ -195,7 +195,7 @@ private:
         if (work.site == AgencySite::Quarrin) {
             fields["city"] = work.city;
             fields["province_state"] = work.province;
-            fields["credit_line"] = server_.GetService<Portal>()->Account(work.site).Name();
+            fields["credit_line"] = server_.GetService<SimulatedPortal>()->Account(work.site).Name();
             fields["content_provider_title"] = "Contributor";
             fields["collection_code"] = "ATL";
             fields["preferred_license_model"] = "Royalty-free";
@@ -234,7 +234,7 @@ private:
             batch.contributions.push_back(MakeContribution(MakeWork(site, pictureNumber, day), pictureNumber,
                                                            BatchKind::GetForType(batch.Type())));
         }
-        const auto portal = server_.GetService<Portal>();
+        const auto portal = server_.GetService<SimulatedPortal>();
         PortalBatch& added = portal->Add(std::move(batch));
         portal->ReviewBatch(added, added.closed ? std::optional(Verdict::Accept) : std::nullopt,
                             day.addSecs(20 * 3600));
@@ -251,20 +251,20 @@ private:
 
     void AddBoards(AgencySite site, const std::vector<PublishedWork>& works) {
         for (int days = 700; const SampleBoard& board : SampleBoards)
-            server_.GetService<Library>()->Add({.brand = site,
-                                                .user = TokenService::User,
-                                                .invited = board.invited,
-                                                .name = board.name,
-                                                .description = board.description,
-                                                .masterIDs = FindWorksFromPhotos(board.photoIndexes, works),
-                                                .created = firstStart_.addDays(-(days -= 90))});
+            server_.GetService<SimulatedLibrary>()->Add({.brand = site,
+                                                         .user = SimulatedTokenService::User,
+                                                         .invited = board.invited,
+                                                         .name = board.name,
+                                                         .description = board.description,
+                                                         .masterIDs = FindWorksFromPhotos(board.photoIndexes, works),
+                                                         .created = firstStart_.addDays(-(days -= 90))});
     }
 
     /// Adds briefs whose dates are relative to today, so that some of them are always open.
     void AddBriefs(const std::vector<PublishedWork>& works) {
         const QDateTime today = GetCurrentUtcTime().date().startOfDay(Qt::UTC);
         for (const SampleBrief& brief : SampleBriefs)
-            server_.GetService<BriefFeeds>()->Add(
+            server_.GetService<SimulatedBriefFeeds>()->Add(
                 {.title = brief.title,
                  .summary = brief.summary,
                  .needs = QString(brief.needs).split(';'),
@@ -280,11 +280,11 @@ private:
     }
 
     void AddStatements(AgencySite site, const std::vector<PublishedWork>& portfolio, const QString& statementsFolder) {
-        const PortalAccount account = server_.GetService<Portal>()->Account(site);
+        const PortalAccount account = server_.GetService<SimulatedPortal>()->Account(site);
         const QString folder = statementsFolder + (site == AgencySite::Lumbre ? "/Lumbre" : "/Quarrin");
         QDir().mkpath(folder);
-        const auto accounting = server_.GetService<Accounting>();
-        Accounting::ContributorData& data = accounting->GetContributorData(site);
+        const auto accounting = server_.GetService<SimulatedAccounting>();
+        SimulatedAccounting::ContributorData& data = accounting->GetContributorData(site);
         const QDate thisMonth(firstStart_.date().year(), firstStart_.date().month(), 1);
         for (QDate month = thisMonth.addYears(-3); month < thisMonth; month = month.addMonths(1)) {
             const QByteArray text = data.statements[month] =
@@ -310,7 +310,7 @@ private:
 
 void AddSamplePortfolio(AgencyServer& server, const QString& statementsFolder) {
     // Block all requests until everything exists. Otherwise the program could get half of it.
-    const auto portalLock = server.GetService<Portal>();
+    const auto portalLock = server.GetService<SimulatedPortal>();
     SamplePortfolioBuilder builder(server);
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin})
         builder.AddToSite(site, statementsFolder);

@@ -1,7 +1,7 @@
 #include "StandIn/SampleRoyalties.h"
 
 #include "StandIn/SampleStatement.h"
-#include "StandIn/services/Accounting.h"
+#include "StandIn/services/SimulatedAccounting.h"
 
 #include <QRandomGenerator>
 
@@ -96,7 +96,7 @@ SampleStatement::Cells MakeTotals(qint64 usCents, qint64 otherCents) {
 
 } // namespace
 
-QByteArray MakeRoyaltyStatement(const Accounting& accounting, const PortalAccount& account,
+QByteArray MakeRoyaltyStatement(const SimulatedAccounting& accounting, const PortalAccount& account,
                                 const std::vector<PublishedWork>& portfolio, QDate month) {
     std::vector<const PublishedWork*> onSale;
     for (const PublishedWork& work : portfolio)

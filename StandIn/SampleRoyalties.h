@@ -1,14 +1,14 @@
 #pragma once
 
-#include "StandIn/services/Library.h"
+#include "StandIn/services/SimulatedLibrary.h"
 
 namespace Velmora {
 
-class Accounting;
+class SimulatedAccounting;
 
 /// Returns the royalty statement of a month, as the agency's accounting writes it. It contains sales of the works that
 /// were on sale before this month. The sales are random, but the same arguments always lead to the same file.
-QByteArray MakeRoyaltyStatement(const Accounting& accounting, const PortalAccount& account,
+QByteArray MakeRoyaltyStatement(const SimulatedAccounting& accounting, const PortalAccount& account,
                                 const std::vector<PublishedWork>& portfolio, QDate month);
 
 } // namespace Velmora

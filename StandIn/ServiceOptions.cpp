@@ -1,19 +1,19 @@
 #include "StandIn/ServiceOptions.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/SignInRelay.h"
-#include "StandIn/portal/ObjectStorage.h"
-#include "StandIn/portal/Portal.h"
-#include "StandIn/services/Accounting.h"
-#include "StandIn/services/BriefFeeds.h"
-#include "StandIn/services/ImageAPI.h"
+#include "StandIn/SimulatedSignInRelay.h"
+#include "StandIn/portal/SimulatedObjectStorage.h"
+#include "StandIn/portal/SimulatedPortal.h"
+#include "StandIn/services/SimulatedAccounting.h"
+#include "StandIn/services/SimulatedBriefFeeds.h"
+#include "StandIn/services/SimulatedImageAPI.h"
 
 namespace Velmora {
 
 namespace {
 
-Portal::ServiceOptions& GetPortalOptions(AgencyServer& agency) {
-    return agency.GetService<Portal>()->options;
+SimulatedPortal::ServiceOptions& GetPortalOptions(AgencyServer& agency) {
+    return agency.GetService<SimulatedPortal>()->options;
 }
 
 constexpr ServiceOption AllServiceOptions[] = {
@@ -42,7 +42,7 @@ constexpr ServiceOption AllServiceOptions[] = {
      [](AgencyServer& agency) { GetPortalOptions(agency).splitsAccount = true; }},
     {"gives another key with each token",
      [](AgencyServer& agency) {
-         const auto relay = agency.GetService<SignInRelay>();
+         const auto relay = agency.GetService<SimulatedSignInRelay>();
          relay->renewsApiKeys = true;
          relay->tokenLifetimeSeconds = 120;
      }},
@@ -63,19 +63,19 @@ constexpr ServiceOption AllServiceOptions[] = {
     {"shows a long page behind its form sign-in",
      [](AgencyServer& agency) { GetPortalOptions(agency).sendsLongPages = true; }},
     {"sends an empty list of images with videos",
-     [](AgencyServer& agency) { agency.GetService<ImageAPI>()->options.addsEmptyListOfOtherKind = true; }},
+     [](AgencyServer& agency) { agency.GetService<SimulatedImageAPI>()->options.addsEmptyListOfOtherKind = true; }},
     {"dates pictures in another time zone",
-     [](AgencyServer& agency) { agency.GetService<ImageAPI>()->options.sendsDatesWithOffset = true; }},
+     [](AgencyServer& agency) { agency.GetService<SimulatedImageAPI>()->options.sendsDatesWithOffset = true; }},
     {"lists boards by name",
-     [](AgencyServer& agency) { agency.GetService<ImageAPI>()->options.sortsBoardsByName = true; }},
+     [](AgencyServer& agency) { agency.GetService<SimulatedImageAPI>()->options.sortsBoardsByName = true; }},
     {"counts more on a board than it lists",
-     [](AgencyServer& agency) { agency.GetService<ImageAPI>()->options.countsWithdrawnWorks = true; }},
+     [](AgencyServer& agency) { agency.GetService<SimulatedImageAPI>()->options.countsWithdrawnWorks = true; }},
     {"names briefs only by their keys",
-     [](AgencyServer& agency) { agency.GetService<BriefFeeds>()->options.omitsIDs = true; }},
+     [](AgencyServer& agency) { agency.GetService<SimulatedBriefFeeds>()->options.omitsIDs = true; }},
     {"writes contract IDs with zeros in front",
-     [](AgencyServer& agency) { agency.GetService<Accounting>()->options.padsContractIDs = true; }},
+     [](AgencyServer& agency) { agency.GetService<SimulatedAccounting>()->options.padsContractIDs = true; }},
     {"writes statements without the types of assets",
-     [](AgencyServer& agency) { agency.GetService<Accounting>()->options.omitsTypeColumns = true; }},
+     [](AgencyServer& agency) { agency.GetService<SimulatedAccounting>()->options.omitsTypeColumns = true; }},
     {"tells times to the second", [](AgencyServer& agency) { GetPortalOptions(agency).omitsMilliseconds = true; }},
     {"shows submissions late", [](AgencyServer& agency) { GetPortalOptions(agency).submissionDelaySeconds = 20; }},
     {"is late to tell what is on sale",
@@ -83,11 +83,11 @@ constexpr ServiceOption AllServiceOptions[] = {
     {"takes only the second write of a contribution",
      [](AgencyServer& agency) { GetPortalOptions(agency).refusesFirstWrites = true; }},
     {"marks the tags of parts as weak",
-     [](AgencyServer& agency) { agency.GetService<ObjectStorage>()->hasWeakETags = true; }},
+     [](AgencyServer& agency) { agency.GetService<SimulatedObjectStorage>()->hasWeakETags = true; }},
     {"ends each connection after 20 requests, without the last answer",
      [](AgencyServer& agency) { agency.maxAnswersPerConnection = 19; }},
     {"leaves empty lists out of searches",
-     [](AgencyServer& agency) { agency.GetService<ImageAPI>()->options.omitsEmptyLists = true; }},
+     [](AgencyServer& agency) { agency.GetService<SimulatedImageAPI>()->options.omitsEmptyLists = true; }},
     {"links releases that have no document",
      [](AgencyServer& agency) { GetPortalOptions(agency).linksReleasesWithoutFile = true; }},
     {"describes videos by itself", [](AgencyServer& agency) { GetPortalOptions(agency).fillsEmptyVideoTexts = true; }},

@@ -1,6 +1,6 @@
 #include "Cases.h"
 #include "Measure.h"
-#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "appkit/Theme.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
@@ -32,8 +32,8 @@ public:
         Dbs::Close();
         Env::Current().RootPath = folder_.path();
         agency_.RedirectProgramHere();
-        agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, batches, ContributionsPerBatch,
-                                                       Verdict::Accept);
+        agency_.GetService<SimulatedPortal>()->AddSampleBatches(AgencySite::Lumbre, batches, ContributionsPerBatch,
+                                                                Verdict::Accept);
         OpenCatalogue();
         SignIn(agency_);
     }

@@ -1,6 +1,6 @@
 #include "Cases.h"
 #include "Measure.h"
-#include "StandIn/portal/ObjectStorage.h"
+#include "StandIn/portal/SimulatedObjectStorage.h"
 #include "appkit/Theme.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
@@ -73,7 +73,7 @@ public:
             SampleUploads::WriteFile(path, bytes);
             const QString digest = AWS::encrypt(bytes);
             for (int i = 0; i < PhotoCount; ++i) {
-                const auto target = agency_.GetService<ObjectStorage>()->AuthorizeUploadOfFilePart(
+                const auto target = agency_.GetService<SimulatedObjectStorage>()->AuthorizeUploadOfFilePart(
                     "curl" + QString::number(i), int(part), digest);
                 transfers +=
                     QStringLiteral("next\nfail\nsilent\nupload-file = \"%1\"\nurl = \"%2\"\nheader = \"Expect:\"\n")

@@ -42,7 +42,7 @@ struct PortalContribution {
     };
 
     /// All services of the agency know a published contribution by its `masterID`. On Lumbre, it also has a `lumbreID`.
-    /// `Portal::Add` fills in missing IDs.
+    /// `SimulatedPortal::Add` fills in missing IDs.
     QString id = {}, masterID = {}, lumbreID = {};
     State state = State::Open;
     /// Metadata and file names, by the names that the API uses: `fields["headline"]`, `fields["file_name"]`. Each value

@@ -21,7 +21,7 @@ constexpr Rendition ImageRenditions[] = {{CompSize, 612, true},  {CompSize, 612,
                                          {Size1024, 1024, true}, {Size2048, 2048, true}, {ThumbSize, 170, false}};
 constexpr Rendition VideoRenditions[] = {{VideoSize, 640, true}, {VideoSize, 640, false}, {CompSize, 640, true}};
 
-QJsonArray MakeRenditions(const Library& library, const PublishedWork& work) {
+QJsonArray MakeRenditions(const SimulatedLibrary& library, const PublishedWork& work) {
     QJsonArray all;
     for (const auto& [name, size, watermarked] :
          work.isVideo ? std::span<const Rendition>(VideoRenditions) : ImageRenditions)
@@ -40,7 +40,7 @@ std::pair<const char*, const char*> GetCollection(const PublishedWork& work, Age
     return {BriselCollection, "Brisel"};
 }
 
-QJsonObject MakeBoardAsset(Library& library, const LibraryBoard& board, const QString& masterID) {
+QJsonObject MakeBoardAsset(SimulatedLibrary& library, const LibraryBoard& board, const QString& masterID) {
     const auto work = library.Find(board.brand, masterID);
     QJsonArray sizes;
     for (const auto& [name, size] : {std::pair(CompSize, 612), {ThumbSize, 170}})
@@ -53,7 +53,7 @@ QJsonObject MakeBoardAsset(Library& library, const LibraryBoard& board, const QS
 
 } // namespace
 
-QJsonObject MakeHit(Library& library, const PublishedWork& work, AgencySite brand) {
+QJsonObject MakeHit(SimulatedLibrary& library, const PublishedWork& work, AgencySite brand) {
     const QString artist = library.GetArtistName(work, brand);
     const auto [code, collection] = GetCollection(work, brand);
     const QSize size = work.isVideo ? QSize(3840, 2160) : QSize(6000, 4000);
@@ -98,7 +98,7 @@ QJsonObject MakeHit(Library& library, const PublishedWork& work, AgencySite bran
     return hit;
 }
 
-QJsonObject MakeBoard(Library& library, const LibraryBoard& board, bool withAssets, bool onlyOnSale) {
+QJsonObject MakeBoard(SimulatedLibrary& library, const LibraryBoard& board, bool withAssets, bool onlyOnSale) {
     QJsonObject answer{
         {"id", board.id},
         {"name", board.name},

@@ -1,7 +1,7 @@
 #include "backend/RuntimeItems.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/BlobStore.h"
+#include "StandIn/SimulatedBlobStore.h"
 #include "base/Clock.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -40,7 +40,8 @@ protected:
 
     /// Offers a file for download.
     void PutInStore(const QString& key, int version, const QByteArray& file) {
-        agency_.RunWithLockedService<BlobStore>([&](BlobStore& blob) { blob.PutDownloadableFile(key, version, file); });
+        agency_.RunWithLockedService<SimulatedBlobStore>(
+            [&](SimulatedBlobStore& blob) { blob.PutDownloadableFile(key, version, file); });
     }
 
     void AllowVideoUploads() {
@@ -167,7 +168,8 @@ TEST_F(RuntimeItemsTest, AFileWithAWrongDigestIsNotInstalled) {
     // The store offers two files. The digest of the first one in the index is wrong.
     PutInStore(EnglishTextsKey, 3, "Hello");
     PutInStore(EnglishVocabularyKey, 1, "terms");
-    agency_.RunWithLockedService<BlobStore>([](BlobStore& blob) { blob.Index().items[EnglishTextsKey].sig = "wrong"; });
+    agency_.RunWithLockedService<SimulatedBlobStore>(
+        [](SimulatedBlobStore& blob) { blob.Index().items[EnglishTextsKey].sig = "wrong"; });
     DownloadItems();
     const QString vocabulary = "tdata0-1.data";
     EXPECT_EQ(GetInstalledFiles(), QStringList{vocabulary}) << "the texts were installed, too";

@@ -1,7 +1,7 @@
 #include "runtime/VL.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Backend.h"
+#include "StandIn/SimulatedBackend.h"
 #include "base/Clock.h"
 #include "base/HttpClient.h"
 #include "runtime/AppEvent.h"
@@ -23,8 +23,8 @@ protected:
     VLTest() { agency_.RedirectProgramHere(); }
 
     /// Reports one event and returns it as the backend receives it.
-    Backend::Event ReportAndReceive(AppEvent type, const std::exception_ptr& failure = nullptr,
-                                    const QString& content = {}) {
+    SimulatedBackend::Event ReportAndReceive(AppEvent type, const std::exception_ptr& failure = nullptr,
+                                             const QString& content = {}) {
         const size_t before = GetReceivedEvents().size();
         VL::ReportAppEvent(type, failure, content);
         EXPECT_TRUE(WaitForEvents(before + 1));
@@ -60,8 +60,9 @@ protected:
         return sent;
     }
 
-    std::vector<Backend::Event> GetReceivedEvents() {
-        return agency_.RunWithLockedService<Backend>([](Backend& backend) { return backend.Events(); });
+    std::vector<SimulatedBackend::Event> GetReceivedEvents() {
+        return agency_.RunWithLockedService<SimulatedBackend>(
+            [](SimulatedBackend& backend) { return backend.Events(); });
     }
 
     bool WaitForEvents(size_t count) {

@@ -1,6 +1,6 @@
 #include "base/Unzip.h"
 
-#include "StandIn/BlobStore.h"
+#include "StandIn/SimulatedBlobStore.h"
 
 #include <QDir>
 #include <QTemporaryDir>

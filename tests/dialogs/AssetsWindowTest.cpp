@@ -1,4 +1,4 @@
-#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "appkit/NSSegmentedControl.h"
 #include "appkit/NSToolbar.h"
 #include "base/Pool.h"
@@ -231,7 +231,7 @@ TEST_F(AssetsWindowTest, AMessageReplacesTheFieldsOfAPhotoIfTheAccountMayUploadO
     ASSERT_TRUE(Title().isVisible());
 
     // The next sign-in says that the account may no longer upload photos.
-    agency.GetService<Portal>()->Account(AgencySite::Quarrin).roles = {"quarrin_video"};
+    agency.GetService<SimulatedPortal>()->Account(AgencySite::Quarrin).roles = {"quarrin_video"};
     SignIn(agency, AgencySite::Quarrin);
     WaitForRefresh();
     EXPECT_FALSE(Title().isVisible());

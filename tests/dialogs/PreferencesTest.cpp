@@ -1,5 +1,5 @@
-#include "StandIn/portal/Portal.h"
-#include "StandIn/services/TokenService.h"
+#include "StandIn/portal/SimulatedPortal.h"
+#include "StandIn/services/SimulatedTokenService.h"
 #include "appkit/NSButton.h"
 #include "appkit/NSLabel.h"
 #include "appkit/NSPopUpButton.h"
@@ -180,11 +180,11 @@ TEST_F(PreferencesTest, AfterTheSignInTheDialogNamesTheUserAndFocusesOk) {
         FindWidget("verifyCredentialsKRT").setFocus();
         StartSignIn();
         // The user signs in on the page in the browser. The program asks for the result at each tick of its timer.
-        agency_.GetService<SignInRelay>()->SimulateUserSigningIn(AgencySite::Lumbre);
+        agency_.GetService<SimulatedSignInRelay>()->SimulateUserSigningIn(AgencySite::Lumbre);
         for (int second = 0; second < 3; ++second)
             Macros::FormLogin().PollForSignInOnTimerTick();
         RunUntil([&] { return agency_.CountRequests("blob/") > 0; });
-        const QString name = agency_.GetService<Portal>()->Account(AgencySite::Lumbre).username;
+        const QString name = agency_.GetService<SimulatedPortal>()->Account(AgencySite::Lumbre).username;
         EXPECT_EQ(Text("loginResultKRT"), Env::rsc(Phrase::SignedInAs, name));
         EXPECT_EQ(FindWidget("account0").text(), name + " (Lumbre)") << "the list of accounts doesn't show the user";
         EXPECT_TRUE(FindWidget("ok").hasFocus()) << "the next Space would sign out or open the help";
@@ -292,7 +292,7 @@ TEST_F(PreferencesTest, ANewKeywordLanguageIsSentToThePortalAndItsVocabularyIsDo
     SignIn(agency_);
     RunInPreferences(PreferencesTab::General, [&] { Choose("keywordLanguage", "Deutsch"); });
     EXPECT_TRUE(RunUntil([&] {
-        return agency_.GetService<Portal>()->Account(AgencySite::Lumbre).keywordLocale == "de"
+        return agency_.GetService<SimulatedPortal>()->Account(AgencySite::Lumbre).keywordLocale == "de"
                && !Macros::UpdateRuntime().Running();
     }));
     EXPECT_GT(agency_.CountRequests("blob/"), 0) << "the vocabulary of the new language was not downloaded";
@@ -468,14 +468,15 @@ TEST_F(PreferencesTest, AMessageSaysWhetherTheServiceAcceptsAUserNameAndPassword
     CredentialsCheckVM check(QRNKey::SecondBrand, {nameVM, passwordVM, verifyVM, progressVM, resultVM});
     check.Load();
     const auto checkPassword = [&](const QString& typedPassword) {
-        name.setText(QString(" ") + TokenService::User);
+        name.setText(QString(" ") + SimulatedTokenService::User);
         password.setText(typedPassword);
         verify.click();
         RunUntil([&] { return verify.isEnabled(); });
         return result.text();
     };
     EXPECT_EQ(checkPassword("  "), Env::rsc(Phrase::EnterUserNameAndPassword)) << "spaces count as a password";
-    EXPECT_EQ(checkPassword(TokenService::Password), Env::rsc(Phrase::SignedInAs, QString(TokenService::User)));
+    EXPECT_EQ(checkPassword(SimulatedTokenService::Password),
+              Env::rsc(Phrase::SignedInAs, QString(SimulatedTokenService::User)));
     agency_.SetAnswer("auth/", AgencyAnswer::Json(R"({"error":"access_denied"})"));
     EXPECT_EQ(checkPassword("guess"), Env::rsc(Phrase::SignInWasRefused));
 }

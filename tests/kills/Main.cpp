@@ -10,7 +10,7 @@
 // the program is killed while it waits for the connection. tests/kills/run tries several hundred moments.
 
 #include "StandIn/ServiceOptions.h"
-#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "catalogue/Assets.h"
 #include "kills/InterruptibleProxy.h"
 #include "kills/TestProgram.h"
@@ -41,8 +41,8 @@ public:
         TestProgram::SetEnvironment(folder_.path());
         agency_.RedirectProgramHere();
         ServiceOption::EnableFromEnvironment(agency_);
-        agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 2, Verdict::Revise);
-        const auto signIn = agency_.GetService<SignInRelay>()->SignInWithoutWebPage(AgencySite::Lumbre);
+        agency_.GetService<SimulatedPortal>()->AddSampleBatches(AgencySite::Lumbre, 1, 2, Verdict::Revise);
+        const auto signIn = agency_.GetService<SimulatedSignInRelay>()->SignInWithoutWebPage(AgencySite::Lumbre);
         arguments_ = {folder_.path(), agency_.Address(), signIn.apiKey, signIn.refreshToken};
         program_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     }
@@ -125,7 +125,7 @@ private:
     QStringList FindPortalFaults() {
         QStringList faults;
         std::map<QString, int> counts;
-        const auto portal = agency_.GetService<Portal>();
+        const auto portal = agency_.GetService<SimulatedPortal>();
         for (const PortalContribution& contribution : portal->Contributions()) {
             const QString title = contribution.fields["headline"].toString();
             const auto expected = TestProgram::GetPhotos().find(title);

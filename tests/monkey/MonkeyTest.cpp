@@ -1,12 +1,12 @@
 #include "monkey/Monkey.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/BlobStore.h"
 #include "StandIn/SampleStatement.h"
-#include "StandIn/portal/Portal.h"
-#include "StandIn/services/BriefFeeds.h"
-#include "StandIn/services/Library.h"
-#include "StandIn/services/TokenService.h"
+#include "StandIn/SimulatedBlobStore.h"
+#include "StandIn/portal/SimulatedPortal.h"
+#include "StandIn/services/SimulatedBriefFeeds.h"
+#include "StandIn/services/SimulatedLibrary.h"
+#include "StandIn/services/SimulatedTokenService.h"
 #include "agency/Activities.h"
 #include "agency/Boards.h"
 #include "agency/Briefs.h"
@@ -81,15 +81,15 @@ protected:
     void StartStandIn() {
         agency_.emplace();
         agency_->RedirectProgramHere();
-        agency_->GetService<BlobStore>()->PutSampleVocabulary();
-        agency_->GetService<Portal>()->AddSampleBatches(site_, 1, 3, Verdict::Accept);
-        agency_->GetService<Portal>()->AddSampleBatches(site_, 1, 2, Verdict::Revise);
-        agency_->GetService<Portal>()->options.autoReviewDelaySeconds = 3;
-        const QStringList soldIDs{agency_->GetService<Portal>()->Contributions().front().masterID};
-        agency_->GetService<BriefFeeds>()->Add(
+        agency_->GetService<SimulatedBlobStore>()->PutSampleVocabulary();
+        agency_->GetService<SimulatedPortal>()->AddSampleBatches(site_, 1, 3, Verdict::Accept);
+        agency_->GetService<SimulatedPortal>()->AddSampleBatches(site_, 1, 2, Verdict::Revise);
+        agency_->GetService<SimulatedPortal>()->options.autoReviewDelaySeconds = 3;
+        const QStringList soldIDs{agency_->GetService<SimulatedPortal>()->Contributions().front().masterID};
+        agency_->GetService<SimulatedBriefFeeds>()->Add(
             {.title = "Harbors", .start = QDateTime::currentDateTime(), .examples = soldIDs});
-        agency_->GetService<Library>()->Add(
-            {.brand = site_, .user = TokenService::User, .name = "Coast", .masterIDs = soldIDs});
+        agency_->GetService<SimulatedLibrary>()->Add(
+            {.brand = site_, .user = SimulatedTokenService::User, .name = "Coast", .masterIDs = soldIDs});
         SampleStatement statement;
         statement.AddSale({{"AssetNumber", soldIDs[0]}, {"GrossRoyalty", "12.25"}});
         files_ << statement.WriteTo(home_.filePath("royalties.txt"));
@@ -104,7 +104,7 @@ protected:
         co_await User::WaitForText("Signed in as");
         co_await User::Click("ok");
         for (const auto site : {&AdminFields::LUMBRE, &AdminFields::QUARRIN})
-            Dbs::Admin().SetCredentials(site, TokenService::User, TokenService::Password);
+            Dbs::Admin().SetCredentials(site, SimulatedTokenService::User, SimulatedTokenService::Password);
         Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncBoards, true); });
         co_await Macros::Sync().StartAsync();
         // With long lists, the program works in time slices, between which anything can happen.

@@ -1,6 +1,6 @@
 #include "StandIn/AgencyServer.h"
-#include "StandIn/BlobStore.h"
 #include "StandIn/SampleVocabulary.h"
+#include "StandIn/SimulatedBlobStore.h"
 #include "backend/RuntimeItems.h"
 #include "base/Clock.h"
 #include "catalogue/Refs.h"
@@ -54,7 +54,7 @@ protected:
     }
 
     void PublishVocabulary() {
-        agency_.RunWithLockedService<BlobStore>([](BlobStore& blob) { blob.PutSampleVocabulary(); });
+        agency_.RunWithLockedService<SimulatedBlobStore>([](SimulatedBlobStore& blob) { blob.PutSampleVocabulary(); });
     }
 
     static void Update() {
@@ -176,7 +176,7 @@ TEST_F(TermDataTest, ANewerVocabularyIsUsedImmediately) {
     Update();
     constexpr qint32 NewTermID = 77;
     constexpr int NewVersion = 9;
-    agency_.RunWithLockedService<BlobStore>([&](BlobStore& blob) {
+    agency_.RunWithLockedService<SimulatedBlobStore>([&](SimulatedBlobStore& blob) {
         for (const auto& [language, key] : {std::pair(&english_, "td3"), {&german_, "td6"}}) {
             auto vocabulary = SampleVocabulary::GetForLanguage(*language);
             vocabulary[NewTermID].Text = "kite";
@@ -345,8 +345,9 @@ TEST_F(TermDataTest, AllValuesInAVocabularyFileAreRead) {
                                              "03 01 08 01 42"   // ID 8, another category, popularity 8, "B"
                                              "00 03 ff 02 c384" // ID 8 again, a place, popularity 255, "Ä"
     );
-    agency_.RunWithLockedService<BlobStore>(
-        [&](BlobStore& blob) { blob.PutDownloadableFile("td3", 1, DeflateFile(Crypto::EncryptTermData(records))); });
+    agency_.RunWithLockedService<SimulatedBlobStore>([&](SimulatedBlobStore& blob) {
+        blob.PutDownloadableFile("td3", 1, DeflateFile(Crypto::EncryptTermData(records)));
+    });
     Update();
     const auto& vocabulary = Dbs::Terms().DefaultTermData();
     ASSERT_EQ(vocabulary.size(), 2) << "the second entry with the same ID doesn't replace the first one";
@@ -371,8 +372,8 @@ TEST_F(TermDataTest, ADamagedVocabularyIsReportedAndDownloadedAgainAfterTheNextS
     int failureCount = 0;
     for (const auto& [label, damagedFile] : damagedFiles) {
         SCOPED_TRACE(label);
-        agency_.RunWithLockedService<BlobStore>(
-            [&](BlobStore& blob) { blob.PutDownloadableFile("td3", 1, damagedFile); });
+        agency_.RunWithLockedService<SimulatedBlobStore>(
+            [&](SimulatedBlobStore& blob) { blob.PutDownloadableFile("td3", 1, damagedFile); });
         Update();
         EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), ++failureCount);
         EXPECT_FALSE(Dbs::Terms().IsVocabularyLoaded());

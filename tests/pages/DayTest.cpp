@@ -1,7 +1,7 @@
 #include "StandIn/AgencyServer.h"
-#include "StandIn/BlobStore.h"
 #include "StandIn/SampleStatement.h"
-#include "StandIn/portal/Portal.h"
+#include "StandIn/SimulatedBlobStore.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "base/Clock.h"
 #include "base/HttpClient.h"
 #include "catalogue/Assets.h"
@@ -128,7 +128,7 @@ public:
         co_await OpenSection("Statements");
         co_await CheckChartOfStatement();
 
-        agency_->GetService<Portal>()->ReviewAll(Verdict::Accept);
+        agency_->GetService<SimulatedPortal>()->ReviewAll(Verdict::Accept);
         co_await Sync();
         co_await OpenSection("Assets");
         co_await WaitForRow("grid", {"Quay at dawn", "Active"});
@@ -142,8 +142,9 @@ private:
 
     void StartAgency() {
         agency_.emplace();
-        agency_->GetService<BlobStore>()->PutSampleVocabulary();
-        agency_->GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, EarlierAssetCount, Verdict::Accept);
+        agency_->GetService<SimulatedBlobStore>()->PutSampleVocabulary();
+        agency_->GetService<SimulatedPortal>()->AddSampleBatches(AgencySite::Lumbre, 1, EarlierAssetCount,
+                                                                 Verdict::Accept);
     }
 
     Task<> RunUser(UserActions actions) {
@@ -219,7 +220,7 @@ private:
 
         const PortalContribution boats = GetContribution("Boats");
         EXPECT_EQ(boats.state, PortalContribution::State::AwaitingReview);
-        EXPECT_TRUE(agency_->GetService<Portal>()->File(boats.id) == ReadBytes(boats_));
+        EXPECT_TRUE(agency_->GetService<SimulatedPortal>()->File(boats.id) == ReadBytes(boats_));
         EXPECT_EQ(boats.fields["caption"].toString(), "The old harbor in the first light");
         EXPECT_EQ(boats.fields["country_of_shoot"].toString(), "Norway");
         QStringList keywords;
@@ -227,18 +228,19 @@ private:
             keywords << keyword.toObject()["term"].toString();
         EXPECT_THAT(keywords, UnorderedElementsAre("family", "mother", "daughter", "child", "adult"));
         EXPECT_EQ(boats.releaseIDs, GetContribution("Quay").releaseIDs) << "the photos don't have the same release";
-        EXPECT_FALSE(QImage::fromData(agency_->GetService<Portal>()->File(boats.releaseIDs.value(0))).isNull());
+        EXPECT_FALSE(
+            QImage::fromData(agency_->GetService<SimulatedPortal>()->File(boats.releaseIDs.value(0))).isNull());
     }
 
     Task<> SyncReviews() {
-        agency_->GetService<Portal>()->Review(GetContribution("Boats").id, Verdict::Accept);
-        agency_->GetService<Portal>()->Review(GetContribution("Quay").id, Verdict::Revise);
+        agency_->GetService<SimulatedPortal>()->Review(GetContribution("Boats").id, Verdict::Accept);
+        agency_->GetService<SimulatedPortal>()->Review(GetContribution("Quay").id, Verdict::Revise);
         co_await Sync();
         co_await OpenSection("Assets");
         co_await WaitForRow("grid", {"Boats", "Active"});
         co_await WaitForRow("grid", {"Quay", "To revise"});
         co_await ClickRow("grid", "Quay");
-        const QString reason = agency_->GetService<Portal>()
+        const QString reason = agency_->GetService<SimulatedPortal>()
                                    ->GetBatchOfContributionOrRelease(GetContribution("Quay").id)
                                    .reviews.back()
                                    .reasons.at(0)
@@ -313,10 +315,10 @@ private:
         });
     }
 
-    QString UserName() { return agency_->GetService<Portal>()->Account(AgencySite::Lumbre).username; }
+    QString UserName() { return agency_->GetService<SimulatedPortal>()->Account(AgencySite::Lumbre).username; }
 
     PortalContribution GetContribution(const QString& title) {
-        for (const auto all = agency_->GetService<Portal>()->Contributions(); const auto& each : all)
+        for (const auto all = agency_->GetService<SimulatedPortal>()->Contributions(); const auto& each : all)
             if (each.fields["headline"] == title)
                 return each;
         throw Exception("The portal has no " + title);

@@ -1,4 +1,4 @@
-#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "appkit/NSButton.h"
 #include "appkit/NSLabel.h"
 #include "catalogue/Assets.h"
@@ -22,7 +22,7 @@ class SyncPaneTest : public ListsTest {
 protected:
     SyncPaneTest() {
         agency_.RedirectProgramHere();
-        agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 3);
+        agency_.GetService<SimulatedPortal>()->AddSampleBatches(AgencySite::Lumbre, 1, 3);
         SignIn(agency_);
         GoTo(UISection::Sync);
     }

@@ -53,7 +53,7 @@ TEST_F(KRTCmdTest, TheErrorTextListsWhatIsWrongWithEachField) {
 
 TEST_F(KRTCmdTest, AnExpiredTokenIsRenewedBeforeTheNextAttempt) {
     // The portal refuses the first attempt because of the token. The second one succeeds.
-    agency_.GetService<SignInRelay>()->ExpireTokens();
+    agency_.GetService<SimulatedSignInRelay>()->ExpireTokens();
     auto request = KRTCmd::GetAccountAsync("me", {});
     SkipPause(FirstPauseMs);
     EXPECT_EQ(WaitFor(std::move(request)).username, Account().UserName);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "backend/APIExceptions.h"
 #include "base/Clock.h"
 #include "catalogue/CatalogueTest.h"

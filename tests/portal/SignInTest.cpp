@@ -1,4 +1,4 @@
-#include "StandIn/Backend.h"
+#include "StandIn/SimulatedBackend.h"
 #include "backend/RelayProofs.h"
 #include "operations/Macro_AfterLogin.h"
 #include "operations/Macro_AutoLogin.h"
@@ -62,7 +62,7 @@ protected:
     /// Signs in with the browser, on the page of this site.
     void SignInWithBrowser(AgencySite site) {
         StartSignIn();
-        agency_.GetService<SignInRelay>()->SimulateUserSigningIn(site);
+        agency_.GetService<SimulatedSignInRelay>()->SimulateUserSigningIn(site);
         PollForSeconds(FirstPollSecond);
         WaitForTasksAfterSignIn();
     }
@@ -132,7 +132,7 @@ TEST_F(SignInTest, AfterASignInTheProgramGetsTheFieldRulesAndSendsTheKeywordLang
     SignInWithBrowser(AgencySite::Quarrin);
     constexpr size_t AssetTypesOfQuarrin = 4;
     EXPECT_EQ(Account().FieldRestrictions.ByType.size(), AssetTypesOfQuarrin);
-    EXPECT_EQ(agency_.GetService<Portal>()->Account(AgencySite::Quarrin).keywordLocale, "en");
+    EXPECT_EQ(agency_.GetService<SimulatedPortal>()->Account(AgencySite::Quarrin).keywordLocale, "en");
     EXPECT_EQ(agency_.CountRequests("portal/api/accounts/me"), 1) << "the account was requested more than once";
     EXPECT_EQ(CountEvents(AppEvent::TasksAfterSignInFailed), 0);
 }
@@ -152,7 +152,7 @@ TEST_F(SignInTest, TheNextStartSignsInAutomaticallyAndUpdatesTheFieldRules) {
     // Start the program again. Meanwhile, the user has lost all roles except the one for photos.
     Singletons::DestroyAll();
     Restart();
-    agency_.GetService<Portal>()->Account(AgencySite::Quarrin).roles = {"quarrin_photo"};
+    agency_.GetService<SimulatedPortal>()->Account(AgencySite::Quarrin).roles = {"quarrin_photo"};
     Macros::AutoLogin().Request();
     WaitForTasksAfterSignIn();
     EXPECT_TRUE(KRTAuth::IsLoggedIn());
@@ -214,7 +214,7 @@ TEST_F(SignInTest, AUserWhoseIDHasChangedOnThePortalKeepsTheAccount) {
     SignIn(agency_, AgencySite::Lumbre);
     AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
     // The user still has the same name.
-    agency_.GetService<Portal>()->Account(AgencySite::Lumbre).id = "new ID";
+    agency_.GetService<SimulatedPortal>()->Account(AgencySite::Lumbre).id = "new ID";
     EXPECT_TRUE(WaitFor(RefreshUserDataAsync({})));
     EXPECT_EQ(Account().UserID, "new ID");
 }
@@ -256,7 +256,7 @@ TEST_F(SignInTest, ASignInIsNotUsedBeforeThePortalHasNamedItsUser) {
     SignIn(agency_, AgencySite::Lumbre);
     AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.KRTID = "10000001"; });
     StartSignIn();
-    agency_.GetService<SignInRelay>()->SimulateUserSigningIn(AgencySite::Quarrin);
+    agency_.GetService<SimulatedSignInRelay>()->SimulateUserSigningIn(AgencySite::Quarrin);
     // The user has finished, but the portal's answer about this user takes long.
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/accounts");
     for (int second = 0; second < FirstPollSecond; ++second)
@@ -369,13 +369,13 @@ TEST_F(SignInTest, TheUserCanSignInWithKnocksAlone) {
     SignIn(agency_);
     WaitFor(KRTAuthV4::GetLoginV4UrlAsync());
     EXPECT_FALSE(WaitFor(KRTAuthV4::GetLoginV4TokenAsync())) << "the sign-in succeeds before the user has finished it";
-    agency_.GetService<SignInRelay>()->SimulateUserSigningIn(AgencySite::Quarrin);
+    agency_.GetService<SimulatedSignInRelay>()->SimulateUserSigningIn(AgencySite::Quarrin);
     EXPECT_TRUE(WaitFor(KRTAuthV4::GetLoginV4TokenAsync()));
     EXPECT_TRUE(KRTAuthV4::IsLoggedIn());
 
     KRTAuthV4::InvalidateAuthToken();
     const QString renewedToken = WaitFor(KRTAuthV4::GetTokenAsync());
-    EXPECT_EQ(agency_.GetService<SignInRelay>()->FindSiteForToken(renewedToken), AgencySite::Quarrin);
+    EXPECT_EQ(agency_.GetService<SimulatedSignInRelay>()->FindSiteForToken(renewedToken), AgencySite::Quarrin);
 }
 
 TEST_F(SignInTest, ATokenIsRenewedAMinuteBeforeItExpires) {
@@ -440,7 +440,7 @@ TEST_F(SignInTest, ARenewalThatTimesOutKeepsTheStoredSignIn) {
 TEST_F(SignInTest, ARefusalByTheRelayEndsTheStoredSignIn) {
     SignIn(agency_);
     KRTAuth::InvalidateAuthToken();
-    agency_.GetService<SignInRelay>()->RevokeAllTokens();
+    agency_.GetService<SimulatedSignInRelay>()->RevokeAllTokens();
     const QString noToken;
     EXPECT_EQ(WaitFor(KRTAuth::GetTokenAsync()), noToken);
     EXPECT_TRUE(IsSignedOut());
@@ -461,7 +461,7 @@ TEST_F(SignInTest, IfTheSecondRequestForTheAccountFailsTheAccountStaysUnchanged)
     // The first answer contains the new user name. The second one is missing.
     SignIn(agency_);
     const AdminFields before = Account();
-    agency_.GetService<Portal>()->Account(AgencySite::Lumbre).username = "other";
+    agency_.GetService<SimulatedPortal>()->Account(AgencySite::Lumbre).username = "other";
     for (const ServiceFault fault : {ServiceFault::Nonsense, ServiceFault::EmptyObject, ServiceFault::CutOff}) {
         constexpr int SecondRequest = 2;
         agency_.InjectFault(SecondRequest, fault, "portal/api/");
@@ -506,8 +506,8 @@ TEST_F(SignInTest, NoSecretIsLoggedReportedOrStoredUnencrypted) {
     readableTexts += CatchFailure(KRTCmd::GetAccountAsync("me", {}))->Message();
 
     // Collect all texts that other people could read: reports to the backend, logs, alerts and files.
-    ASSERT_TRUE(RunUntil([&] { return agency_.GetService<Backend>()->Events().size() == Events().size(); }));
-    for (const auto& event : std::vector(agency_.GetService<Backend>()->Events()))
+    ASSERT_TRUE(RunUntil([&] { return agency_.GetService<SimulatedBackend>()->Events().size() == Events().size(); }));
+    for (const auto& event : std::vector(agency_.GetService<SimulatedBackend>()->Events()))
         readableTexts += event.content;
     readableTexts += Platform().logged + Platform().alerts;
     Restart();

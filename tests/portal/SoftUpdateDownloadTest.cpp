@@ -1,5 +1,5 @@
-#include "StandIn/Backend.h"
-#include "StandIn/BlobStore.h"
+#include "StandIn/SimulatedBackend.h"
+#include "StandIn/SimulatedBlobStore.h"
 #include "operations/Macro_DownloadSoftUpdate.h"
 #include "operations/Macros.h"
 #include "portal/PortalTest.h"
@@ -16,9 +16,9 @@ class SoftUpdateDownloadTest : public PortalTest {
 protected:
     /// Offers a newer version of the program than the running one.
     SoftUpdateDownloadTest() {
-        agency_.GetService<Backend>()->versions = {{"ReleaseVersion", "1.2.0"},
-                                                   {"ReleaseDate", "2026-01-31T00:00:00Z"}};
-        agency_.GetService<BlobStore>()->PutUpdate("1.2.0", "#!/bin/sh\n");
+        agency_.GetService<SimulatedBackend>()->versions = {{"ReleaseVersion", "1.2.0"},
+                                                            {"ReleaseDate", "2026-01-31T00:00:00Z"}};
+        agency_.GetService<SimulatedBlobStore>()->PutUpdate("1.2.0", "#!/bin/sh\n");
     }
 
     ~SoftUpdateDownloadTest() override { Macros::Close(); }

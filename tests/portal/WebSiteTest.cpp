@@ -22,7 +22,7 @@ TEST_F(WebSiteTest, ARequestSignsInAutomatically) {
 TEST_F(WebSiteTest, AfterTheSessionHasExpiredOneRequestFailsAndTheNextSignsInAgain) {
     SignIn(agency_);
     WaitFor(KRTUICmd::GetAuthorizedUser({}));
-    agency_.GetService<Portal>()->EndWebSessions();
+    agency_.GetService<SimulatedPortal>()->EndWebSessions();
     EXPECT_TRUE(CatchFailure(KRTUICmd::GetAuthorizedUser({}))) << "the sign-in page is accepted as an answer";
     EXPECT_EQ(CountEvents(AppEvent::PortalSiteCallFailed), 1);
     EXPECT_EQ(CountEvents(AppEvent::GetAuthorizedUserFailed), 1);
@@ -70,7 +70,8 @@ TEST_F(WebSiteTest, ParallelRequestsKeepTheirOwnLanguage) {
 TEST_F(WebSiteTest, TheRecentActivityListsPublishedAssetsWithTheirTypeAndCollection) {
     SignIn(agency_);
     constexpr int BatchCount = 1, AssetsPerBatch = 12;
-    agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, BatchCount, AssetsPerBatch, Verdict::Accept);
+    agency_.GetService<SimulatedPortal>()->AddSampleBatches(AgencySite::Lumbre, BatchCount, AssetsPerBatch,
+                                                            Verdict::Accept);
     const auto page = WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
     ASSERT_GT(page.assets.size(), 1u);
     EXPECT_EQ(page.assets[0].AssetType(), AssetType::Photo);
@@ -81,7 +82,8 @@ TEST_F(WebSiteTest, TheRecentActivityListsPublishedAssetsWithTheirTypeAndCollect
 TEST_F(WebSiteTest, TheHashOfTheRecentActivityDependsOnViewsButNotOnTheOrderOfTheAssets) {
     SignIn(agency_);
     constexpr int BatchCount = 1, AssetsPerBatch = 12;
-    agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, BatchCount, AssetsPerBatch, Verdict::Accept);
+    agency_.GetService<SimulatedPortal>()->AddSampleBatches(AgencySite::Lumbre, BatchCount, AssetsPerBatch,
+                                                            Verdict::Accept);
     auto page = WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
     // The hash shows whether two pages have the same assets with the same numbers of views.
     const QByteArray before = page.CalcHash();

@@ -1,7 +1,7 @@
 #include "backend/API.h"
 #include "runtime/AppEvent.h"
-#include "services/BriefFeeds.h"
 #include "services/CONT_Brief.h"
+#include "services/SimulatedBriefFeeds.h"
 #include "support/ScriptedServiceTest.h"
 
 namespace Velmora {

@@ -1,15 +1,15 @@
-#include "StandIn/SignInRelay.h"
-#include "StandIn/services/Accounting.h"
-#include "StandIn/services/BriefFeeds.h"
-#include "StandIn/services/Library.h"
-#include "StandIn/services/TokenService.h"
+#include "StandIn/SimulatedSignInRelay.h"
+#include "StandIn/services/SimulatedAccounting.h"
+#include "StandIn/services/SimulatedBriefFeeds.h"
+#include "StandIn/services/SimulatedLibrary.h"
+#include "StandIn/services/SimulatedTokenService.h"
 #include "portal/KRTUI.h"
 #include "runtime/AppEvent.h"
-#include "services/BriefFeeds.h"
 #include "services/CONTCmd.h"
 #include "services/LBRCmd.h"
 #include "services/QRNCmd.h"
 #include "services/QRNW.h"
+#include "services/SimulatedBriefFeeds.h"
 #include "services/TRUAuth.h"
 #include "services/TRUCmd.h"
 #include "services/WEX.h"
@@ -29,10 +29,10 @@ constexpr bool Photos = false, Videos = true;
 /// are those that the agency sells.
 class SitesTest : public ScriptedServiceTest {
 protected:
-    SitesTest() { agency_.GetService<SignInRelay>()->SignInWithoutWebPage(AgencySite::Quarrin); }
+    SitesTest() { agency_.GetService<SimulatedSignInRelay>()->SignInWithoutWebPage(AgencySite::Quarrin); }
 
     /// Publishes an asset and returns its ID.
-    QString Publish(const PublishedWork& work) { return agency_.GetService<Library>()->Publish(work); }
+    QString Publish(const PublishedWork& work) { return agency_.GetService<SimulatedLibrary>()->Publish(work); }
 
     /// Makes the services treat the client as signed out, as after the end of a session.
     static void DeleteSessionCookies() { KRTUI::Cookies()->Clear("127.0.0.1"); }
@@ -81,7 +81,8 @@ TEST_F(SitesTest, ThePortfolioPageOfQuarrinCountsTheAssetsOfAnArtist) {
 
 TEST_F(SitesTest, ABoardOnQuarrinListsItsAssets) {
     const QString video = Publish({.isVideo = true});
-    const QString board = agency_.GetService<Library>()->Add({.brand = AgencySite::Quarrin, .masterIDs = {video}}).id;
+    const QString board =
+        agency_.GetService<SimulatedLibrary>()->Add({.brand = AgencySite::Quarrin, .masterIDs = {video}}).id;
     // In spite of its name, BoardID returns the ID of the asset.
     EXPECT_EQ(WaitFor(QRNWCmd::GetBoardAsync(board, {})).assets.at(0).BoardID(), video);
 }
@@ -203,7 +204,8 @@ TEST_F(SitesTest, TheImageApiAcceptsTheProgramsOwnCredentialsForPagesAfterThe100
 TEST_F(SitesTest, BothFeedsOfBriefsSupplyTheSameBrief) {
     // A brief is the agency's request for certain pictures. Two services list them, in different formats.
     const QString example = Publish({});
-    agency_.GetService<BriefFeeds>()->Add({.title = "Coasts", .regions = {"Peru", "Asia"}, .examples = {example}});
+    agency_.GetService<SimulatedBriefFeeds>()->Add(
+        {.title = "Coasts", .regions = {"Peru", "Asia"}, .examples = {example}});
     for (const FIR_Brief& message :
          {WaitFor(FIRCmd::GetBriefs({})).at(0), WaitFor(DOCmd::GetBriefsAsync({})).asList().at(0)}) {
         BriefFields brief;
@@ -217,7 +219,7 @@ TEST_F(SitesTest, BothFeedsOfBriefsSupplyTheSameBrief) {
 }
 
 TEST_F(SitesTest, TheAccountingServiceSuppliesTheLastStatementOfAContract) {
-    agency_.GetService<Accounting>()->GetContributorData(AgencySite::Quarrin).statements = {
+    agency_.GetService<SimulatedAccounting>()->GetContributorData(AgencySite::Quarrin).statements = {
         {{2020, 11, 1}, "November\n"}, {{2020, 3, 1}, "March\n"}};
     const DateTime lastMonth = WaitFor(TRUCmd::GetAvailableStatementPeriod({})).GetLastPeriodDate().value();
     EXPECT_EQ(lastMonth, DateTime(2020, 11, 1));
@@ -227,7 +229,7 @@ TEST_F(SitesTest, TheAccountingServiceSuppliesTheLastStatementOfAContract) {
 
 TEST_F(SitesTest, TheSummaryOfAStatementCountsItsSales) {
     // The first line of a statement has the names of the columns. The second one is a sale.
-    agency_.GetService<Accounting>()->GetContributorData(AgencySite::Quarrin).statements = {
+    agency_.GetService<SimulatedAccounting>()->GetContributorData(AgencySite::Quarrin).statements = {
         {{2020, 11, 1}, "columns\nsale\n"}};
     const DateTime month(2020, 11, 1);
     const QString contract = WaitFor(TRUCmd::GetAvailableContracts(month, {})).contracts.at(0).id;
@@ -256,20 +258,20 @@ TEST_F(SitesTest, AnAnswerOfTheAccountingServiceCanSayThatTheSessionHasExpired) 
 TEST_F(SitesTest, WithoutThePortalsSessionTheAccountingServiceNeedsItsPassword) {
     agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable());
     EXPECT_FALSE(WaitFor(TRUAuth::GetLoginAsync("wrong", {})));
-    SetAccountingPassword(Accounting::Password);
+    SetAccountingPassword(SimulatedAccounting::Password);
     EXPECT_TRUE(WaitFor(TRUCmd::GetProfileAsync({})).contains("ytd-downloads")) << "the answer isn't the profile";
 }
 
 TEST_F(SitesTest, ASignInAtTheAccountingServiceSucceedsEvenIfAVeryLongPageFollows) {
     agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable());
-    SetAccountingPassword(Accounting::Password);
+    SetAccountingPassword(SimulatedAccounting::Password);
     agency_.SetAnswer("accounting/home", AgencyAnswer::Html(QByteArray(300'000, 'x')));
     EXPECT_TRUE(WaitFor(TRUAuth::GetLoginAsync({}, {})));
 }
 
 TEST_F(SitesTest, ASignInAtTheAccountingServiceFailsIfItsFormIsUnavailable) {
     agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable());
-    SetAccountingPassword(Accounting::Password);
+    SetAccountingPassword(SimulatedAccounting::Password);
     agency_.SetAnswer("accounting/signin", AgencyAnswer::Unavailable());
     EXPECT_FALSE(WaitFor(TRUAuth::GetLoginAsync({}, {})));
 }
@@ -278,8 +280,9 @@ TEST_F(SitesTest, TheServerOfTheContributorAppSuppliesBriefsByTypeTagAndID) {
     // The quotation mark checks that the client encodes the ID of a tag.
     const QString tagID = "1\"2";
     const QString example = Publish({.keywords = {{tagID, "sea"}}});
-    const int id =
-        agency_.GetService<BriefFeeds>()->Add({.title = "A & B", .type = "custom", .examples = {example}}).id.toInt();
+    const int id = agency_.GetService<SimulatedBriefFeeds>()
+                       ->Add({.title = "A & B", .type = "custom", .examples = {example}})
+                       .id.toInt();
     WaitFor(CONTCmd::Init({}));
     EXPECT_EQ(WaitFor(CONTCmd::GetBriefs(BriefType::Custom, {})).briefs.size(), 1);
     EXPECT_EQ(WaitFor(CONTCmd::GetBriefs(BriefType::Creative, {})).briefs.size(), 0);
@@ -336,13 +339,13 @@ TEST_F(SitesTest, WithoutCredentialsTheWexClientSendsNothing) {
 
 TEST_F(SitesTest, TheWexClientFailsWithAWrongPassword) {
     // WEX is an API of the agency. It returns a token for a name and a password.
-    SetWexUser(TokenService::User, "wrong");
+    SetWexUser(SimulatedTokenService::User, "wrong");
     EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTAuthException);
 }
 
 TEST_F(SitesTest, TheWexClientUsesItsTokenForTheNextRequestToo) {
     // WEX is an API of the agency. It returns a token for a name and a password.
-    SetWexUser(TokenService::User, TokenService::Password);
+    SetWexUser(SimulatedTokenService::User, SimulatedTokenService::Password);
     WaitFor(WEXCmd::TestAPIAsync());
     WaitFor(WEXCmd::TestAPIAsync());
     EXPECT_EQ(agency_.CountRequests("auth/"), 1);
@@ -350,9 +353,9 @@ TEST_F(SitesTest, TheWexClientUsesItsTokenForTheNextRequestToo) {
 
 TEST_F(SitesTest, TheWexClientSignsInAgainWhenItsTokenIsRefused) {
     // WEX is an API of the agency. It returns a token for a name and a password.
-    SetWexUser(TokenService::User, TokenService::Password);
+    SetWexUser(SimulatedTokenService::User, SimulatedTokenService::Password);
     WaitFor(WEXCmd::TestAPIAsync());
-    agency_.GetService<TokenService>()->ExpireTokens();
+    agency_.GetService<SimulatedTokenService>()->ExpireTokens();
     const qint64 start = clock_.MonotonicMs();
     WaitForSkippingPauses(WEXCmd::TestAPIAsync());
     EXPECT_EQ(agency_.CountRequests("auth/"), 2);
@@ -361,14 +364,14 @@ TEST_F(SitesTest, TheWexClientSignsInAgainWhenItsTokenIsRefused) {
 
 TEST_F(SitesTest, AFailureOfWexHasTheReasonThatTheServiceGives) {
     // WEX is an API of the agency. It returns a token for a name and a password.
-    SetWexUser(TokenService::User, TokenService::Password);
+    SetWexUser(SimulatedTokenService::User, SimulatedTokenService::Password);
     SetJsonAnswer("exchange/", R"({"error_description":"Closed today"})", 403);
     EXPECT_EQ(CatchFailure<APIHttpException>(WEXCmd::TestAPIAsync()).value().Text(), "Closed today");
 }
 
 TEST_F(SitesTest, TheWexClientDoesNotUseTheTokenOfThePreviousUser) {
     // WEX is an API of the agency. It returns a token for a name and a password.
-    SetWexUser(TokenService::User, TokenService::Password);
+    SetWexUser(SimulatedTokenService::User, SimulatedTokenService::Password);
     WaitFor(WEXCmd::TestAPIAsync());
     // The service doesn't know the new user, so only the old token would be accepted.
     SetWexUser("somebody", "else");

@@ -1,9 +1,9 @@
 #include "shell/AppDelegate.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Backend.h"
-#include "StandIn/BlobStore.h"
-#include "StandIn/portal/Portal.h"
+#include "StandIn/SimulatedBackend.h"
+#include "StandIn/SimulatedBlobStore.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "appkit/NSAlert.h"
 #include "appkit/NSComboBox.h"
 #include "appkit/NSToolbar.h"
@@ -234,7 +234,7 @@ TEST_F(AppDelegateTest, IfNoBrowserCanOpenAPageAnAlertShowsItsAddress) {
 TEST_F(AppDelegateTest, ANewUserSignsInOnceAndCanInstallAnUpdateAtTheNextStart) {
     AgencyServer agency;
     agency.SetAnswer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})"));
-    const QString userName = agency.GetService<Portal>()->Account(AgencySite::Lumbre).username;
+    const QString userName = agency.GetService<SimulatedPortal>()->Account(AgencySite::Lumbre).username;
     const auto findButton = [](const char* name) {
         return MainWindowController::Instance()->Window().findChild<QPushButton*>(name);
     };
@@ -267,8 +267,8 @@ TEST_F(AppDelegateTest, ANewUserSignsInOnceAndCanInstallAnUpdateAtTheNextStart) 
     };
     const QTemporaryDir elsewhere;
     const QString fileOfUpdate = elsewhere.filePath("updated");
-    agency.GetService<BlobStore>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + fileOfUpdate.toUtf8());
-    agency.GetService<Backend>()->versions["ReleaseVersion"] = "99.0.0";
+    agency.GetService<SimulatedBlobStore>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + fileOfUpdate.toUtf8());
+    agency.GetService<SimulatedBackend>()->versions["ReleaseVersion"] = "99.0.0";
     RunProgram([&] {
         EXPECT_TRUE(RunUntil([&] { return KRTAuth::IsLoggedIn() && findButton("account")->text() == userName; }));
         EXPECT_TRUE(RunUntil([&] { return findButton("newVersion")->isVisible() && Env::SoftUpdateIsInstallable(); }));

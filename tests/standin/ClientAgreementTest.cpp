@@ -1,4 +1,4 @@
-#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "catalogue/Asset.h"
 #include "catalogue/Refs.h"
 #include "portal/KRTCmd.h"
@@ -50,7 +50,7 @@ TEST_P(StandInAndClient, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
                                  FieldDef::Source, FieldDef::RiskCategory, FieldDef::ShotSpeed, FieldDef::Rank})
         asset.SetField(field, 1);
     asset.SetKRTID(WaitFor(KRTCmd::CreateContributionAsync(asset, "ireland", {})).contribution_id);
-    agency_.GetService<Portal>()->Contribution(asset.KRTID()).hasFile = true;
+    agency_.GetService<SimulatedPortal>()->Contribution(asset.KRTID()).hasFile = true;
     const auto answer = WaitFor(KRTCmd::UpdateContributionMetadataAsync(asset, {{{"62184", "red", true}}}, {}));
     EXPECT_EQ(answer.submittable, true) << "the portal requires more fields";
     EXPECT_EQ(asset.ErrorCount(), 1) << "only the keywords should be missing: "

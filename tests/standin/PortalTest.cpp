@@ -1,4 +1,4 @@
-#include "StandIn/portal/ObjectStorage.h"
+#include "StandIn/portal/SimulatedObjectStorage.h"
 #include "StandIn/portal/Thumbnails.h"
 #include "StandInTest.h"
 #include "base/Clock.h"
@@ -35,7 +35,7 @@ protected:
 };
 
 TEST_F(StandInPortal, AFileIsCompleteOnlyWithAllItsUploadedPartsInOrder) {
-    const QByteArray firstPart(ObjectStorage::PartSize, 'a'), lastPart = "the end";
+    const QByteArray firstPart(SimulatedObjectStorage::PartSize, 'a'), lastPart = "the end";
     CreateContribution();
     const QJsonObject last = SendPart(2, lastPart);
     EXPECT_EQ(CompleteFile({QJsonObject{{"part_number", 1}, {"etag", "guessed"}}, last}).status, 400)
@@ -399,7 +399,7 @@ TEST_F(StandInPortal, APhotoThatMustBeRevisedCanGetANewFileAndBeResubmitted) {
 TEST_F(StandInPortal, AnAccountSeesOnlyItsOwnWork) {
     CreateContribution();
     // Now somebody signs in at the other site.
-    signIn_ = agency_->GetService<SignInRelay>()->SignInWithoutWebPage(AgencySite::Quarrin);
+    signIn_ = agency_->GetService<SimulatedSignInRelay>()->SignInWithoutWebPage(AgencySite::Quarrin);
     EXPECT_EQ(GetContribution().status, 404);
     EXPECT_EQ(AuthorizeUploadOfFilePart(1, "x").status, 404);
     EXPECT_EQ(CallPortal("GET", "batches?page_size=20&page=1")["items"], QJsonArray());
@@ -411,11 +411,11 @@ TEST_F(StandInPortal, AnAccountSeesOnlyItsOwnWork) {
 TEST_F(StandInPortal, ATokenIsValidOnlyWithTheAPIKeyOfItsSiteAndForALimitedTime) {
     ManualClock clock;
     Start({}, AgencySite::Quarrin);
-    const QString rightKey = std::exchange(signIn_.apiKey, SignInRelay::GetApiKeyForSite(AgencySite::Lumbre));
+    const QString rightKey = std::exchange(signIn_.apiKey, SimulatedSignInRelay::GetApiKeyForSite(AgencySite::Lumbre));
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401) << "accepted the API key of the other site";
     signIn_.apiKey = rightKey;
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
-    const int tokenLifetimeSeconds = agency_->GetService<SignInRelay>()->tokenLifetimeSeconds;
+    const int tokenLifetimeSeconds = agency_->GetService<SimulatedSignInRelay>()->tokenLifetimeSeconds;
     clock.Advance(1000 * (tokenLifetimeSeconds + 1));
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401) << "accepted an expired token";
     // The stand-in uses the clock, so destroy it first.

@@ -1,6 +1,6 @@
 #include "StandIn/SamplePhotos.h"
-#include "StandIn/services/Library.h"
-#include "StandIn/services/TokenService.h"
+#include "StandIn/services/SimulatedLibrary.h"
+#include "StandIn/services/SimulatedTokenService.h"
 #include "StandInTest.h"
 #include "runtime/Deployment.h"
 
@@ -24,7 +24,7 @@ protected:
         const auto form = HttpBody::Form({{"client_id", client.ID},
                                           {"client_secret", client.Secret},
                                           {"grant_type", "password"},
-                                          {"username", TokenService::User},
+                                          {"username", SimulatedTokenService::User},
                                           {"password", password}});
         return Send("POST", agency_->Address("auth/oauth2/token"), form.bytes,
                     {{"Content-Type", QString(form.type)}})["access_token"]
@@ -39,7 +39,7 @@ TEST_F(ServicesTest, ASearchByImageFindsAPhotoEvenIfItsCopyIsCroppedAndMirrored)
     const int count = int(photos.size());
     std::vector<QImage> images;
     for (const SamplePhoto& photo : photos)
-        agency_->GetService<Library>()->Publish(
+        agency_->GetService<SimulatedLibrary>()->Publish(
             {.title = photo.title, .pixels = images.emplace_back(photo.ReadImage(160))});
     // This picture number leads to a variation that is cropped and mirrored.
     const int variation = 4 * count;
@@ -83,9 +83,9 @@ TEST_F(ServicesTest, TheImageAPIListsThePhotosOfAnArtistInPages) {
 }
 
 TEST_F(ServicesTest, TheImageAPIRejectsInvalidRequests) {
-    const QString id = agency_->GetService<Library>()->Publish({.isVideo = true});
-    const QString token = "Bearer " + RequestToken(keys_.Lumbre, TokenService::Password);
-    const QString tokenOfOtherBrand = "Bearer " + RequestToken(keys_.Quarrin, TokenService::Password);
+    const QString id = agency_->GetService<SimulatedLibrary>()->Publish({.isVideo = true});
+    const QString token = "Bearer " + RequestToken(keys_.Lumbre, SimulatedTokenService::Password);
+    const QString tokenOfOtherBrand = "Bearer " + RequestToken(keys_.Quarrin, SimulatedTokenService::Password);
 
     const struct {
         const char* label;
@@ -115,7 +115,7 @@ TEST_F(ServicesTest, TheImageAPIRejectsInvalidRequests) {
 
 TEST_F(ServicesTest, AUserWithAWrongPasswordGetsNoToken) {
     EXPECT_EQ(RequestToken(keys_.Lumbre, "wrong"), "");
-    EXPECT_NE(RequestToken(keys_.Lumbre, TokenService::Password), "");
+    EXPECT_NE(RequestToken(keys_.Lumbre, SimulatedTokenService::Password), "");
 }
 
 } // namespace

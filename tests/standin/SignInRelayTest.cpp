@@ -98,7 +98,7 @@ TEST_F(StandInRelay, ASignInCanBeRenewedAfterARestartOfTheStandIn) {
 
 TEST_F(StandInRelay, ARenewedSignInCanHaveANewAPIKey) {
     const QJsonObject signIn = SignInOnPage();
-    agency_->GetService<SignInRelay>()->renewsApiKeys = true;
+    agency_->GetService<SimulatedSignInRelay>()->renewsApiKeys = true;
     const QJsonObject renewed = Renew(signIn);
     signIn_ = {signIn[ApiKey].toString(), {}, renewed[Token].toString()};
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401) << "the new token worked with the old API key";
@@ -110,7 +110,7 @@ TEST_F(StandInRelay, ARevokedSignInCannotBeUsedOrRenewed) {
     const QJsonObject signIn = SignInOnPage();
     signIn_ = {signIn[ApiKey].toString(), {}, Renew(signIn)[Token].toString()};
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
-    agency_->GetService<SignInRelay>()->RevokeAllTokens();
+    agency_->GetService<SimulatedSignInRelay>()->RevokeAllTokens();
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401);
     EXPECT_EQ(Renew(signIn).keys(), (QStringList{Proof, StepCode})) << "the answer contains a new token";
 }

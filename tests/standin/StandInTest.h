@@ -2,8 +2,8 @@
 
 #include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
-#include "StandIn/SignInRelay.h"
-#include "StandIn/portal/Portal.h"
+#include "StandIn/SimulatedSignInRelay.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "support/TestWorld.h"
 #include "support/WaitFor.h"
 
@@ -37,10 +37,10 @@ protected:
     void Start(const QString& folder = {}, AgencySite site = AgencySite::Lumbre) {
         agency_.reset();
         agency_.emplace(0, folder);
-        signIn_ = agency_->GetService<SignInRelay>()->SignInWithoutWebPage(site);
+        signIn_ = agency_->GetService<SimulatedSignInRelay>()->SignInWithoutWebPage(site);
     }
 
-    auto GetPortal() { return agency_->GetService<Portal>(); }
+    auto GetPortal() { return agency_->GetService<SimulatedPortal>(); }
 
     Reply Send(const QByteArray& method, const QString& address, const QByteArray& body = {},
                const QJsonObject& headers = {}) {
@@ -122,7 +122,7 @@ protected:
 
     QNetworkAccessManager network_;
     std::optional<AgencyServer> agency_;
-    SignInRelay::SignInResult signIn_;
+    SimulatedSignInRelay::SignInResult signIn_;
     QString language_ = "en";
     QString batchID_, contributionID_;
 };

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "StandIn/SampleVocabulary.h"
-#include "StandIn/services/Library.h"
+#include "StandIn/services/SimulatedLibrary.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "operations/Macro_LookupKeywords.h"
@@ -77,7 +77,7 @@ protected:
         PublishedWork work{.artist = "Somebody Else", .pixels = MakePlainPicture(color)};
         for (const QString& term : terms)
             work.keywords.push_back({QString::number(GetTermID(term)), term});
-        return agency_.GetService<Library>()->Publish(work);
+        return agency_.GetService<SimulatedLibrary>()->Publish(work);
     }
 
     static QStringList GetTexts(const TermRefs& terms) {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/SignInRelay.h"
+#include "StandIn/SimulatedSignInRelay.h"
 #include "portal/AccountRefresh.h"
 #include "portal/KRTAuth.h"
 #include "runtime/Crypto.h"
@@ -15,7 +15,7 @@ namespace Velmora {
 /// Signs in at the stand-in without a sign-in page. The account then has everything that the program gets from a
 /// sign-in: a token, its site, its roles and its field rules. Call `AgencyServer::RedirectProgramHere` before. The
 /// clock may stand still.
-inline void SignIn(const SignInRelay::SignInResult& signIn) {
+inline void SignIn(const SimulatedSignInRelay::SignInResult& signIn) {
     KRTAuth::InvalidateAuthToken();
     Dbs::Admin().SetLogin(signIn.apiKey,
                           Crypto::EncryptAesToString(Deployment::Current().passphrases.Handle, signIn.refreshToken));
@@ -25,7 +25,8 @@ inline void SignIn(const SignInRelay::SignInResult& signIn) {
 }
 
 inline void SignIn(AgencyServer& agency, AgencySite site = AgencySite::Lumbre) {
-    const SignInRelay::SignInResult signIn = agency.GetService<SignInRelay>()->SignInWithoutWebPage(site);
+    const SimulatedSignInRelay::SignInResult signIn =
+        agency.GetService<SimulatedSignInRelay>()->SignInWithoutWebPage(site);
     SignIn(signIn);
 }
 

@@ -32,7 +32,7 @@ protected:
 
     /// Changes a contribution on the portal. The next sync notices that its batch has changed.
     void ChangeOnPortal(const QString& id, const std::function<void(PortalContribution&)>& edit) {
-        agency_->RunWithLockedService<Portal>([&](Portal& portal) {
+        agency_->RunWithLockedService<SimulatedPortal>([&](SimulatedPortal& portal) {
             edit(portal.Contribution(id));
             portal.MarkChanged(portal.GetBatchOfContributionOrRelease(id));
         });
@@ -73,7 +73,7 @@ protected:
     /// Begins an upload on the portal's web site. The new contribution has no file yet, but the same file name as the
     /// first one of the batch.
     void BeginUploadOnWebSite(const QString& batchID) {
-        agency_->RunWithLockedService<Portal>([&](Portal& portal) {
+        agency_->RunWithLockedService<SimulatedPortal>([&](SimulatedPortal& portal) {
             portal.Add(portal.Batch(batchID), PortalContribution{.fields = {{"file_name", "0.jpg"}}});
         });
     }
@@ -307,7 +307,7 @@ TEST_F(ContributionPullTest, AStatusUnknownToTheProgramReplacesNoKnownOne) {
 TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameLumbreID) {
     // Lumbre, one of the agency's sites, numbers photos and videos separately.
     const QString photos = AddBatchToPortal("Photos", {OnSale}), videos = AddBatchToPortal("Videos", {OnSale});
-    agency_->RunWithLockedService<Portal>([&](Portal& portal) {
+    agency_->RunWithLockedService<SimulatedPortal>([&](SimulatedPortal& portal) {
         portal.Batch(videos).fields["submission_type"] = "lumbre_video";
         portal.Batch(videos).contributions[0].lumbreID = portal.Batch(photos).contributions[0].lumbreID;
     });

@@ -1,6 +1,6 @@
-#include "StandIn/services/BriefFeeds.h"
-#include "StandIn/services/Library.h"
-#include "StandIn/services/TokenService.h"
+#include "StandIn/services/SimulatedBriefFeeds.h"
+#include "StandIn/services/SimulatedLibrary.h"
+#include "StandIn/services/SimulatedTokenService.h"
 #include "agency/Boards.h"
 #include "agency/Briefs.h"
 #include "submission/Reasons.h"
@@ -30,11 +30,12 @@ protected:
         for (const char* pictures : {"portal/pictures", "library"})
             agency_->SetAnswer(pictures, AgencyAnswer::Json("{}", 404));
         EnableFlags({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
-        Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
+        Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, SimulatedTokenService::User, SimulatedTokenService::Password);
         const QString coast = AddBatchToPortal("Coast", {OnSale, SentBack, InReview});
-        const QString older = agency_->GetService<Library>()->Publish({.title = "Older"});
-        agency_->GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {older}});
-        agency_->GetService<BriefFeeds>()->Add({.title = "Gardens"});
+        const QString older = agency_->GetService<SimulatedLibrary>()->Publish({.title = "Older"});
+        agency_->GetService<SimulatedLibrary>()->Add(
+            {.user = SimulatedTokenService::User, .name = "Best", .masterIDs = {older}});
+        agency_->GetService<SimulatedBriefFeeds>()->Add({.title = "Gardens"});
         Sync();
 
         clock_.Advance(60'000);
@@ -43,12 +44,12 @@ protected:
         const QString hills = AddBatchToPortal("Hills", {InReview});
         GetPortal()->Review(ContributionID(3), Verdict::Accept);
         GetPortal()->Batch(hills).closed = true;
-        agency_->RunWithLockedService<Library>([&](Library& library) {
+        agency_->RunWithLockedService<SimulatedLibrary>([&](SimulatedLibrary& library) {
             library.boards[0].masterIDs = {library.Publish({.isVideo = true, .title = "Found"})};
             library.boards[0].updated = GetCurrentUtcTime();
         });
-        agency_->GetService<BriefFeeds>()->Add({.title = "Bridges"});
-        agency_->GetService<TokenService>()->ExpireTokens();
+        agency_->GetService<SimulatedBriefFeeds>()->Add({.title = "Bridges"});
+        agency_->GetService<SimulatedTokenService>()->ExpireTokens();
         clock_.Advance(60'000);
     }
 

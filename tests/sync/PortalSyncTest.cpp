@@ -1,5 +1,5 @@
 #include "StandIn/SamplePast.h"
-#include "StandIn/services/TokenService.h"
+#include "StandIn/services/SimulatedTokenService.h"
 #include "agency/Boards.h"
 #include "agency/Briefs.h"
 #include "exchange/StatementFile.h"
@@ -512,7 +512,7 @@ protected:
         agency_->SetAnswer("portal/pictures", AgencyAnswer::Json("{}", 404));
         EnableFlags({AdminFlag::ImportFullPortfolio, AdminFlag::SyncBoards});
         Dbs::Admin().SetCredentials(IsLumbreAccount() ? &AdminFields::LUMBRE : &AdminFields::QUARRIN,
-                                    TokenService::User, TokenService::Password);
+                                    SimulatedTokenService::User, SimulatedTokenService::Password);
         Sync();
         EXPECT_THAT(GetFailures(), IsEmpty());
     }

@@ -1,5 +1,5 @@
-#include "StandIn/services/ImageAPI.h"
-#include "StandIn/services/Library.h"
+#include "StandIn/services/SimulatedImageAPI.h"
+#include "StandIn/services/SimulatedLibrary.h"
 #include "agency/Sales.h"
 #include "sync/Macro_GetPortfolio.h"
 #include "sync/Macro_GetRecentActivity.h"
@@ -26,7 +26,7 @@ protected:
     /// Returns its master ID, by which these services know it.
     QString Publish(PublishedWork work) {
         work.site = GetParam();
-        return agency_->GetService<Library>()->Publish(work);
+        return agency_->GetService<SimulatedLibrary>()->Publish(work);
     }
 
     static std::shared_ptr<Asset> FindAsset(const QString& masterID) { return Dbs::Assets().GetForMasterID(masterID); }
@@ -103,7 +103,7 @@ TEST_P(PublishedWorkTest, AWithdrawnAssetIsNoLongerMarkedAsPublished) {
     const QString photo = Publish({.title = "Quay"});
     Sync();
     ASSERT_TRUE(IsOnSale(photo));
-    agency_->GetService<Library>()->Withdraw(photo);
+    agency_->GetService<SimulatedLibrary>()->Withdraw(photo);
     Sync();
     EXPECT_FALSE(IsOnSale(photo));
     EXPECT_TRUE(FindAsset(photo)->PublishedValid()) << "the program doesn't know whether the photo is published";
@@ -123,7 +123,7 @@ TEST_P(PublishedWorkTest, AnAssetThatCustomersCannotFindIsListedAsMissingFromThe
 }
 
 TEST_P(PublishedWorkTest, TheImportWorksEvenIfTheImageAPILeavesOutEmptyLists) {
-    agency_->GetService<ImageAPI>()->options.omitsEmptyLists = true;
+    agency_->GetService<SimulatedImageAPI>()->options.omitsEmptyLists = true;
     const QString photo = Publish({.title = "Quay"});
     Sync();
     EXPECT_EQ(GetFailures().join('\n'), "");
@@ -185,8 +185,9 @@ TEST_F(WholePortfolioTest, ThePortfolioImportStaysRequestedUntilASaleLeadsToTheA
     // The agency sells two photos of the user. The import finds them by the name of their artist. The program learns
     // this name only when it looks up an asset of the user, and so far the catalogue is empty.
     StartWithNewAccount(AgencySite::Quarrin);
-    const QString sold = agency_->GetService<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Quay"});
-    agency_->GetService<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Harbour"});
+    const QString sold =
+        agency_->GetService<SimulatedLibrary>()->Publish({.site = AgencySite::Quarrin, .title = "Quay"});
+    agency_->GetService<SimulatedLibrary>()->Publish({.site = AgencySite::Quarrin, .title = "Harbour"});
     EnableFlags({AdminFlag::ImportFullPortfolio});
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 0);

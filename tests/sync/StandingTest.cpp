@@ -1,6 +1,6 @@
-#include "StandIn/SignInRelay.h"
-#include "StandIn/services/Accounting.h"
-#include "StandIn/services/ContributorApp.h"
+#include "StandIn/SimulatedSignInRelay.h"
+#include "StandIn/services/SimulatedAccounting.h"
+#include "StandIn/services/SimulatedContributorApp.h"
 #include "agency/Activities.h"
 #include "agency/Rewards.h"
 #include "catalogue/Assets.h"
@@ -19,7 +19,7 @@ class StandingTest : public ServiceStepTest {
 protected:
     StandingTest() {
         agency_.ClearAnswersAndFaults();
-        agency_.GetService<SignInRelay>()->SignInWithoutWebPage(AgencySite::Quarrin);
+        agency_.GetService<SimulatedSignInRelay>()->SignInWithoutWebPage(AgencySite::Quarrin);
     }
 
     /// An entry of the web site's list of assets that were viewed lately.
@@ -67,7 +67,7 @@ protected:
 } // namespace
 
 TEST_F(StandingTest, TheProfilePageSuppliesDownloadsRoyaltyRatesAndTheKindOfPayment) {
-    agency_.GetService<Accounting>()->GetContributorData(AgencySite::Quarrin).downloads = {1234, 5, 6};
+    agency_.GetService<SimulatedAccounting>()->GetContributorData(AgencySite::Quarrin).downloads = {1234, 5, 6};
     EXPECT_TRUE(ReadProfile());
     EXPECT_EQ(GetLastResult(), "OK: Photos 1234, Illustrations 5, Videos 6");
     EXPECT_EQ(Dbs::Activities().AsList().front()->Data().ImageDownloads, 1234);
@@ -98,7 +98,7 @@ TEST_F(StandingTest, RewardsAreStoredOnlyIfTheyHaveChanged) {
     EXPECT_TRUE(ReadRewards());
     EXPECT_TRUE(ReadRewards());
     EXPECT_EQ(Dbs::Rewards().Count(), 1);
-    agency_.GetService<ContributorApp>()->member["future_reward_level"] = 4;
+    agency_.GetService<SimulatedContributorApp>()->member["future_reward_level"] = 4;
     EXPECT_TRUE(ReadRewards());
     EXPECT_EQ(Dbs::Rewards().Count(), 2);
     EXPECT_EQ(Dbs::Rewards().LastReward()->Data().FutureLevel, 4);

@@ -1,7 +1,7 @@
 #include "StandIn/SampleAccount.h"
-#include "StandIn/services/BriefFeeds.h"
-#include "StandIn/services/Library.h"
-#include "StandIn/services/TokenService.h"
+#include "StandIn/services/SimulatedBriefFeeds.h"
+#include "StandIn/services/SimulatedLibrary.h"
+#include "StandIn/services/SimulatedTokenService.h"
 #include "agency/Boards.h"
 #include "agency/Briefs.h"
 #include "catalogue/Assets.h"
@@ -22,10 +22,11 @@ protected:
         agency_.ClearAnswersAndFaults();
         agency_.RedirectProgramHere();
         SignIn(agency_, AgencySite::Lumbre);
-        Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
-        const QString masterID = agency_.GetService<Library>()->Publish({.title = "Sea"});
-        agency_.GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {masterID}});
-        agency_.GetService<BriefFeeds>()->Add({.title = "Coasts"});
+        Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, SimulatedTokenService::User, SimulatedTokenService::Password);
+        const QString masterID = agency_.GetService<SimulatedLibrary>()->Publish({.title = "Sea"});
+        agency_.GetService<SimulatedLibrary>()->Add(
+            {.user = SimulatedTokenService::User, .name = "Best", .masterIDs = {masterID}});
+        agency_.GetService<SimulatedBriefFeeds>()->Add({.title = "Coasts"});
     }
 
     static void SetFlags(std::initializer_list<AdminFlag> flags, bool on) {
@@ -115,8 +116,9 @@ TEST_F(SampleAccountTest, TheSampleAccountDoesNotReplaceAnExistingAccount) {
 
 TEST_F(SampleAccountTest, TheSampleAccountGetsItsBoardsInTheFirstSync) {
     StartWithSampleAccount();
-    const QString masterID = agency_->GetService<Library>()->Publish({.title = "Sea"});
-    agency_->GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {masterID}});
+    const QString masterID = agency_->GetService<SimulatedLibrary>()->Publish({.title = "Sea"});
+    agency_->GetService<SimulatedLibrary>()->Add(
+        {.user = SimulatedTokenService::User, .name = "Best", .masterIDs = {masterID}});
     Sync();
     EXPECT_EQ(Dbs::Boards().Count(), 1);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "StandIn/ServiceTools.h"
-#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "runtime/Singleton.h"
@@ -113,7 +113,7 @@ protected:
         RunUntilSkippingPauses([this] { return !agency_->GetRequestHitByInjectedFault().isEmpty(); });
     }
 
-    auto GetPortal() { return agency_->GetService<Portal>(); }
+    auto GetPortal() { return agency_->GetService<SimulatedPortal>(); }
 
     /// Returns the ID of a contribution by its index among all contributions of the portal.
     QString ContributionID(size_t index) { return GetPortal()->Contributions().at(index).id; }

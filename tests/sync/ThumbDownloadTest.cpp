@@ -1,4 +1,4 @@
-#include "StandIn/services/Library.h"
+#include "StandIn/services/SimulatedLibrary.h"
 #include "runtime/AppEvent.h"
 #include "sync/SyncTest.h"
 
@@ -20,7 +20,7 @@ protected:
     std::shared_ptr<Asset> AddPublishedAsset(AssetType type = AssetType::Photo) {
         const auto asset = std::make_shared<Asset>();
         asset->SetType(type);
-        asset->SetMasterID(agency_->GetService<Library>()->Publish({.isVideo = type == AssetType::Video}));
+        asset->SetMasterID(agency_->GetService<SimulatedLibrary>()->Publish({.isVideo = type == AssetType::Video}));
         return Dbs::Assets().AddOrUpdate(asset, false);
     }
 
@@ -28,7 +28,7 @@ protected:
     void SupplyAddressWithoutWatermark(const Asset& asset) {
         constexpr int PictureSize = 612;
         constexpr bool HasWatermark = false;
-        thumbs_.SupplyNonWatermarkedUrl(asset.MasterID(), agency_->GetService<Library>()->PictureAddress(
+        thumbs_.SupplyNonWatermarkedUrl(asset.MasterID(), agency_->GetService<SimulatedLibrary>()->PictureAddress(
                                                               asset.MasterID(), PictureSize, HasWatermark));
     }
 
@@ -90,7 +90,7 @@ TEST_F(ThumbDownloadTest, APictureHasAWatermarkOnlyIfTheProgramKnowsNoBetterOne)
 }
 
 TEST_F(ThumbDownloadTest, PicturesThatAreMissingAfterAQuitAreDownloadedWithTheNextSync) {
-    agency_->GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 2, Verdict::Revise);
+    agency_->GetService<SimulatedPortal>()->AddSampleBatches(AgencySite::Lumbre, 1, 2, Verdict::Revise);
     agency_->SetAnswer("portal/pictures/", AgencyAnswer::Unavailable());
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 2);

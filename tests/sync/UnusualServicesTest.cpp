@@ -1,8 +1,8 @@
 #include "StandIn/SampleRoyalties.h"
-#include "StandIn/services/Accounting.h"
-#include "StandIn/services/BriefFeeds.h"
-#include "StandIn/services/ImageAPI.h"
-#include "StandIn/services/TokenService.h"
+#include "StandIn/services/SimulatedAccounting.h"
+#include "StandIn/services/SimulatedBriefFeeds.h"
+#include "StandIn/services/SimulatedImageAPI.h"
+#include "StandIn/services/SimulatedTokenService.h"
 #include "agency/Boards.h"
 #include "agency/Briefs.h"
 #include "agency/Sales.h"
@@ -24,25 +24,26 @@ class UnusualServicesTest : public SyncTest {
 protected:
     UnusualServicesTest() {
         StartWithNewAccount(AgencySite::Quarrin);
-        agency_->GetService<ImageAPI>()->options = {.addsEmptyListOfOtherKind = true,
-                                                    .sendsDatesWithOffset = true,
-                                                    .sortsBoardsByName = true,
-                                                    .countsWithdrawnWorks = true};
-        agency_->GetService<BriefFeeds>()->options.omitsIDs = true;
-        agency_->GetService<Accounting>()->options = {.padsContractIDs = true, .omitsTypeColumns = true};
+        agency_->GetService<SimulatedImageAPI>()->options = {.addsEmptyListOfOtherKind = true,
+                                                             .sendsDatesWithOffset = true,
+                                                             .sortsBoardsByName = true,
+                                                             .countsWithdrawnWorks = true};
+        agency_->GetService<SimulatedBriefFeeds>()->options.omitsIDs = true;
+        agency_->GetService<SimulatedAccounting>()->options = {.padsContractIDs = true, .omitsTypeColumns = true};
         GetPortal()->options.sendsLongPages = true;
         EnableFlags({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
-        Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, TokenService::User, TokenService::Password);
+        Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, SimulatedTokenService::User,
+                                    SimulatedTokenService::Password);
     }
 
     QString Publish(PublishedWork work) {
         work.site = AgencySite::Quarrin;
-        return agency_->GetService<Library>()->Publish(std::move(work));
+        return agency_->GetService<SimulatedLibrary>()->Publish(std::move(work));
     }
 
     void AddBoard(const QString& name, const QStringList& masterIDs) {
-        agency_->GetService<Library>()->Add(
-            {.brand = AgencySite::Quarrin, .user = TokenService::User, .name = name, .masterIDs = masterIDs});
+        agency_->GetService<SimulatedLibrary>()->Add(
+            {.brand = AgencySite::Quarrin, .user = SimulatedTokenService::User, .name = name, .masterIDs = masterIDs});
     }
 
     /// Publishes this many videos, which the catalogue lacks.
@@ -64,7 +65,7 @@ protected:
     void ImportStatement(const std::vector<PublishedWork>& soldWorks) {
         QFile file(GetTempPath("royalties.txt"));
         ASSERT_TRUE(file.open(QFile::WriteOnly));
-        file.write(MakeRoyaltyStatement(agency_->GetService<Accounting>().service,
+        file.write(MakeRoyaltyStatement(agency_->GetService<SimulatedAccounting>().service,
                                         GetPortal()->Account(AgencySite::Quarrin), soldWorks, {2020, 11, 1}));
         file.close();
         WaitFor(Macros::AddStatements().ImportAsync({file.fileName()}));
@@ -100,7 +101,7 @@ TEST_F(UnusualServicesTest, ABoardWithAWithdrawnAssetIsNotUpdatedByEachSync) {
     // asset.
     const QString photo = Publish({}), withdrawn = Publish({});
     AddBoard("Sea", {photo, withdrawn});
-    agency_->GetService<Library>()->Withdraw(withdrawn);
+    agency_->GetService<SimulatedLibrary>()->Withdraw(withdrawn);
     Sync();
     EXPECT_THAT(GetFailures(), IsEmpty());
     ASSERT_EQ(Dbs::Boards().Count(), 1);
@@ -122,7 +123,7 @@ TEST_F(UnusualServicesTest, AChangedBoardIsFoundOnTheLastPage) {
     ASSERT_EQ(Dbs::Boards().Count(), BoardCount);
 
     clock_.Advance(60'000);
-    const QString changedID = agency_->RunWithLockedService<Library>([&](Library& library) {
+    const QString changedID = agency_->RunWithLockedService<SimulatedLibrary>([&](SimulatedLibrary& library) {
         LibraryBoard& last = library.boards.back();
         last.masterIDs = {oldPhoto, newPhoto};
         last.updated = GetCurrentUtcTime();
@@ -134,8 +135,8 @@ TEST_F(UnusualServicesTest, AChangedBoardIsFoundOnTheLastPage) {
 }
 
 TEST_F(UnusualServicesTest, BriefsWithoutIDsAreAddedOnlyOnce) {
-    agency_->GetService<BriefFeeds>()->Add({.title = "Sea"});
-    agency_->GetService<BriefFeeds>()->Add({.title = "Hills"});
+    agency_->GetService<SimulatedBriefFeeds>()->Add({.title = "Sea"});
+    agency_->GetService<SimulatedBriefFeeds>()->Add({.title = "Hills"});
     Sync();
     EXPECT_EQ(Dbs::Briefs().Count(), 2);
     Sync();

@@ -1,6 +1,6 @@
 #include "StandIn/SampleVocabulary.h"
 #include "StandIn/keywords/Lexicon.h"
-#include "StandIn/portal/ObjectStorage.h"
+#include "StandIn/portal/SimulatedObjectStorage.h"
 #include "backend/RuntimeItems.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
@@ -367,7 +367,7 @@ TEST_F(OddPortalTest, AVideoKeepsItsTitleThoughThePortalReplacesItWhenItReadsThe
 
 TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThoseOfTheFirstWrites) {
     // The program must notice that its title or keywords are missing, and send them again before it submits the video.
-    const std::pair<const char*, Portal::ServiceOptions> cases[] = {
+    const std::pair<const char*, SimulatedPortal::ServiceOptions> cases[] = {
         {"the portal keeps its own keywords at first",
          {.fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true}},
         {"the portal reads the file during the first write",
@@ -444,7 +444,7 @@ TEST_F(OddPortalTest, AFileThatThePortalCannotReadCanBeReplaced) {
 TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStillCountsAsSubmitted) {
     // For 25 seconds, the portal still reports a submitted photo as not submitted. A sync must not believe that.
     GetPortal()->options.submissionDelaySeconds = 25;
-    agency_.GetService<ObjectStorage>()->hasWeakETags = true;
+    agency_.GetService<SimulatedObjectStorage>()->hasWeakETags = true;
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     Upload({photo});
     Sync();

@@ -116,7 +116,7 @@ TEST_F(UnattendedUploadTest, AKeywordThatCannotBeLookedUpHoldsUpOnlyItsOwnPhotos
         });
     agency_.SetAnswer("portal/api/keywords/lookup", [this](const AgencyRequest& request) {
         return request.rawQuery.contains("lake") ? AgencyAnswer::Json(R"({"message":"No"})", 422)
-                                                 : agency_.GetService<Portal>()->Answer(request);
+                                                 : agency_.GetService<SimulatedPortal>()->Answer(request);
     });
     UploadQueue();
     for (const size_t i : {0, 1})

@@ -783,7 +783,7 @@ TEST_F(UploadQueueTest, WithoutAValidSignInTheUserIsAlertedAndThePhotosStayQueue
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
     // The portal no longer accepts the sign-in.
-    agency_.GetService<SignInRelay>()->RevokeAllTokens();
+    agency_.GetService<SimulatedSignInRelay>()->RevokeAllTokens();
     QStringList announced;
     const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { announced << text; });
     EXPECT_TRUE(WaitFor(StartUpload())) << "the upload reports no failure";
@@ -801,7 +801,7 @@ TEST_F(UploadQueueTest, ASignOutEndsTheUploadAndLeavesAllPhotosQueued) {
         Queue(photos);
         ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
         if (isRefused)
-            agency_.GetService<SignInRelay>()->RevokeAllTokens();
+            agency_.GetService<SimulatedSignInRelay>()->RevokeAllTokens();
         else
             SignOut();
         FinishUpload();

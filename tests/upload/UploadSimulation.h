@@ -2,8 +2,8 @@
 
 #include "StandIn/ServiceOptions.h"
 #include "StandIn/ServiceTools.h"
-#include "StandIn/portal/ObjectStorage.h"
-#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/SimulatedObjectStorage.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "catalogue/Asset.h"
 #include "catalogue/Language.h"
 #include "support/ManualProxy.h"

@@ -114,7 +114,7 @@ Content UploadSimulation::GetEditableContent(const PortalContribution& contribut
 }
 
 Content UploadSimulation::GetPortalContent(const PortalContribution& contribution) {
-    const auto portal = agency_.GetService<Portal>();
+    const auto portal = agency_.GetService<SimulatedPortal>();
     QStringList releases, models;
     static const QHash<QString, int> types{
         {"photo", 10}, {"editorial", 20}, {"illustration", 30}, {"video", 40}, {"editorial_video", 50}};
@@ -135,7 +135,7 @@ Content UploadSimulation::GetPortalContent(const PortalContribution& contributio
 }
 
 std::optional<PortalContribution> UploadSimulation::FindContribution(const QString& id) {
-    const auto all = agency_.GetService<Portal>()->Contributions();
+    const auto all = agency_.GetService<SimulatedPortal>()->Contributions();
     const auto found = std::ranges::find(all, id, &PortalContribution::id);
     return found == all.end() ? std::nullopt : std::optional(*found);
 }
@@ -164,7 +164,7 @@ void UploadSimulation::CheckSubmission(const QString& id) {
 }
 
 bool UploadSimulation::IsBatchFull(const Batch& batch) {
-    const auto portal = agency_.GetService<Portal>();
+    const auto portal = agency_.GetService<SimulatedPortal>();
     if (batch.IsLocal())
         return false;
     const PortalBatch& portalBatch = portal->Batch(batch.KRTID());
@@ -177,7 +177,7 @@ bool UploadSimulation::IsBatchFull(const Batch& batch) {
 void UploadSimulation::CheckFilePair(TrackedAsset& tracked) {
     const auto asset = Dbs::Assets()[tracked.id];
     const auto contribution = FindContribution(asset->KRTID());
-    const auto portal = agency_.GetService<Portal>();
+    const auto portal = agency_.GetService<SimulatedPortal>();
     if (!contribution || !contribution->hasFile || !contribution->hasRaster || asset->IsUploading())
         return;
     if (GetFileLabel(portal->File(contribution->id)) == GetFileLabel(portal->File(contribution->id, true)))
@@ -270,7 +270,8 @@ void UploadSimulation::CheckBatches(bool isTheEnd) {
         EditTracker& edits = batchEdits_[id];
         const Content shownContent = GetShownContent(*batch);
         bool hasPortalChanges = edits.MergePortalChanges(shownContent);
-        const auto portalBatch = batch->IsLocal() ? PortalBatch() : agency_.GetService<Portal>()->Batch(batch->KRTID());
+        const auto portalBatch =
+            batch->IsLocal() ? PortalBatch() : agency_.GetService<SimulatedPortal>()->Batch(batch->KRTID());
         const Content portalContent = GetEditableContent(portalBatch);
         // The portal accepts no more edits of a closed batch, so the catalogue may go back to the portal's values.
         if (portalBatch.closed && shownContent == portalContent)
@@ -299,7 +300,7 @@ void UploadSimulation::CheckFinalState() {
     CheckPortal();
     CheckCatalogue();
     // Publish everything. The next syncs must show that, whatever state the portal has reported before.
-    agency_.GetService<Portal>()->ReviewAll(Verdict::Accept);
+    agency_.GetService<SimulatedPortal>()->ReviewAll(Verdict::Accept);
     clock_.Advance(20'000);
     // The first sync may only find out that an edit can't be sent any more.
     for (const StepKind kind : {StepKind::Sync, StepKind::RunToEnd, StepKind::Sync, StepKind::RunToEnd})
@@ -331,7 +332,7 @@ void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
     QFile file(asset->FilePath());
     const bool hasCurrentFile = file.exists() && file.open(QFile::ReadOnly) && file.readAll() == tracked.file;
     if (!hasCurrentFile && !tracked.isOverwritten
-        && !(contribution && agency_.GetService<Portal>()->File(contribution->id) == tracked.file))
+        && !(contribution && agency_.GetService<SimulatedPortal>()->File(contribution->id) == tracked.file))
         throw Violation{"a file is gone", GetAssetLabel(number)};
     // An asset is stuck if its status doesn't fit the portal's state. Two cases are no fault: both batches of photos
     // may be full, and with some options the portal reports a state that the program doesn't know.
@@ -356,7 +357,7 @@ void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
 void UploadSimulation::CheckReasons(const Asset& asset) {
     QString expected, shown;
     QDateTime reviewedAt;
-    const auto portal = agency_.GetService<Portal>();
+    const auto portal = agency_.GetService<SimulatedPortal>();
     for (const PortalReview& review : portal->GetBatchOfContributionOrRelease(asset.KRTID()).reviews)
         if (!review.isOpen && review.contributionIDs.contains(asset.KRTID()) && !(review.updatedAt < reviewedAt)) {
             reviewedAt = review.updatedAt;
@@ -379,7 +380,7 @@ void UploadSimulation::CheckPortal() {
     for (const QString& id : contributionsElsewhere_)
         if (!FindContribution(id))
             throw Violation{"the upload of another computer is deleted", id};
-    const auto portal = agency_.GetService<Portal>();
+    const auto portal = agency_.GetService<SimulatedPortal>();
     QStringList releases;
     for (const auto& [id, batch] : portal->Batches())
         for (const PortalRelease& release : batch.releases)

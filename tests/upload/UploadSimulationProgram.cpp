@@ -284,14 +284,14 @@ UploadSimulation::TrackedAsset* UploadSimulation::FindAssetOf(const ManualProxy:
 void UploadSimulation::TrackWrite(TrackedAsset& tracked, const PortalContribution& before,
                                   const ManualProxy::Request& request) {
     // With these options, the portal ignores parts of a first write without naming them in its answer.
-    const auto& options = agency_.GetService<Portal>()->options;
+    const auto& options = agency_.GetService<SimulatedPortal>()->options;
     if (!before.wasWritten && (options.refusesFirstWrites || options.dropsKeywordsOfFirstWrite))
         return;
     QJsonObject writtenFields = ParseJson(request.bytes)["contribution"].toObject();
     for (const QString& refusedField : ParseJson(request.answer)["errors"].toObject().keys())
         writtenFields.remove(refusedField);
     const BatchKind& kind =
-        BatchKind::GetForType(agency_.GetService<Portal>()->GetBatchOfContributionOrRelease(before.id).Type());
+        BatchKind::GetForType(agency_.GetService<SimulatedPortal>()->GetBatchOfContributionOrRelease(before.id).Type());
     tracked.edits.TrackWrite(
         GetEditableContent(PortalContribution{.fields = kind.MergeSentFields(before.fields, writtenFields)}));
 }
@@ -309,7 +309,7 @@ void UploadSimulation::TrackAnswer(TrackedAsset& tracked, const ManualProxy::Req
             refusedParts << part;
     if (request.Name().startsWith("PUT") && tracked.knowsFileIsRead && !refusedParts.isEmpty()) {
         if (tracked.edits.IsEqualExcept(GetEditableContent(*contribution), refusedParts))
-            tracked.confirmedFile = agency_.GetService<Portal>()->File(contribution->id);
+            tracked.confirmedFile = agency_.GetService<SimulatedPortal>()->File(contribution->id);
         tracked.edits.ConfirmEqualParts(GetEditableContent(*contribution));
     }
     tracked.knowsFileIsRead = answer["extracted_metadata_present"].toBool();

@@ -237,7 +237,7 @@ QString UploadSimulation::Add(int number, int variant) {
     const bool keepsOriginal = variant / 6 % 2 == 0;
     const bool hasTwoParts = variant / 12 % 10 == 7;
     const QString name = MakeUniqueText(number);
-    static const QByteArray firstPart = MakeRandomBytes(ObjectStorage::PartSize).replace('p', 'q');
+    static const QByteArray firstPart = MakeRandomBytes(SimulatedObjectStorage::PartSize).replace('p', 'q');
     TrackedAsset tracked;
     tracked.file = (hasTwoParts ? firstPart : QByteArray())
                    + (variant / 24 % 2 == 0 ? MakeCameraTexts(tracked, name) : QByteArray()) + name.toUtf8();
@@ -495,7 +495,7 @@ QString UploadSimulation::ChangeBatch(int variant) {
 QString UploadSimulation::EditOnWebSite(TrackedAsset& tracked, int variant) {
     const auto asset = Dbs::Assets()[tracked.id];
     const auto contribution = FindContribution(asset->KRTID());
-    const auto portal = agency_.GetService<Portal>();
+    const auto portal = agency_.GetService<SimulatedPortal>();
     if (!contribution || !contribution->IsEditable() || portal->GetBatchOfContributionOrRelease(contribution->id).closed
         || asset->IsUploading() || asset->PartlyUploaded() || portal->File(contribution->id) != tracked.confirmedFile)
         return {};
@@ -548,7 +548,7 @@ QString UploadSimulation::EditOnWebSite(TrackedAsset& tracked, int variant) {
 /// reviewers send it back, and it is edited there again.
 QString UploadSimulation::SubmitElsewhere(TrackedAsset& tracked, int variant) {
     const auto asset = Dbs::Assets()[tracked.id];
-    const auto portal = agency_.GetService<Portal>();
+    const auto portal = agency_.GetService<SimulatedPortal>();
     const auto before = FindContribution(asset->KRTID());
     if (!before || !before->IsEditable() || before->state == PortalContribution::State::Invalid
         || !before->HasAllFiles() || before->isFileUnreadable
@@ -587,7 +587,7 @@ QString UploadSimulation::SubmitElsewhere(TrackedAsset& tracked, int variant) {
 
 QString UploadSimulation::EditBatchOnWebSite(int variant) {
     const auto batch = Dbs::Batches()[batches_[variant / 2 % 4]];
-    const auto portal = agency_.GetService<Portal>();
+    const auto portal = agency_.GetService<SimulatedPortal>();
     if (!batch->IsOnKRT() || portal->Batch(batch->KRTID()).closed)
         return {};
     clock_.Advance(1'000);
@@ -611,7 +611,7 @@ QString UploadSimulation::UploadElsewhere(int variant) {
     const bool isInDoubt = creationLostAt_.isValid() && creationLostAt_.secsTo(GetCurrentUtcTime()) < 130;
     if (isInDoubt || !batch->IsOnKRT() || names.value(0).isEmpty())
         return {};
-    const auto portal = agency_.GetService<Portal>();
+    const auto portal = agency_.GetService<SimulatedPortal>();
     PortalBatch& portalBatch = portal->Batch(batch->KRTID());
     if (portalBatch.closed)
         return {};
@@ -625,7 +625,7 @@ QString UploadSimulation::UploadElsewhere(int variant) {
 
 /// Begins to upload a release on another computer, which never sends the document.
 QString UploadSimulation::UploadReleaseElsewhere(const Batch& batch) {
-    const auto portal = agency_.GetService<Portal>();
+    const auto portal = agency_.GetService<SimulatedPortal>();
     if (isReleaseInDoubt_ || !batch.IsOnKRT() || portal->Batch(batch.KRTID()).closed)
         return {};
     const QString name = Dbs::Releases()[releases_[0]]->GetFilenameForKRT();
@@ -705,7 +705,7 @@ QString UploadSimulation::Review(const Asset& asset, int variant) {
         return {};
     clock_.Advance(20'000);
     const Verdict verdict = variant % 8 < 3 ? Verdict(variant % 8) : Verdict::Revise;
-    agency_.GetService<Portal>()->Review(asset.KRTID(), verdict);
+    agency_.GetService<SimulatedPortal>()->Review(asset.KRTID(), verdict);
     return "the reviewers " + QStringList{"accept it", "send it back", "reject it"}[int(verdict)];
 }
 
@@ -738,7 +738,7 @@ QString UploadSimulation::QueueAll() {
 
 QString UploadSimulation::CloseBatch() {
     const auto batch = Dbs::Batches()[batches_[1]];
-    const auto portal = agency_.GetService<Portal>();
+    const auto portal = agency_.GetService<SimulatedPortal>();
     if (!batch->IsOnKRT() || portal->Batch(batch->KRTID()).closed)
         return {};
     portal->Batch(batch->KRTID()).closed = true;
@@ -807,7 +807,7 @@ void UploadSimulation::FixAndQueue(int number, bool isSynced) {
         while (!asset->ErrorStrings(field).isEmpty() && TryStep({kind, number, variant})) {
         }
     // The history has reported that the portal refuses texts with the word "cheap".
-    if (isSynced && !agency_.GetService<Portal>()->options.refusedText.isEmpty())
+    if (isSynced && !agency_.GetService<SimulatedPortal>()->options.refusedText.isEmpty())
         for (const auto& [kind, text] :
              {std::pair{StepKind::EditTitle, asset->Title()}, {StepKind::EditDescription, asset->Description()}})
             if (text.startsWith("cheap"))

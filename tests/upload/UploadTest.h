@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StandIn/portal/Portal.h"
+#include "StandIn/portal/SimulatedPortal.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "runtime/Phrase.h"
@@ -44,7 +44,7 @@ protected:
         Macros::Close();
     }
 
-    auto GetPortal() { return agency_.GetService<Portal>(); }
+    auto GetPortal() { return agency_.GetService<SimulatedPortal>(); }
 
     /// Returns what the portal has of an uploaded asset. The portal calls this record a contribution.
     PortalContribution GetFromPortal(const Asset& asset) { return GetPortal()->Contribution(asset.KRTID()); }

@@ -1,0 +1,106 @@
+// Edits on the portal's web site, and the metadata that the portal reads from uploaded files.
+
+#include "StandIn/AgencyServer.h"
+#include "StandIn/ServiceTools.h"
+#include "StandIn/keywords/Lexicon.h"
+#include "StandIn/portal/BatchKinds.h"
+#include "StandIn/portal/FileMetadata.h"
+#include "StandIn/portal/SimulatedObjectStorage.h"
+#include "StandIn/portal/SimulatedPortal.h"
+#include "portal/PortalProtocol.h"
+
+namespace Velmora {
+
+QString SimulatedPortal::GetNewIDOfRenumberedKeyword(const QString& keyword) const {
+    if (options.renumberedKeywordText.isEmpty() || !keyword.contains(options.renumberedKeywordText))
+        return {};
+    return QString::number(500'000'000 + qHash(keyword, 0) % 100'000'000);
+}
+
+QJsonArray SimulatedPortal::MakeKeywords(const QStringList& texts) const {
+    const QJsonObject known = Lexicon::LookUpAsJson(texts, "en");
+    QJsonArray keywords;
+    for (const QString& text : texts) {
+        const QString renumberedID = GetNewIDOfRenumberedKeyword(text);
+        const QJsonValue id = renumberedID.isEmpty() ? known[text][0]["term_id"] : renumberedID;
+        keywords << (id.isString() ? QJsonObject{{"term_id", id}, {"term", text}, {"valid", true}}
+                                   : QJsonObject{{"term", text}, {"valid", false}});
+    }
+    return keywords;
+}
+
+QJsonObject SimulatedPortal::MergeBatchFields(AgencySite site, const QString& type, const QJsonObject& body,
+                                              const QString& ownID) const {
+    // Fields that `body` doesn't contain keep their values.
+    QJsonObject fields = ownID.isEmpty() ? QJsonObject{{"submission_type", type}} : batches_.at(ownID).fields;
+    QJsonObject errors;
+    for (const QString name : {"submission_name", "note", "brief_id", "event_id", "event_type"})
+        if (body.contains(name) && IsEmptyValue(body[name]))
+            fields.remove(name);
+        else if (body[name].isString())
+            fields[name] = body[name];
+    const QString name = fields["submission_name"].toString();
+    const auto hasSameName = [&](const auto& other) {
+        const PortalBatch& batch = other.second;
+        return batch.id != ownID && batch.site == site && batch.Type() == type
+               && batch.fields["submission_name"] == name;
+    };
+    const bool keepsName = !ownID.isEmpty() && batches_.at(ownID).fields.value("submission_name") == name;
+    if (name.trimmed().isEmpty())
+        errors["submission_name"] = QJsonArray{"is required"};
+    else if (!keepsName && std::ranges::any_of(batches_, hasSameName))
+        errors["submission_name"] = QJsonArray{PortalProtocol::Marker::BatchNameTaken.toString()};
+    if (fields.contains("event_type")
+        && (type != PortalProtocol::SubmissionType::EditorialVideo
+            || std::ranges::count(PortalProtocol::EventTypes, fields["event_type"].toString()) == 0))
+        errors["event_type"] = QJsonArray{"is not valid"};
+    if (!errors.isEmpty())
+        throw HttpError(errors);
+    return fields;
+}
+
+void SimulatedPortal::Edit(const QString& id, const QJsonObject& fields, const PortalKeywordChange& keywords) {
+    if (const auto found = batches_.find(id); found != batches_.end()) {
+        PortalBatch& batch = found->second;
+        batch.fields = MergeBatchFields(batch.site, batch.Type(), fields, id);
+        return MarkChanged(batch);
+    }
+    PortalContribution& contribution = Contribution(id);
+    PortalBatch& batch = GetBatchOfContributionOrRelease(id);
+    if (!contribution.IsEditable() || batch.closed)
+        throw HttpError(422, "The contribution can't be changed any more.");
+    QJsonArray kept;
+    for (const QJsonValue keyword : contribution.fields["keywords"].toArray())
+        if (const QString text = keyword["term"].toString(); !(keywords.removed + keywords.added).contains(text))
+            kept << keyword;
+    for (const QJsonValue keyword : MakeKeywords(keywords.added))
+        kept << keyword;
+    contribution.fields = BatchKind::GetForType(batch.Type()).MergeSentFields(contribution.fields, fields);
+    contribution.fields["keywords"] = kept;
+    MarkChanged(batch);
+    contribution.updatedAt = batch.updatedAt;
+}
+
+void SimulatedPortal::FillInFieldsFromUploadedFile(const PortalBatch& batch, PortalContribution& contribution) {
+    const BatchKind& kind = BatchKind::GetForType(batch.Type());
+    const QString key = StorageKey(contribution.id, !contribution.hasFile);
+    const FileMetadata fileMetadata =
+        FileMetadata::ReadFromFile(server_.GetService<SimulatedObjectStorage>()->GetPath(key));
+    const bool isVideo = kind.medium == BatchKind::Video, replacesTexts = isVideo && options.overwritesVideoTexts;
+    const bool fillsEmptyTexts = isVideo && options.fillsEmptyVideoTexts;
+    QJsonObject newFields;
+    if (replacesTexts || fillsEmptyTexts)
+        newFields = {{"headline", contribution.fields["file_name"]}, {"caption", "Recorded by the camera"}};
+    for (const QString& name : fileMetadata.fields.keys())
+        newFields[name] = fileMetadata.fields[name];
+    if (!fileMetadata.keywords.isEmpty() || fillsEmptyTexts)
+        newFields["keywords"] =
+            MakeKeywords(fileMetadata.keywords.isEmpty() ? QStringList("camera") : fileMetadata.keywords);
+    if (replacesTexts)
+        contribution.fields.remove("keywords");
+    for (const QString& name : newFields.keys())
+        if (kind.HasEditableField(name) && (replacesTexts || !contribution.fields.contains(name)))
+            contribution.fields[name] = newFields[name];
+}
+
+} // namespace Velmora

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "StandIn/AgencyMessages.h"
+
+#include <QJsonObject>
+
+namespace Velmora {
+
+class AgencyServer;
+struct FeedBrief;
+
+/// The server of the agency's app for contributors (CONT). Its visitors must be signed in at the portal's web site.
+class SimulatedContributorApp : public SimulatedService {
+public:
+    QJsonObject member = {{"creative_brief_points", 120},
+                          {"custom_brief_points", 40},
+                          {"reward_level", 2},
+                          {"future_reward_level", 3},
+                          {"extra_points", 15}};
+
+    explicit SimulatedContributorApp(AgencyServer& server) : server_(server) {}
+
+    AgencyAnswer Answer(const AgencyRequest& request) override;
+
+private:
+    QJsonArray FindBriefs(const std::function<bool(const FeedBrief&)>& isWanted);
+
+    AgencyServer& server_;
+};
+
+} // namespace Velmora
