@@ -50,7 +50,7 @@ void AgencyServer::RedirectProgramTo(const QString& address) {
 
 void AgencyServer::SetAnswer(const QString& pathPrefix, Handler handler, int times) {
     const std::scoped_lock lock(mutex_);
-    answerRules_.push_back({pathPrefix, std::move(handler), times});
+    cannedAnswers_.push_back({pathPrefix, std::move(handler), times});
 }
 
 void AgencyServer::SetAnswer(const QString& pathPrefix, AgencyAnswer answer, int times) {
@@ -59,7 +59,7 @@ void AgencyServer::SetAnswer(const QString& pathPrefix, AgencyAnswer answer, int
 
 void AgencyServer::ClearAnswersAndFaults() {
     const std::scoped_lock lock(mutex_);
-    answerRules_.clear();
+    cannedAnswers_.clear();
     injectedFault_.times = 0;
 }
 
@@ -144,7 +144,7 @@ void AgencyServer::RecordRequest(const AgencyRequest& request) {
 AgencyAnswer AgencyServer::HandleWithoutInjectedFault(const AgencyRequest& request) {
     std::unique_lock lock(mutex_);
     RecordRequest(request);
-    if (const auto handler = ConsumeAnswerRule(request.path)) {
+    if (const auto handler = ConsumeCannedAnswer(request.path)) {
         lock.unlock();
         return handler(request);
     }
@@ -174,8 +174,8 @@ std::optional<ServiceFault> AgencyServer::ConsumeFault(const AgencyRequest& requ
     return injectedFault_.fault;
 }
 
-AgencyServer::Handler AgencyServer::ConsumeAnswerRule(const QString& path) {
-    for (auto rule = answerRules_.rbegin(); rule != answerRules_.rend(); ++rule)
+AgencyServer::Handler AgencyServer::ConsumeCannedAnswer(const QString& path) {
+    for (auto rule = cannedAnswers_.rbegin(); rule != cannedAnswers_.rend(); ++rule)
         if (rule->times != 0 && path.startsWith(rule->pathPrefix)) {
             if (rule->times > 0)
                 --rule->times;

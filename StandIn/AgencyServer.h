@@ -126,7 +126,7 @@ private:
     friend class AgencyListener;
 
     /// An answer that a test has set with SetAnswer.
-    struct AnswerRule {
+    struct CannedAnswer {
         QString pathPrefix;
         Handler handler;
         int times;
@@ -148,14 +148,14 @@ private:
     AgencyAnswer HandleRequest(const AgencyRequest& request);
     void RecordRequest(const AgencyRequest& request);
     AgencyAnswer HandleWithoutInjectedFault(const AgencyRequest& request);
-    Handler ConsumeAnswerRule(const QString& path);
+    Handler ConsumeCannedAnswer(const QString& path);
     std::optional<ServiceFault> ConsumeFault(const AgencyRequest& request);
 
     const QString folder_;
     /// This mutex is recursive because services call each other.
     mutable std::recursive_mutex mutex_;
     std::map<QString, std::shared_ptr<SimulatedService>> services_;
-    std::vector<AnswerRule> answerRules_;
+    std::vector<CannedAnswer> cannedAnswers_;
     InjectedFault injectedFault_;
     std::vector<AgencyRequest> requests_;
 

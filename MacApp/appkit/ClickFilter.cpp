@@ -76,7 +76,7 @@ bool ClickFilter::IsDoubleClickAfterPopup(const QEvent& event) const {
            && static_cast<const QMouseEvent&>(event).button() == Qt::LeftButton;
 }
 
-bool ClickFilter::RedirectPressBesideList(QWindow& receiver, const QEvent& event) {
+bool ClickFilter::CloseDropDownAndForwardPress(QWindow& receiver, const QEvent& event) {
     QWidget* list = QApplication::activePopupWidget();
     auto* field = list ? qobject_cast<QComboBox*>(list->parentWidget()) : nullptr;
     if (!field || event.type() != QEvent::MouseButtonPress)
@@ -156,7 +156,7 @@ bool ClickFilter::FilterEvent(QObject& receiver, const QEvent& event) {
                 windowUnderPointer_ = &window;
             enterPosition_ = static_cast<const QEnterEvent&>(event).globalPosition();
         }
-        if (RedirectPressBesideList(window, event) || RedirectReleaseToPressedWindow(window, event)
+        if (CloseDropDownAndForwardPress(window, event) || RedirectReleaseToPressedWindow(window, event)
             || CloseMenuOnOutsidePress(window, event))
             return true;
         if (IsDoubleClickAfterPopup(event)) {

@@ -39,11 +39,11 @@ private:
     /// True if this press is beside the open list of a drop-down field. Closes the list and sends the press to the
     /// widget under the pointer. Qt would only close the list: the field would keep the keyboard focus, and the next
     /// letters that the user types would change its value.
-    bool RedirectPressBesideList(QWindow& receiver, const QEvent& event);
+    bool CloseDropDownAndForwardPress(QWindow& receiver, const QEvent& event);
 
-    /// After RedirectPressBesideList has redirected a press, its release may still arrive at the list that the press
-    /// has closed. In this case, this function returns true and sends the release to the window that got the press.
-    /// Since version 6.8, Qt wouldn't do that, and the click would have no effect.
+    /// After CloseDropDownAndForwardPress has redirected a press, its release may still arrive at the list that the
+    /// press has closed. In this case, this function returns true and sends the release to the window that got the
+    /// press. Since version 6.8, Qt wouldn't do that, and the click would have no effect.
     bool RedirectReleaseToPressedWindow(const QWindow& receiver, const QEvent& event);
 
     /// True if this press is on a normal window, but Qt believes that a menu covers this place. Under Wayland, the menu
@@ -65,7 +65,7 @@ private:
     bool wasLastClickOnPopup_ = false;
     /// True if the last press was on a window that the user didn't mean. Then its release is swallowed, too.
     bool hasHitWrongWindow_ = false;
-    /// The window to which RedirectPressBesideList has sent a press. The release must go there, too.
+    /// The window to which CloseDropDownAndForwardPress has sent a press. The release must go there, too.
     QPointer<QWindow> redirectTarget_;
     /// The last window that the pointer entered. Under Wayland, only this shows which window is under the pointer.
     QPointer<QWindow> windowUnderPointer_;

@@ -26,9 +26,9 @@ void ButtonVM::SetBackgroundColor(const QString& color) {
     Control().update();
 }
 
-void ButtonVM::SetName(const QString& name) {
+void ButtonVM::SetName(const QString& iconName) {
     const bool isAccent = Control().property("accent").toBool();
-    Control().setIcon(NSImage::Named(name, isAccent ? NSImage::Color::OnAccent : NSImage::Color::Text));
+    Control().setIcon(NSImage::Named(iconName, isAccent ? NSImage::Color::OnAccent : NSImage::Color::Text));
 }
 
 void ButtonVM::SetPath(const QString& path) {

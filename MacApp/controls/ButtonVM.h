@@ -16,7 +16,7 @@ public:
 
     void SetText(const QString& text) override;
     void SetToolTip(const QString& text) override;
-    void SetName(const QString& name) override;
+    void SetName(const QString& iconName) override;
     void SetPath(const QString& path) override;
 
     void SetBackgroundColor(const QString& color) override;

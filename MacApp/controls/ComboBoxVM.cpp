@@ -19,10 +19,10 @@ void ComboBoxVM::SetText(const QString& text) {
     Control().setEditText(text);
     // Show the beginning of a long text. While the user is typing, the cursor must stay at the end.
     if (!Control().hasFocus())
-        ScrollToStart();
+        ScrollTextToStart();
 }
 
-void ComboBoxVM::ScrollToStart() {
+void ComboBoxVM::ScrollTextToStart() {
     Control().lineEdit()->setCursorPosition(0);
 }
 

@@ -20,7 +20,7 @@ public:
         DoSilent([&] { SetText(text); });
     }
 
-    void ScrollToStart() override;
+    void ScrollTextToStart() override;
 
     int SelectedIndex() const override { return int(Control().Proposals().indexOf(Text())); }
 

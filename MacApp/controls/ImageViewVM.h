@@ -14,7 +14,7 @@ class ImageViewVM final : public ControlAdapter<NSImageView>, public IImageVM {
 public:
     using ControlAdapter::ControlAdapter;
 
-    void SetName(const QString& name) override { Control().SetImage(NSImage::Named(name)); }
+    void SetName(const QString& iconName) override { Control().SetImage(NSImage::Named(iconName)); }
 
     void SetPath(const QString& path) override {
         if (!QFile::exists(path))

@@ -27,7 +27,7 @@ public:
         UseToolTipAsAccessibleName(Control());
     }
 
-    void SetName(const QString& name) override { Control().SetImage(name); }
+    void SetName(const QString& iconName) override { Control().SetImage(iconName); }
 
     void SetPath(const QString& path) override { Control().setIcon(QIcon(path)); }
 

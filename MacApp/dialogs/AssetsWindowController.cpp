@@ -66,7 +66,7 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
 
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
     connections_.emplace_back(AssetGridVM::Opened.connect([this](AssetGridVM& list) {
-        if (const auto asset = window_.isVisible() ? adapters_->editor.SwitchToReopenedList(list) : nullptr)
+        if (const auto asset = window_.isVisible() ? adapters_->editor.ReconnectAndGetAssetToSelect(list) : nullptr)
             list.SelectItem(asset);
     }));
     connections_.emplace_back(ui_->close->Activated.connect([this] { window_.close(); }));

@@ -59,7 +59,7 @@ protected:
         list_->UpdateContent();
     }
 
-    void AddReleasesMissingInList() override {
+    void ShowNewlyAssignedReleases() override {
         list_->AddMissingRecords([this](const Release& release) { return IsSelected(release) != false; });
     }
 

@@ -84,7 +84,7 @@ KeywordCard MakeCard(const std::shared_ptr<TagsBoxVM>& box) {
                        .onRemove = [box] { box->OnRemoveClicked(); },
                        .removeToolTip = Env::rsc(Phrase::RemoveTag)};
     const bool isOnAll = box->Controller().CandidateIsInTermPanel(box->Key()) == TermPresence::OnAll;
-    const QString obstacle = isOnAll ? QString() : box->GetOwnKeywordObstacle();
+    const QString obstacle = isOnAll ? QString() : box->GetReasonKeywordCannotBeAdded();
     if (!obstacle.isEmpty()) {
         heading.toolTip = obstacle;
     } else if (!isOnAll) {

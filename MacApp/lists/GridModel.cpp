@@ -71,7 +71,7 @@ QString GetSpokenIconText(const ColumnBase& column, const QString& icon) {
                 value = QString::number(count);
     }
     if (column.ID == ColumnID::AssetViewsIndicationImg)
-        value = FindTextForIcon(icon, Icons::ForViewsIndication, Asset::ViewsIndicationAsStr);
+        value = FindTextForIcon(icon, Icons::ForPopularity, Asset::ViewsIndicationAsStr);
     if (column.ID == ColumnID::AssetLumbreCollectionImg)
         value = FindTextForIcon(icon, Icons::ForCollection, Asset::LumbreCollectionAsStr);
     return value.isEmpty() ? column.Caption() : column.Caption() + Literals::LabelSeparator.toString() + value;

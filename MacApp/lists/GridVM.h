@@ -323,7 +323,7 @@ private:
             // Search again if the user has selected something else meanwhile.
         } while (stop.stop_requested() || oldSelection != Table().SaveSelection());
         isReloading_ = false;
-        const auto oldRows = ReplaceRows(std::move(rows), newSelection);
+        const auto oldRows = ReplaceAndReturnOldRows(std::move(rows), newSelection);
         if (oldRows.size() > MaxRecordsWithoutYield)
             co_await Yield();
     }
@@ -384,7 +384,7 @@ private:
     Sort CurrentSorter() const { return Sorter(SortAscending() ? +1 : -1, SortProperty()); }
 
     /// Shows these rows, and returns the old ones. The caller destroys them, which may take long.
-    std::vector<Item> ReplaceRows(std::vector<Item> rows, const NSVLTableView::SelectionState& selection) {
+    std::vector<Item> ReplaceAndReturnOldRows(std::vector<Item> rows, const NSVLTableView::SelectionState& selection) {
         const QScopedValueRollback programSelects(isProgramSelecting_, true);
         const int scrollPosition = Table().verticalScrollBar()->value();
         const auto anchors = reloadReason_ == ReloadReason::ManyChanges ? GetScrollAnchors() : ScrollAnchors();

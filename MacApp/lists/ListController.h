@@ -205,7 +205,7 @@ private:
             return;
         viewSelectorVM_->Load();
         viewSelectorVM_->Activate();
-        onView_ = viewSelectorVM_->Changed.connect([this] { OnColumnViewChosen(); });
+        onView_ = viewSelectorVM_->Changed.connect([this] { OnColumnPresetChosen(); });
     }
 
     void DisconnectFilters() {
@@ -217,7 +217,7 @@ private:
             filter->Unload();
     }
 
-    void OnColumnViewChosen() {
+    void OnColumnPresetChosen() {
         RunAndReportAs(traits_.events.changeView, [&] {
             Dbs::Admin().CountUse(viewChosenEvent_);
             grid_->AddTableViewColumns();

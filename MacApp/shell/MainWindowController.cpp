@@ -357,7 +357,7 @@ void MainWindowController::SelectTab(UISection section) {
     }
     section_.reset();
     isPaneForQuarrin_ = Dbs::Admin().DomainIsQUARRIN();
-    Dbs::Options().UseQuarrinListColumns(isPaneForQuarrin_);
+    Dbs::Options().SetAssetColumnsForSite(isPaneForQuarrin_);
     if (const auto [searchedSection, searchText] = std::exchange(previousSearch_, {});
         searchedSection == section && ui_->searchField->text().isEmpty())
         ui_->searchField->setText(searchText);

@@ -83,7 +83,7 @@ BriefStatus Brief::Status() const {
     return Data().StartsAt && now < *Data().StartsAt ? BriefStatus::NotStarted : BriefStatus::Running;
 }
 
-void Brief::SetStoredInterested(bool interested) {
+void Brief::SetInterestedAndNotify(bool interested) {
     Change([=](BriefFields& f) { f.Set(BriefFlag::Interested, interested); });
     if (const auto stored = Dbs::Briefs()[ID()])
         Dbs::Briefs().NotifyItemChanged(stored, true);

@@ -98,7 +98,7 @@ public:
     BriefStatus Status() const;
 
     /// Changes the Interested flag of the stored brief, and updates the lists.
-    void SetStoredInterested(bool interested);
+    void SetInterestedAndNotify(bool interested);
 
     bool ModelsRequired() const { return Data().ModelType == ModelType::Required; }
 

@@ -139,8 +139,8 @@ public:
     static QString SiteAsStr(SaleSite site);
 
 private:
-    quint64 GetSearchCacheKeyForStatement() const;
-    quint64 GetSearchCacheKeyForCategories() const;
+    quint64 GetStatementMatchCacheKey() const;
+    quint64 GetCategoryMatchCacheKey() const;
 };
 
 } // namespace Velmora

@@ -258,7 +258,7 @@ Task<bool> Dbs::PersistToFileAsync() {
     // missing in another file.
     const quint64 requestedSaves = Members::Get().requestedSaves;
     const auto salesAndStatements = Members::GetSalesAndStatements();
-    const QStringList markers = PendingFiles::TakeMarkerFilesToDelete();
+    const QStringList markers = PendingFiles::TakeMarkersOfCompletedFiles();
     std::vector<std::vector<PersistableRootObject::PendingSave>> groups;
     for (const Member* member : Members::Get().GetMembersToSave()) {
         if (!std::ranges::count(salesAndStatements, member->root))

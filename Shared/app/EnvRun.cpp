@@ -277,7 +277,7 @@ void Env::HandleTimerTick() {
     if (tick == 40)
         Macros::LoadTermData().SendMissingTermData();
     if (tick == 60)
-        Macros::ImportV2Dates().SendVersion2UploadDatesIfNeeded();
+        Macros::ImportV2Dates().SendOldUploadDatesToBackend();
 }
 
 Task<> Env::ShutDownComputerIfRequested() {

@@ -26,7 +26,7 @@ struct EnvelopeContent {
     std::optional<qint64> step = {}, lifetime = {};
     std::optional<qint32> ticks = {};
 
-    PortalSignIn ToPortalSignIn() const {
+    PortalSignIn GetSignInResult() const {
         return {key.value_or(QString()), token.value_or(QString()), handle.value_or(QString()),
                 qint32(lifetime.value_or(0))};
     }
@@ -188,7 +188,7 @@ Task<EnvelopeContent> SendStep(RelayStep step, EnvelopeContent sent, Relay::Proo
 
 } // namespace
 
-PortalSignIn VL_Knock::ToPortalSignIn() const {
+PortalSignIn VL_Knock::GetSignInResult() const {
     return {Key.value_or(QString()), Token.value_or(QString()), Handle.value_or(QString()), Exp.value_or(0)};
 }
 
@@ -205,10 +205,10 @@ Task<PortalSignIn> RelayClient::GetSignInAsync(std::optional<QString> state) {
     const EnvelopeContent answer = co_await SendStep(
         TokenStep, {.state = state, .ticks = ticks},
         Relay::ComputeAuthenticityProofsForTokenRequest(Relay::Machine::Current(), Env::RunId(), UserName(), ticks));
-    if (!answer.ToPortalSignIn().IsComplete() && !answer.ToPortalSignIn().IsEmpty())
+    if (!answer.GetSignInResult().IsComplete() && !answer.GetSignInResult().IsEmpty())
         VL::ReportAppEvent(AppEvent::TokenRelayAnswerIncomplete, nullptr,
                            RedactSecrets(QString::fromUtf8("Received " + Json::Write(answer))));
-    co_return answer.ToPortalSignIn();
+    co_return answer.GetSignInResult();
 }
 
 Task<PortalSignIn> RelayClient::RenewSignInAsync(std::optional<QString> state) {
@@ -222,7 +222,7 @@ Task<PortalSignIn> RelayClient::RenewSignInAsync(std::optional<QString> state) {
         .ticks = ticks};
     co_return (co_await SendStep(RenewStep, request,
                                  Relay::ComputeAuthenticityProofsForTokenRenewal(Relay::Machine::Current(), ticks)))
-        .ToPortalSignIn();
+        .GetSignInResult();
 }
 
 Task<VL_Knock> RelayClient::Knock(VL_Knock knock) {

@@ -35,7 +35,7 @@ struct VL_Knock {
     std::optional<qint32> Exp = {};
     std::optional<QString> Key = {}, Error = {};
 
-    PortalSignIn ToPortalSignIn() const;
+    PortalSignIn GetSignInResult() const;
 
     template <class V>
     void Fields(V& v) {

@@ -106,7 +106,7 @@ void HttpTransfer::PrepareConnection() {
     SetOption(handle_, CURLOPT_FRESH_CONNECT, sendOnce ? 1L : 0L);
     SetOption(handle_, CURLOPT_TCP_NODELAY, transport.nagle ? 0L : 1L);
     SetOption(handle_, CURLOPT_TCP_KEEPALIVE, 1L);
-    SetOption(handle_, CURLOPT_SOCKOPTFUNCTION, &OnSocket);
+    SetOption(handle_, CURLOPT_SOCKOPTFUNCTION, &SetSocketTimeout);
     SetOption(handle_, CURLOPT_SOCKOPTDATA, &transport);
     SetOption(handle_, CURLOPT_NOSIGNAL, 1L);
     if (!saveTo.isEmpty()) {
@@ -192,7 +192,7 @@ size_t HttpTransfer::OnBody(char* bytes, size_t size, size_t count, void* transf
     return static_cast<HttpTransfer*>(transfer)->ReceiveBody({bytes, qsizetype(length)}) ? length : 0;
 }
 
-int HttpTransfer::OnSocket(void* transport, curl_socket_t socket, curlsocktype) {
+int HttpTransfer::SetSocketTimeout(void* transport, curl_socket_t socket, curlsocktype) {
     // Let the system detect a lost connection. libcurl can't do so, because the system accepts megabytes from it that
     // may never reach the server.
     const auto& timeoutMs = static_cast<const HttpClient::Transport*>(transport)->tcpUserTimeoutMs;

@@ -51,7 +51,7 @@ private:
 
     static size_t OnHeader(char* bytes, size_t size, size_t count, void* transfer);
     static size_t OnBody(char* bytes, size_t size, size_t count, void* transfer);
-    static int OnSocket(void* transport, curl_socket_t socket, curlsocktype purpose);
+    static int SetSocketTimeout(void* transport, curl_socket_t socket, curlsocktype purpose);
     static int OnProgress(void* transfer, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent);
 
     CURL* handle_ = nullptr;

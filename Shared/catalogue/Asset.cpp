@@ -29,83 +29,83 @@ Asset::Asset(const Velmora::Batch& batch) : Asset() {
     SetType(TypeForBatchType(batch.Type()));
 }
 
-void Asset::SetStoredStatus(AssetStatus status) {
-    ChangeStored([&](AssetFields& f) { f.Status = status; });
+void Asset::SetStatusAndNotify(AssetStatus status) {
+    ChangeAndNotify([&](AssetFields& f) { f.Status = status; });
 }
 
-void Asset::SetStoredKRTID(const QString& id) {
-    ChangeStored([&](AssetFields& f) { f.KRTID = id; });
+void Asset::SetKRTIDAndNotify(const QString& id) {
+    ChangeAndNotify([&](AssetFields& f) { f.KRTID = id; });
 }
 
-void Asset::SetStoredMasterID(const QString& id) {
-    ChangeStored([&](AssetFields& f) { f.MasterID = id; });
+void Asset::SetMasterIDAndNotify(const QString& id) {
+    ChangeAndNotify([&](AssetFields& f) { f.MasterID = id; });
 }
 
-void Asset::SetStoredLumbreID(qint64 id) {
-    ChangeStored([&](AssetFields& f) { f.LumbreID = id; });
+void Asset::SetLumbreIDAndNotify(qint64 id) {
+    ChangeAndNotify([&](AssetFields& f) { f.LumbreID = id; });
 }
 
-void Asset::SetStoredUploadOrder(qint32 order) {
-    ChangeStored([&](AssetFields& f) { f.UploadOrder = order; });
+void Asset::SetUploadOrderAndNotify(qint32 order) {
+    ChangeAndNotify([&](AssetFields& f) { f.UploadOrder = order; });
 }
 
-void Asset::SetStoredIsDeleted(bool on) {
-    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::IsDeleted, on); });
+void Asset::SetIsDeletedAndNotify(bool on) {
+    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::IsDeleted, on); });
 }
 
-void Asset::SetStoredReImported(bool on) {
-    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::ReImported, on); });
+void Asset::SetReImportedAndNotify(bool on) {
+    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::ReImported, on); });
 }
 
 void Asset::MarkFileForReplacement() {
-    ChangeStored([](AssetFields& f) { f.RequireSendingAllFields(); });
+    ChangeAndNotify([](AssetFields& f) { f.RequireSendingAllFields(); });
 }
 
 void Asset::MarkFileSent() {
-    ChangeStored([](AssetFields& f) {
+    ChangeAndNotify([](AssetFields& f) {
         f.Set(AssetFlag::ReImported, false);
         f.RequireSendingAllFields();
     });
 }
 
-void Asset::SetStoredSubmittedWithVL(bool on) {
-    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::SubmittedWithVL, on); });
+void Asset::SetSubmittedWithVLAndNotify(bool byThisProgram) {
+    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::SubmittedWithVL, byThisProgram); });
 }
 
-void Asset::SetStoredPartlyUploaded(bool on) {
-    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::PartlyUploaded, on); });
+void Asset::SetPartlyUploadedAndNotify(bool on) {
+    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::PartlyUploaded, on); });
 }
 
-void Asset::SetStoredUnqueuedByEdit(bool on) {
-    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::UnqueuedByEdit, on); });
+void Asset::SetUnqueuedByEditAndNotify(bool on) {
+    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::UnqueuedByEdit, on); });
 }
 
-void Asset::SetStoredSubmissionInDoubt(bool on) {
-    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
+void Asset::SetSubmissionInDoubtAndNotify(bool on) {
+    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
 }
 
-void Asset::SetStoredLateEditsUnreported(bool on) {
-    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::LateEditsUnreported, on); });
+void Asset::SetUnsentEditsNotLoggedAndNotify(bool on) {
+    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::UnsentEditsNotLogged, on); });
 }
 
-void Asset::SetStoredQueuedByUpload(bool on) {
-    ChangeStored([&](AssetFields& f) { f.Set(AssetFlag::QueuedByUpload, on); });
+void Asset::SetAutoSubmitQueuedAndNotify(bool on) {
+    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::AutoSubmitQueued, on); });
 }
 
 void Asset::MarkMovedToOtherBatch() {
-    ChangeStored([](AssetFields& f) {
+    ChangeAndNotify([](AssetFields& f) {
         f.Set(AssetFlag::IsDeleted, true);
         f.Set(AssetFlag::MovedAway, true);
         f.Origin = f.OriginOrID();
     });
 }
 
-void Asset::SetStoredLinkedReleases(const QStringList& names) {
-    ChangeStored([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
+void Asset::SetLinkedReleasesAndNotify(const QStringList& names) {
+    ChangeAndNotify([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
 }
 
 void Asset::MarkContributionCreationRequested(const DateTime& now) {
-    ChangeStored([&](AssetFields& f) {
+    ChangeAndNotify([&](AssetFields& f) {
         auto& contribution = f.Contribution.Edit();
         // The portal may create a contribution for this asset between AskedForAfter and AskedForUntil. If an earlier
         // request failed, it may still reach the portal. Then keep AskedForAfter, so that the time span includes both
@@ -118,11 +118,11 @@ void Asset::MarkContributionCreationRequested(const DateTime& now) {
 }
 
 void Asset::MarkContributionCreationInDoubt(const DateTime& now) {
-    ChangeStored([&](AssetFields& f) { f.Contribution.Edit().AskedForUntil = now.AddSeconds(MaxDelaySeconds); });
+    ChangeAndNotify([&](AssetFields& f) { f.Contribution.Edit().AskedForUntil = now.AddSeconds(MaxDelaySeconds); });
 }
 
 void Asset::SetNewContribution(const QString& krtID, const QStringList& releases) {
-    ChangeStored([&](AssetFields& f) {
+    ChangeAndNotify([&](AssetFields& f) {
         f.ClearUploadData();
         f.KRTID = krtID;
         f.Contribution.Edit().LinkedReleases = releases;
@@ -135,11 +135,11 @@ void Asset::SetNewContribution(const QString& krtID, const QStringList& releases
 }
 
 void Asset::ForgetContribution() {
-    ChangeStored([](AssetFields& f) { f.ClearUploadData(); });
+    ChangeAndNotify([](AssetFields& f) { f.ClearUploadData(); });
 }
 
 void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> submittedAt) {
-    ChangeStored([&](AssetFields& f) {
+    ChangeAndNotify([&](AssetFields& f) {
         f.Status = status;
         f.Set(AssetFlag::PartlyUploaded, false);
         f.Set(AssetFlag::SubmissionInDoubt, false);
@@ -150,7 +150,7 @@ void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> su
     });
 }
 
-void Asset::SetStoredUploadPercentage(qint32 percentage) {
+void Asset::SetUploadPercentageAndNotify(qint32 percentage) {
     const qint32 before = std::exchange(uploadPercentage_, percentage);
     if (before > 0 && IsUploading()) {
         if (percentage != before)

@@ -21,7 +21,8 @@ struct MediaInfo;
 /// A photo, illustration or video of the user, with its metadata.
 ///
 /// To edit an asset of the catalogue, copy it, change the copy and store it with Assets::AddOrUpdate, without a
-/// `co_await` in between. Uploads and other background work change single values with the SetStored… functions instead.
+/// `co_await` in between. Uploads and other background work change single values with the Set…AndNotify functions
+/// instead.
 class Asset : public AssetProperties {
 public:
     /// Creates an asset with a new ID. AddedAt is the current time.
@@ -37,26 +38,26 @@ public:
     // These functions change the asset itself instead of a copy. If it is in the catalogue, they inform listeners, and
     // the catalogue is saved.
 
-    void SetStoredStatus(AssetStatus status);
-    void SetStoredKRTID(const QString& id);
-    void SetStoredMasterID(const QString& id);
-    void SetStoredLumbreID(qint64 id);
-    void SetStoredUploadOrder(qint32 order);
-    void SetStoredIsDeleted(bool on);
-    void SetStoredReImported(bool on);
+    void SetStatusAndNotify(AssetStatus status);
+    void SetKRTIDAndNotify(const QString& id);
+    void SetMasterIDAndNotify(const QString& id);
+    void SetLumbreIDAndNotify(qint64 id);
+    void SetUploadOrderAndNotify(qint32 order);
+    void SetIsDeletedAndNotify(bool on);
+    void SetReImportedAndNotify(bool on);
     /// Records that the program is about to replace the asset's file on the portal.
     void MarkFileForReplacement();
     /// Records that the portal has received the asset's new file.
     void MarkFileSent();
-    void SetStoredSubmittedWithVL(bool on);
-    void SetStoredPartlyUploaded(bool on);
-    void SetStoredUnqueuedByEdit(bool on);
-    void SetStoredSubmissionInDoubt(bool on);
-    void SetStoredLateEditsUnreported(bool on);
-    void SetStoredQueuedByUpload(bool on);
+    void SetSubmittedWithVLAndNotify(bool byThisProgram);
+    void SetPartlyUploadedAndNotify(bool on);
+    void SetUnqueuedByEditAndNotify(bool on);
+    void SetSubmissionInDoubtAndNotify(bool on);
+    void SetUnsentEditsNotLoggedAndNotify(bool on);
+    void SetAutoSubmitQueuedAndNotify(bool on);
     /// Marks this asset as deleted, because the user has moved it to another batch and a copy replaces it there.
     void MarkMovedToOtherBatch();
-    void SetStoredLinkedReleases(const QStringList& names);
+    void SetLinkedReleasesAndNotify(const QStringList& names);
     /// Records that the program is asking the portal to create a contribution: the portal's record of an uploaded
     /// asset. `now` is the time by the portal's clock. If the answer gets lost, this time shows which contribution
     /// belongs to the asset.
@@ -72,7 +73,7 @@ public:
     /// Stores the status that the asset has after a submission. `submittedAt` is the time of the submission as the
     /// portal reports it.
     void ApplySubmissionResult(AssetStatus status, std::optional<DateTime> submittedAt);
-    void SetStoredUploadPercentage(qint32 percentage);
+    void SetUploadPercentageAndNotify(qint32 percentage);
     void NotifyCoreItemChanged();
 
     // Basic facts.
@@ -182,7 +183,7 @@ public:
     QString QuarrinCollectionName() const;
     /// Returns the position of the collection in the list of all collections (ControlledValues).
     qint32 CollectionIndex() const;
-    void SetCollectionIndex(qint32 index);
+    void SetCollectionIndex(qint32 agencyCollectionIndex);
 
     QString ClipLengthStr() const;
 
@@ -217,7 +218,7 @@ public:
     /// Returns the position of the video's poster frame, in milliseconds. nullopt if there is none, or if its time code
     /// can't be read.
     std::optional<qint64> PosterTimecodeAsSpan() const;
-    void SetPosterTimecodeAsSpan(std::optional<qint64> milliseconds);
+    void SetPosterTimecodeAsSpan(std::optional<qint64> millisecondsFromStart);
     void SetDefaultPosterTimecode();
 
     // Access to a field by its ID. Both functions throw Exception for fields that have no single value here, such as
@@ -485,7 +486,7 @@ public:
 
 private:
     template <typename Edit>
-    void ChangeStored(Edit edit) {
+    void ChangeAndNotify(Edit edit) {
         Change(edit);
         NotifyCoreItemChanged();
     }

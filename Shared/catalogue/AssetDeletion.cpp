@@ -82,7 +82,7 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         // that the upload doesn't submit it.
         if (asset && !asset->AllowDelete()) {
             if (asset->AllowSoftDelete())
-                asset->SetStoredIsDeleted(true);
+                asset->SetIsDeletedAndNotify(true);
             continue;
         }
         if (asset) {

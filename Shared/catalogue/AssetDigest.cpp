@@ -175,7 +175,7 @@ void AssetDigest::SummarizeFieldValues(bool withQuarrinFields) const {
         buildDigest(def, withQuarrinFields);
 }
 
-auto AssetDigest::GetFieldDigest(FieldDef field) const -> const FieldDigest& {
+auto AssetDigest::GetFieldSummary(FieldDef field) const -> const FieldDigest& {
     if (!fields_)
         SummarizeFieldValues(Dbs::Admin().DomainIsQUARRIN());
     return fields_->at(field == FieldDef::CreatedDate ? FieldDef::CameraShotDate : field);

@@ -72,7 +72,7 @@ public:
 
     template <typename T>
     const auto& Field(FieldDef field) const {
-        return std::get<std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<T>>>(GetFieldDigest(field));
+        return std::get<std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<T>>>(GetFieldSummary(field));
     }
 
     /// Returns a text with each error of a field, and how many of the editable assets have it. `errors` returns the
@@ -145,7 +145,7 @@ private:
 
     void Add(const std::shared_ptr<Asset>& asset);
     void SummarizeFieldValues(bool withQuarrinFields) const;
-    const FieldDigest& GetFieldDigest(FieldDef field) const;
+    const FieldDigest& GetFieldSummary(FieldDef field) const;
     const KeywordCounts& GetKeywordCounts() const;
     const ReleaseSummary& GetReleaseSummary() const;
 

@@ -3,7 +3,7 @@
 #include "catalogue/AssetEnums.h"
 #include "catalogue/Keywords.h"
 #include "catalogue/TermRefs.h"
-#include "store/EarlierVersion.h"
+#include "store/RecordSnapshot.h"
 #include "store/Records.h"
 #include "store/SparseField.h"
 #include "submission/ReleaseRefs.h"
@@ -55,10 +55,10 @@ enum class AssetFlag : quint32 {
     FileNotReadByPortal = 0x200000,
     /// The asset had unsent edits when it was submitted, and the history doesn't say yet whether the portal accepted
     /// them.
-    LateEditsUnreported = 0x400000,
+    UnsentEditsNotLogged = 0x400000,
     /// The upload has queued the asset for submission, not the user. If the user then switches off automatic
     /// submission, the asset isn't submitted.
-    QueuedByUpload = 0x800000,
+    AutoSubmitQueued = 0x800000,
     /// The asset was moved to another batch as a copy. This is the original in the old batch, which is marked as
     /// deleted.
     MovedAway = 0x1000000,
@@ -208,11 +208,11 @@ struct AssetContribution {
 struct AssetPortalState {
     /// The asset as the portal last had it, without the edits that must still be sent. If the asset isn't on the
     /// portal, this is the asset before its first edit. Empty if there are no such edits.
-    EarlierVersion<AssetFields> PortalVersion;
+    RecordSnapshot<AssetFields> PortalVersion;
     /// The asset as the program has last sent it, until the portal has confirmed it. If the answer gets lost, the
     /// portal may have the portal version or this one. In this copy, KRTUpdatedAt is the time when it was sent, by the
     /// portal's clock.
-    EarlierVersion<AssetFields> UnconfirmedVersion;
+    RecordSnapshot<AssetFields> UnconfirmedVersion;
     /// The fields that were emptied, here or on the web site, and are still empty. The portal could fill them again
     /// with metadata from a file, so the program tells it that they are empty.
     std::vector<FieldDef> EmptiedFields;
@@ -317,7 +317,7 @@ struct AssetFields : PersistableObject {
         Set(AssetFlag::PartlyUploaded, false);
         Set(AssetFlag::SubmissionInDoubt, false);
         Set(AssetFlag::FileNotReadByPortal, false);
-        Set(AssetFlag::LateEditsUnreported, false);
+        Set(AssetFlag::UnsentEditsNotLogged, false);
         Contribution = AssetContribution();
         if (PortalState->UnconfirmedVersion)
             PortalState.Edit().UnconfirmedVersion = {};

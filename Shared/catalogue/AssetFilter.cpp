@@ -63,8 +63,9 @@ std::optional<qint64> Asset::PosterTimecodeAsSpan() const {
     return ((numbers[0] * 60 + numbers[1]) * 60 + numbers[2]) * 1000 + frameMilliseconds;
 }
 
-void Asset::SetPosterTimecodeAsSpan(std::optional<qint64> milliseconds) {
-    SetPosterTimecode(milliseconds ? Util::TimeSpanWithFrames(*milliseconds, GetFrameRate(*this)) : QString());
+void Asset::SetPosterTimecodeAsSpan(std::optional<qint64> millisecondsFromStart) {
+    SetPosterTimecode(millisecondsFromStart ? Util::TimeSpanWithFrames(*millisecondsFromStart, GetFrameRate(*this))
+                                            : QString());
 }
 
 void Asset::SetDefaultPosterTimecode() {

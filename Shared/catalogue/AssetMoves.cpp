@@ -191,17 +191,17 @@ void Asset::MoveToUploadQueue(bool assignOrder) {
     const auto transition = std::ranges::find(QueueTransitions, Status(), &QueueTransition::unqueued);
     if (transition == std::end(QueueTransitions))
         return;
-    SetStoredStatus(transition->queued);
-    SetStoredUnqueuedByEdit(false);
-    SetStoredQueuedByUpload(false);
+    SetStatusAndNotify(transition->queued);
+    SetUnqueuedByEditAndNotify(false);
+    SetAutoSubmitQueuedAndNotify(false);
     if (assignOrder)
-        SetStoredUploadOrder(NextFreeUploadOrder());
+        SetUploadOrderAndNotify(NextFreeUploadOrder());
 }
 
 void Asset::RemoveFromUploadQueue() {
     const auto transition = std::ranges::find(QueueTransitions, Status(), &QueueTransition::queued);
     if (transition != std::end(QueueTransitions))
-        SetStoredStatus(transition->unqueued);
+        SetStatusAndNotify(transition->unqueued);
 }
 
 qint32 Asset::NextFreeUploadOrder() {

@@ -9,7 +9,7 @@ namespace {
 
 /// Copies an asset without its own portal version and unconfirmed version. Otherwise each earlier version would contain
 /// another one.
-EarlierVersion<AssetFields> CopyWithoutEarlierVersions(const std::shared_ptr<const AssetFields>& asset) {
+RecordSnapshot<AssetFields> CopyWithoutSnapshots(const std::shared_ptr<const AssetFields>& asset) {
     if (!asset->PortalState->PortalVersion && !asset->PortalState->UnconfirmedVersion)
         return asset;
     const auto copy = std::make_shared<AssetFields>(*asset);
@@ -33,11 +33,11 @@ bool IsAcceptedByPortal(const Asset& asset, const PortalField& field) {
 }
 
 /// True if the field had a value in this earlier version, or had been emptied before that.
-bool HadValue(const EarlierVersion<AssetFields>& earlier, const PortalField& field) {
+bool HadValue(const RecordSnapshot<AssetFields>& earlier, const PortalField& field) {
     return earlier && (!field.IsEmpty(*earlier) || earlier->PortalState->IsEmptied(field.Def));
 }
 
-bool Differs(const EarlierVersion<AssetFields>& earlier, const AssetFields& f, const PortalField& field) {
+bool Differs(const RecordSnapshot<AssetFields>& earlier, const AssetFields& f, const PortalField& field) {
     return earlier && !field.IsSame(*earlier, f);
 }
 
@@ -91,7 +91,7 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
 /// Returns the portal version with the portal's current values, except in fields where the user's value wins. Those
 /// keep their older value. The portal may have read the current one in the asset's file, so it doesn't show whether the
 /// portal has received the user's value.
-EarlierVersion<AssetFields> UpdatePortalVersion(const AssetFields& before, const AssetFields& portalAsset) {
+RecordSnapshot<AssetFields> UpdatePortalVersion(const AssetFields& before, const AssetFields& portalAsset) {
     if (!before.PortalState->PortalVersion)
         return {};
     const auto updated = std::make_shared<AssetFields>(*before.PortalState->PortalVersion);
@@ -160,7 +160,7 @@ TermRefs MergeTerms(const AssetFields& f, const TermRefs& portalTerms) {
 void Asset::TrackEditForPortal(const Asset& before) {
     Change([&](AssetFields& f) {
         if (!f.PortalState->PortalVersion)
-            f.PortalState.Edit().PortalVersion = CopyWithoutEarlierVersions(before.SharedData());
+            f.PortalState.Edit().PortalVersion = CopyWithoutSnapshots(before.SharedData());
         RefreshPortalState(f);
     });
 }
@@ -181,9 +181,8 @@ const std::shared_ptr<const AssetFields>& Asset::GetPortalVersion() const {
 }
 
 void Asset::RecordWriteToPortal(const Asset& written) {
-    ChangeStored([&](AssetFields& f) {
-        f.PortalState.Edit().UnconfirmedVersion = CopyWithoutEarlierVersions(written.SharedData());
-    });
+    ChangeAndNotify(
+        [&](AssetFields& f) { f.PortalState.Edit().UnconfirmedVersion = CopyWithoutSnapshots(written.SharedData()); });
 }
 
 bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused) {
@@ -194,7 +193,7 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
         SetFileNotReadByPortal(false);
     }
     const auto before = SharedData();
-    ChangeStored([&](AssetFields& f) {
+    ChangeAndNotify([&](AssetFields& f) {
         // At least one write is needed, even if all fields look the same: only a write sends the default values of
         // empty fields. UnconfirmedVersion shows that there was a write.
         bool portalHasAll = before->PortalState->UnconfirmedVersion && !portalAsset.FileNotReadByPortal();
@@ -223,7 +222,7 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
         if (f.Has(AssetFlag::NeedsFullWrite)) {
             portalState.PortalVersion = UpdatePortalVersion(*before, portalAsset.Data());
         } else {
-            portalState.PortalVersion = CopyWithoutEarlierVersions(portalAsset.SharedData());
+            portalState.PortalVersion = CopyWithoutSnapshots(portalAsset.SharedData());
             portalState.UnconfirmedVersion = {};
         }
         RefreshPortalState(f);
@@ -235,8 +234,7 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
 bool Asset::RecordWriteAcceptedByPortal(const Asset& written, const Asset& answer) {
     // The portal has received all of `written`, so store that as the portal version. If the portal lacks a part of it
     // later, somebody has removed that part there.
-    Change(
-        [&](AssetFields& f) { f.PortalState.Edit().PortalVersion = CopyWithoutEarlierVersions(written.SharedData()); });
+    Change([&](AssetFields& f) { f.PortalState.Edit().PortalVersion = CopyWithoutSnapshots(written.SharedData()); });
     // When the portal reads a new video, it may replace all texts, even those that it has just confirmed. So don't
     // treat this answer as a confirmation.
     if (written.FileNotReadByPortal() && AssetMediaType() == MediaType::Video)

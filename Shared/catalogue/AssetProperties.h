@@ -183,8 +183,8 @@ public:
     FLAG(NeedsFullWrite)
     FLAG(UnqueuedByEdit)
     FLAG(FileNotReadByPortal)
-    FLAG(LateEditsUnreported)
-    FLAG(QueuedByUpload)
+    FLAG(UnsentEditsNotLogged)
+    FLAG(AutoSubmitQueued)
     FLAG(MovedAway)
 
 #undef FLAG

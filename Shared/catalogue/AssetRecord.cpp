@@ -78,7 +78,7 @@ public:
         Persist(to_, record);
     }
 
-    void operator()(const EarlierVersion<AssetFields>& value) { value.Write(to_); }
+    void operator()(const RecordSnapshot<AssetFields>& value) { value.Write(to_); }
 
     void operator()(const std::vector<FieldDef>& fields) {
         to_.WriteInt32(qint32(fields.size()));
@@ -170,7 +170,7 @@ public:
         Unpersist(from_, record);
     }
 
-    void operator()(EarlierVersion<AssetFields>& value) { value.Read(from_); }
+    void operator()(RecordSnapshot<AssetFields>& value) { value.Read(from_); }
 
     void operator()(std::vector<FieldDef>& fields) {
         for (qint32 count = from_.ReadCount(4); count > 0; --count)

@@ -97,7 +97,7 @@ AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
 bool Asset::UpdateStatusAfterEdit(bool releasesChanged) {
     const AssetStatus before = Status();
     // A deleted asset keeps its stored status, so that it has the same status again when it is restored.
-    SetStoredStatus(IsDeleted() ? Data().Status : CalcStatusAfterEdit(releasesChanged));
+    SetStatusAndNotify(IsDeleted() ? Data().Status : CalcStatusAfterEdit(releasesChanged));
     return Status() != before;
 }
 

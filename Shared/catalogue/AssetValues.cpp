@@ -55,8 +55,8 @@ qint32 Asset::CollectionIndex() const {
     return ControlledValues::GetKeyIndex(FieldDef::Collection, CollectionCode());
 }
 
-void Asset::SetCollectionIndex(qint32 index) {
-    SetCollectionCode(ControlledValues::GetKey(FieldDef::Collection, index));
+void Asset::SetCollectionIndex(qint32 agencyCollectionIndex) {
+    SetCollectionCode(ControlledValues::GetKey(FieldDef::Collection, agencyCollectionIndex));
 }
 
 std::optional<DateTime> AssetFields::UploadedAt() const {

@@ -34,7 +34,7 @@ Assets::Item Assets::GetForRasterHash(const QByteArray& hash) const {
 bool Assets::HasCopyMovedToOtherBatch(const Asset& original) const {
     const QUuid& origin = original.Data().Origin;
     return indexes_.byOrigin.HasAny(*this, origin, [](const Asset& asset) { return !asset.MovedAway(); })
-           || Dbs::DeletedUploads().HasCopyMovedToOtherBatch(origin);
+           || Dbs::DeletedUploads().ContainsMovedCopyOf(origin);
 }
 
 Assets::Item Assets::GetForID(const QString& id) const {

@@ -8,7 +8,7 @@
 namespace Velmora {
 
 /// Returns the IDs of the assets that are being uploaded now. It saves callers from searching the whole catalogue.
-/// Asset::SetStoredUploadPercentage updates this set.
+/// Asset::SetUploadPercentageAndNotify updates this set.
 inline QSet<QUuid>& UploadingAssets() {
     static QSet<QUuid> ids;
     return ids;

@@ -77,7 +77,7 @@ void AssetsKeywordPaneVM::OnLoad() {
         ownChangeID_ = QUuid::createUuid();
         FillTermPanel(false);
         UpdateTagPanel();
-        LookUpTags();
+        LookUpTagsInVocabulary();
         UpdateCountOfUnknownOrAmbiguousKeywords();
     });
 }
@@ -197,7 +197,7 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     // One of the segments above the panel shows how many keywords have several meanings, even while the panel shows
     // suggestions. To count them, look up the keywords.
     if (haveTagsChanged && !showsTags)
-        LookUpTags();
+        LookUpTagsInVocabulary();
 }
 
 bool AssetsKeywordPaneVM::IsTermPanelUpToDate() const {
@@ -301,10 +301,10 @@ void AssetsKeywordPaneVM::AddTagBoxes() {
     std::ranges::sort(texts, [](const QString& a, const QString& b) { return KeywordText::Compare(a, b) < 0; });
     for (const QString& text : texts)
         controls_.tagPanel.Add(std::make_shared<TagsBoxVM>(text, *this));
-    LookUpTags();
+    LookUpTagsInVocabulary();
 }
 
-void AssetsKeywordPaneVM::LookUpTags() {
+void AssetsKeywordPaneVM::LookUpTagsInVocabulary() {
     QStringList unknown = tags_.values();
     unknown.removeIf([](const QString& text) { return Dbs::Tags().ContainsKey(text); });
     if (!unknown.isEmpty() && digest_->EditableAssetCount() > 0)
@@ -357,7 +357,7 @@ void AssetsKeywordPaneVM::UpdateSuggestBox(KeywordSuggestionType type) {
     const auto box = panel.GetForKey<SuggestBoxVM>(SuggestBoxVM::SuggestionKey(type));
     if (!box || HasTerms(box))
         return;
-    if (!box->TryCopySuggestionsFromOperation()) {
+    if (!box->CopySuggestionsIfForOwnQuery()) {
         retryTimer_.Start(0);
         return;
     }

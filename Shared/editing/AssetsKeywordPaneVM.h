@@ -102,7 +102,7 @@ private:
     void FillTagPanel(bool scrollToTop);
     void AddTagBoxes();
     /// Looks up the keywords in the agency's vocabulary, except those that were already looked up.
-    void LookUpTags();
+    void LookUpTagsInVocabulary();
     /// Creates a box for each kind of suggestions. If `keepShownBoxes` is true, a box that is already shown stays
     /// unless its query has changed.
     std::vector<std::shared_ptr<SuggestBoxVM>> MakeSuggestBoxes(bool keepShownBoxes);

@@ -65,7 +65,7 @@ void AssetsReleasePaneVM::ModelToView(ThrottleReason reason, std::shared_ptr<con
         std::exchange(listedBatchIDs_, digest_->BatchIDs()) != digest_->BatchIDs() && !showingAll_;
     if (reason == ThrottleReason::DataChanged && canEdit == couldEdit && showingAll_ == wasShowingAll
         && !haveBatchesChanged)
-        AddReleasesMissingInList();
+        ShowNewlyAssignedReleases();
     else
         RefreshList();
 }

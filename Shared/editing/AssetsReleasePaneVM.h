@@ -53,7 +53,7 @@ protected:
 
     /// Adds the releases that the assets have received since the list was filled. All other rows must stay in place,
     /// because the user may be about to click one.
-    virtual void AddReleasesMissingInList() = 0;
+    virtual void ShowNewlyAssignedReleases() = 0;
 
     bool IsShowingAll() const { return showingAll_; }
 

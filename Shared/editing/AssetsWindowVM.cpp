@@ -52,10 +52,10 @@ void AssetsWindowVM::EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asse
     controls_.form.SetAssets(std::move(assets));
 }
 
-std::shared_ptr<Asset> AssetsWindowVM::SwitchToReopenedList(IDataGridVM<Asset>& list) {
-    if (!list_.expired() || section_ != list.GetViewSectionID())
+std::shared_ptr<Asset> AssetsWindowVM::ReconnectAndGetAssetToSelect(IDataGridVM<Asset>& reopenedList) {
+    if (!list_.expired() || section_ != reopenedList.GetViewSectionID())
         return {};
-    SetList(list.GetWeakPointer());
+    SetList(reopenedList.GetWeakPointer());
     const auto& assets = controls_.form.SelectedAssets();
     return assets.size() == 1 ? assets.front() : nullptr;
 }

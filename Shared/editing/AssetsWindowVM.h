@@ -26,7 +26,7 @@ public:
     /// Call this function when the main window shows a new list. If the list replaces the one from which this window
     /// was opened, the buttons use the new list from now on. In this case, and if the window shows only one asset,
     /// returns this asset, so that the caller can select it in the list. Otherwise returns null.
-    std::shared_ptr<Asset> SwitchToReopenedList(IDataGridVM<Asset>& list);
+    std::shared_ptr<Asset> ReconnectAndGetAssetToSelect(IDataGridVM<Asset>& reopenedList);
 
     /// Copies all assets of the window to the clipboard, in the same way as the asset list.
     void CopyMetadataToClipboard() const;

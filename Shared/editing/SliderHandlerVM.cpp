@@ -36,7 +36,7 @@ void SliderHandlerVM::SetThumbRowsAndColumns() {
     const double height = thumbPanel_.Height();
     if (thumbCount_ == 0 || width <= 0 || height <= 0)
         return;
-    const int count = GetShownThumbCount();
+    const int count = GetShownThumbnailCount();
     const double idealRows = std::sqrt(height / width * count);
     int rows = int(std::nearbyint(idealRows + 0.5));
     int columns = int(std::nearbyint(count / idealRows + 0.5));
@@ -51,7 +51,7 @@ void SliderHandlerVM::SetThumbRowsAndColumns() {
     ThumbGridChanged();
 }
 
-int SliderHandlerVM::GetShownThumbCount() const {
+int SliderHandlerVM::GetShownThumbnailCount() const {
     const int maxCount = sliderValue_ > 75   ? 4
                          : sliderValue_ > 50 ? 8
                          : sliderValue_ > 25 ? 16

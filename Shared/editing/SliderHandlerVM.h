@@ -41,7 +41,7 @@ public:
     float ThumbZoom() const { return thumbZoom_; }
 
 private:
-    int GetShownThumbCount() const;
+    int GetShownThumbnailCount() const;
     void SetThumbRowsAndColumns();
     void SetThumbZoom();
 

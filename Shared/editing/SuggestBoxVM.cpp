@@ -26,10 +26,10 @@ Macro_GetKeywordSuggestions* SuggestBoxVM::SuggestionsMacro() const {
 
 void SuggestBoxVM::Request() {
     SuggestionsMacro()->RequestIfNeeded(query_);
-    TryCopySuggestionsFromOperation();
+    CopySuggestionsIfForOwnQuery();
 }
 
-bool SuggestBoxVM::TryCopySuggestionsFromOperation() {
+bool SuggestBoxVM::CopySuggestionsIfForOwnQuery() {
     const auto& macro = *SuggestionsMacro();
     if (macro.Phrase() != macro.ConditionPhrase(query_))
         return false;

@@ -40,7 +40,7 @@ public:
     void Request();
     /// Copies the state and the suggestions from the operation that requests them. Returns false if this operation is
     /// busy with the query of another box.
-    bool TryCopySuggestionsFromOperation();
+    bool CopySuggestionsIfForOwnQuery();
 
     Status DetermineStatus() const { return status_; }
 

@@ -36,7 +36,7 @@ qsizetype TagsBoxVM::PendingCandidates() const {
     });
 }
 
-QString TagsBoxVM::GetOwnKeywordObstacle() const {
+QString TagsBoxVM::GetReasonKeywordCannotBeAdded() const {
     if (Dbs::Options().Is(Switch::ForbidCandidateTerms))
         return Env::rsc(Phrase::OwnKeywordsTurnedOff);
     if (!KeywordText::Language().AllowsCandidates())
@@ -45,7 +45,7 @@ QString TagsBoxVM::GetOwnKeywordObstacle() const {
 }
 
 void TagsBoxVM::OnLabelClicked(bool addToAll) {
-    if (const QString obstacle = GetOwnKeywordObstacle(); !obstacle.isEmpty())
+    if (const QString obstacle = GetReasonKeywordCannotBeAdded(); !obstacle.isEmpty())
         Env::Platform().ShowAlertDialog(obstacle, AlertStyle::Warning);
     else
         Controller().AddTermRemoveTag(Dbs::Terms().FindOrAddTerm(Key())->ID(), addToAll, Key());

@@ -22,7 +22,7 @@ public:
 
     /// Returns a text that explains why the keyword can't be added as the user's own term, which the agency's
     /// vocabulary lacks. Empty if it can.
-    QString GetOwnKeywordObstacle() const;
+    QString GetReasonKeywordCannotBeAdded() const;
 
     /// Adds the keyword itself to the assets, as the user's own term. If that isn't possible, tells the user why.
     void OnLabelClicked(bool addToAll);

@@ -97,7 +97,7 @@ void UIComboField::Init(ThrottleReason reason) {
     // scroll if the text is the same, because the user may still be typing it: a move to another batch replaces the
     // asset by a copy.
     if (reason == ThrottleReason::OtherItems && Value() != before)
-        combo_.ScrollToStart();
+        combo_.ScrollTextToStart();
 }
 
 void UIComboField::Show(const QString& value) {

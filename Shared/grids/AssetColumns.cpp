@@ -121,7 +121,7 @@ const std::vector<ColumnReader<Asset>>& Columns<Asset>::All() {
              highestFirst},
             {ID::AssetDownloadsPerMonthStr, Show<&Asset::DownloadsPerMonth>},
             {ID::AssetRoyaltyPerMonthStr, Show<&Asset::RoyaltyPerMonth>},
-            {ID::AssetViewsIndicationImg, ShowIcon<Icons::ForViewsIndication, &Asset::ViewsIndication>,
+            {ID::AssetViewsIndicationImg, ShowIcon<Icons::ForPopularity, &Asset::ViewsIndication>,
              SortBy<&Asset::ViewsIndication>},
             {ID::AssetBriefNotes, Show<&Asset::BriefNotes>},
         },

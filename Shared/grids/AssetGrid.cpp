@@ -89,7 +89,7 @@ Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
         // If the asset's upload has stopped since the user was asked, the portal may not have the asset. Still only
         // mark the asset, because the user was told that it can be restored.
         if (asset->AllowSoftDelete() || (index < restorableCount && asset->IsLocal()))
-            asset->SetStoredIsDeleted(true);
+            asset->SetIsDeletedAndNotify(true);
         else if (index >= restorableCount && asset->AllowDelete())
             deletedIDs.insert(asset->ID());
     }

@@ -17,7 +17,7 @@ namespace {
 Task<> SearchWebByImage(QString masterID, bool isVideo) {
     QString reason;
     try {
-        const QRN_Assets found = co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetAssetsAsync(
+        const QRN_Assets found = co_await QRNCmd::ParseAssetsFromAnswerAsync(co_await QRNCmd::GetAssetsAsync(
             QRNKey::AccountSite, isVideo, {masterID}, QRNCmd::FieldsThumbs, Refs::Languages().DefaultLanguage(), {}));
         const auto getFirst = [](const auto& hits) -> const QRN_Asset* {
             return hits && !hits->empty() ? &hits->front() : nullptr;

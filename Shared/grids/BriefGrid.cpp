@@ -46,7 +46,7 @@ void DeleteBriefs(const Selection& briefs) {
 
 void SetInterested(const Selection& briefs, bool interested) {
     for (const auto& brief : briefs)
-        brief->SetStoredInterested(interested);
+        brief->SetInterestedAndNotify(interested);
 }
 
 } // namespace

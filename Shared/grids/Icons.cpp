@@ -64,7 +64,7 @@ QStringView Icons::ForCollection(AssetLumbreCollection collection) {
     return {};
 }
 
-QStringView Icons::ForViewsIndication(AssetViewsIndication indication) {
+QStringView Icons::ForPopularity(AssetViewsIndication indication) {
     switch (indication) {
     case AssetViewsIndication::Low:
         return u"ImgTrafficRed";

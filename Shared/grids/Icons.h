@@ -22,7 +22,7 @@ public:
     static QStringView ForRating(int rating);
     static QStringView ForNomination(AssetTPlusNomination nomination);
     static QStringView ForCollection(AssetLumbreCollection collection);
-    static QStringView ForViewsIndication(AssetViewsIndication indication);
+    static QStringView ForPopularity(AssetViewsIndication indication);
 
     /// Returns an icon for the sites that sell a published asset. `known` is false until the agency has reported the
     /// sites.

@@ -28,7 +28,7 @@ PendingFiles::~PendingFiles() {
     finishedMarkers << markerPath_;
 }
 
-QStringList PendingFiles::TakeMarkerFilesToDelete() {
+QStringList PendingFiles::TakeMarkersOfCompletedFiles() {
     return std::exchange(finishedMarkers, {});
 }
 

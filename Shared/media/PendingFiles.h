@@ -20,7 +20,7 @@ public:
 
     /// Returns the marker files of all destroyed objects, and forgets them. Call this when a save takes its snapshot,
     /// and delete the marker files after the save.
-    static QStringList TakeMarkerFilesToDelete();
+    static QStringList TakeMarkersOfCompletedFiles();
 
     /// Deletes the files that earlier runs have marked. If `isStored` returns true for a record, its files are kept: it
     /// was saved just before the program was killed.

@@ -86,10 +86,10 @@ bool Macro_AddReleases::IsAddingFor(const QUuid& assetID) const {
 
 void Macro_AddReleases::AbandonPendingImports() {
     for (const auto& job : jobs_)
-        TakeOutOfQueue(*job);
+        TakeOutOfUploadQueue(*job);
 }
 
-void Macro_AddReleases::TakeOutOfQueue(const Job& job) {
+void Macro_AddReleases::TakeOutOfUploadQueue(const Job& job) {
     for (const auto& asset : job.assets) {
         // If an edit has taken the asset out of the queue, undoing that edit would put the asset back. Clear
         // UnqueuedByEdit to prevent that.
@@ -97,7 +97,7 @@ void Macro_AddReleases::TakeOutOfQueue(const Job& job) {
             continue;
         ++unqueuedCount_;
         asset->RemoveFromUploadQueue();
-        asset->SetStoredUnqueuedByEdit(false);
+        asset->SetUnqueuedByEditAndNotify(false);
     }
 }
 
@@ -120,7 +120,7 @@ Task<> Macro_AddReleases::ImportJobAsync(std::shared_ptr<const Job> job, std::st
     // Take the assets out of the upload queue only now, because the user may have queued them during this job. That is
     // early enough: no asset is submitted while documents are being added to it.
     if (added < job->paths.size())
-        TakeOutOfQueue(*job);
+        TakeOutOfUploadQueue(*job);
 }
 
 Task<bool> Macro_AddReleases::ImportFileAsync(QString path, std::shared_ptr<const Job> job) {

@@ -43,7 +43,7 @@ private:
     Task<> ImportJobAsync(std::shared_ptr<const Job> job, std::stop_token stop);
     /// Returns false if the document can't be added.
     Task<bool> ImportFileAsync(QString path, std::shared_ptr<const Job> job);
-    void TakeOutOfQueue(const Job& job);
+    void TakeOutOfUploadQueue(const Job& job);
 
     /// The first job is running, and the others wait.
     std::deque<std::shared_ptr<const Job>> jobs_;

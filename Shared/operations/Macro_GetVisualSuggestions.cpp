@@ -42,7 +42,7 @@ Task<KRT_KeywordSuggestions> Macro_GetVisualSuggestions::GetVisualSuggestionsAsy
         const QString image = co_await QRN::UploadThumb(assetID, stop);
         const QByteArray answer =
             co_await QRNCmd::GetSearchByImageAsync(QRNKey::AccountSite, image, KeywordText::Language(), stop);
-        const auto found = FindMostFrequentKeywords(co_await QRNCmd::ReadAssetsAsync(answer));
+        const auto found = FindMostFrequentKeywords(co_await QRNCmd::ParseAssetsFromAnswerAsync(answer));
         if (const auto asset = Dbs::Assets()[assetID]) {
             const auto copy = std::make_shared<Asset>(*asset);
             // Store the terms in the catalogue, because the vocabulary file may be too old to contain them.

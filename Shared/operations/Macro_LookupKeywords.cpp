@@ -118,7 +118,7 @@ void AddForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer, 
 /// Adds the terms of all keywords that have been looked up. Returns false if some keywords of the asset still have to
 /// be looked up.
 bool AddMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
-    auto [edit, areAllKnown] = UndoAssetTagTerms::ResolvePendingTags(*asset);
+    auto [edit, areAllKnown] = UndoAssetTagTerms::MatchTagsWithVocabularyTerms(*asset);
     // With the new terms, a new asset may be complete, or one that has to be revised. So update the status of such an
     // asset. Don't update any other status: that could take a queued asset out of the upload queue, although the user
     // hasn't edited it.

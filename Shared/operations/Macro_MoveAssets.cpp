@@ -130,7 +130,7 @@ private:
             for (const auto& contribution : co_await KRTCmd::GetContributionsAsync(batchID, stop_))
                 if (const auto asset = Dbs::Assets().GetForKRTID(contribution.id);
                     asset && MayBeSubmittedElsewhere(*asset) && contribution.HasUnrecordedSubmission(*asset))
-                    asset->SetStoredSubmissionInDoubt(true);
+                    asset->SetSubmissionInDoubtAndNotify(true);
         } catch (const TaskCancelled&) {
             throw;
         } catch (const std::exception&) {

@@ -98,11 +98,11 @@ QString FindDuplicateWarning(const Asset& asset) {
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
     failures_.AddFileAwaitingImport(QFileInfo(path).fileName());
     Enqueue({assetID, path, std::make_shared<PendingUserDecision>(assetID)});
-    TakeOutOfQueue(assetID);
+    TakeOutOfUploadQueue(assetID);
     Start();
 }
 
-void Macro_ReImportAsset::TakeOutOfQueue(const QUuid& assetID) {
+void Macro_ReImportAsset::TakeOutOfUploadQueue(const QUuid& assetID) {
     const auto asset = Dbs::Assets()[assetID];
     if (!asset || !asset->AllowReImport())
         return;
@@ -113,7 +113,7 @@ void Macro_ReImportAsset::TakeOutOfQueue(const QUuid& assetID) {
     // If an edit has taken the asset out of the queue, undoing that edit would put the asset back. Clear UnqueuedByEdit
     // to prevent that.
     if (asset->UnqueuedByEdit())
-        asset->SetStoredUnqueuedByEdit(false);
+        asset->SetUnqueuedByEditAndNotify(false);
 }
 
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
@@ -131,7 +131,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     if (!Dbs::Assets().ContainsKey(item.assetID))
         co_return failures_.RemoveFileAwaitingImport(fileName);
     // An earlier replacement may have put the asset back into the upload queue.
-    TakeOutOfQueue(item.assetID);
+    TakeOutOfUploadQueue(item.assetID);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     HistoryItem entry(HistoryItemType::AssetImport);
     FileGroup files;
@@ -215,14 +215,14 @@ Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<
     co_return false;
 }
 
-void Macro_ReImportAsset::RememberUnreplacedFile(const Asset& before, bool isPicture) {
+void Macro_ReImportAsset::RememberPartlyReplacedIllustration(const Asset& before, bool wasPictureReplaced) {
     PartialReplacement& partial = partialReplacements_[before.ID()];
-    if (partial.isPicture != isPicture)
+    if (partial.isPicture != wasPictureReplaced)
         partial.oldDigests.clear();
-    partial.isPicture = isPicture;
+    partial.isPicture = wasPictureReplaced;
     partial.uploadOrder = before.UploadOrder();
-    partial.oldDigests << (isPicture ? before.RasterHash() : before.FileHash());
-    partial.unreplacedFile = isPicture ? before.FileOrigName() : before.RasterOrigName();
+    partial.oldDigests << (wasPictureReplaced ? before.RasterHash() : before.FileHash());
+    partial.unreplacedFile = wasPictureReplaced ? before.FileOrigName() : before.RasterOrigName();
 }
 
 Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, FileGroup* files) {
@@ -293,7 +293,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));
     Img::MoveAll(newAsset->ID(), asset->ID());
     if (isPartial)
-        RememberUnreplacedFile(*asset, isPicture);
+        RememberPartlyReplacedIllustration(*asset, isPicture);
     else
         partialReplacements_.remove(assetID);
     const auto copy = std::make_shared<Asset>(*asset);

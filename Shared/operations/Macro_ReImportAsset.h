@@ -54,7 +54,7 @@ private:
 
     /// Takes the asset out of the upload queue. Otherwise, its old file would be submitted if the replacement failed or
     /// the program was killed.
-    void TakeOutOfQueue(const QUuid& assetID);
+    void TakeOutOfUploadQueue(const QUuid& assetID);
 
     /// Replaces the asset's file, and stores the paths of all new files in `files`. Returns a warning for the history,
     /// or an empty text.
@@ -65,7 +65,7 @@ private:
     /// other file, but the folder doesn't contain it.
     Task<bool> AddOtherFileOfIllustrationAsync(std::shared_ptr<Asset> asset, FileGroup* files);
 
-    void RememberUnreplacedFile(const Asset& before, bool isPicture);
+    void RememberPartlyReplacedIllustration(const Asset& before, bool wasPictureReplaced);
 
     ImportFailures failures_;
     QSet<QUuid> assetsToRequeue_;

@@ -123,11 +123,11 @@ void KRT::ThrowIfHtmlOrRefusal(const HttpResponse& answer) {
         throw HttpException(QStringLiteral("The portal has refused"), answer.status);
 }
 
-const ServiceClient& KRT::Client() {
+const ServiceClient& KRT::GetPortalClient() {
     return Singleton<PortalConnection>::Instance().client;
 }
 
-ServiceCall KRT::MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
+ServiceCall KRT::PreparePortalCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
     return {.request = std::move(request),
             .stop = std::move(stop),
             .authorize = AddHeaders,

@@ -22,14 +22,14 @@ public:
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, std::stop_token stop,
                                            std::optional<AppEvent> answerEvent = {}) {
-        return SendAsync<T>(MakeCall(std::move(request), std::move(stop), answerEvent));
+        return SendAsync<T>(PreparePortalCall(std::move(request), std::move(stop), answerEvent));
     }
 
     /// Sends a request like ClientSendAndParseAsync, but makes only one attempt. Use this for requests that must not
     /// arrive twice: after a failure, the caller first has to find out whether the request has reached the portal.
     template <typename T>
     static Task<T> SendOnceAsync(HttpRequest request, std::stop_token stop) {
-        ServiceCall call = MakeCall(std::move(request), std::move(stop), {});
+        ServiceCall call = PreparePortalCall(std::move(request), std::move(stop), {});
         call.sendOnce = true;
         return SendAsync<T>(std::move(call));
     }
@@ -39,10 +39,10 @@ private:
     static Task<T> SendAsync(ServiceCall call) {
         if constexpr (std::same_as<T, APIVoid>)
             call.checkAnswer = call.sendOnce ? ThrowIfHtmlOrRefusal : ThrowIfHtml;
-        return Client().SendAndParseAsync<T>(std::move(call));
+        return GetPortalClient().SendAndParseAsync<T>(std::move(call));
     }
 
-    static const ServiceClient& Client();
+    static const ServiceClient& GetPortalClient();
     /// Throws if the answer is a web page, for example of a proxy or a Wi-Fi login. If a request expects no data, its
     /// answer isn't parsed, so such a page would count as success.
     static void ThrowIfHtml(const HttpResponse& answer);
@@ -50,7 +50,8 @@ private:
     /// a successful HTTP status. Don't check other requests like this: their answer may contain `errors` that only name
     /// the fields that the user still has to fill in.
     static void ThrowIfHtmlOrRefusal(const HttpResponse& answer);
-    static ServiceCall MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
+    static ServiceCall PreparePortalCall(HttpRequest request, std::stop_token stop,
+                                         std::optional<AppEvent> answerEvent);
 };
 
 } // namespace Velmora

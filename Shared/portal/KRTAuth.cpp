@@ -83,7 +83,7 @@ Task<PortalSignIn> RenewEncrypted(std::optional<QString> state) {
 Task<PortalSignIn> RenewByKnock(std::optional<QString> state) {
     const VL_Knock answer =
         co_await RelayClient::Knock({.Id = state, .Seq = Relay::RenewKnock, .Handle = QString(), .Key = QString()});
-    co_return answer.ToPortalSignIn();
+    co_return answer.GetSignInResult();
 }
 
 Task<VL_Knock> SendKnockWithUserName(std::optional<QString> state, int seq) {
@@ -161,7 +161,7 @@ Task<QString> KRTAuthV4::GetLoginV4UrlAsync() {
 
 Task<bool> KRTAuthV4::GetLoginV4TokenAsync() {
     const auto session = GetAuthSession<KRTAuthV4>();
-    const PortalSignIn signIn = (co_await SendKnockWithUserName(session->state, Relay::TokenKnock)).ToPortalSignIn();
+    const PortalSignIn signIn = (co_await SendKnockWithUserName(session->state, Relay::TokenKnock)).GetSignInResult();
     session->token = {signIn.token, signIn.lifetimeSeconds};
     if (signIn.IsComplete())
         KRT::SetApiKeyHeader(signIn.apiKey);

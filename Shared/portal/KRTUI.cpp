@@ -45,7 +45,7 @@ void ThrowIfSignInPage(const HttpResponse& answer) {
 
 } // namespace
 
-std::shared_ptr<CookieJar> KRTUI::Cookies() {
+std::shared_ptr<CookieJar> KRTUI::GetPortalSiteCookies() {
     return Singleton<WebSite>::Instance().cookies;
 }
 
@@ -55,11 +55,11 @@ HttpRequest KRTUI::AddLocaleCookie(HttpRequest request, bool defaultLocale) {
     return request;
 }
 
-const ServiceClient& KRTUI::Client() {
+const ServiceClient& KRTUI::GetPortalSiteClient() {
     return Singleton<WebSite>::Instance().client;
 }
 
-ServiceCall KRTUI::MakeCall(HttpRequest request, std::stop_token stop) {
+ServiceCall KRTUI::PreparePortalSiteCall(HttpRequest request, std::stop_token stop) {
     return {.request = std::move(request),
             .stop = stop,
             .signIn = [stop] { return SignInIfNeeded(!KRTUIAuth::LoggedIn(), stop); },

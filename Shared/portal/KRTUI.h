@@ -9,7 +9,7 @@ namespace Velmora {
 class KRTUI {
 public:
     /// Returns the cookies of the sign-in session. The clients of the agency's other web sites use the same cookies.
-    static std::shared_ptr<CookieJar> Cookies();
+    static std::shared_ptr<CookieJar> GetPortalSiteCookies();
 
     /// Adds a cookie that chooses the language of the answer: English if `defaultLocale` is true, otherwise the keyword
     /// language. The shared cookies can't contain it, since requests that run at the same time may need different
@@ -23,8 +23,8 @@ public:
     /// one, and throws APIKRTAuthException.
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, bool defaultLocale, std::stop_token stop) {
-        return Client().SendAndParseAsync<T>(
-            MakeCall(AddLocaleCookie(std::move(request), defaultLocale), std::move(stop)),
+        return GetPortalSiteClient().SendAndParseAsync<T>(
+            PreparePortalSiteCall(AddLocaleCookie(std::move(request), defaultLocale), std::move(stop)),
             []([[maybe_unused]] const T& record) {
                 if constexpr (requires { record.Status; })
                     ThrowIfUserSignedOut(record.Status);
@@ -32,8 +32,8 @@ public:
     }
 
 private:
-    static const ServiceClient& Client();
-    static ServiceCall MakeCall(HttpRequest request, std::stop_token stop);
+    static const ServiceClient& GetPortalSiteClient();
+    static ServiceCall PreparePortalSiteCall(HttpRequest request, std::stop_token stop);
     static void ThrowIfUserSignedOut(const QString& status);
 };
 

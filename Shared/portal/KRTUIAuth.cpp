@@ -19,7 +19,7 @@ namespace Site = PortalProtocol::Site;
 struct FormSession {
     HttpClient client{{.baseAddress = Dbs::Options().GetServiceAddress(Service::KRTUIAUTH),
                        .headers = API::JsonAndHtmlHeaders(),
-                       .cookies = KRTUI::Cookies(),
+                       .cookies = KRTUI::GetPortalSiteCookies(),
                        .maxRedirects = 25,
                        // The page that follows the sign-in may be very long. Only its address is used, but a page above
                        // this limit would make the sign-in fail.
@@ -64,7 +64,7 @@ bool KRTUIAuth::IsFromPage(const HttpResponse& answer, Service service, QStringV
 
 void KRTUIAuth::ClearCookies() {
     for (const Service service : {Service::KRTUI, Service::KRTUIAUTH})
-        KRTUI::Cookies()->Clear(QUrl(Dbs::Options().GetServiceAddress(service)).host());
+        KRTUI::GetPortalSiteCookies()->Clear(QUrl(Dbs::Options().GetServiceAddress(service)).host());
     GetFormSession().loggedIn = false;
 }
 

@@ -228,7 +228,7 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
         asset.SetRasterOrigPath(GetFileName(raster_file_name));
 }
 
-Asset KRT_Contribution::BuildPortalVersion(const Asset& asset) const {
+Asset KRT_Contribution::CopyWithPortalValues(const Asset& asset) const {
     Asset portalVersion(asset.GetPortalVersion());
     // The portal stores only the day of a photo, without the time. If it still has the day that the program sent last,
     // restore the time that was stored with that day.

@@ -89,7 +89,7 @@ struct KRT_Contribution : KRT_Response {
 
     /// Returns a copy of the asset with the values that the portal has now. Values that a contribution doesn't contain,
     /// such as the time of day of a photo, come from the last known portal version.
-    Asset BuildPortalVersion(const Asset& asset) const;
+    Asset CopyWithPortalValues(const Asset& asset) const;
 
     template <class V>
     void Fields(V& v) {

@@ -51,7 +51,7 @@ BatchEventType KRT_SubmissionBatch::EventType() const {
     return Enum<BatchEventType>::CastOrDefault(found - PortalProtocol::EventTypes.begin(), BatchEventType::None);
 }
 
-Batch KRT_SubmissionBatch::BuildPortalVersion(const Batch& batch) const {
+Batch KRT_SubmissionBatch::CopyWithPortalValues(const Batch& batch) const {
     Batch portalVersion(batch);
     portalVersion.Change([this](BatchFields& f) {
         f.BriefID = brief_id;
@@ -101,7 +101,7 @@ void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
     const BatchStatus status = from.Status();
     if (batch.StockDirty() && status == BatchStatus::Closed)
         batch.SetStockDirtyAndFailCount(false);
-    batch.MergePortalChanges(from.BuildPortalVersion(batch));
+    batch.MergePortalChanges(from.CopyWithPortalValues(batch));
     batch.Change([&](BatchFields& f) {
         f.Type = from.Type();
         f.Status = status;

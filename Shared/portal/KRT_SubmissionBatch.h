@@ -22,7 +22,7 @@ struct KRT_SubmissionBatch : KRT_Response {
 
     /// Returns a copy of the batch with the portal's values in all fields that can be edited both here and on the
     /// portal's web site (Batch::SyncedFields).
-    Batch BuildPortalVersion(const Batch& batch) const;
+    Batch CopyWithPortalValues(const Batch& batch) const;
 
     std::optional<DateTime> UpdatedAt() const { return API::DateAsUnspecifiedKind(updated_at); }
 

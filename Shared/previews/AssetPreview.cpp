@@ -173,7 +173,7 @@ Html PublicationSection(const Asset& asset) {
             line(u"QRN", Phrase::QuarrinCollection, asset.QuarrinCollectionName());
     }
     if (asset.ViewsIndication() != AssetViewsIndication{})
-        line(Icons::ForViewsIndication(asset.ViewsIndication()), Phrase::Popularity, asset.ViewsIndicationStr());
+        line(Icons::ForPopularity(asset.ViewsIndication()), Phrase::Popularity, asset.ViewsIndicationStr());
     return Preview::Section(Phrase::MoreInformation, lines);
 }
 

@@ -3,7 +3,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "services/ServiceProtocol.h"
-#include "services/SimulatedBriefFeeds.h"
+#include "services/BriefFeeds.h"
 #include "services/WEX.h"
 #include "settings/Options.h"
 

@@ -45,7 +45,7 @@ struct ResultCount {
 };
 
 Task<QRN_Assets> ReadAssets(Task<QByteArray> answer) {
-    co_return co_await QRNCmd::ReadAssetsAsync(co_await std::move(answer));
+    co_return co_await QRNCmd::ParseAssetsFromAnswerAsync(co_await std::move(answer));
 }
 
 Task<QByteArray> MakeFailedTask(QString reason) {
@@ -143,7 +143,7 @@ Task<QByteArray> QRNCmd::GetSearchByImageAsync(QRNKey key, const QString& image,
     return ReportFailureAs(AppEvent::SearchByImageFailed, Get(key, path, language, std::move(stop)));
 }
 
-Task<QRN_Assets> QRNCmd::ReadAssetsAsync(QByteArray text) {
+Task<QRN_Assets> QRNCmd::ParseAssetsFromAnswerAsync(QByteArray text) {
     QRN_Assets answer = co_await DeserializeAsync<QRN_Assets>(text);
     // If nothing was found, the API may leave out the empty lists, and only say that there are 0 results.
     if (!answer.images && !answer.videos && (co_await DeserializeAsync<ResultCount>(text)).result_count == 0) {

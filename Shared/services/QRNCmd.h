@@ -10,8 +10,8 @@ namespace Velmora {
 /// The requests to the agency's image API. Each function reports a failure to our backend, and throws it like
 /// QRN::ClientSendAsync.
 ///
-/// Functions that return a QByteArray don't parse the answer. If it contains assets, parse it with ReadAssetsAsync,
-/// otherwise as QRN_Boards or QRN_Board.
+/// Functions that return a QByteArray don't parse the answer. If it contains assets, parse it with
+/// ParseAssetsFromAnswerAsync, otherwise as QRN_Boards or QRN_Board.
 class QRNCmd {
 public:
     // Lists of the fields that the API returns, for requests with different purposes
@@ -60,7 +60,7 @@ public:
 
     /// Parses an answer on the pool. Throws if the text isn't an answer with assets, so that an error doesn't look like
     /// an empty result. An answer without any list is only valid if it says that there are 0 results.
-    static Task<QRN_Assets> ReadAssetsAsync(QByteArray text);
+    static Task<QRN_Assets> ParseAssetsFromAnswerAsync(QByteArray text);
 };
 
 } // namespace Velmora

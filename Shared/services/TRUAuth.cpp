@@ -44,7 +44,7 @@ Task<bool> TRUAuth::GetLoginAsync(std::optional<QString> password, std::stop_tok
         co_return true;
     const HttpClient client({.baseAddress = Dbs::Options().GetServiceAddress(Service::TRUAUTH),
                              .headers = {{"Accept", "text/html"}},
-                             .cookies = KRTUI::Cookies(),
+                             .cookies = KRTUI::GetPortalSiteCookies(),
                              .maxRedirects = 25,
                              // The page that follows the sign-in may be very long. Only its address is used, but a page
                              // above this limit would make the sign-in fail.
@@ -66,7 +66,7 @@ bool TRUAuth::IsErrorUrl(const HttpResponse& answer) {
 
 void TRUAuth::ClearCookies() {
     for (const Service service : {Service::TRU, Service::TRUAUTH})
-        KRTUI::Cookies()->Clear(QUrl(Dbs::Options().GetServiceAddress(service)).host());
+        KRTUI::GetPortalSiteCookies()->Clear(QUrl(Dbs::Options().GetServiceAddress(service)).host());
     SetLoggedIn(false);
 }
 

@@ -29,7 +29,7 @@ Task<HttpResponse> DropRefusedToken(HttpResponse answer) {
 
 } // namespace
 
-ServiceClient WEX::MakeClient() {
+ServiceClient WEX::MakeAgencyClient() {
     return {{.baseAddress = Deployment::Current().addresses.Wex,
              .headers = API::JsonHeaders(),
              .maxRedirects = 25,
@@ -41,7 +41,7 @@ ServiceClient WEX::MakeClient() {
              .reportsHeaders = true}};
 }
 
-ServiceCall WEX::MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
+ServiceCall WEX::PrepareAgencyCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
     using namespace ServiceProtocol;
     request.headers.Set(ApiKeyHeader, Deployment::Current().keys.Quarrin.ID.toUtf8());
     request.headers.Set(Exchange::LanguageHeader,

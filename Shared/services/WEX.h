@@ -17,7 +17,8 @@ public:
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, std::stop_token stop,
                                            std::optional<AppEvent> answerEvent = {}) {
-        return MakeClient().SendAndParseAsync<T>(MakeCall(std::move(request), std::move(stop), answerEvent));
+        return MakeAgencyClient().SendAndParseAsync<T>(
+            PrepareAgencyCall(std::move(request), std::move(stop), answerEvent));
     }
 
     /// Returns the reason for a failed request: the service's own text, or a general text if it sent none. `answer` is
@@ -25,8 +26,9 @@ public:
     static QString GetErrorStr(const HttpResponse* answer);
 
 private:
-    static ServiceClient MakeClient();
-    static ServiceCall MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
+    static ServiceClient MakeAgencyClient();
+    static ServiceCall PrepareAgencyCall(HttpRequest request, std::stop_token stop,
+                                         std::optional<AppEvent> answerEvent);
 };
 
 /// Signs in at WEX with the user's credentials for the site of the account, Quarrin or Lumbre.

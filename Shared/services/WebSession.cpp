@@ -13,7 +13,7 @@ namespace Velmora {
 HttpClient::Settings WebSession::MakeHttpSettings(Service service, qint64 maxBytes) {
     return {.baseAddress = Dbs::Options().GetServiceAddress(service),
             .headers = API::JsonAndHtmlHeaders(),
-            .cookies = KRTUI::Cookies(),
+            .cookies = KRTUI::GetPortalSiteCookies(),
             .maxRedirects = 25,
             .maxAnswerBytes = maxBytes,
             .timeout = 180'000};

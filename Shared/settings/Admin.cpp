@@ -63,7 +63,7 @@ Task<> Admin::OnLoaded() {
     // The dialog for choosing an account also loads other accounts. Only the open account decides which columns the
     // lists have.
     if (this == &Dbs::Admin())
-        Dbs::Options().UseQuarrinListColumns(DomainIsQUARRIN());
+        Dbs::Options().SetAssetColumnsForSite(DomainIsQUARRIN());
     co_return;
 }
 

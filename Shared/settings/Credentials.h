@@ -48,7 +48,7 @@ struct LoginData {
     /// True if the sign-in is only for this run of the program and isn't stored.
     bool ForgetHandle() const { return Flags & 0x1; }
 
-    void SetForgetHandle(bool forget) { Flags = forget ? Flags | 0x1 : Flags & ~0x1; }
+    void SetForgetHandle(bool forgetSignInAtExit) { Flags = forgetSignInAtExit ? Flags | 0x1 : Flags & ~0x1; }
 
     void PersistData(BinaryWriter& to) const;
     void UnpersistData(BinaryReader& from);

@@ -22,7 +22,7 @@ void Options::Reset() {
     WasReset();
 }
 
-ViewSectionID Options::GetStoredSectionID(ViewSectionID pane) const {
+ViewSectionID Options::GetSectionIDForCurrentSite(ViewSectionID pane) const {
     const auto entry = std::ranges::find(QuarrinSectionIDs, pane, &std::pair<ViewSectionID, ViewSectionID>::first);
     return usesQuarrinListColumns_ && entry != std::end(QuarrinSectionIDs) ? entry->second : pane;
 }

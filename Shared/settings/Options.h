@@ -156,15 +156,15 @@ public:
     void Set(MiscFlag which, bool on);
 
     /// Returns the views of a pane: `Dbs::Options().View(ViewSectionID::Assets).Settings.Active()`.
-    const ViewSection& View(ViewSectionID pane) const { return Data().ViewSections[GetStoredSectionID(pane)]; }
+    const ViewSection& View(ViewSectionID pane) const { return Data().ViewSections[GetSectionIDForCurrentSite(pane)]; }
 
     template <typename Edit>
     void EditViewSettings(ViewSectionID pane, Edit edit) {
-        Change([&](OptionsFields& f) { edit(f.ViewSections[GetStoredSectionID(pane)]); });
+        Change([&](OptionsFields& f) { edit(f.ViewSections[GetSectionIDForCurrentSite(pane)]); });
     }
 
     /// Decides whether lists of assets have the columns for accounts of Quarrin, or those for all other accounts.
-    void UseQuarrinListColumns(bool quarrin) { usesQuarrinListColumns_ = quarrin; }
+    void SetAssetColumnsForSite(bool isQuarrin) { usesQuarrinListColumns_ = isQuarrin; }
 
     QString SafeActiveAccountDirName() const;
 
@@ -189,7 +189,7 @@ public:
     bool ShowLicenseOnStart() const { return showLicenseOnStart_; }
 
 private:
-    ViewSectionID GetStoredSectionID(ViewSectionID pane) const;
+    ViewSectionID GetSectionIDForCurrentSite(ViewSectionID pane) const;
 
     bool showLicenseOnStart_ = false;
     bool usesQuarrinListColumns_ = false;

@@ -124,7 +124,7 @@ public:
     Event<const Change&> CollectionChanged;
 
     PersistableRootCollection()
-        : contents_(std::make_unique<Contents>()), throttleTimer_([this] { RaiseWaitingChanges(); }) {}
+        : contents_(std::make_unique<CollectionContents>()), throttleTimer_([this] { RaiseWaitingChanges(); }) {}
 
     qsizetype Count() const { return contents_->slotsByKey.size(); }
 
@@ -178,7 +178,7 @@ public:
     void NotifyItemRemoved(const Item& item, bool dirty) { Notify({Change::Removed, item, {}}, dirty); }
 
     virtual void Clear() {
-        contents_ = std::make_unique<Contents>();
+        contents_ = std::make_unique<CollectionContents>();
         NotifyReset(true);
     }
 
@@ -236,7 +236,7 @@ protected:
 private:
     /// The values of the records, and what is needed to find them. While a file is being loaded, a pool thread fills a
     /// new object. Then the main thread replaces the old object with it.
-    struct Contents {
+    struct CollectionContents {
         RecordTable<Fields> table;
         QHash<Key, qint32> slotsByKey;
         /// The slots of removed records. New records reuse them.
@@ -247,10 +247,10 @@ private:
         static constexpr qint32 RecordsPerGroup = 64;
         std::vector<std::unique_ptr<std::array<Item, RecordsPerGroup>>> recordGroups;
 
-        Contents() = default;
-        Q_DISABLE_COPY_MOVE(Contents)
+        CollectionContents() = default;
+        Q_DISABLE_COPY_MOVE(CollectionContents)
 
-        ~Contents() {
+        ~CollectionContents() {
             for (const auto& group : recordGroups)
                 if (group)
                     for (const Item& item : *group)
@@ -262,7 +262,7 @@ private:
         const Item& GetRecord(qint32 slot) {
             const Item& item = GetRecordPointer(slot);
             if (!item)
-                CreateRecordGroup(slot);
+                CreateRecordObjectsNearSlot(slot);
             return item;
         }
 
@@ -272,7 +272,7 @@ private:
             if (entry)
                 entry->table_ = nullptr;
             entry = item;
-            AttachRecord(item, slot);
+            SetSlotOfRecord(item, slot);
         }
 
         qint32 Put(std::shared_ptr<const Fields> value) {
@@ -312,17 +312,17 @@ private:
             return (*group)[slot % RecordsPerGroup];
         }
 
-        void CreateRecordGroup(qint32 slot) {
+        void CreateRecordObjectsNearSlot(qint32 slot) {
             const qint32 first = slot / RecordsPerGroup * RecordsPerGroup;
             const qint32 last = std::min(first + RecordsPerGroup, qint32(table.SlotCount()));
             const auto records = std::make_shared<std::vector<T>>();
             records->reserve(RecordsPerGroup);
             for (qint32 i = first; i < last; ++i)
                 if (Item& item = GetRecordPointer(i); table[i] && !item)
-                    AttachRecord(item = Item(records, &records->emplace_back(table[i])), i);
+                    SetSlotOfRecord(item = Item(records, &records->emplace_back(table[i])), i);
         }
 
-        void AttachRecord(const Item& item, qint32 slot) {
+        void SetSlotOfRecord(const Item& item, qint32 slot) {
             item->table_ = &table;
             item->slot_ = slot;
         }
@@ -355,7 +355,7 @@ private:
             CollectionChanged(change);
     }
 
-    std::unique_ptr<Contents> contents_;
+    std::unique_ptr<CollectionContents> contents_;
     std::shared_ptr<CollectionWriter<Fields>> writer_ = std::make_shared<CollectionWriter<Fields>>();
     std::deque<Change> waitingChanges_;
     /// When the first of the waiting changes came, in milliseconds of Clock::MonotonicMs.
@@ -371,7 +371,7 @@ public:
 
     Iterator() = default;
 
-    Iterator(Contents* contents, qsizetype slot) : contents_(contents), slot_(slot) { SkipFreeSlots(); }
+    Iterator(CollectionContents* contents, qsizetype slot) : contents_(contents), slot_(slot) { SkipFreeSlots(); }
 
     const Item& operator*() const { return contents_->GetRecord(qint32(slot_)); }
 
@@ -395,7 +395,7 @@ private:
             ++slot_;
     }
 
-    Contents* contents_ = nullptr;
+    CollectionContents* contents_ = nullptr;
     qsizetype slot_ = 0;
 };
 
@@ -404,8 +404,8 @@ auto PersistableRootCollection<T>::MakeParser() -> std::function<ApplyFunction(B
     return [this](BinaryReader& from) -> ApplyFunction {
         if (from.ReadInt32() != -1)
             throw RecordException(QStringLiteral("Not a list of records"));
-        auto loaded = std::make_shared<std::unique_ptr<Contents>>(std::make_unique<Contents>());
-        Contents& contents = **loaded;
+        auto loaded = std::make_shared<std::unique_ptr<CollectionContents>>(std::make_unique<CollectionContents>());
+        CollectionContents& contents = **loaded;
         HeapGrowth heap;
         UnpersistInParallel<Fields>(
             from, [&](qint32 count) { contents.slotsByKey.reserve(count); },

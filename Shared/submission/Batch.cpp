@@ -42,7 +42,7 @@ bool Batch::HasSameSyncedFields(const Batch& other) const {
     return std::apply([&](auto... field) { return ((Data().*field == other.Data().*field) && ...); }, SyncedFields);
 }
 
-EarlierVersion<BatchFields> Batch::CopyWithoutEarlierVersions(const Batch& batch) {
+RecordSnapshot<BatchFields> Batch::CopyWithoutSnapshots(const Batch& batch) {
     const auto copy = std::make_shared<BatchFields>(batch.Data());
     copy->PortalVersion = copy->UnconfirmedVersion = {};
     return std::shared_ptr<const BatchFields>(copy);
@@ -52,19 +52,19 @@ void Batch::TrackEditForPortal(const Batch& before) {
     if (HasSameSyncedFields(before))
         return;
     if (!before.StockDirty())
-        Change([&](BatchFields& f) { f.PortalVersion = CopyWithoutEarlierVersions(before); });
+        Change([&](BatchFields& f) { f.PortalVersion = CopyWithoutSnapshots(before); });
     const bool isEdited = std::apply([&](auto... field) { return (IsUnsent(field) || ...); }, SyncedFields);
     SetStockDirtyAndFailCount(isEdited);
 }
 
 void Batch::RecordWriteToPortal() {
     if (Data().PortalVersion)
-        Change([sent = CopyWithoutEarlierVersions(*this)](BatchFields& f) { f.UnconfirmedVersion = sent; });
+        Change([sent = CopyWithoutSnapshots(*this)](BatchFields& f) { f.UnconfirmedVersion = sent; });
 }
 
 void Batch::StorePortalVersion(const Batch& portalVersion) {
     Change([&](BatchFields& f) {
-        f.PortalVersion = CopyWithoutEarlierVersions(portalVersion);
+        f.PortalVersion = CopyWithoutSnapshots(portalVersion);
         f.UnconfirmedVersion = {};
     });
     if (HasSameSyncedFields(portalVersion))

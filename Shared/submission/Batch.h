@@ -1,8 +1,8 @@
 #pragma once
 
 #include "catalogue/AssetEnums.h"
-#include "store/EarlierVersion.h"
 #include "store/PersistableRootCollection.h"
+#include "store/RecordSnapshot.h"
 
 #include <QMap>
 #include <QSet>
@@ -96,9 +96,9 @@ struct BatchFields : PersistableObject {
     std::optional<DateTime> KRTLastSubmittedAt;
     std::optional<DateTime> KRTLastContributionSubmittedAt;
     /// The batch as the portal had it before the user's edits. Stored until the portal has these edits, too.
-    EarlierVersion<BatchFields> PortalVersion;
+    RecordSnapshot<BatchFields> PortalVersion;
     /// The batch as it was last sent to the portal. Stored until the portal has confirmed it.
-    EarlierVersion<BatchFields> UnconfirmedVersion;
+    RecordSnapshot<BatchFields> UnconfirmedVersion;
     /// The releases whose upload this program has begun in this batch. The key is built by ReleaseUpload. The value is
     /// the portal's ID of the release, or empty if the upload may be incomplete. An entry is removed when the portal
     /// lists the release with its document.
@@ -302,7 +302,7 @@ public:
     static BatchType TypeForMediaType(MediaType type);
 
 private:
-    static EarlierVersion<BatchFields> CopyWithoutEarlierVersions(const Batch& batch);
+    static RecordSnapshot<BatchFields> CopyWithoutSnapshots(const Batch& batch);
     void NotifyAssetsChanged();
 
     QSet<QUuid> assetIDs_;

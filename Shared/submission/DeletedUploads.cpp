@@ -10,7 +10,7 @@ void DeletedUploads::Add(const DeletedUploadFields& upload) {
     NotifyChanged();
 }
 
-bool DeletedUploads::HasCopyMovedToOtherBatch(const QUuid& origin) const {
+bool DeletedUploads::ContainsMovedCopyOf(const QUuid& originalAssetID) const {
     if (!originsOfMovedCopies_) {
         originsOfMovedCopies_.emplace();
         Values().ForEach([this](const auto& upload) {
@@ -18,7 +18,7 @@ bool DeletedUploads::HasCopyMovedToOtherBatch(const QUuid& origin) const {
                 originsOfMovedCopies_->insert(upload->Origin);
         });
     }
-    return originsOfMovedCopies_->contains(origin);
+    return originsOfMovedCopies_->contains(originalAssetID);
 }
 
 DeletedUploads::Item DeletedUploads::Remove(const QString& krtID) {

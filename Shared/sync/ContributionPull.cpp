@@ -46,7 +46,7 @@ std::shared_ptr<Asset> Find(const KRT_Contribution& contribution, const Batch& b
 /// Copies the portal's values to `asset`, a copy of the stored asset. Keeps the user's edits that the portal doesn't
 /// have yet. Returns true if a field that the user can edit has a new value.
 bool MergeContribution(Asset& asset, const KRT_Contribution& contribution) {
-    const bool hasNewValues = asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
+    const bool hasNewValues = asset.MergePortalChanges(contribution.CopyWithPortalValues(asset));
     const Asset merged(asset);
     contribution.ReadAssetFromKRT(asset);
     // ReadAssetFromKRT has also replaced the fields that were merged before, so restore them.
@@ -66,7 +66,7 @@ bool GiveUpEdits(Asset& asset, const KRT_Contribution& contribution) {
         f.PortalState = std::move(portalState);
         f.Set(AssetFlag::NeedsFullWrite, false);
     });
-    return asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
+    return asset.MergePortalChanges(contribution.CopyWithPortalValues(asset));
 }
 
 /// True if the reviewers have sent the asset back again after its resubmission. For a while, the portal may still show
@@ -146,7 +146,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         asset->SetBatchID(batch.ID());
     // True if the user may have edited the asset after its submission, and the history doesn't say yet that these edits
     // came too late.
-    const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->LateEditsUnreported();
+    const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->UnsentEditsNotLogged();
     bool hasNewValues = MergeContribution(*asset, contribution);
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
@@ -170,7 +170,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // Don't report the late edits of a deleted asset. If the agency sells the asset after all, a later sync restores it
     // and reports them.
     const bool staysUnreported = hasLateEdits && asset->IsDeleted();
-    asset->SetLateEditsUnreported(staysUnreported);
+    asset->SetUnsentEditsNotLogged(staysUnreported);
     if (contribution.Status() == Active && asset->StockDirty())
         hasNewValues |= GiveUpEdits(*asset, contribution);
     if (!asset->AllowEdit())
@@ -227,7 +227,7 @@ void ClearUnansweredRequests(const Batch& batch, const DateTime& requestedAt) {
     for (const auto& asset : batch.Assets())
         if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading()
             && requestedAt > asset->AskedForUntil())
-            asset->SetStoredPartlyUploaded(false);
+            asset->SetPartlyUploadedAndNotify(false);
 }
 
 int CountSkipped(const KRT_Contributions& contributions, const Batch& batch) {
@@ -268,7 +268,7 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
             isComplete &= !hasNewSubmission;
             continue;
         }
-        if (found ? snapshot.HasChanged(*found) || AssetMetadataWriter::IsBeingWritten(found->ID())
+        if (found ? snapshot.HasChanged(*found) || AssetMetadataWriter::IsBeingWrittenToPortal(found->ID())
                   : snapshot.HadUpload())
             isComplete = false;
         else if (!contribution.AwaitsFirstFile() || (found && !isPartlyUploaded))

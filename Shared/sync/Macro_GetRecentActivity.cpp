@@ -84,7 +84,7 @@ Task<> UpdateAssets(UnmatchedEntries* unmatched, DateTime date) {
 Task<> FetchDetails(std::shared_ptr<Asset> asset, std::stop_token stop) {
     try {
         const bool isVideo = asset->AssetMediaType() == MediaType::Video;
-        const QRN_Assets answer = co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetAssetsAsync(
+        const QRN_Assets answer = co_await QRNCmd::ParseAssetsFromAnswerAsync(co_await QRNCmd::GetAssetsAsync(
             QRNKey::AccountSite, isVideo, {asset->MasterID()},
             isVideo ? QRNCmd::FieldsRecentVideos : QRNCmd::FieldsRecentImages, Dbs::Options().KeywordLanguage(), stop));
         const auto hits = answer.assets(isVideo);

@@ -9,7 +9,7 @@
 
 namespace Velmora {
 
-void Macro_ImportV2Dates::SendVersion2UploadDatesIfNeeded() {
+void Macro_ImportV2Dates::SendOldUploadDatesToBackend() {
     if (!Running() && !Dbs::Admin().Data().Flags.Is(AdminFlag::V2DatesImported)
         && !Dbs::Options().Is(Switch::SkipImportV2Dates))
         Forget(ImportAsync());

@@ -9,7 +9,7 @@ namespace Velmora {
 /// minute after the program has started.
 class Macro_ImportV2Dates final : public Macro {
 public:
-    void SendVersion2UploadDatesIfNeeded();
+    void SendOldUploadDatesToBackend();
 
 private:
     Task<> ImportAsync();

@@ -49,7 +49,7 @@ Task<> Macro_Sync::StartAsync() {
             ShowResultAndRaiseEnded(Env::rsc(Phrase::Canceled));
             LogSyncResult(Env::rsc(Phrase::Sync), Env::rsc(Phrase::Canceled));
         } catch (...) {
-            ShowResultAndRaiseEnded(GetResultText(std::current_exception()));
+            ShowResultAndRaiseEnded(GetResultTextForUser(std::current_exception()));
             StepEntry(Phrase::Sync).LogFailure(AppEvent::SyncStepFailed);
         }
     }

@@ -36,7 +36,7 @@ Task<> PushWaitingAssetsAsync(PushQueue* queue) {
         StepEntry assetEntry(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % asset->Title(),
                              asset->BatchName());
         try {
-            co_await AssetMetadataWriter::PushAsync(asset, queue->Run.Token);
+            co_await AssetMetadataWriter::PushToPortalAsync(asset, queue->Run.Token);
             queue->SentCount += assetEntry.LogSuccess();
         } catch (...) {
             queue->HasFailed = !assetEntry.LogFailure(AppEvent::AssetMetadataNotSent);

@@ -36,7 +36,7 @@ QString KindText(bool videos) {
 Task<int> FetchQRNAssetsForPageAndKey(PageRequest request) {
     const QByteArray text = co_await QRNCmd::GetAssetsAsync(request.key, request.videos, request.ids, request.fields,
                                                             Refs::Languages().DefaultLanguage(), request.stop);
-    const auto answer = std::make_shared<const QRN_Assets>(co_await QRNCmd::ReadAssetsAsync(text));
+    const auto answer = std::make_shared<const QRN_Assets>(co_await QRNCmd::ParseAssetsFromAnswerAsync(text));
     const auto found = answer->assets(request.videos).value_or(std::vector<const QRN_Asset*>());
     for (const QRN_Asset* asset : found)
         request.map->SetForID(request.key, request.videos, asset->id, {answer, asset});

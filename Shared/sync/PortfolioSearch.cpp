@@ -79,8 +79,8 @@ QString FormatLookUpAction(qsizetype count) {
 Task<> SearchFileSkippedByArtistFetch(SyncRun run, Findings* findings, QStringList ids, QString kind) {
     const RateLimiter rateLimiter;
     StepEntry entry(FormatLookUpAction(ids.size()));
-    const QRN_Assets answer =
-        co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetSearchIDsAsync(QRNKey::AccountSite, kind, ids, run.Token));
+    const QRN_Assets answer = co_await QRNCmd::ParseAssetsFromAnswerAsync(
+        co_await QRNCmd::GetSearchIDsAsync(QRNKey::AccountSite, kind, ids, run.Token));
     for (const QRN_Asset* hit : GetHits(answer, kind != Images::ImageKind))
         ids.removeAll(hit->id);
     findings->MissingInSearchIndexIDs << ids;
@@ -98,7 +98,7 @@ Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool v
     try {
         for (; !run.Cancelled(); ++search.page) {
             const RateLimiter rateLimiter;
-            const QRN_Assets answer = co_await QRNCmd::ReadAssetsAsync(
+            const QRN_Assets answer = co_await QRNCmd::ParseAssetsFromAnswerAsync(
                 co_await QRNCmd::GetArtistsAsync(QRNKey::AccountSite, artist, videos, QRNCmd::FieldsArtist, search.page,
                                                  Refs::Languages().DefaultLanguage(), run.Token));
             search.totalCount = answer.result_count;

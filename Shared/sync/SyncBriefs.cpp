@@ -9,7 +9,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
-#include "services/SimulatedBriefFeeds.h"
+#include "services/BriefFeeds.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "sync/Macro_DownloadBriefThumbs.h"

@@ -37,7 +37,7 @@ bool ApplyEdit(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QHash<QSt
 }
 
 void ReplaceMatchedTags(Asset& asset) {
-    ApplyEdit(UndoAssetTagTerms::ResolvePendingTags(asset).edit, asset);
+    ApplyEdit(UndoAssetTagTerms::MatchTagsWithVocabularyTerms(asset).edit, asset);
 }
 
 /// Restores the tags and terms that the asset had before. Some of the tags may have been looked up since then, so those
@@ -63,7 +63,7 @@ UndoAssetTagTerms::UndoAssetTagTerms(const AssetList& assets, Edit edit)
                 autoMatch_[text] = KeywordText::Language().Locale;
 }
 
-auto UndoAssetTagTerms::ResolvePendingTags(Asset& asset) -> TagMatches {
+auto UndoAssetTagTerms::MatchTagsWithVocabularyTerms(Asset& asset) -> TagMatches {
     QSet<QString> coveredTexts;
     QSet<qint32> matchedTermIDs;
     TagMatches matches;

@@ -32,7 +32,7 @@ public:
 
     /// Returns the edit that replaces tags of the asset by terms, as far as the tags have been looked up by now. Also
     /// notes in the asset that these tags need no further lookup.
-    static TagMatches ResolvePendingTags(Asset& asset);
+    static TagMatches MatchTagsWithVocabularyTerms(Asset& asset);
 
 protected:
     bool Apply(Asset& copy) override;

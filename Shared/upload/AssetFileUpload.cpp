@@ -46,7 +46,7 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
         co_await RequireFilesAsync();
         // A sync may be sending edits of this asset. Wait until it has the portal's answer. That answer still describes
         // the old file, and would remove the mark that MarkFileForReplacement sets below.
-        co_await AssetMetadataWriter::WaitForWritesAsync(asset_.ID(), stop_);
+        co_await AssetMetadataWriter::WaitForWritesToPortalAsync(asset_.ID(), stop_);
         // Save that the portal is getting new files. If this attempt fails, the next one would otherwise mistake
         // metadata from the new files for edits that somebody has made on the portal.
         asset_.MarkFileForReplacement();

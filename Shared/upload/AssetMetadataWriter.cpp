@@ -48,7 +48,7 @@ bool NeedsKeywordWrite(const Asset& asset) {
 }
 
 /// True if the portal has refused fields or returned no keywords. Sometimes only the first attempt fails like this, so
-/// WriteAsync tries again.
+/// WriteToPortalAsync tries again.
 bool IsRefused(const KRT_Contribution& answer) {
     return answer.HasErrors() || answer.keywords.empty();
 }
@@ -92,7 +92,7 @@ QString FormatAnswer(const char* label, const KRT_Contribution& answer) {
 void AssetMetadataWriter::MergePortalChanges(Asset& asset, const KRT_Contribution& contribution) {
     // The asset now has newer values from the portal. An undo would replace them with old ones, so clear the undo
     // history.
-    if (asset.MergePortalChanges(contribution.BuildPortalVersion(asset)))
+    if (asset.MergePortalChanges(contribution.CopyWithPortalValues(asset)))
         Dbs::UndoHandler().Clear();
 }
 
@@ -156,21 +156,21 @@ void AssetMetadataWriter::ThrowIfFieldRulesMissing(const Asset& asset) {
         throw APIFatalException(Env::rsc(Phrase::NoRulesForType, asset.TypeStr()));
 }
 
-Task<> AssetMetadataWriter::PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
+Task<> AssetMetadataWriter::PushToPortalAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
     AssetMetadataWriter metadata(std::move(asset), std::move(stop));
-    co_await metadata.WriteAsync();
+    co_await metadata.WriteToPortalAsync();
 }
 
-bool AssetMetadataWriter::IsBeingWritten(const QUuid& assetID) {
+bool AssetMetadataWriter::IsBeingWrittenToPortal(const QUuid& assetID) {
     return GetWriteMutex(assetID)->IsLocked();
 }
 
-Task<> AssetMetadataWriter::WaitForWritesAsync(QUuid assetID, std::stop_token stop) {
+Task<> AssetMetadataWriter::WaitForWritesToPortalAsync(QUuid assetID, std::stop_token stop) {
     const auto mutex = GetWriteMutex(assetID);
     co_await mutex->LockAsync(std::move(stop));
 }
 
-Task<KRT_Contribution> AssetMetadataWriter::WriteAsync() {
+Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
     ThrowIfFieldRulesMissing(*asset_);
     const auto mutex = GetWriteMutex(asset_->ID());
     const auto lock = co_await mutex->LockAsync(stop_);
@@ -190,13 +190,13 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteAsync() {
             if (!NeedsKeywordWrite(*asset_) || checkedTerms_ == asset_->TermRefs())
                 break;
         }
-    auto answer = co_await AttemptWriteAsync(true);
+    auto answer = co_await AttemptWriteToPortalAsync(true);
     // If the portal refuses fields twice, it will not accept them. Allow a third attempt if only the keywords are
     // missing, or if the portal has overwritten fields with metadata from the file.
     for (int attempts = 1; wasOverwrittenByPortal_ || IsRefused(answer); ++attempts) {
         if (attempts >= (answer.HasErrors() && !wasOverwrittenByPortal_ ? 2 : 3))
             break;
-        const auto nextAnswer = co_await AttemptWriteAsync(false);
+        const auto nextAnswer = co_await AttemptWriteToPortalAsync(false);
         VL::ReportAppEvent(AppEvent::MetadataSentTwice, nullptr,
                            AsLogStr() + FormatAnswer("First answer", answer)
                                + FormatAnswer("Second answer", nextAnswer));
@@ -222,7 +222,7 @@ Task<> AssetMetadataWriter::QueryKeywordsAcceptedByPortalAsync(TermRefs terms) {
     areKeywordsComplete_ = check.IsComplete;
 }
 
-Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttempt) {
+Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteToPortalAsync(bool isFirstAttempt) {
     const Asset written(*asset_);
     if (NeedsKeywordWrite(written))
         co_await QueryKeywordsAcceptedByPortalAsync(written.TermRefs());
@@ -251,9 +251,9 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
     const bool isUnchanged = !HasChanged(written.Data(), asset_->Data());
     bool hasPortalChanges = false;
     if (GetRefusalReason(answer).isEmpty()) {
-        hasPortalChanges = asset_->RecordWriteAcceptedByPortal(written, answer.BuildPortalVersion(written));
+        hasPortalChanges = asset_->RecordWriteAcceptedByPortal(written, answer.CopyWithPortalValues(written));
     } else {
-        Asset portalVersion = answer.BuildPortalVersion(*asset_);
+        Asset portalVersion = answer.CopyWithPortalValues(*asset_);
         // If the portal has accepted no keywords, store that, so that the next attempt sends them again.
         if (answer.keywords.empty())
             portalVersion.SetTermRefs({});

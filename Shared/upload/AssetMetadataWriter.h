@@ -6,7 +6,7 @@
 namespace Velmora {
 
 /// Sends the fields and keywords of an asset to its contribution, which is the portal's record of the asset.
-/// AssetUpload, AssetSubmission and the sync use this class. WriteAsync works in this order:
+/// AssetUpload, AssetSubmission and the sync use this class. WriteToPortalAsync works in this order:
 ///
 /// 1. Wait until earlier writes of the same asset have finished, so that the latest edits arrive last.
 /// 2. Check the keywords with the portal.
@@ -46,19 +46,19 @@ public:
     static void ThrowIfFieldRulesMissing(const Asset& asset);
 
     /// Sends the user's unsent edits of an asset that is already uploaded.
-    static Task<> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
+    static Task<> PushToPortalAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
     /// True while the asset's metadata is being sent to the portal. A sync skips the asset meanwhile: it can't tell
     /// whether the data that it has fetched is newer than the portal's answer to this write.
-    static bool IsBeingWritten(const QUuid& assetID);
+    static bool IsBeingWrittenToPortal(const QUuid& assetID);
 
     /// Waits until no write of this asset is running.
-    static Task<> WaitForWritesAsync(QUuid assetID, std::stop_token stop);
+    static Task<> WaitForWritesToPortalAsync(QUuid assetID, std::stop_token stop);
 
     /// Sends all fields and keywords that the portal doesn't have yet. Returns the contribution as the portal has it
     /// afterwards. Throws MetadataRefused if the portal doesn't accept everything even after further attempts, and
     /// UnusableFile if the portal can't read the asset's file.
-    Task<KRT_Contribution> WriteAsync();
+    Task<KRT_Contribution> WriteToPortalAsync();
 
     /// True if the last write included all edits that the user has made so far.
     bool HasSentAllEdits() const { return sentFields_ == asset_->SharedData(); }
@@ -68,7 +68,7 @@ public:
 
 private:
     Task<> QueryKeywordsAcceptedByPortalAsync(TermRefs terms);
-    Task<KRT_Contribution> AttemptWriteAsync(bool isFirstAttempt);
+    Task<KRT_Contribution> AttemptWriteToPortalAsync(bool isFirstAttempt);
     QString GetRefusalReason(const KRT_Contribution& answer) const;
 
     const std::shared_ptr<Asset> asset_;

@@ -34,7 +34,7 @@ constexpr qint64 MinMsSinceLastEdit = 2'000;
 } // namespace
 
 bool AssetSubmission::IsAutoSubmitDisabled(const Asset& asset) {
-    return asset.Status() == AssetStatus::QueuedSubmit && asset.QueuedByUpload()
+    return asset.Status() == AssetStatus::QueuedSubmit && asset.AutoSubmitQueued()
            && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
 }
 
@@ -62,7 +62,7 @@ bool AssetSubmission::RecordJobResult(const HistoryItem& job, const std::excepti
 
 void AssetSubmission::ApplyUnrecordedSubmission(const KRT_Contribution& contribution) {
     if (!contribution.master_id.isEmpty())
-        asset_.SetStoredMasterID(contribution.master_id);
+        asset_.SetMasterIDAndNotify(contribution.master_id);
     // An interrupted upload may have sent edits that the catalogue still counts as unsent. Compare the asset with the
     // contribution to find out.
     AssetMetadataWriter::MergePortalChanges(asset_, contribution);
@@ -76,11 +76,11 @@ void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> 
     // text any more.
     if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
         Dbs::UndoHandler().FinalCommitRequested(asset_.ID());
-    canSendLateEdits_ = !asset_.HasErrors() && !AssetMetadataWriter::HasKeywordsToLookUp(asset_);
-    asset_.SetStoredSubmittedWithVL(true);
+    canSendNewEdits_ = !asset_.HasErrors() && !AssetMetadataWriter::HasKeywordsToLookUp(asset_);
+    asset_.SetSubmittedWithVLAndNotify(true);
     asset_.SetKRTUpdatedAt(KRT::GetPortalTime());
     asset_.ApplySubmissionResult(status, submittedAt);
-    asset_.SetStoredLateEditsUnreported(AssetMetadataWriter::HasUnsentEdits(asset_));
+    asset_.SetUnsentEditsNotLoggedAndNotify(AssetMetadataWriter::HasUnsentEdits(asset_));
 }
 
 Task<> AssetSubmission::SubmitAsync() {
@@ -90,13 +90,13 @@ Task<> AssetSubmission::SubmitAsync() {
     const auto failure = co_await CatchFailure(
         RunAndDetectDeletedContributionAsync(SendFilesAndSubmitAsync(AssetStatus::Submitted, bucket, &job)));
     if (RecordJobResult(job, failure, AssetStatus::Submitted))
-        co_return co_await DeleteFileCopiesAndSendLateEditsAsync();
+        co_return co_await DeleteLocalCopiesAndSendNewEditsAsync();
     if (CastFailure<UnusableFile>(failure)
         || (CastFailure<FilesNotConfirmed>(failure) && co_await AreLocalFilesUnchangedAsync())) {
         // Submitting this contribution (the portal's record of the asset) again would fail too. So delete it, and let
         // the user upload the asset again, with another file if necessary.
         SetNextStatus(AssetStatus::Ready);
-        asset_.SetStoredPartlyUploaded(true);
+        asset_.SetPartlyUploadedAndNotify(true);
         // Save first that the upload is incomplete. Otherwise, if the program is killed after the deletion, it would
         // later report that somebody has deleted the asset on the portal.
         if (!co_await CatchFailure(SaveCatalogueOrThrowAsync()))
@@ -120,11 +120,11 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
         const auto failure = co_await CatchFailure(
             RunAndDetectDeletedContributionAsync(SendFilesAndSubmitAsync(AssetStatus::Resubmitted, bucket, &job)));
         if (RecordJobResult(job, failure, AssetStatus::Resubmitted))
-            co_return co_await DeleteFileCopiesAndSendLateEditsAsync();
+            co_return co_await DeleteLocalCopiesAndSendNewEditsAsync();
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
         if ((CastFailure<FilesNotConfirmed>(failure) || CastFailure<UnusableFile>(failure))
             && co_await AreLocalFilesUnchangedAsync())
-            asset_.SetStoredReImported(true);
+            asset_.SetReImportedAndNotify(true);
         if (!attempts.ShouldRetryAfter(failure)) {
             LeaveQueue(AssetStatus::ReadyResubmit, failure);
             std::rethrow_exception(failure);
@@ -176,9 +176,9 @@ Task<> AssetSubmission::SendEditsAndSubmitAsync(AssetStatus submittedStatus) {
     for (RetrySchedule attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
         // SendEditsBeforeSubmissionAsync saves this mark. If the program is killed during the submission, its next
         // start knows that the result is uncertain.
-        asset_.SetStoredSubmissionInDoubt(true);
+        asset_.SetSubmissionInDoubtAndNotify(true);
         if (const auto failure = co_await CatchFailure(SendEditsBeforeSubmissionAsync())) {
-            asset_.SetStoredSubmissionInDoubt(false);
+            asset_.SetSubmissionInDoubtAndNotify(false);
             std::rethrow_exception(failure);
         }
         const auto refusal = co_await SendSubmitRequestAsync(submittedStatus);
@@ -189,7 +189,7 @@ Task<> AssetSubmission::SendEditsAndSubmitAsync(AssetStatus submittedStatus) {
     }
 }
 
-bool AssetSubmission::IsBeingEdited() const {
+bool AssetSubmission::IsUserEditingAsset() const {
     const qint64 editedAt = asset_.LastChangeTicks() / DateTime::TicksPerMillisecond;
     // While releases are being added to the asset, it counts as being edited. Otherwise it could be submitted without
     // some of them.
@@ -223,16 +223,16 @@ Task<> AssetSubmission::SendEditsBeforeSubmissionAsync() {
     AssetMetadataWriter metadata(context_.Asset, stop_);
     KRT_Contribution contribution;
     do {
-        co_await context_.WaitWhileUserIsBusy([this] { return IsBeingEdited(); });
+        co_await context_.WaitWhileUserIsBusy([this] { return IsUserEditingAsset(); });
         co_await LookUpKeywordsAsync();
         RequireReadyToSubmit();
         co_await LinkReleasesIfNeededAsync();
-        contribution = co_await metadata.WriteAsync();
+        contribution = co_await metadata.WriteToPortalAsync();
         // Save which edits the portal has. If the program is killed during the submission, its next start has to know
         // what the reviewers got.
         co_await SaveCatalogueOrThrowAsync();
     } while (!metadata.HasSentAllEdits() || !ReleaseUpload::AreReleasesLinkedToContribution(context_)
-             || IsBeingEdited());
+             || IsUserEditingAsset());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
         VL::ReportAppEvent(AppEvent::SubmitKeywordCheck, nullptr,
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
@@ -273,11 +273,11 @@ Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatu
         ApplyUnrecordedSubmission(contribution);
         co_return {};
     }
-    asset_.SetStoredSubmissionInDoubt(false);
+    asset_.SetSubmissionInDoubtAndNotify(false);
     co_return failure;
 }
 
-Task<> AssetSubmission::DeleteFileCopiesAndSendLateEditsAsync() {
+Task<> AssetSubmission::DeleteLocalCopiesAndSendNewEditsAsync() {
     // The program keeps copies of the files until the portal has read them. Delete them now. But if the user has just
     // replaced a file, keep them, because the portal doesn't have the new file yet.
     if (!asset_.ReImported())
@@ -291,7 +291,7 @@ Task<> AssetSubmission::SendEditsMadeDuringSubmissionAsync() {
         co_return;
     const auto job =
         CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % GetAssetLabel(asset_));
-    const bool isTooLate = !canSendLateEdits_ || asset_.ReImported();
+    const bool isTooLate = !canSendNewEdits_ || asset_.ReImported();
     std::exception_ptr failure;
     if (!isTooLate)
         failure = co_await CatchFailure(LinkReleasesAndSendEditsAsync());
@@ -301,14 +301,14 @@ Task<> AssetSubmission::SendEditsMadeDuringSubmissionAsync() {
     // A step is usually cancelled because the program is quitting, and the history isn't saved. So keep the mark in
     // that case: the next sync then reports these edits to the user.
     if (!CastFailure<TaskCancelled>(failure))
-        asset_.SetStoredLateEditsUnreported(false);
+        asset_.SetUnsentEditsNotLoggedAndNotify(false);
     if (failure)
         std::rethrow_exception(failure);
 }
 
 Task<> AssetSubmission::LinkReleasesAndSendEditsAsync() {
     co_await LinkReleasesIfNeededAsync();
-    co_await AssetMetadataWriter::PushAsync(context_.Asset, stop_);
+    co_await AssetMetadataWriter::PushToPortalAsync(context_.Asset, stop_);
 }
 
 } // namespace Velmora

@@ -42,13 +42,13 @@ private:
     Task<> LinkReleasesIfNeededAsync();
     void RequireReadyToSubmit() const;
     Task<> SendEditsAndSubmitAsync(AssetStatus submittedStatus);
-    bool IsBeingEdited() const;
+    bool IsUserEditingAsset() const;
     Task<> LookUpKeywordsAsync() const;
     Task<> SendEditsBeforeSubmissionAsync();
     Task<Failure> SendSubmitRequestAsync(AssetStatus submittedStatus);
     /// Runs after a successful submission. Deletes the copies of the asset's files, and sends the edits that the user
     /// made during the submission.
-    Task<> DeleteFileCopiesAndSendLateEditsAsync();
+    Task<> DeleteLocalCopiesAndSendNewEditsAsync();
     /// Sends the edits that the user made while the asset was being submitted. If the portal doesn't accept them, they
     /// stay marked as unsent, so that a sync doesn't overwrite them.
     Task<> SendEditsMadeDuringSubmissionAsync();
@@ -57,7 +57,7 @@ private:
     /// True if edits that the user made during the submission may still be sent: when the asset was submitted, it had
     /// no errors, and all its keywords were looked up. This is stored because a submitted asset no longer reports
     /// errors.
-    bool canSendLateEdits_ = true;
+    bool canSendNewEdits_ = true;
 };
 
 } // namespace Velmora

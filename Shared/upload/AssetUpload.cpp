@@ -85,7 +85,7 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
         RequireBatchOnPortal();
         std::rethrow_exception(failure);
     }
-    asset_.SetStoredPartlyUploaded(false);
+    asset_.SetPartlyUploadedAndNotify(false);
 
     if (asset_.HasLocalReleases())
         SetNextStatus(AssetStatus::QueuedReleases);
@@ -170,7 +170,7 @@ Task<> AssetUpload::CreateContributionOnPortalAsync(QString bucket) {
         // If the portal has clearly refused the request, it hasn't created a contribution. After any other failure, it
         // may have created one, and the next upload has to look for it.
         if (isBusy || (refusal && !refusal->WorthRetrying()))
-            asset_.SetStoredPartlyUploaded(false);
+            asset_.SetPartlyUploadedAndNotify(false);
         else
             asset_.MarkContributionCreationInDoubt(KRT::GetPortalTime());
         throw;
@@ -200,12 +200,12 @@ Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesO
     }
     co_await files.RequireUnchangedFilesAsync();
     if (asset_.ReImported())
-        asset_.SetStoredReImported(false);
+        asset_.SetReImportedAndNotify(false);
     // The portal may still find that the files are damaged. They would have to be sent again, so keep the local copies
     // until the portal has read the files.
     areFilesConfirmed_ = contribution.file_uploaded && contribution.MetadataExtractionDone();
     if (!contribution.master_id.isEmpty())
-        asset_.SetStoredMasterID(contribution.master_id);
+        asset_.SetMasterIDAndNotify(contribution.master_id);
     asset_.SetRawUploadedAt(DateTime::UtcNow());
     Dbs::Admin().Change([](AdminFields& f) { f.LastUploadOn = DateTime::UtcNow(); });
 }
@@ -214,7 +214,7 @@ Task<KRT_Contribution> AssetUpload::WriteMetadataAsync(AssetMetadataWriter* meta
     KRT_Contribution answer;
     metadataRefusal_ = {};
     try {
-        answer = co_await metadata->WriteAsync();
+        answer = co_await metadata->WriteToPortalAsync();
     } catch (const MetadataRefused& refusal) {
         answer = refusal.Answer();
         if (!IsFixableByUser(answer))

@@ -78,7 +78,7 @@ Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
     if (found.id.isEmpty())
         std::rethrow_exception(refusal);
     batch.Change([&](BatchFields& f) { f.KRTID = found.id; });
-    batch.TrackEditForPortal(found.BuildPortalVersion(batch));
+    batch.TrackEditForPortal(found.CopyWithPortalValues(batch));
     if (batch.StockDirty())
         co_await KRTCmd::UpdateSubmissionBatchAsync(batch, stop);
     co_return found.id;

@@ -70,12 +70,12 @@ Task<> Macro_UploadAssets::UploadAsync() {
     if (failure) {
         AddToHistory(job, failure);
         if (CastFailure<TaskCancelled>(failure)) {
-            ShowResultAndRaiseEnded(GetResultText(failure));
+            ShowResultAndRaiseEnded(GetResultTextForUser(failure));
             co_return;
         }
         // Use ReportAction and not ShowResultAndRaiseEnded. Screen readers would announce the text of
         // ShowResultAndRaiseEnded, and they read the same text in the alert below.
-        ReportAction(GetResultText(failure));
+        ReportAction(GetResultTextForUser(failure));
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::UploadNotStarted) % Literals::AlertLineBreak
                                             % GetUserReason(failure),
                                         AlertStyle::Warning);
@@ -153,7 +153,7 @@ Task<> Macro_UploadAssets::ProcessQueueAsync() {
             ReportFailure({}, AppEvent::NextUploadNotStarted, failure);
         if (HasOutage() && CanContinueRun() && FindNextAsset())
             co_await RecheckOutageAsync();
-        else if (CanContinueRun() && IsWaitingForUserOrNewFile())
+        else if (CanContinueRun() && HasOnlyAssetsOnHold())
             co_await WaitForMoreWorkAsync();
         else if (state_.RunningSteps > 0)
             co_await Suspend{{}, state_.SuspendedRun};
@@ -225,7 +225,7 @@ bool Macro_UploadAssets::CanStartAnotherAsset() const {
 
 /// True if no step is working at the moment, but one may start or continue soon: when the user is done with an asset,
 /// or when an asset has its new file.
-bool Macro_UploadAssets::IsWaitingForUserOrNewFile() const {
+bool Macro_UploadAssets::HasOnlyAssetsOnHold() const {
     if (state_.RunningSteps > int(state_.StepsWaitingForUser.size()))
         return false;
     return !state_.StepsWaitingForUser.empty() || Macros::ReImportAsset().HasAssetsToRequeue()
@@ -278,7 +278,7 @@ bool Macro_UploadAssets::PostponeOrReport(const QUuid& id, const QString& name, 
 Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     const AssetStatus oldStatus = asset->Status();
     ++state_.RunningSteps;
-    asset->SetStoredUploadPercentage(1);
+    asset->SetUploadPercentageAndNotify(1);
     std::stop_source stepStop;
     const std::stop_callback onStop(state_.Stop, [&stepStop] { stepStop.request_stop(); });
     state_.StepStopSources.insert(asset->ID(), stepStop);
@@ -291,12 +291,12 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
         failure && isQueued && PostponeOrReport(asset->ID(), name, AppEvent::UploadStepFailed, failure);
     // The fault may lie with this asset alone. So move it to the end of the queue, and let the other assets go first.
     if (isPostponed)
-        asset->SetStoredUploadOrder(Asset::NextFreeUploadOrder());
+        asset->SetUploadOrderAndNotify(Asset::NextFreeUploadOrder());
     if (failure && !isQueued)
         ReportFailure(name, AppEvent::UploadStepFailed, failure);
     if (!IsOutage(failure))
         state_.OutageMs = 0;
-    asset->SetStoredUploadPercentage(0);
+    asset->SetUploadPercentageAndNotify(0);
     if (asset->Status() == oldStatus && !isPostponed && !WasStepStopped(stepStop.get_token()))
         state_.SkippedIDs.insert(asset->ID());
     if (!isQueued)
@@ -336,7 +336,7 @@ Task<> Macro_UploadAssets::WaitWhileUserIsBusyAsync(std::function<bool()> isBusy
 Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
     const ChunkedUpload::Progress progress{
         .OnStarted = [this](int percentage) { ShowProgress(percentage); },
-        .OnSent = [asset](int percentage) { asset->SetStoredUploadPercentage(std::max(percentage, 1)); }};
+        .OnSent = [asset](int percentage) { asset->SetUploadPercentageAndNotify(std::max(percentage, 1)); }};
     const auto staysQueued = [this, id = asset->ID(), stop](const std::exception_ptr& failure) {
         // The caller of StopStep decides whether the asset stays in the queue, so the step must not take it out.
         return WasStepStopped(stop) || (state_.KeepQueue && CastFailure<TaskCancelled>(failure))
@@ -389,7 +389,7 @@ void Macro_UploadAssets::ReportFailure(const QString& name, AppEvent event, cons
         state_.Failures.AddFile(name, GetUserReason(failure).section('\n', 0, 0));
     }
     state_.IsFinishing |= CastFailure<APIKRTAuthException>(failure) != nullptr;
-    ReportAction(GetResultText(failure));
+    ReportAction(GetResultTextForUser(failure));
     VL::ReportAppEvent(event, failure);
 }
 

@@ -96,7 +96,7 @@ private:
     bool CanContinueRun() const;
     bool HasFreeSlot() const;
     bool CanStartAnotherAsset() const;
-    bool IsWaitingForUserOrNewFile() const;
+    bool HasOnlyAssetsOnHold() const;
     Task<> WaitForMoreWorkAsync();
     bool HasOutage() const;
     std::shared_ptr<Asset> FindNextAsset() const;

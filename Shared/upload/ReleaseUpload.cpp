@@ -124,7 +124,7 @@ Task<> ReleaseUpload::UpdateLinksAsync() {
             co_await UnlinkReleasesFromContributionAsync(*staleKey, {});
             QStringList linkedKeys = asset_.LinkedReleases();
             linkedKeys.removeAll(*staleKey);
-            asset_.SetStoredLinkedReleases(linkedKeys);
+            asset_.SetLinkedReleasesAndNotify(linkedKeys);
             context_.Links[contributionID].remove(*staleKey);
         } else {
             co_return;
@@ -144,7 +144,7 @@ Task<> ReleaseUpload::LinkReleaseAsync(Release release) {
     const QString key = BuildReleaseKey(release);
     for (bool isRetry = false;; isRetry = true) {
         const QString id = co_await UploadReleaseWithRetriesAsync(release);
-        co_await SavePossibleReleaseLinkAsync(key);
+        co_await SaveReleaseKeyBeforeLinkingAsync(key);
         // First remove the links to other releases with the same key, because these may have no document.
         co_await UnlinkReleasesFromContributionAsync(key, id);
         const auto failure = co_await CatchFailure(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
@@ -169,11 +169,11 @@ bool ReleaseUpload::ForgetReleaseIfFileMissing(const QString& key, const QString
 
 /// Stores that a release may be linked. This happens before the request for the link, because the portal can't be asked
 /// later which releases are linked.
-Task<> ReleaseUpload::SavePossibleReleaseLinkAsync(QString key) {
+Task<> ReleaseUpload::SaveReleaseKeyBeforeLinkingAsync(QString key) {
     const QStringList linkedKeys = asset_.LinkedReleases();
     if (linkedKeys.contains(key))
         co_return;
-    asset_.SetStoredLinkedReleases(linkedKeys + QStringList(key));
+    asset_.SetLinkedReleasesAndNotify(linkedKeys + QStringList(key));
     co_await SaveCatalogueOrThrowAsync();
 }
 

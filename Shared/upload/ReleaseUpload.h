@@ -46,7 +46,7 @@ private:
     Task<> UpdateLinksAsync();
     Task<> LinkReleaseAsync(Release release);
     bool ForgetReleaseIfFileMissing(const QString& key, const QString& id);
-    Task<> SavePossibleReleaseLinkAsync(QString key);
+    Task<> SaveReleaseKeyBeforeLinkingAsync(QString key);
     /// Removes the contribution's links to releases with this key, except to the release with the ID `exceptID`. The
     /// batch may contain several copies of a release, which all have the same key.
     Task<> UnlinkReleasesFromContributionAsync(QString key, QString exceptID);

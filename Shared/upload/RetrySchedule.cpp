@@ -45,7 +45,7 @@ Task<> RetryWhileBusyAsync(std::function<Task<>()> sendRequest, std::stop_token 
     }
 }
 
-QString GetResultText(const std::exception_ptr& failure) {
+QString GetResultTextForUser(const std::exception_ptr& failure) {
     if (!failure)
         return Env::rsc(Phrase::OK);
     if (CastFailure<TaskCancelled>(failure))
@@ -55,7 +55,7 @@ QString GetResultText(const std::exception_ptr& failure) {
 
 void AddToHistory(HistoryItem job, const std::exception_ptr& failure) {
     job.Failed = failure && !CastFailure<TaskCancelled>(failure);
-    Dbs::History().Add(std::move(job), GetResultText(failure));
+    Dbs::History().Add(std::move(job), GetResultTextForUser(failure));
 }
 
 Task<> SaveCatalogueOrThrowAsync() {

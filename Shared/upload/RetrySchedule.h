@@ -55,7 +55,7 @@ bool IsOutage(const std::exception_ptr& failure);
 Task<> RetryWhileBusyAsync(std::function<Task<>()> sendRequest, std::stop_token stop);
 
 /// Returns the text that the history shows as a job's result: "OK", "Canceled" or the reason for the failure.
-QString GetResultText(const std::exception_ptr& failure);
+QString GetResultTextForUser(const std::exception_ptr& failure);
 
 void AddToHistory(HistoryItem job, const std::exception_ptr& failure);
 

@@ -59,13 +59,13 @@ void UploadStep::SetNextStatus(AssetStatus status) const {
     // If the new status isn't one of the upload queue, the asset waits for the user from now on. If the user then
     // undoes an edit, that must not put the asset back into the queue.
     if (!IsOneOf(status, {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit}))
-        asset_.SetStoredUnqueuedByEdit(false);
+        asset_.SetUnqueuedByEditAndNotify(false);
     // Revise means: the reviewers have sent the asset back, and the user has to correct it. If the asset has this
     // status now, the user has undone the correction or made a new error during this step. Keep the status, because
     // `status` would say that the asset is corrected.
     if (asset_.StoredStatus() == AssetStatus::Revise)
         return;
-    asset_.SetStoredStatus(status);
+    asset_.SetStatusAndNotify(status);
     if (hasLeftQueue)
         asset_.RemoveFromUploadQueue();
     // The asset may have got errors during the step. If it is no longer in the queue, give it the status that shows
@@ -82,13 +82,13 @@ void UploadStep::LeaveQueue(AssetStatus status, const std::exception_ptr& failur
 void UploadStep::QueueSubmissionIfEnabled() const {
     const bool isEnabled = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
     if (isEnabled)
-        asset_.SetStoredUploadOrder(Asset::NextFreeUploadOrder());
-    asset_.SetStoredQueuedByUpload(isEnabled);
+        asset_.SetUploadOrderAndNotify(Asset::NextFreeUploadOrder());
+    asset_.SetAutoSubmitQueuedAndNotify(isEnabled);
     SetNextStatus(isEnabled ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
 
 void UploadStep::QueueToFetchSubmissionResult() const {
-    asset_.SetStoredPartlyUploaded(false);
+    asset_.SetPartlyUploadedAndNotify(false);
     SetNextStatus(AssetStatus::QueuedSubmit);
 }
 
@@ -98,7 +98,7 @@ Task<> UploadStep::SendUnsentEditsAsync(std::exception_ptr refusal) const {
     const auto job =
         CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % GetAssetLabel(asset_));
     if (!refusal)
-        refusal = co_await CatchFailure(AssetMetadataWriter::PushAsync(context_.Asset, stop_));
+        refusal = co_await CatchFailure(AssetMetadataWriter::PushToPortalAsync(context_.Asset, stop_));
     AddToHistory(job, refusal);
     if (refusal)
         std::rethrow_exception(refusal);
@@ -128,7 +128,7 @@ Task<> UploadStep::RunAndDetectDeletedContributionAsync(Task<> work) const {
         std::rethrow_exception(failure);
     // The message below advises the user to move the asset to another batch. That is forbidden while the asset is
     // marked as "submission in doubt", so remove this mark.
-    asset_.SetStoredSubmissionInDoubt(false);
+    asset_.SetSubmissionInDoubtAndNotify(false);
     throw APIFatalException(Env::rsc(Phrase::AssetGoneFromPortal));
 }
 
@@ -148,7 +148,7 @@ Task<bool> UploadStep::IsContributionGoneAsync() const {
 }
 
 Task<Failure> UploadStep::DiscardContributionAsync() const {
-    asset_.SetStoredPartlyUploaded(true);
+    asset_.SetPartlyUploadedAndNotify(true);
     // This request has no stop token: it has to clean up even after the user has cancelled the upload.
     auto failure = co_await CatchFailure(KRTCmd::DeleteContributionAsync(BatchKRTID(), asset_.KRTID(), {}));
     if (IsNotFound(failure) && co_await IsContributionGoneAsync())
@@ -185,7 +185,7 @@ Task<> UploadStep::WaitForSubmittable() const {
         if (contribution.UploadIsInvalid())
             throw UnusableFile();
         if (contribution.MetadataExtractionDone()) {
-            asset_.SetStoredMasterID(contribution.master_id);
+            asset_.SetMasterIDAndNotify(contribution.master_id);
             co_return;
         }
         co_await Delay(PollPauseMs, stop_);

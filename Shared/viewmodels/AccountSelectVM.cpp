@@ -75,11 +75,11 @@ void AccountSelectVM::ModelToView() {
         UpdateLabelOfOpenAccount();
         UpdateShowAtStartup();
         std::exchange(readLabelsStop_, {}).request_stop();
-        Forget(ReadLabels(readLabelsStop_.get_token()));
+        Forget(ReadAccountLabelsFromFiles(readLabelsStop_.get_token()));
     });
 }
 
-Task<> AccountSelectVM::ReadLabels(std::stop_token stop) {
+Task<> AccountSelectVM::ReadAccountLabelsFromFiles(std::stop_token stop) {
     for (size_t row = 0; row < accounts_.size(); ++row) {
         if (accounts_[row].ConfiguredLabel)
             continue;

@@ -57,7 +57,7 @@ private:
         std::optional<QString> ConfiguredLabel;
     };
 
-    Task<> ReadLabels(std::stop_token stop);
+    Task<> ReadAccountLabelsFromFiles(std::stop_token stop);
     void UpdateLabelOfOpenAccount();
     void ShowAccountButtons();
     void AddAccount_Clicked();

@@ -76,7 +76,7 @@ public:
 class IImageVM : public virtual IControlVM {
 public:
     /// Shows the program's icon with this name.
-    virtual void SetName(const QString& name) = 0;
+    virtual void SetName(const QString& iconName) = 0;
     /// Shows a picture file.
     virtual void SetPath(const QString& path) = 0;
 
@@ -148,7 +148,7 @@ public:
     using ITextBoxVM::SetText;
 
     /// Scrolls a text that is too long for the field to its beginning.
-    virtual void ScrollToStart() = 0;
+    virtual void ScrollTextToStart() = 0;
 };
 
 class IDateVM : public virtual IControlVM {
@@ -230,7 +230,7 @@ public:
 
     /// If true, the icon shows no errors. Instead, a click on it copies the value of the field.
     virtual bool Copy() const = 0;
-    virtual void SetCopy(bool copy) = 0;
+    virtual void SetCopy(bool isCopyButton) = 0;
 
     /// Sets the error that the icon shows. Pass an empty text if there is none.
     virtual void SetError(const QString& error) = 0;

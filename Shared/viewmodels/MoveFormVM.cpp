@@ -120,7 +120,7 @@ Task<> MoveFormVM::FindMissingFilesAsync(std::stop_token stop) {
     UpdateUI();
 }
 
-auto MoveFormVM::GroupAssetsByMoveRules() const -> const std::map<Kind, Group>& {
+auto MoveFormVM::GroupAssetsByMoveTargets() const -> const std::map<Kind, Group>& {
     if (groups_)
         return *groups_;
     groups_.emplace();
@@ -148,8 +148,8 @@ auto MoveFormVM::GroupAssetsByMoveRules() const -> const std::map<Kind, Group>& 
 }
 
 template <typename Action>
-void MoveFormVM::ForEachGroupWithSameMoveRules(const std::shared_ptr<Batch>& target, Action action) const {
-    for (const auto& [kind, group] : GroupAssetsByMoveRules()) {
+void MoveFormVM::ForEachGroupWithSameMoveTargets(const std::shared_ptr<Batch>& target, Action action) const {
+    for (const auto& [kind, group] : GroupAssetsByMoveTargets()) {
         const auto groupInTarget = target ? group.byBatch.constFind(target->ID()) : group.byBatch.cend();
         const size_t countInTarget = groupInTarget == group.byBatch.cend() ? 0 : groupInTarget->count;
         if (countInTarget > 0)
@@ -164,7 +164,7 @@ void MoveFormVM::ForEachGroupWithSameMoveRules(const std::shared_ptr<Batch>& tar
 void MoveFormVM::ShowAssetsToMove() {
     const size_t all = assets_->size();
     size_t movable = 0;
-    for (const auto& [kind, group] : GroupAssetsByMoveRules())
+    for (const auto& [kind, group] : GroupAssetsByMoveTargets())
         movable += kind.allowsMove ? group.count : 0;
     if (all == 1)
         controls_.source.Show(*assets_->front());
@@ -179,7 +179,7 @@ void MoveFormVM::ProposeBatch() {
     const Asset& firstAsset = *assets_->front();
     const auto sourceBatch = firstAsset.Batch();
     const bool isOnlySource =
-        sourceBatch && std::ranges::all_of(GroupAssetsByMoveRules(), [&](const auto& entry) {
+        sourceBatch && std::ranges::all_of(GroupAssetsByMoveTargets(), [&](const auto& entry) {
             return entry.second.byBatch.size() == 1 && entry.second.byBatch.contains(sourceBatch->ID());
         });
     Batch proposal;
@@ -208,8 +208,8 @@ bool MoveFormVM::BatchMayShowInList(const Batch& batch) const {
     const auto target = Dbs::Batches()[batch.ID()];
     bool mayShow = false;
     if (target)
-        ForEachGroupWithSameMoveRules(target,
-                                      [&](const Asset& asset, size_t) { mayShow |= asset.AllowMoveToBatch(target); });
+        ForEachGroupWithSameMoveTargets(target,
+                                        [&](const Asset& asset, size_t) { mayShow |= asset.AllowMoveToBatch(target); });
     return mayShow;
 }
 
@@ -229,7 +229,7 @@ auto MoveFormVM::MakePlan() const -> Plan {
     Plan plan;
     std::set<std::pair<Phrase, AssetType>> reasons;
     bool leavesUploads = false, lacksFiles = false;
-    ForEachGroupWithSameMoveRules(target, [&](const Asset& asset, size_t count) {
+    ForEachGroupWithSameMoveTargets(target, [&](const Asset& asset, size_t count) {
         plan.total += count;
         if (!CanMove(asset, target, type)) {
             reasons.emplace(GetReasonToStay(asset, target), asset.Type());

@@ -91,12 +91,12 @@ private:
     bool IsMoveToNew() const { return controls_.actionTabs.SelectedIndex() == 0; }
 
     std::shared_ptr<Batch> SelectedBatch() const;
-    const std::map<Kind, Group>& GroupAssetsByMoveRules() const;
+    const std::map<Kind, Group>& GroupAssetsByMoveTargets() const;
 
     /// Calls `action` for each Kind, with one asset as an example and the number of assets. Assets that are already in
     /// `target` are passed separately, because they can't be moved there. `target` is null for a new batch.
     template <typename Action>
-    void ForEachGroupWithSameMoveRules(const std::shared_ptr<Batch>& target, Action action) const;
+    void ForEachGroupWithSameMoveTargets(const std::shared_ptr<Batch>& target, Action action) const;
 
     Plan MakePlan() const;
     Task<> FindMissingFilesAsync(std::stop_token stop);

@@ -37,7 +37,7 @@ void SyncControlVM::OnLoad() {
 
     listeners_.push_back(controls_.syncButton.Clicked.connect([this] { OnSyncClicked(); }));
     for (auto* box : {&controls_.syncToKRT, &controls_.syncPortfolio, &controls_.syncBriefs, &controls_.autoSync})
-        listeners_.push_back(box->Changed.connect([this] { OnCheckboxChanged(); }));
+        listeners_.push_back(box->Changed.connect([this] { OnSyncOptionsChanged(); }));
     listeners_.push_back(sync.StatusChanged.connect([this](bool running) { OnSyncStatusChanged(running); }));
     listeners_.push_back(sync.Progressed.connect([this](int percentage) {
         controls_.progress.SetIndeterminate(false);
@@ -62,7 +62,7 @@ void SyncControlVM::OnUnload() {
 
 void SyncControlVM::OnActivate() {
     preview_.OnActivate();
-    Forget(UpdateSyncToKRTTextAsync());
+    Forget(UpdateUnsentAssetCountAsync());
 }
 
 void SyncControlVM::OnDeactivate() {
@@ -97,7 +97,7 @@ void SyncControlVM::SetSyncButtonState() {
     controls_.autoSync.SetSilentCheckedState(flags.Is(AdminFlag::AutoSync));
 }
 
-Task<> SyncControlVM::UpdateSyncToKRTTextAsync() {
+Task<> SyncControlVM::UpdateUnsentAssetCountAsync() {
     const auto closed = alive_.get_token();
     const QList<QUuid> unsent = co_await FindAssetsToPushAsync();
     if (closed.stop_requested())
@@ -139,7 +139,7 @@ Task<> SyncControlVM::SyncAsync(SyncControlVM* pane, std::stop_token closed) {
         pane->SetSyncButtonState();
 }
 
-void SyncControlVM::OnCheckboxChanged() {
+void SyncControlVM::OnSyncOptionsChanged() {
     Dbs::Admin().Change([this](AdminFields& f) {
         f.Flags.Set(AdminFlag::SyncToKRT, controls_.syncToKRT.Checked());
         f.Flags.Set(AdminFlag::SyncPortfolio, controls_.syncPortfolio.Checked());
@@ -150,7 +150,7 @@ void SyncControlVM::OnCheckboxChanged() {
 
 void SyncControlVM::OnSyncStatusChanged(bool running) {
     SetSyncButtonState();
-    Forget(UpdateSyncToKRTTextAsync());
+    Forget(UpdateUnsentAssetCountAsync());
     // Update the preview immediately. By itself, it waits for a pause between changes. During the download of pictures,
     // there may be no pause for an hour.
     preview_.Refresh();

@@ -40,9 +40,9 @@ private:
     void ShowAction(const QString& text, bool hasFailed = false);
     void SetSyncButtonState();
     void OnSyncClicked();
-    void OnCheckboxChanged();
+    void OnSyncOptionsChanged();
     void OnSyncStatusChanged(bool running);
-    Task<> UpdateSyncToKRTTextAsync();
+    Task<> UpdateUnsentAssetCountAsync();
     /// Runs the sync. The pane may be destroyed before the sync ends, and `closed` tells whether this has happened.
     static Task<> SyncAsync(SyncControlVM* pane, std::stop_token closed);
 

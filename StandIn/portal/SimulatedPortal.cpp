@@ -117,8 +117,9 @@ void SimulatedPortal::ForEachPublished(
                 visit(batch, contribution);
 }
 
-QByteArray SimulatedPortal::File(const QString& id, bool raster) {
-    QFile file(server_.GetService<SimulatedObjectStorage>()->GetPath(StorageKey(id, raster)));
+QByteArray SimulatedPortal::GetUploadedFile(const QString& contributionOrReleaseID, bool jpegOfIllustration) {
+    QFile file(
+        server_.GetService<SimulatedObjectStorage>()->GetPath(StorageKey(contributionOrReleaseID, jpegOfIllustration)));
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
@@ -261,7 +262,7 @@ void SimulatedPortal::StartReadingFileMetadata(PortalContribution& contribution)
 
 void SimulatedPortal::ProcessDueFilesAndReviews() {
     ReadMetadataOfNewFiles();
-    RevealDelayedStates();
+    RevealDelayedContributionStates();
     ReviewDueContributions();
 }
 
@@ -273,7 +274,7 @@ void SimulatedPortal::DelayNewState(PortalContribution& contribution, int second
     idsWithHiddenState_ << contribution.id;
 }
 
-void SimulatedPortal::RevealDelayedStates() {
+void SimulatedPortal::RevealDelayedContributionStates() {
     idsWithHiddenState_.removeIf([&](const QString& id) {
         if (!batchIDsByItem_.contains(id))
             return true;
@@ -316,7 +317,7 @@ void SimulatedPortal::FinishReadingFileMetadata(PortalContribution& contribution
     MarkChanged(batch);
 }
 
-void SimulatedPortal::ReadNewFileDuringWriteIfConfigured(PortalContribution& contribution) {
+void SimulatedPortal::ReadFileDuringMetadataWrite(PortalContribution& contribution) {
     if (options.readsDuringWrites && contribution.isFileConfirmed && !contribution.isFileRead)
         FinishReadingFileMetadata(contribution);
 }

@@ -129,9 +129,9 @@ public:
     /// Returns copies of the contributions of all batches.
     std::vector<PortalContribution> Contributions() const;
 
-    /// Returns the uploaded file of a contribution or release. Empty until the upload is complete. With `raster`,
-    /// returns the JPEG that an illustration may have besides its vector file.
-    QByteArray File(const QString& id, bool raster = false);
+    /// Returns the file, or the JPEG that an illustration may have besides its vector file. Empty until the upload is
+    /// complete.
+    QByteArray GetUploadedFile(const QString& contributionOrReleaseID, bool jpegOfIllustration = false);
 
     /// Returns a JPEG of the contribution that fits into a square of this size.
     QByteArray Picture(const QString& contributionID, int size);
@@ -191,7 +191,7 @@ public:
     void StartReadingFileMetadata(PortalContribution& contribution);
 
     /// Called after a write of metadata, before the portal answers. With `readsDuringWrites`, it reads a new file now.
-    void ReadNewFileDuringWriteIfConfigured(PortalContribution& contribution);
+    void ReadFileDuringMetadataWrite(PortalContribution& contribution);
 
     /// Submits a contribution to the reviewers.
     void SubmitForReview(PortalContribution& contribution);
@@ -202,7 +202,7 @@ public:
 
 private:
     void ReadMetadataOfNewFiles();
-    void RevealDelayedStates();
+    void RevealDelayedContributionStates();
     /// Makes the API report the contribution's current state for some more seconds. Must be called before the state
     /// changes.
     void DelayNewState(PortalContribution& contribution, int seconds);

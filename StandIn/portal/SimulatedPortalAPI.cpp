@@ -96,7 +96,7 @@ AgencyAnswer SimulatedPortalAPI::Answer() {
         {"DELETE", Path::Contribution, &SimulatedPortalAPI::DeleteContribution},
         {"PUT", Path::Replace, &SimulatedPortalAPI::ReplaceFile},
         {"GET", Path::ContributionPart, &SimulatedPortalAPI::AuthorizeUploadOfFilePart},
-        {"PUT", Path::ContributionComplete, &SimulatedPortalAPI::CompleteFile},
+        {"PUT", Path::ContributionComplete, &SimulatedPortalAPI::CompleteFileUpload},
         {"PUT", Path::Submit, &SimulatedPortalAPI::Submit},
         {"GET", Path::BatchReleases, &SimulatedPortalAPI::ListReleases},
         {"POST", Path::Releases, &SimulatedPortalAPI::CreateRelease},

@@ -43,7 +43,7 @@ private:
     QJsonValue DeleteContribution();
     QJsonValue ReplaceFile();
     QJsonValue AuthorizeUploadOfFilePart();
-    QJsonValue CompleteFile();
+    QJsonValue CompleteFileUpload();
     QJsonValue WriteContributionMetadata();
     QJsonValue Submit();
 

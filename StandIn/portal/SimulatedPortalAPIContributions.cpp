@@ -177,7 +177,7 @@ QJsonValue SimulatedPortalAPI::AuthorizeUploadOfFilePart() {
     }
 }
 
-QJsonValue SimulatedPortalAPI::CompleteFile() {
+QJsonValue SimulatedPortalAPI::CompleteFileUpload() {
     PortalContribution& contribution = GetEditableContribution(pathValues_[0]);
     const QJsonObject body = ParseJsonBody(request_);
     if (body["id"] != contribution.id || !body["raster_file"].isBool() || !body["etags"].isArray())
@@ -241,7 +241,7 @@ QJsonValue SimulatedPortalAPI::WriteContributionMetadata() {
         ReplaceIDsOfRenumberedKeywords(BatchKind::GetForType(batch.Type()).MergeSentFields(contribution.fields, sent));
     contribution.errors = refused;
     MarkChanged(contribution);
-    portal_.ReadNewFileDuringWriteIfConfigured(contribution);
+    portal_.ReadFileDuringMetadataWrite(contribution);
     return MakeContributionJson(contribution, batch);
 }
 

@@ -29,7 +29,7 @@ AgencyAnswer SimulatedAccounting::Answer(const AgencyRequest& request) {
     if (path == EntryPath)
         return MakePageAnswer("Accounting", "<p>Welcome.");
     if (path == ProfilePath)
-        return MakeProfilePage(*site);
+        return MakeContributorProfilePage(*site);
     if (path == PeriodsPath) {
         QJsonArray entries;
         for (const auto& [month, file] : GetContributorData(*site).statements)
@@ -71,7 +71,7 @@ AgencyAnswer SimulatedAccounting::SignIn(const AgencyRequest& request) {
     return answer;
 }
 
-AgencyAnswer SimulatedAccounting::MakeProfilePage(AgencySite site) {
+AgencyAnswer SimulatedAccounting::MakeContributorProfilePage(AgencySite site) {
     const ContributorData& data = GetContributorData(site);
     const PortalAccount& account = server_.GetService<SimulatedPortal>()->Account(site);
     QString page;

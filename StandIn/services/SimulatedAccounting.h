@@ -46,7 +46,7 @@ public:
 
 private:
     AgencyAnswer SignIn(const AgencyRequest& request);
-    AgencyAnswer MakeProfilePage(AgencySite site);
+    AgencyAnswer MakeContributorProfilePage(AgencySite site);
     const QByteArray& GetStatement(AgencySite site, QDate day, const QString& contract);
 
     AgencyServer& server_;

@@ -103,7 +103,7 @@ AgencyAnswer SimulatedImageAPI::Answer(const AgencyRequest& request) {
     if (path.startsWith(ArtistsPath) && (rest == ImageKind || rest == VideoKind))
         return MakeJsonAnswer(FindByArtist(call, rest));
     if (path.section('/', 0, 0) == BoardsPath)
-        return MakeJsonAnswer(GetBoards(call, rest));
+        return MakeJsonAnswer(GetBoardOrAllBoards(call, rest));
     throw HttpError(404, "There is no such address.");
 }
 
@@ -187,17 +187,17 @@ QJsonObject SimulatedImageAPI::SearchByImage(const Call& call) {
     return MakeResultPage(call, ImageKind, similarIDs);
 }
 
-QJsonObject SimulatedImageAPI::GetBoards(const Call& call, const QString& id) {
+QJsonObject SimulatedImageAPI::GetBoardOrAllBoards(const Call& call, const QString& boardID) {
     const auto library = server_.GetService<SimulatedLibrary>();
     const QString user = server_.GetService<SimulatedTokenService>()->GetTokenOwner(call.request, call.brand).user;
     QList<const LibraryBoard*> boards;
     for (const LibraryBoard& board : library->boards)
         if (board.brand == call.brand && board.user == user) {
-            if (board.id == id)
+            if (board.id == boardID)
                 return ImageAnswers::MakeBoard(library.service, board, true, options.countsWithdrawnWorks);
             boards << &board;
         }
-    if (!id.isEmpty())
+    if (!boardID.isEmpty())
         throw HttpError(404, "There is no such board.");
     if (options.sortsBoardsByName)
         std::ranges::stable_sort(boards, {}, &LibraryBoard::name);

@@ -44,7 +44,7 @@ private:
     QJsonObject Search(const Call& call, const QString& segment);
     QJsonObject SearchByImage(const Call& call);
     void StoreUpload(const AgencyRequest& request);
-    QJsonObject GetBoards(const Call& call, const QString& id);
+    QJsonObject GetBoardOrAllBoards(const Call& call, const QString& boardID);
 
     /// Returns the page of this list that the request asks for.
     QJsonObject MakeResultPage(const Call& call, const QString& kind, const QStringList& masterIDs);

@@ -397,7 +397,7 @@ TEST_F(AgencyRecords, ASearchFindsABriefByItsTextAndNotByItsHtmlTags) {
 TEST_F(AgencyRecords, AfterTheUserMarksABriefTheMarkWillBeSaved) {
     const auto brief = Dbs::Briefs().AddOrUpdate(std::make_shared<Brief>());
     Dbs::Briefs().SetDiskDirty(false);
-    brief->SetStoredInterested(true);
+    brief->SetInterestedAndNotify(true);
     EXPECT_TRUE(brief->Is(BriefFlag::Interested));
     EXPECT_TRUE(Dbs::Briefs().DiskDirty());
 }

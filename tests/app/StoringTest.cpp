@@ -431,7 +431,7 @@ TEST_F(Storing, QuittingSavesAndThenAbandonsImportsFromAHungDrive) {
     const auto batch = Dbs::Batches().AsList().front();
     const auto addAsset = [&] { return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), false); };
     const auto queuedAsset = addAsset(), assetWithOldFile = addAsset();
-    queuedAsset->SetStoredStatus(AssetStatus::Queued);
+    queuedAsset->SetStatusAndNotify(AssetStatus::Queued);
 
     // Start one import of each kind from a drive that doesn't respond, and a second one that waits for the first.
     HungDrive drive(GetTempPath("network"));

@@ -103,7 +103,7 @@ TEST_F(AssetDeletionTest, AssetsWhoseUploadBeginsWhileTheirBatchIsBeingDeletedSt
     const auto batch = AddBatch();
     AddManyAssetsTo(*batch);
     const auto uploading = AddAssetTo(*batch), submitted = AddAssetTo(*batch);
-    uploading->SetStoredStatus(AssetStatus::Queued);
+    uploading->SetStatusAndNotify(AssetStatus::Queued);
     const QString preview = Img::GetFilePathForImage(ImgSize::Large, uploading->ID(), ImgType::jpg);
     ASSERT_TRUE(QDir().mkpath(QFileInfo(preview).path()));
     WriteFileAtomically(preview, "picture");
@@ -112,9 +112,9 @@ TEST_F(AssetDeletionTest, AssetsWhoseUploadBeginsWhileTheirBatchIsBeingDeletedSt
     ASSERT_TRUE(uploading->IsStored()) << "so many assets must be deleted in time slices";
     // The uploads of both assets begin. One of them even reaches the agency's reviewers.
     constexpr int BeginOfUploadPercent = 1;
-    uploading->SetStoredUploadPercentage(BeginOfUploadPercent);
-    submitted->SetStoredUploadPercentage(BeginOfUploadPercent);
-    submitted->SetStoredStatus(AssetStatus::Submitted);
+    uploading->SetUploadPercentageAndNotify(BeginOfUploadPercent);
+    submitted->SetUploadPercentageAndNotify(BeginOfUploadPercent);
+    submitted->SetStatusAndNotify(AssetStatus::Submitted);
     ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() == 2; })) << "the other assets weren't deleted";
     WaitForPoolWork();
 

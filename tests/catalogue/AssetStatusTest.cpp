@@ -100,11 +100,11 @@ TEST_F(AssetStatusTest, TheStatusDecidesWhichCommandsTheUserCanChoose) {
     };
     for (const auto& [status, commands] : cases) {
         SCOPED_TRACE(GetName(status));
-        asset->SetStoredStatus(status);
+        asset->SetStatusAndNotify(status);
         EXPECT_EQ(getCommands(), commands);
-        asset->SetStoredIsDeleted(true);
+        asset->SetIsDeletedAndNotify(true);
         EXPECT_EQ(getCommands(), "restore") << "the asset is deleted";
-        asset->SetStoredIsDeleted(false);
+        asset->SetIsDeletedAndNotify(false);
     }
 }
 
@@ -143,13 +143,13 @@ TEST_F(AssetStatusTest, TheStatusDecidesInWhichListsTheAssetAppears) {
     };
     for (const auto& [status, group, uploadList] : cases) {
         SCOPED_TRACE(GetName(status));
-        asset->SetStoredStatus(status);
+        asset->SetStatusAndNotify(status);
         EXPECT_EQ(asset->StatusGroup(), group);
         EXPECT_EQ(getUploadList(), uploadList);
-        asset->SetStoredIsDeleted(true);
+        asset->SetIsDeletedAndNotify(true);
         EXPECT_EQ(asset->StatusGroup(), Others) << "the asset is deleted";
         EXPECT_EQ(getUploadList(), "") << "the asset is deleted";
-        asset->SetStoredIsDeleted(false);
+        asset->SetIsDeletedAndNotify(false);
     }
 }
 
@@ -185,13 +185,13 @@ TEST_F(AssetStatusTest, ErrorsAreIgnoredOnceTheReviewersHaveTheAsset) {
     };
     for (const auto& [status, ignoredErrors, isReviewed] : cases) {
         SCOPED_TRACE(GetName(status));
-        asset->SetStoredStatus(status);
+        asset->SetStatusAndNotify(status);
         EXPECT_EQ(getIgnoredErrors(), ignoredErrors);
         EXPECT_EQ(asset->StatusIsPastSubmit(), isReviewed);
-        asset->SetStoredIsDeleted(true);
+        asset->SetIsDeletedAndNotify(true);
         EXPECT_EQ(getIgnoredErrors(), "all keywords") << "the asset is deleted";
         EXPECT_TRUE(asset->StatusIsPastSubmit()) << "the asset is deleted";
-        asset->SetStoredIsDeleted(false);
+        asset->SetIsDeletedAndNotify(false);
     }
 }
 
@@ -201,7 +201,7 @@ TEST_F(AssetStatusTest, OnlyAnAssetThatWaitsForTheUploadOfItsFileWillNeedAPlaceI
     for (const auto& [status, name] : EnumMembers<AssetStatus>) {
         if (status == Deleted)
             continue;
-        asset->SetStoredStatus(status);
+        asset->SetStatusAndNotify(status);
         EXPECT_EQ(asset->TakesUpVirtualSlot(), status == Queued) << name.toString().toStdString();
     }
 }
@@ -209,7 +209,7 @@ TEST_F(AssetStatusTest, OnlyAnAssetThatWaitsForTheUploadOfItsFileWillNeedAPlaceI
 TEST_F(AssetStatusTest, WhileAnAssetIsBeingUploadedItCannotLeaveTheQueueOrItsBatch) {
     const auto asset = AddUploadedAsset(Queued);
     constexpr int UploadIsRunning = 1;
-    asset->SetStoredUploadPercentage(UploadIsRunning);
+    asset->SetUploadPercentageAndNotify(UploadIsRunning);
     EXPECT_FALSE(asset->AllowMoveToNew()) << "the asset can be taken out of the upload queue";
     EXPECT_FALSE(asset->AllowDelete());
     EXPECT_FALSE(asset->AllowMove()) << "the asset can be moved to another batch";
@@ -366,7 +366,7 @@ TEST_F(AssetStatusTest, TheCopyOfAMovedAssetKeepsItsFilesWhenTheOriginalIsDelete
 
 TEST_F(AssetStatusTest, ADeletedAssetThatWasNeverMovedCanBeRestored) {
     const auto asset = AddUploadedAsset();
-    asset->SetStoredIsDeleted(true);
+    asset->SetIsDeletedAndNotify(true);
     EXPECT_TRUE(asset->AllowUndelete());
 }
 
@@ -377,10 +377,10 @@ TEST_F(AssetStatusTest, OnlyTheLastCopyOfAMovedAssetCanBeRestored) {
     const auto firstCopy = MoveToNewBatch(original, BatchType::Illustration);
     EXPECT_FALSE(original->AllowUndelete());
     // The first copy is uploaded, too, so the next move makes a second copy. The user deletes that one.
-    firstCopy->SetStoredKRTID("2");
+    firstCopy->SetKRTIDAndNotify("2");
     const auto secondCopy = MoveToNewBatch(firstCopy);
-    secondCopy->SetStoredKRTID("3");
-    secondCopy->SetStoredIsDeleted(true);
+    secondCopy->SetKRTIDAndNotify("3");
+    secondCopy->SetIsDeletedAndNotify(true);
     EXPECT_FALSE(original->AllowUndelete());
     EXPECT_FALSE(firstCopy->AllowUndelete());
     EXPECT_TRUE(secondCopy->AllowUndelete());
@@ -390,7 +390,7 @@ TEST_F(AssetStatusTest, RestoringTheOriginalAndACopyOfAMovedAssetTogetherRestore
     // Each move leaves an uploaded asset marked as deleted, and makes a copy.
     const auto original = AddUploadedAsset();
     const auto firstCopy = MoveToNewBatch(original, BatchType::Illustration);
-    firstCopy->SetStoredKRTID("2");
+    firstCopy->SetKRTIDAndNotify("2");
     const auto lastCopy = MoveToNewBatch(firstCopy);
     lastCopy->Delete();
     EXPECT_TRUE(original->AllowUndelete()) << "the last copy no longer exists";
@@ -411,7 +411,7 @@ TEST_F(AssetStatusTest, AnAssetThatIsSubmittedDuringItsMoveStaysInItsBatch) {
     const auto newBatch = AddBatch(BatchType::Photo);
     // The move takes a while, because it copies the files of the asset.
     auto move = MoveAsset(asset->ID(), newBatch->ID());
-    asset->SetStoredStatus(Submitted);
+    asset->SetStatusAndNotify(Submitted);
     WaitFor(std::move(move));
     EXPECT_FALSE(asset->IsDeleted());
     EXPECT_TRUE(newBatch->AssetIDs().isEmpty());
@@ -435,7 +435,7 @@ TEST_F(AssetStatusTest, AnAssetThatLeavesTheUploadQueueGetsItsStatusBack) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     for (const auto& [before, inQueue, afterwards] : cases) {
         SCOPED_TRACE(GetName(before));
-        asset->SetStoredStatus(before);
+        asset->SetStatusAndNotify(before);
         asset->MoveToUploadQueue(false);
         EXPECT_EQ(asset->Status(), inQueue);
         asset->RemoveFromUploadQueue();
@@ -465,7 +465,7 @@ TEST_F(AssetStatusTest, AnEditOfAnUploadedAssetChangesItsStatusDependingOnItsErr
     for (const auto& [before, ifItHasErrors, ifItHasNone] : cases) {
         SCOPED_TRACE(GetName(before));
         constexpr bool ReleasesChanged = false;
-        asset->SetStoredStatus(before);
+        asset->SetStatusAndNotify(before);
         EXPECT_EQ(asset->CalcStatusAfterEdit(ReleasesChanged), ifItHasNone);
         asset->SetTitle("");
         EXPECT_EQ(asset->CalcStatusAfterEdit(ReleasesChanged), ifItHasErrors);
@@ -497,7 +497,7 @@ TEST_F(AssetStatusTest, AChangeOfReleasesChangesTheStatusOfAnUploadedAssetDepend
     for (const auto& [before, ifItHasErrors, ifItHasNone] : cases) {
         SCOPED_TRACE(GetName(before));
         constexpr bool ReleasesChanged = true;
-        assetWithoutReleases->SetStoredStatus(before);
+        assetWithoutReleases->SetStatusAndNotify(before);
         EXPECT_EQ(assetWithoutReleases->CalcStatusAfterEdit(ReleasesChanged), ifItHasNone);
         assetWithoutReleases->SetTitle("");
         EXPECT_EQ(assetWithoutReleases->CalcStatusAfterEdit(ReleasesChanged), ifItHasErrors);
@@ -508,7 +508,7 @@ TEST_F(AssetStatusTest, AChangeOfReleasesChangesTheStatusOfAnUploadedAssetDepend
 TEST_F(AssetStatusTest, AnAssetWhoseUploadWasInterruptedMustBeUploadedAgainBeforeItCanBeSubmitted) {
     const auto asset = AddUploadedAssetWithoutErrors();
     asset->SetPartlyUploaded(true);
-    asset->SetStoredStatus(New);
+    asset->SetStatusAndNotify(New);
     constexpr bool ReleasesChanged = true;
     EXPECT_EQ(asset->CalcStatusAfterEdit(ReleasesChanged), Ready);
 }
@@ -527,14 +527,14 @@ TEST_F(AssetStatusTest, ANewAssetWithoutErrorsIsReadyForItsUploadAfterAnEdit) {
 
 TEST_F(AssetStatusTest, AnEditDoesNotChangeTheStatusOfADeletedAsset) {
     const auto asset = AddUploadedAssetWithoutErrors();
-    asset->SetStoredStatus(Ready);
-    asset->SetStoredIsDeleted(true);
+    asset->SetStatusAndNotify(Ready);
+    asset->SetIsDeletedAndNotify(true);
     // An asset that isn't deleted would now be New, because it has an error.
     asset->SetTitle("");
     constexpr bool ReleasesChanged = false;
     EXPECT_FALSE(asset->UpdateStatusAfterEdit(ReleasesChanged));
     // The user restores the asset.
-    asset->SetStoredIsDeleted(false);
+    asset->SetIsDeletedAndNotify(false);
     EXPECT_EQ(asset->Status(), Ready);
     EXPECT_FALSE(asset->AllowMoveToQueue()) << "an asset without a title can be uploaded";
 }

@@ -80,9 +80,9 @@ TEST_F(AssetsTest, AnEmptyIDDoesNotFindAnAssetWithoutIDs) {
 
 TEST_F(AssetsTest, AnAssetWhoseIDsAndHashesChangeIsOnlyFoundByTheNewOnes) {
     const auto asset = AddAssetWithIDs(0);
-    asset->SetStoredKRTID("k1");
-    asset->SetStoredMasterID("m1");
-    asset->SetStoredLumbreID(1);
+    asset->SetKRTIDAndNotify("k1");
+    asset->SetMasterIDAndNotify("m1");
+    asset->SetLumbreIDAndNotify(1);
     const auto copy = std::make_shared<Asset>(*asset);
     copy->SetFileHash("file1");
     copy->SetRasterHash("raster1");
@@ -105,7 +105,7 @@ TEST_F(AssetsTest, IfOneOfTwoAssetsWithTheSameIDIsRemovedTheOtherIsFound) {
     const auto other = found == first ? second : first;
     All().Remove(found);
     EXPECT_EQ(All().GetForMasterID("7"), other);
-    other->SetStoredMasterID("8");
+    other->SetMasterIDAndNotify("8");
     EXPECT_EQ(All().GetForMasterID("7"), nullptr);
 }
 
@@ -119,7 +119,7 @@ TEST_F(AssetsTest, StoringAnUnchangedAssetRaisesNoEventAndNeedsNoSave) {
     EXPECT_EQ(events, 0);
     EXPECT_FALSE(All().DiskDirty());
 
-    asset->SetStoredStatus(AssetStatus::Queued);
+    asset->SetStatusAndNotify(AssetStatus::Queued);
     EXPECT_EQ(events, 1);
     EXPECT_TRUE(All().DiskDirty()) << "the new status won't be saved";
 }
@@ -259,14 +259,14 @@ TEST_F(AssetsTest, AssetsAreUploadedInTheOrderInWhichTheyWereQueuedEvenAfterARes
         EXPECT_EQ(next->ID(), id);
         // The upload of this asset begins, so the next one is another.
         constexpr int BeginOfUploadPercent = 1;
-        next->SetStoredUploadPercentage(BeginOfUploadPercent);
+        next->SetUploadPercentageAndNotify(BeginOfUploadPercent);
     }
     EXPECT_EQ(All().GetNextUploadAsset(), nullptr);
 }
 
 TEST_F(AssetsTest, TheUploadSkipsAssetsThatWereDeletedOrTakenOutOfTheQueue) {
     const std::vector<QUuid> queued = QueueThreeAssets();
-    All()[queued[0]]->SetStoredIsDeleted(true);
+    All()[queued[0]]->SetIsDeletedAndNotify(true);
     EXPECT_EQ(All().GetNextUploadAsset()->ID(), queued[1]);
     All()[queued[1]]->RemoveFromUploadQueue();
     EXPECT_EQ(All().GetNextUploadAsset()->ID(), queued[2]);

@@ -96,7 +96,7 @@ protected:
     /// Submits an asset to the agency's reviewers. It can't be edited any more.
     void Submit(int row) {
         table_.SelectRows({row});
-        list_.SelectedItem()->SetStoredStatus(AssetStatus::Submitted);
+        list_.SelectedItem()->SetStatusAndNotify(AssetStatus::Submitted);
     }
 
     /// Sets a filter of the list, which then shows only new assets.
@@ -266,7 +266,7 @@ TEST_F(AssetsWindowTest, AMessageExplainsWhyASubmittedAssetCannotBeEdited) {
     EXPECT_EQ(editor_.Window().accessibleName(), "Ash. " + message.text()) << "screen readers don't read the message";
 
     // The reviewers have sent the asset back for a revision, so the user can edit it again.
-    ash->SetStoredStatus(AssetStatus::Revise);
+    ash->SetStatusAndNotify(AssetStatus::Revise);
     WaitForRefresh();
     EXPECT_EQ(editor_.Window().accessibleName(), "Ash") << "screen readers still read the message";
 }
@@ -316,7 +316,7 @@ TEST_F(AssetsWindowTest, DeletingATypoRestoresAllTitlesExceptThatOfASubmittedAss
             // An upload makes the same calls before it submits an asset. They store what the user has typed.
             if (undo.IsBeingEdited(submitted->ID()))
                 undo.FinalCommitRequested(submitted->ID());
-            submitted->SetStoredStatus(AssetStatus::Submitted);
+            submitted->SetStatusAndNotify(AssetStatus::Submitted);
             WaitForSave();
 
             if (typesMore) {
@@ -336,7 +336,7 @@ TEST_F(AssetsWindowTest, DeletingATypoRestoresAllTitlesExceptThatOfASubmittedAss
             EXPECT_EQ(GetTitles(), QStringList({"Ash", "Oak", "w"})) << "an undo has changed the submitted asset";
 
             // Prepare the next case.
-            submitted->SetStoredStatus(AssetStatus::New);
+            submitted->SetStatusAndNotify(AssetStatus::New);
             submitted->SetTitle("Elm");
         }
 }
@@ -874,7 +874,7 @@ TEST_F(AssetsWindowTest, ATitleThatIsBeingComposedDoesNotCountAsMissing) {
     Title().lineEdit()->selectAll();
     Compose("title", "と");
     // Change the asset, so that the window checks its fields again.
-    list_.SelectedItem()->SetStoredStatus(AssetStatus::QueuedSubmit);
+    list_.SelectedItem()->SetStatusAndNotify(AssetStatus::QueuedSubmit);
     WaitForRefresh();
     EXPECT_EQ(status.toolTip(), noErrors);
     Compose("title", {});

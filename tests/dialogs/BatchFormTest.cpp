@@ -77,7 +77,7 @@ protected:
         const auto asset = SampleUploads::AddAsset(batch, "Harbour", "photo");
         asset->SetEventID(briefID);
         asset->SetStockDirty(isEdited);
-        asset->SetStoredStatus(status);
+        asset->SetStatusAndNotify(status);
         return asset;
     }
 
@@ -402,7 +402,7 @@ TEST_F(BatchFormTest, ANewBriefIDIsAppliedToAssetsThatCanStillBeEdited) {
         asset->SetEventID(oldID);
         asset->SetStockDirty(false);
     }
-    submitted->SetStoredStatus(AssetStatus::Submitted);
+    submitted->SetStatusAndNotify(AssetStatus::Submitted);
 
     Open(batch);
     Type("briefOrEventID", newID);

@@ -205,7 +205,7 @@ TEST_F(MoveFormTest, ADoubleClickOnABatchMovesTheAssetThere) {
 TEST_F(MoveFormTest, AnAssetWhoseSubmissionWasNotAnsweredCannotBeMovedBeforeASync) {
     // The answer to the submission was lost. Only a sync can find out whether the asset is in review.
     const auto asset = AddAsset(harbour_, AssetStatus::ReadySubmit, "7");
-    asset->SetStoredSubmissionInDoubt(true);
+    asset->SetSubmissionInDoubtAndNotify(true);
     EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::Move, {asset}).IsAllowed)
         << "the command is disabled, so the user can't open the dialog that explains why";
     OpenOnTab(NewBatchTab, {asset});
@@ -216,7 +216,7 @@ TEST_F(MoveFormTest, AnAssetWhoseSubmissionWasNotAnsweredCannotBeMovedBeforeASyn
 TEST_F(MoveFormTest, AnAssetWithAnUnknownStatusCannotBeMovedBeforeASync) {
     // The portal has reported a status that this version of the program doesn't know. The asset may be in review.
     const auto asset = AddAsset(harbour_, AssetStatus::ReadySubmit, "7");
-    asset->SetStoredStatus(AssetStatus::Unknown);
+    asset->SetStatusAndNotify(AssetStatus::Unknown);
     OpenOnTab(NewBatchTab, {asset});
     EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveNeedsSync));
 }
@@ -234,7 +234,7 @@ TEST_F(MoveFormTest, AMessageWarnsThatThePortalKeepsAnUploadThatWasNotSubmitted)
 TEST_F(MoveFormTest, NoMessageWarnsAboutAssetsOfWhichThePortalKeepsNothing) {
     const auto fresh = AddAsset(harbour_), rejected = AddAsset(harbour_, AssetStatus::Rejected, "10"),
                halfUploaded = AddAsset(harbour_, AssetStatus::Ready, "8");
-    halfUploaded->SetStoredPartlyUploaded(true);
+    halfUploaded->SetPartlyUploadedAndNotify(true);
     OpenOnTab(NewBatchTab, {fresh, rejected, halfUploaded});
     EXPECT_EQ(Text("errors"), "");
 }
@@ -309,7 +309,7 @@ TEST_F(MoveFormTest, AMoveOfManyAssetsContinuesAfterTheDialogHasClosed) {
     while (assets.size() < 1500)
         assets.push_back(AddAsset(harbour_));
     const auto deleted = assets.front();
-    deleted->SetStoredIsDeleted(true);
+    deleted->SetIsDeletedAndNotify(true);
     OpenOnTab(NewBatchTab, assets);
     ASSERT_TRUE(Confirm());
     EXPECT_TRUE(RunUntil([&] { return harbour_->LocalAssetCount() == 1; }))

@@ -142,7 +142,7 @@ TEST_F(UIFieldTest, AnUpdateOfTheFormDoesNotReplaceATypedTextAlthoughALockedAsse
     // The field shows a text only if all selected assets have it. While the user is typing, that isn't the case,
     // because a submitted asset keeps its own text.
     const auto editable = AddAsset("A shed"), locked = AddAsset("A lane");
-    locked->SetStoredStatus(AssetStatus::Submitted);
+    locked->SetStatusAndNotify(AssetStatus::Submitted);
     FieldEditor editor(FieldDef::Description, {editable, locked});
     editor.box.Type("Red ba");
     editor.Wait(SavePauseMs);
@@ -155,7 +155,7 @@ TEST_F(UIFieldTest, AnUpdateOfTheFormDoesNotReplaceATypedTextAlthoughALockedAsse
 
 TEST_F(UIFieldTest, UndoAlsoRevertsATextThatIsNotStoredYetAndEmptiesTheFieldOfDifferentAssets) {
     const auto editable = AddAsset("A shed"), locked = AddAsset("A lane");
-    locked->SetStoredStatus(AssetStatus::Submitted);
+    locked->SetStatusAndNotify(AssetStatus::Submitted);
     FieldEditor editor(FieldDef::Description, {editable, locked});
     editor.box.Type("Red barn");
     editor.Wait(SavePauseMs);
@@ -426,7 +426,7 @@ TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
              [&](auto&) {
                  undo.FinalCommitRequested(other->ID());
                  undo.CommitRequested();
-                 other->SetStoredStatus(AssetStatus::Submitted);
+                 other->SetStatusAndNotify(AssetStatus::Submitted);
              },
          .isStillBeingEdited = true},
         {.label = "the user leaves the field",
@@ -439,7 +439,7 @@ TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
 
     for (const auto& [label, action, isStillBeingEdited] : cases) {
         SCOPED_TRACE(label);
-        other->SetStoredStatus(AssetStatus::New);
+        other->SetStatusAndNotify(AssetStatus::New);
         asset->SetDescription("A shed");
         FieldEditor editor(FieldDef::Description, {asset, other});
         EXPECT_FALSE(undo.IsBeingEdited(asset->ID())) << "the user hasn't typed anything yet";

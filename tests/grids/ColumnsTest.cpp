@@ -177,7 +177,7 @@ TEST_F(ColumnsTest, ABatchShowsWhichShareOfItsPublishedAssetsHasBeenSold) {
     const auto publishedAssets = ColumnID::BatchActiveCount, soldShare = ColumnID::BatchSTRStr;
     EXPECT_EQ(GetCellValue(publishedAssets, *batch), CellValue(1));
     EXPECT_EQ(GetCellValue(soldShare, *batch), CellValue("100%"));
-    unsoldAsset->SetStoredStatus(AssetStatus::Active);
+    unsoldAsset->SetStatusAndNotify(AssetStatus::Active);
     EXPECT_EQ(GetCellValue(soldShare, *batch), CellValue("50%"));
 }
 

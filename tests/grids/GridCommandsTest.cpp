@@ -47,7 +47,7 @@ protected:
     /// Adds an asset whose upload is running.
     static std::shared_ptr<Asset> AddUploadingAsset(const std::shared_ptr<Batch>& batch = {}) {
         const auto asset = AddAsset(batch, {}, AssetStatus::Queued);
-        asset->SetStoredUploadPercentage(30);
+        asset->SetUploadPercentageAndNotify(30);
         return asset;
     }
 
@@ -128,7 +128,7 @@ using enum AssetGridCommand;
 
 TEST_F(GridCommandsTest, TheDeleteCommandSaysHowManyOfTheSelectedAssetsItCanDelete) {
     const auto beingSubmitted = AddUploadedAsset(AssetStatus::Submitted);
-    beingSubmitted->SetStoredUploadPercentage(30);
+    beingSubmitted->SetUploadPercentageAndNotify(30);
     const auto state =
         AssetGrid::CommandAllow(Delete, {AddUploadedAsset(AssetStatus::Rejected), beingSubmitted, AddAsset()});
     EXPECT_TRUE(state.IsAllowed);
@@ -137,7 +137,7 @@ TEST_F(GridCommandsTest, TheDeleteCommandSaysHowManyOfTheSelectedAssetsItCanDele
 
 TEST_F(GridCommandsTest, AnAssetThatIsBeingSubmittedCannotBeDeleted) {
     const auto beingSubmitted = AddUploadedAsset(AssetStatus::Submitted);
-    beingSubmitted->SetStoredUploadPercentage(30);
+    beingSubmitted->SetUploadPercentageAndNotify(30);
     EXPECT_FALSE(AssetGrid::CommandAllow(Delete, {beingSubmitted}).IsAllowed);
     Platform().answers = {true};
     AssetGrid::CommandExec(Delete, {beingSubmitted});
@@ -171,7 +171,7 @@ TEST_F(GridCommandsTest, UploadedAssetsAreOnlyMarkedAsDeletedAndOthersAreRemoved
 
 TEST_F(GridCommandsTest, AnAssetThatIsMarkedAsDeletedCanBeRestored) {
     const auto deleted = AddUploadedAsset(AssetStatus::Rejected), notDeleted = AddUploadedAsset(AssetStatus::Submitted);
-    deleted->SetStoredIsDeleted(true);
+    deleted->SetIsDeletedAndNotify(true);
     EXPECT_EQ(AssetGrid::CommandAllow(Undelete, {deleted, notDeleted}).Title, "Restore 1 of 2");
     AssetGrid::CommandExec(Undelete, {deleted, notDeleted});
     EXPECT_FALSE(deleted->IsDeleted());
@@ -179,7 +179,7 @@ TEST_F(GridCommandsTest, AnAssetThatIsMarkedAsDeletedCanBeRestored) {
 
 TEST_F(GridCommandsTest, AnAssetThatIsSubmittedWhileTheUserIsAskedIsNotDeleted) {
     const auto submitted = DeleteAndChangeMeanwhile(AddUploadedAsset(AssetStatus::QueuedSubmit),
-                                                    [](Asset& a) { a.SetStoredStatus(AssetStatus::Submitted); });
+                                                    [](Asset& a) { a.SetStatusAndNotify(AssetStatus::Submitted); });
     ASSERT_TRUE(submitted);
     EXPECT_FALSE(submitted->IsDeleted());
 }
@@ -187,14 +187,14 @@ TEST_F(GridCommandsTest, AnAssetThatIsSubmittedWhileTheUserIsAskedIsNotDeleted) 
 TEST_F(GridCommandsTest, AnAssetCanBeRestoredEvenIfItChangesWhileTheUserIsAsked) {
     // The question says that the asset can be restored later. So the program must not delete it for good.
     EXPECT_TRUE(DeleteAndChangeMeanwhile(AddUploadedAsset(AssetStatus::QueuedSubmit), [](Asset& a) {
-        a.SetStoredIsDeleted(true);
+        a.SetIsDeletedAndNotify(true);
     })) << "the asset was also marked as deleted in another window";
     const auto rejected = DeleteAndChangeMeanwhile(AddUploadedAsset(AssetStatus::QueuedSubmit),
-                                                   [](Asset& a) { a.SetStoredStatus(AssetStatus::Rejected); });
+                                                   [](Asset& a) { a.SetStatusAndNotify(AssetStatus::Rejected); });
     ASSERT_TRUE(rejected) << "the reviewers have rejected the asset";
     EXPECT_TRUE(rejected->IsDeleted());
     const auto interrupted =
-        DeleteAndChangeMeanwhile(AddUploadingAsset(), [](Asset& a) { a.SetStoredUploadPercentage(0); });
+        DeleteAndChangeMeanwhile(AddUploadingAsset(), [](Asset& a) { a.SetUploadPercentageAndNotify(0); });
     ASSERT_TRUE(interrupted) << "the asset's upload was interrupted";
     EXPECT_TRUE(interrupted->AllowUndelete());
     EXPECT_FALSE(interrupted->IsInQueue()) << "the next upload would submit the deleted asset";
@@ -204,7 +204,7 @@ TEST_F(GridCommandsTest, AnAssetWhoseUploadStartsWhileTheUserIsAskedAboutItsBatc
     const auto batch = AddBatch("Sea");
     const auto queued = AddAsset(batch, {}, AssetStatus::Queued);
     const auto uploadStarts = AddAsset(batch, {}, AssetStatus::Queued);
-    WhileUserIsAsked([&] { uploadStarts->SetStoredUploadPercentage(1); });
+    WhileUserIsAsked([&] { uploadStarts->SetUploadPercentageAndNotify(1); });
     BatchGrid::CommandExec(BatchGridCommand::Delete, {batch});
     EXPECT_TRUE(RunUntil([&] { return !Dbs::Assets().ContainsKey(queued->ID()); }));
     EXPECT_TRUE(uploadStarts->IsDeleted()) << "its upload would submit the asset, although the user has deleted it";
@@ -224,7 +224,7 @@ TEST_F(GridCommandsTest, RestoringADeletedAssetDoesNotQueueItAgain) {
 
     for (const auto& [beforeDeletion, afterRestoring] : cases) {
         const auto asset = AddUploadedAsset(beforeDeletion);
-        asset->SetStoredIsDeleted(true);
+        asset->SetIsDeletedAndNotify(true);
         AssetGrid::CommandExec(Undelete, {asset});
         EXPECT_EQ(asset->Status(), afterRestoring);
     }
@@ -254,9 +254,9 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestored) {
     const auto onSale = AddUploadedAsset(AssetStatus::Active);
     const auto uploaded = AddUploadedAsset(AssetStatus::ReadySubmit);
     const auto halfUploaded = AddUploadedAsset(AssetStatus::Ready);
-    halfUploaded->SetStoredPartlyUploaded(true);
+    halfUploaded->SetPartlyUploadedAndNotify(true);
     const auto uploadedAndMarkedAsDeleted = AddUploadedAsset(AssetStatus::QueuedSubmit);
-    uploadedAndMarkedAsDeleted->SetStoredIsDeleted(true);
+    uploadedAndMarkedAsDeleted->SetIsDeletedAndNotify(true);
 
     const struct {
         AssetGrid::Selection assets;

@@ -136,13 +136,13 @@ private:
             ++counts[title];
             QStringList releases;
             for (const QString& id : contribution.releaseIDs)
-                releases << QString(portal->File(id));
+                releases << QString(portal->GetUploadedFile(id));
             releases.sort();
             if (releases != expected->second)
                 faults << title + " has the releases: " + releases.join(", ");
             if (contribution.timesSubmitted != 1 + title.startsWith(TestProgram::Revised))
                 faults << QStringLiteral("%1 was submitted %2 times").arg(title).arg(contribution.timesSubmitted);
-            if (contribution.WasUploaded() && !portal->File(contribution.id).endsWith(title.toUtf8()))
+            if (contribution.WasUploaded() && !portal->GetUploadedFile(contribution.id).endsWith(title.toUtf8()))
                 faults << title + " has the wrong file";
         }
         for (const auto& [title, releases] : TestProgram::GetPhotos())

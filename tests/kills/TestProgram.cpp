@@ -58,7 +58,7 @@ void AddPhotos(const QString& folder) {
                 WriteFile(asset->LocalCopyFilePath(), title.toUtf8());
                 asset->SetFileHash(ComputeDigest(title.toUtf8()));
                 asset->SetFileSize(title.toUtf8().size());
-                asset->SetStoredReImported(true);
+                asset->SetReImportedAndNotify(true);
             }
             LinkReleases(asset, names, releases);
             continue;

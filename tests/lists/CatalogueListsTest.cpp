@@ -443,7 +443,7 @@ TEST_F(CatalogueListsTest, TheStatusColumnFitsItsTextInLanguagesWithLongWords) {
     for (const char* language : {"de", "es", "ru"}) {
         Refs::Phrases().Load(language);
         for (const auto status : {AssetStatus::ReadyResubmit, AssetStatus::QueuedResubmit}) {
-            asset->SetStoredStatus(status);
+            asset->SetStatusAndNotify(status);
             // Open the list again, which measures its texts.
             Open(UISection::Batches);
             auto& list = Open(UISection::Assets);

@@ -253,7 +253,7 @@ TEST_F(ListPreviewsTest, TextTypedBeforeTheFormShowsTheNewSelectionIsDropped) {
 TEST_F(ListPreviewsTest, AClickOnADisabledFieldTakesTheFocusFromTheList) {
     // If the list kept the focus, a Backspace meant for the field would delete the selected assets.
     MakeTitlesEditable();
-    AddAsset("Ash")->SetStoredStatus(AssetStatus::Submitted);
+    AddAsset("Ash")->SetStatusAndNotify(AssetStatus::Submitted);
     for (int i = 0; i < ManyAssets; ++i)
         AddAsset("Fir");
     auto& list = Open(UISection::Assets);
@@ -355,7 +355,7 @@ TEST_F(ListPreviewsTest, BackspaceRestoresTheDifferentTitlesAlthoughOneAssetWasS
     PressInTitle(Qt::Key_W);
     // An upload makes the same calls when it submits an asset.
     Dbs::UndoHandler().FinalCommitRequested(elm->ID());
-    elm->SetStoredStatus(AssetStatus::Submitted);
+    elm->SetStatusAndNotify(AssetStatus::Submitted);
     WaitForSave();
     ASSERT_EQ(CountRows(Find<NSVLTableView>(Pane(), "grid")), 2) << "the filter should hide the submitted asset";
     PressInTitle(Qt::Key_Backspace);

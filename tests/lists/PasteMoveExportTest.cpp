@@ -105,7 +105,7 @@ TEST_F(PasteMoveExportTest, PhotosAndVideosCannotBeMovedTogether) {
 
 TEST_F(PasteMoveExportTest, TheMoveCommandIgnoresDeletedAssets) {
     const auto photo = AddAsset("Oak"), deleted = AddAsset("Ash", AssetType::EditorialPhoto);
-    deleted->SetStoredIsDeleted(true);
+    deleted->SetIsDeletedAndNotify(true);
     EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::Move, {deleted}).IsAllowed);
     EXPECT_EQ(AssetGrid::CommandAllow(AssetGridCommand::Move, {photo, deleted}).Title, "Move 1 of 2");
     AssetGrid::CommandExec(AssetGridCommand::Move, {photo, deleted});
@@ -208,7 +208,7 @@ TEST_F(PasteMoveExportTest, AKeywordCanBeTypedToTheEndAfterASelectedAssetWasRemo
     for (int i = 0; i < ChangeCount; ++i) {
         if (i == RemovalIndex)
             Dbs::Assets().Remove(oak);
-        other->SetStoredUploadOrder(i);
+        other->SetUploadOrderAndNotify(i);
         clock_.Advance(50);
         ProcessDueEvents();
     }

@@ -154,7 +154,7 @@ TEST_F(ReImportTest, AVideoCannotReplaceAPhoto) {
 }
 
 TEST_F(ReImportTest, TheFileOfASubmittedAssetCannotBeReplaced) {
-    asset->SetStoredStatus(AssetStatus::Submitted);
+    asset->SetStatusAndNotify(AssetStatus::Submitted);
     EXPECT_EQ(Replace(PaintPhoto("good.jpg")), "The file of this asset cannot be replaced in its current status.");
 }
 

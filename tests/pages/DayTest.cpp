@@ -220,7 +220,7 @@ private:
 
         const PortalContribution boats = GetContribution("Boats");
         EXPECT_EQ(boats.state, PortalContribution::State::AwaitingReview);
-        EXPECT_TRUE(agency_->GetService<SimulatedPortal>()->File(boats.id) == ReadBytes(boats_));
+        EXPECT_TRUE(agency_->GetService<SimulatedPortal>()->GetUploadedFile(boats.id) == ReadBytes(boats_));
         EXPECT_EQ(boats.fields["caption"].toString(), "The old harbor in the first light");
         EXPECT_EQ(boats.fields["country_of_shoot"].toString(), "Norway");
         QStringList keywords;
@@ -229,7 +229,8 @@ private:
         EXPECT_THAT(keywords, UnorderedElementsAre("family", "mother", "daughter", "child", "adult"));
         EXPECT_EQ(boats.releaseIDs, GetContribution("Quay").releaseIDs) << "the photos don't have the same release";
         EXPECT_FALSE(
-            QImage::fromData(agency_->GetService<SimulatedPortal>()->File(boats.releaseIDs.value(0))).isNull());
+            QImage::fromData(agency_->GetService<SimulatedPortal>()->GetUploadedFile(boats.releaseIDs.value(0)))
+                .isNull());
     }
 
     Task<> SyncReviews() {

@@ -286,13 +286,13 @@ TEST_F(UploadPaneTest, TheWarningAboutAChangedFileDependsOnWhatTheUserCanStillDo
     QueueAll();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
     // An interrupted upload has already sent the file. Only the submission is left.
-    harbor->SetStoredStatus(AssetStatus::QueuedSubmit);
+    harbor->SetStatusAndNotify(AssetStatus::QueuedSubmit);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
         << "the file has been uploaded, so the user can't replace it any more";
-    harbor->SetStoredStatus(AssetStatus::Queued);
+    harbor->SetStatusAndNotify(AssetStatus::Queued);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
     // The reviewers have sent the asset back, and the user submits it again.
-    harbor->SetStoredStatus(AssetStatus::QueuedResubmit);
+    harbor->SetStatusAndNotify(AssetStatus::QueuedResubmit);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor.jpg")));
 }
 
@@ -410,7 +410,7 @@ TEST_F(UploadPaneTest, TheStatusOfEachAssetIsVisibleInASmallWindow) {
         EXPECT_TRUE(list->viewport()->rect().contains(list->visualRect(GetStatusCell(*list))));
 
     // This status is a longer text.
-    quay->SetStoredStatus(AssetStatus::QueuedResubmit);
+    quay->SetStatusAndNotify(AssetStatus::QueuedResubmit);
     auto& queue = List("queueGrid");
     const auto status = GetStatusCell(queue);
     const int textWidth = queue.fontMetrics().horizontalAdvance(quay->StatusStr());
@@ -426,11 +426,11 @@ TEST_F(UploadPaneTest, TheStatusOfAnAssetShowsTheProgressOfItsUpload) {
     QObject listener;
     QObject::connect(status.model(), &GridModel::dataChanged, &listener,
                      [&] { shownPercentage = status.data(GridModel::ProgressRole).toInt(); });
-    quay->SetStoredUploadPercentage(1);
+    quay->SetUploadPercentageAndNotify(1);
     ASSERT_TRUE(RunUntil([&] { return status.data() == Env::rsc(Phrase::Uploading); }));
-    quay->SetStoredUploadPercentage(40);
+    quay->SetUploadPercentageAndNotify(40);
     EXPECT_EQ(shownPercentage, 40);
-    quay->SetStoredUploadPercentage(0);
+    quay->SetUploadPercentageAndNotify(0);
 }
 
 TEST_F(UploadPaneTest, StartingAnUploadWithoutSignInOpensThePreferences) {

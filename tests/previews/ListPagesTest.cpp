@@ -154,7 +154,7 @@ TEST_F(ListPagesTest, ThePageOfADeletedAssetOffersToRestoreIt) {
         f.MasterID = "77";
         f.Status = AssetStatus::Rejected;
     });
-    asset->SetStoredIsDeleted(true);
+    asset->SetIsDeletedAndNotify(true);
     EXPECT_THAT(BuildTextWithBars<Asset>({asset}), HasSubstr("|Restore|77|Deleted|Rejected|"));
     EXPECT_THAT(GetLinkTargets(BuildPage<Asset>({asset})), testing::Contains("#vl:Undelete:"));
 }
@@ -441,7 +441,7 @@ TEST_F(ListPagesTest, ThePageOfABriefThatHasEndedMarksTheDateOfItsEnd) {
 TEST_F(ListPagesTest, TheUserCanTakeBackTheInterestInABriefOnItsPage) {
     const auto brief = AddRecord<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.Title = "Herons"; });
     EXPECT_EQ(GetLinkTargets(BuildPage<Brief>({brief})).back(), "#vl:Interested:");
-    brief->SetStoredInterested(true);
+    brief->SetInterestedAndNotify(true);
     EXPECT_EQ(GetLinkTargets(BuildPage<Brief>({brief})).back(), "#vl:NotInterested:");
 }
 

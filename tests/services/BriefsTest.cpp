@@ -1,7 +1,7 @@
 #include "backend/API.h"
 #include "runtime/AppEvent.h"
 #include "services/CONT_Brief.h"
-#include "services/SimulatedBriefFeeds.h"
+#include "services/BriefFeeds.h"
 #include "support/ScriptedServiceTest.h"
 
 namespace Velmora {

@@ -65,7 +65,7 @@ protected:
         return Json::Read<QRN_Image>(QByteArray('{' + members + '}'));
     }
 
-    static QRN_Assets ReadAssets(const char* answer) { return WaitFor(QRNCmd::ReadAssetsAsync(answer)); }
+    static QRN_Assets ReadAssets(const char* answer) { return WaitFor(QRNCmd::ParseAssetsFromAnswerAsync(answer)); }
 };
 
 } // namespace

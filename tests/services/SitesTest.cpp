@@ -9,7 +9,7 @@
 #include "services/LBRCmd.h"
 #include "services/QRNCmd.h"
 #include "services/QRNW.h"
-#include "services/SimulatedBriefFeeds.h"
+#include "services/BriefFeeds.h"
 #include "services/TRUAuth.h"
 #include "services/TRUCmd.h"
 #include "services/WEX.h"
@@ -35,7 +35,7 @@ protected:
     QString Publish(const PublishedWork& work) { return agency_.GetService<SimulatedLibrary>()->Publish(work); }
 
     /// Makes the services treat the client as signed out, as after the end of a session.
-    static void DeleteSessionCookies() { KRTUI::Cookies()->Clear("127.0.0.1"); }
+    static void DeleteSessionCookies() { KRTUI::GetPortalSiteCookies()->Clear("127.0.0.1"); }
 
     /// Returns how often the program signed in at the portal's web site. Other services accept its session.
     int CountWebSignIns() const { return agency_.CountRequests("portal/ui/sessions"); }
@@ -50,7 +50,7 @@ protected:
     }
 
     static QRN_Assets ReadAnswer(Task<QByteArray> answer) {
-        return WaitFor(QRNCmd::ReadAssetsAsync(WaitFor(std::move(answer))));
+        return WaitFor(QRNCmd::ParseAssetsFromAnswerAsync(WaitFor(std::move(answer))));
     }
 
     /// Returns an ID that no published asset has.

@@ -47,7 +47,7 @@ TEST_F(StandInPortal, AFileIsCompleteOnlyWithAllItsUploadedPartsInOrder) {
 
     EXPECT_EQ(CompleteFile({first, last}).status, 200);
     EXPECT_EQ(CompleteFile({first, last}).status, 200) << "the program can't repeat the request after a lost answer";
-    EXPECT_TRUE(GetPortal()->File(contributionID_) == firstPart + lastPart);
+    EXPECT_TRUE(GetPortal()->GetUploadedFile(contributionID_) == firstPart + lastPart);
     EXPECT_EQ(AuthorizeUploadOfFilePart(1, lastPart).status, 409) << "accepted a part after the file was complete";
 }
 
@@ -432,7 +432,7 @@ TEST_F(StandInPortal, SubmissionsAndReviewsSurviveARestart) {
 
     Start(GetTempPath("agency"));
     EXPECT_EQ(CallPortal("GET", addressOfReviews).body, reviewsBefore);
-    EXPECT_EQ(GetPortal()->File(rejected), "first");
+    EXPECT_EQ(GetPortal()->GetUploadedFile(rejected), "first");
     EXPECT_EQ(GetContribution()["headline"], "灯台 at dusk");
     EXPECT_EQ(GetContribution()["status"], "awaiting_review");
     CreateContribution();

@@ -133,9 +133,9 @@ TEST_F(BatchTest, ABatchCannotBeDeletedWhileAnAssetIsBeingUploaded) {
     const auto batch = Store("Sea");
     const auto asset = StoreAsset(*batch);
     constexpr int Started = 1, NotRunning = 0;
-    asset->SetStoredUploadPercentage(Started);
+    asset->SetUploadPercentageAndNotify(Started);
     EXPECT_FALSE(batch->AllowDelete());
-    asset->SetStoredUploadPercentage(NotRunning);
+    asset->SetUploadPercentageAndNotify(NotRunning);
     EXPECT_TRUE(batch->AllowDelete());
 }
 

@@ -216,7 +216,7 @@ TEST_F(ReleaseTest, MissingDigestsOfDocumentsAreCalculatedWithoutChangingAnyAsse
     const auto release = Store([&](ReleaseFields& f) { f.FilePath = document.fileName(); });
     const auto releaseWithoutFile = Store([&](ReleaseFields& f) { f.FilePath = GetTempPath("missing.txt"); });
     const auto asset = StoreAssetWith({release});
-    asset->SetStoredStatus(AssetStatus::ReadySubmit);
+    asset->SetStatusAndNotify(AssetStatus::ReadySubmit);
     WaitFor(Dbs::Releases().CalcMissingHashes());
     EXPECT_EQ(release->Data().FileHash, md5OfDocument);
     EXPECT_EQ(release->Data().ScaledFileHash, QByteArray()) << "there is no scaled picture";

@@ -126,7 +126,7 @@ TEST_F(BriefSyncTest, AChangedBriefIsUpdatedAndStaysMarkedAsInteresting) {
     QJsonObject beaches = MakeBrief("beaches");
     Sync({beaches, MakeBrief("withdrawn")});
     const auto brief = FindBrief("beaches");
-    brief->SetStoredInterested(true);
+    brief->SetInterestedAndNotify(true);
 
     beaches["freewords"] = QJsonArray{"Sea"};
     Sync({beaches, MakeBrief("new")});

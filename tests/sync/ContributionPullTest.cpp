@@ -342,7 +342,7 @@ TEST_F(ContributionPullTest, ADeletedAssetThatTheUserRestoresIsNotMarkedAsDelete
     Sync();
     ASSERT_TRUE(AssetAt(0)->IsDeleted());
 
-    AssetAt(0)->SetStoredIsDeleted(false);
+    AssetAt(0)->SetIsDeletedAndNotify(false);
     ChangeDescriptionOnPortal(0);
     Sync();
     EXPECT_FALSE(AssetAt(0)->IsDeleted());
@@ -353,7 +353,7 @@ TEST_F(ContributionPullTest, AnAssetThatWasMarkedAsDeletedAndThenRemovedComesBac
     Sync();
     const auto sentBack = AssetAt(0), rejected = AssetAt(1), inReview = AssetAt(2);
     for (const auto& asset : {sentBack, rejected, inReview})
-        asset->SetStoredIsDeleted(true);
+        asset->SetIsDeletedAndNotify(true);
     // The user removes the assets only from the catalogue. The portal still has them, so the next sync adds them again.
     WaitFor(DeleteAssets({sentBack->ID(), rejected->ID(), inReview->ID()}));
     ChangeDescriptionOnPortal(0);
@@ -434,7 +434,7 @@ TEST_F(ContributionPullTest, AnUploadThatWasBegunOnTheWebSiteIsNeitherImportedNo
     Sync();
     // This asset looks as if this program had uploaded it. After an interruption, the program deletes what its own
     // uploads have left on the portal. It must not mistake the other upload for that.
-    AssetAt(0)->SetStoredUploadOrder(1);
+    AssetAt(0)->SetUploadOrderAndNotify(1);
     BeginUploadOnWebSite(batch);
     Sync();
     EXPECT_EQ(GetPortal()->Contributions().size(), 2) << "the sync deleted the other upload";

@@ -204,7 +204,7 @@ TEST_F(UndoTest, OneUndoRevertsAllTypingAlthoughOneOfTheAssetsWasSubmittedMeanwh
     const auto oak = AddAsset("Oak"), ash = AddAsset("Ash"), elm = AddAsset("Elm");
     EditTitle({oak, ash, elm}, "T");
     // A submitted asset can't be edited, so the user's next edit leaves it out.
-    ash->SetStoredStatus(AssetStatus::Submitted);
+    ash->SetStatusAndNotify(AssetStatus::Submitted);
     EditTitle({oak, elm}, "Tree");
     EXPECT_EQ(undo.UndoCount(), 1) << "the missing asset counts as a difference, although it was submitted";
     undo.Undo();
@@ -216,7 +216,7 @@ TEST_F(UndoTest, OneUndoRevertsAllTypingAlthoughOneOfTheAssetsWasSubmittedMeanwh
 TEST_F(UndoTest, AnEditOfOnlySomeOfTheAssetsIsUndoneByItself) {
     const auto oak = AddAsset("Oak"), ash = AddAsset("Ash"), elm = AddAsset("Elm");
     EditTitle({oak, ash, elm}, "Tree");
-    ash->SetStoredStatus(AssetStatus::Submitted);
+    ash->SetStatusAndNotify(AssetStatus::Submitted);
     // This edit leaves out the submitted asset, but also another one, which could still be edited.
     EditTitle({oak}, "Trees");
     EXPECT_EQ(undo.UndoCount(), 2);
@@ -290,7 +290,7 @@ TEST_F(UndoTest, AnUndoThatChangesNothingSaysSo) {
 TEST_F(UndoTest, UndoAndRedoSkipAssetsThatCanNoLongerBeEdited) {
     const auto submitted = AddAsset("Oak"), unchanged = AddAsset("Ash"), deleted = AddAsset("Elm");
     EditTitle({submitted, unchanged, deleted}, "Tree");
-    submitted->SetStoredStatus(AssetStatus::Submitted);
+    submitted->SetStatusAndNotify(AssetStatus::Submitted);
     Dbs::Assets().Remove(deleted);
     undo.Undo();
     EXPECT_EQ(submitted->Title(), "Tree");
@@ -329,7 +329,7 @@ TEST_F(UndoTest, UndoAndRedoRestoreTheStatus) {
 
     for (const auto& [before, newTitle, afterEdit] : cases) {
         SCOPED_TRACE(Enum<AssetStatus>::GetName(before).toUtf8().constData());
-        asset->SetStoredStatus(before);
+        asset->SetStatusAndNotify(before);
         // The user types the first letter, and then the rest or nothing. Undo reverts both edits at once.
         EditTitle({asset}, "O");
         EditTitle({asset}, newTitle);
@@ -346,7 +346,7 @@ TEST_F(UndoTest, UndoAndRedoRestoreTheStatus) {
 TEST_F(UndoTest, UndoOfARevisionTakesTheAssetOutOfTheUploadQueue) {
     const auto asset = AddAssetWithoutErrors();
     // The reviewers want the user to revise the asset. Only an edited asset can be submitted to them again.
-    asset->SetStoredStatus(AssetStatus::Revise);
+    asset->SetStatusAndNotify(AssetStatus::Revise);
     EditTitle({asset}, "Oaks");
     asset->MoveToUploadQueue(true);
     undo.Undo();
@@ -355,7 +355,7 @@ TEST_F(UndoTest, UndoOfARevisionTakesTheAssetOutOfTheUploadQueue) {
 
 TEST_F(UndoTest, UndoDoesNotQueueAnAssetThatTheUserHasTakenOutOfTheUploadQueue) {
     const auto asset = AddAssetWithoutErrors();
-    asset->SetStoredStatus(AssetStatus::Queued);
+    asset->SetStatusAndNotify(AssetStatus::Queued);
     // Without a title, the asset leaves the queue. Undoing such an edit queues the asset again. But here, the user
     // enters another title, queues the asset and takes it out. One undo reverts both edits.
     EditTitle({asset}, "");
@@ -368,7 +368,7 @@ TEST_F(UndoTest, UndoDoesNotQueueAnAssetThatTheUserHasTakenOutOfTheUploadQueue) 
 
 TEST_F(UndoTest, UndoOfTheEditThatHadTakenAnAssetOutOfTheUploadQueueQueuesItAgain) {
     const auto asset = AddAssetWithoutErrors();
-    asset->SetStoredStatus(AssetStatus::Queued);
+    asset->SetStatusAndNotify(AssetStatus::Queued);
     // Without a title, the asset leaves the queue. The user then enters another title and queues the asset.
     EditTitle({asset}, "");
     undo.StartNewEntryWithNextEdit();
@@ -382,7 +382,7 @@ TEST_F(UndoTest, UndoOfTheEditThatHadTakenAnAssetOutOfTheUploadQueueQueuesItAgai
 
 TEST_F(UndoTest, UndoQueuesAnAssetAgainThatARedoHadTakenOutOfTheUploadQueue) {
     const auto asset = AddAssetWithoutErrors();
-    asset->SetStoredStatus(AssetStatus::Queued);
+    asset->SetStatusAndNotify(AssetStatus::Queued);
     EditTitle({asset}, "");
     undo.Undo();
     // When the user queues an asset, the program forgets whether an edit had taken it out before.
@@ -395,7 +395,7 @@ TEST_F(UndoTest, UndoQueuesAnAssetAgainThatARedoHadTakenOutOfTheUploadQueue) {
 
 TEST_F(UndoTest, UndoQueuesAnAssetOnlyForSubmissionIfItsFileWasUploadedMeanwhile) {
     const auto asset = AddAssetWithoutErrors();
-    asset->SetStoredStatus(AssetStatus::Queued);
+    asset->SetStatusAndNotify(AssetStatus::Queued);
     // Without a title, the asset leaves the queue. But its upload was already running, and the portal has now received
     // the file and given the asset an ID.
     EditTitle({asset}, "");
@@ -406,7 +406,7 @@ TEST_F(UndoTest, UndoQueuesAnAssetOnlyForSubmissionIfItsFileWasUploadedMeanwhile
 
 TEST_F(UndoTest, UndoRestoresTheStatusAfterAChangeOfReleases) {
     const auto uploaded = AddAssetWithoutErrors("1");
-    uploaded->SetStoredStatus(AssetStatus::ReadySubmit);
+    uploaded->SetStatusAndNotify(AssetStatus::ReadySubmit);
     EditReleases(uploaded, {.releases = {AddRelease()->ID()}});
     EXPECT_NE(uploaded->Status(), AssetStatus::ReadySubmit) << "the release must be uploaded before the submission";
     undo.Undo();
@@ -422,7 +422,7 @@ TEST_F(UndoTest, AnAssetThatLosesItsTitleIsQueuedAgainByUndo) {
     // An uploaded asset can be queued for the upload of its releases or for its submission.
     for (const AssetStatus queued : {QueuedReleases, QueuedSubmit}) {
         SCOPED_TRACE(Enum<AssetStatus>::GetName(queued).toUtf8().constData());
-        uploaded->SetStoredStatus(queued);
+        uploaded->SetStatusAndNotify(queued);
         undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{uploaded}, untitled, titleAndReleases));
         EXPECT_FALSE(uploaded->IsInQueue()) << "an asset without a title is still in the upload queue";
         undo.Undo();

@@ -89,7 +89,7 @@ TEST_F(ChangedAgencyTest, APhotoWhoseBatchWasDeletedOnThePortalCanBeMoved) {
     const auto uploaded = AddUploadedAsset("Harbor");
     const auto added = AddAsset(*uploaded->Batch(), "Quay", "file too");
     // The program has lost the connection during the submission, so it doesn't know whether the photo is submitted.
-    uploaded->SetStoredSubmissionInDoubt(true);
+    uploaded->SetSubmissionInDoubtAndNotify(true);
     EXPECT_FALSE(uploaded->AllowMove()) << "the photo could be submitted again from its new batch";
 
     DeleteOnWebSite(*uploaded->Batch());
@@ -161,7 +161,7 @@ TEST_F(ChangedAgencyTest, AReleaseThatThePortalHasLostIsSentAgain) {
     const auto expectSubmittedWithRelease = [&](const Asset& photo) {
         EXPECT_EQ(photo.Status(), AssetStatus::Submitted) << GetHistoryText();
         ASSERT_EQ(GetFromPortal(photo).releaseIDs.size(), 1);
-        EXPECT_EQ(GetPortal()->File(GetFromPortal(photo).releaseIDs[0]), "signed");
+        EXPECT_EQ(GetPortal()->GetUploadedFile(GetFromPortal(photo).releaseIDs[0]), "signed");
     };
     const auto first = addPhoto("Harbor");
     UploadWithoutSubmitting({first});

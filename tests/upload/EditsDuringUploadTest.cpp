@@ -116,7 +116,7 @@ TEST_F(EditsDuringUploadTest, APhotoThatIsDeletedDuringItsUploadIsNotSubmitted) 
     const auto photo = QueuePhoto();
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
     // The user deletes the photo while its file is being sent.
-    photo->SetStoredIsDeleted(true);
+    photo->SetIsDeletedAndNotify(true);
     FinishUpload();
     EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
 }
@@ -286,7 +286,7 @@ TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBefore
         Dbs::Assets().AddOrUpdate(copy, true)->UpdateStatusAfterEdit(true);
         // This status skips the step that updates the releases, so the submission itself must do it.
         if (isOnlyRelease)
-            photo->SetStoredStatus(AssetStatus::ReadySubmit);
+            photo->SetStatusAndNotify(AssetStatus::ReadySubmit);
         // A proxy answers 404 to the request that removes the link. That doesn't mean that the link is gone.
         agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/releases/" + linked[0],
                           AgencyAnswer{404, "Not found"}, 1);
@@ -490,9 +490,9 @@ TEST_F(EditsDuringSyncTest, ASyncKeepsTheUploadOfAPhotoThatTheUserDeletesAndRest
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/keywords/lookup"));
     const QString id = photo->KRTID();
     // The user deletes the photo and restores it. A sync runs in between.
-    photo->SetStoredIsDeleted(true);
+    photo->SetIsDeletedAndNotify(true);
     Sync();
-    photo->SetStoredIsDeleted(false);
+    photo->SetIsDeletedAndNotify(false);
     FinishUpload();
     EXPECT_EQ(photo->KRTID(), id) << "the sync has deleted the contribution, so the file was sent again";
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
@@ -504,7 +504,7 @@ TEST_F(EditsDuringSyncTest, AnEditThatThePortalNoLongerAcceptsDoesNotFailTheSync
         EditTitle(photo, "Unsent");
     // Meanwhile, the portal closes the batch of one photo, deletes the second one, and publishes the third one.
     GetPortal()->Batch(inClosedBatch->Batch()->KRTID()).closed = true;
-    deleted->SetStoredIsDeleted(true);
+    deleted->SetIsDeletedAndNotify(true);
     DeleteOnWebSite(*deleted);
     GetPortal()->Contribution(published->KRTID()).state = PortalContribution::State::Published;
     // The first sync finds out that the portal refuses these edits.

@@ -138,7 +138,7 @@ protected:
         if (GetFault() == Fault::Quit && faultyRequest_ != "POST portal/api/contributions")
             EXPECT_EQ(GetPortal()->GetBatchOfContributionOrRelease(photo->KRTID()).contributions.size(), 1U);
         ASSERT_EQ(contribution.releaseIDs.size(), 1);
-        EXPECT_EQ(GetPortal()->File(contribution.releaseIDs[0]), "signed");
+        EXPECT_EQ(GetPortal()->GetUploadedFile(contribution.releaseIDs[0]), "signed");
     }
 
     /// Checks that no report, history entry or alert contains a key, a token or a signature from the requests.

@@ -400,7 +400,7 @@ TEST_F(InterruptedUploadTest, AnUploadWaitsForAReleaseThatAnotherComputerIsSendi
         << "the upload doesn't wait a minute for the other computer to send the document";
     EXPECT_NO_THROW(GetPortal()->Release(theirs)) << "the release of the other computer was deleted";
     ASSERT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
-    EXPECT_EQ(GetPortal()->File(GetFromPortal(*photo).releaseIDs[0]), "signed");
+    EXPECT_EQ(GetPortal()->GetUploadedFile(GetFromPortal(*photo).releaseIDs[0]), "signed");
 }
 
 TEST_F(InterruptedUploadTest, AnUploadDoesNotWaitForADocumentThatThisProgramHasSentItself) {
@@ -426,7 +426,7 @@ TEST_F(InterruptedUploadTest, AReleaseThatThePortalCreatesDespiteAnswering503IsN
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
     const auto releases = GetPortal()->Batch(batch_->KRTID()).releases;
     ASSERT_EQ(releases.size(), 1) << "the failed attempts have left releases on the portal";
-    EXPECT_EQ(GetPortal()->File(releases[0].id), "signed");
+    EXPECT_EQ(GetPortal()->GetUploadedFile(releases[0].id), "signed");
 }
 
 TEST_F(InterruptedUploadTest, ABatchIsNotCreatedTwiceIfTheAnswerIsLostOrLate) {

@@ -425,7 +425,7 @@ TEST_F(MergedEditsTest, ADeletedCityStaysEmptyThoughThePortalReadsTheFileWhileAT
         GetPortal()->options.readsDuringWrites = true;
         if (!isAnswered)
             LoseAnswersToWrites(*photo);
-        WaitFor(CatchFailure(AssetMetadataWriter::PushAsync(photo, {})));
+        WaitFor(CatchFailure(AssetMetadataWriter::PushToPortalAsync(photo, {})));
         StopFaults();
 
         SyncBothWays();
@@ -539,7 +539,7 @@ TEST_F(MergedEditsTest, ATitleFromTheWebSiteThatASyncReadsDuringAWriteIsNotSentB
     EditTitle(photo, "Quay");
     // Send the title, and hold the answer. The first request only asks for the portal's changes.
     HoldNthAnswer(2, GetContributionPath(*photo));
-    auto push = AssetMetadataWriter::PushAsync(photo, {});
+    auto push = AssetMetadataWriter::PushToPortalAsync(photo, {});
     ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().startsWith("PUT"); }));
 
     // Meanwhile, somebody edits the title twice on the web site. A sync reads only the first of these titles.

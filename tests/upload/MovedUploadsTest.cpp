@@ -44,7 +44,7 @@ TEST_F(MovedUploadsTest, PhotosSubmittedElsewhereSinceTheLastSyncAreNotMoved) {
     for (const auto& asset : submitted)
         SubmitFromAnotherComputer(*asset);
     SubmitFromAnotherComputer(*rejected);
-    rejected->SetStoredStatus(Rejected);
+    rejected->SetStatusAndNotify(Rejected);
 
     const int before = agency_.CountRequests(GetContributionListPath(*from_));
     WaitFor(StartMove({submitted[0], uploaded, rejected, submitted[1], local}));

@@ -29,11 +29,13 @@ protected:
     }
 
     /// Sends the unsent edits of an asset to the portal. Throws if the portal refuses them.
-    static void SendEdits(const std::shared_ptr<Asset>& asset) { WaitFor(AssetMetadataWriter::PushAsync(asset, {})); }
+    static void SendEdits(const std::shared_ptr<Asset>& asset) {
+        WaitFor(AssetMetadataWriter::PushToPortalAsync(asset, {}));
+    }
 
     /// Sends the unsent edits of an asset, which the portal refuses, and returns its reason.
     static QString SendRefusedEdits(const std::shared_ptr<Asset>& asset) {
-        return GetMessage(WaitFor(CatchFailure(AssetMetadataWriter::PushAsync(asset, {}))));
+        return GetMessage(WaitFor(CatchFailure(AssetMetadataWriter::PushToPortalAsync(asset, {}))));
     }
 
     /// Changes the agency's rule for a field. `flags` are those of FieldRestriction, such as ReadOnly.
@@ -332,7 +334,7 @@ TEST_F(OddPortalTest, AKeywordWithoutATextIsReportedAndTheOthersArrive) {
 TEST_F(OddPortalTest, AThumbnailThatArrivesDuringAWriteDoesNotCountAsAnEdit) {
     const auto photo = AddUploadedAsset("Harbor");
     Edit(photo, [](Asset& a) { a.SetTitle("Quay"); });
-    auto push = AssetMetadataWriter::PushAsync(photo, {});
+    auto push = AssetMetadataWriter::PushToPortalAsync(photo, {});
     // Before the portal answers, the program gets a thumbnail of the photo.
     const auto copy = std::make_shared<Asset>(*photo);
     copy->SetHasThumbWithoutWatermark(true);

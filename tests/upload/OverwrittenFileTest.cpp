@@ -129,7 +129,7 @@ TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmitted
         Upload({asset});
         SendBackToRevise(*asset);
         restoreFiles();
-        asset->SetStoredReImported(true);
+        asset->SetReImportedAndNotify(true);
         EditTitle(asset, "Quay");
         WriteFile(file.path, c.newContent);
         Dbs::History().Clear();

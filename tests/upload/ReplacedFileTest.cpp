@@ -33,7 +33,7 @@ protected:
     /// True if the portal has the new file.
     bool HasPortalNewFile(const Asset& asset) {
         QFile file(newFile_);
-        return file.open(QFile::ReadOnly) && GetPortal()->File(asset.KRTID()) == file.readAll();
+        return file.open(QFile::ReadOnly) && GetPortal()->GetUploadedFile(asset.KRTID()) == file.readAll();
     }
 
     /// The new file, in a folder of its own that can be a hung drive.

@@ -158,7 +158,7 @@ TEST_F(SuccessfulUploadTest, EachReleaseIsUploadedOncePerBatch) {
     Upload(photos);
     const auto releases = GetPortal()->Batch(batch->KRTID()).releases;
     ASSERT_EQ(releases.size(), 2U) << "a release was uploaded twice or not at all\n" << GetHistoryText();
-    EXPECT_TRUE(GetPortal()->File(releases[0].id) == ReadFile(model->GetPathOfFileToUpload()));
+    EXPECT_TRUE(GetPortal()->GetUploadedFile(releases[0].id) == ReadFile(model->GetPathOfFileToUpload()));
     EXPECT_EQ(releases[0].fields["model_date_of_birth"], "1990-03-14");
     EXPECT_EQ(releases[0].fields["model_gender"], "female");
     EXPECT_EQ(releases[1].fields["release_type"], "property");
@@ -192,7 +192,7 @@ TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTh
 
     EditTitle(photo, "Second thought");
     // Send this edit without submitting the photo.
-    WaitFor(AssetMetadataWriter::PushAsync(photo, {}));
+    WaitFor(AssetMetadataWriter::PushToPortalAsync(photo, {}));
     EXPECT_FALSE(HasUnsentEdits(*photo));
     EXPECT_EQ(GetTitleOnPortal(*photo), "Second thought");
 
@@ -222,7 +222,7 @@ TEST_F(SuccessfulUploadTest, APhotoThatTheReviewersSendBackIsCorrectedAndResubmi
     EXPECT_FALSE(photo->ReImported()) << "the next revision would send the file again";
     EXPECT_EQ(GetFromPortal(*photo).state, PortalContribution::State::Resubmitted);
     EXPECT_EQ(GetTitleOnPortal(*photo), "The sea without dust");
-    EXPECT_TRUE(GetPortal()->File(id) == ReadFile(GetTempPath("Clean.jpg")));
+    EXPECT_TRUE(GetPortal()->GetUploadedFile(id) == ReadFile(GetTempPath("Clean.jpg")));
 }
 
 TEST_F(SuccessfulUploadTest, AnIllustrationThatWasExportedAgainIsResubmittedWithBothFiles) {

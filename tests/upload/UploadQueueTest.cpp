@@ -236,10 +236,10 @@ TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) 
     addContribution(false);
     const auto photos = AddPhotos(4);
     // This photo has asked for a contribution, but the answer was lost. So the empty contribution is abandoned.
-    photos[3]->SetStoredPartlyUploaded(true);
+    photos[3]->SetPartlyUploadedAndNotify(true);
     // The other empty contribution belongs to a photo that is being uploaded.
-    photos[2]->SetStoredKRTID(addContribution(false));
-    photos[2]->SetStoredUploadPercentage(1);
+    photos[2]->SetKRTIDAndNotify(addContribution(false));
+    photos[2]->SetUploadPercentageAndNotify(1);
 
     // Only one place can be made, so the batch has room for the first photo, and not for the second one.
     Upload({photos[0], photos[1]});
@@ -254,10 +254,10 @@ TEST_F(UploadQueueTest, OnlyTheRestOfAnInterruptedUploadIsDeletedToMakeRoomInAFu
     const auto photos = AddPhotos(5);
     UploadWithoutSubmitting(photos);
     const auto &refused = photos[0], &revised = photos[1], &unconfirmed = photos[2], &interrupted = photos[3];
-    interrupted->SetStoredPartlyUploaded(true);
+    interrupted->SetPartlyUploadedAndNotify(true);
     // The fifth contribution belongs to another computer, so this one doesn't know its ID.
     const QString elsewhereID = photos[4]->KRTID();
-    photos[4]->SetStoredKRTID({});
+    photos[4]->SetKRTIDAndNotify({});
     // Fill the batch.
     while (int(GetPortal()->Contributions().size()) < batch_->MaxAssetCount())
         GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
@@ -757,7 +757,7 @@ TEST_F(UploadQueueTest, AnAssetThatWasDeletedOnThePortalIsReportedAndCanBeMoved)
         UploadWithoutSubmitting({photo});
         if (status == ReadyReleases)
             LinkRelease({photo}, *AddRelease("Quay", "signed"));
-        photo->SetStoredStatus(status);
+        photo->SetStatusAndNotify(status);
         SCOPED_TRACE(photo->StatusStr().toStdString());
         const QString id = photo->KRTID();
         DeleteOnWebSite(*photo);

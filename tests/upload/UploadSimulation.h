@@ -168,8 +168,8 @@ private:
     std::list<ManualProxy::Request>::iterator FindNextRequest();
     QString PassRequests(const Step& step);
     void PassRequest(std::list<ManualProxy::Request>::iterator position, RequestFault fault);
-    static bool IsBeingWritten(const Asset& asset);
-    bool IsBeingWritten(const Batch& batch) const;
+    static bool IsBeingWrittenToPortal(const Asset& asset);
+    bool IsBeingWrittenToPortal(const Batch& batch) const;
     TrackedAsset* FindAssetOf(const ManualProxy::Request& request);
     void TrackWrite(TrackedAsset& tracked, const PortalContribution& before, const ManualProxy::Request& request);
     void TrackAnswer(TrackedAsset& tracked, const ManualProxy::Request& request);

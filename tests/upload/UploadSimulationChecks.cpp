@@ -119,14 +119,14 @@ Content UploadSimulation::GetPortalContent(const PortalContribution& contributio
     static const QHash<QString, int> types{
         {"photo", 10}, {"editorial", 20}, {"illustration", 30}, {"video", 40}, {"editorial_video", 50}};
     for (const QString& id : contribution.releaseIDs) {
-        releases << QString(portal->File(id));
+        releases << QString(portal->GetUploadedFile(id));
         if (const QJsonObject fields = portal->Release(id).fields; fields["release_type"] == "model")
             models << fields["model_date_of_birth"].toString() + (fields["enhanced"].toBool() ? "+" : "");
     }
     Content content = GetEditableContent(contribution);
     content.insert(
-        {{"file", GetFileLabel(portal->File(contribution.id))},
-         {"raster", GetFileLabel(portal->File(contribution.id, true))},
+        {{"file", GetFileLabel(portal->GetUploadedFile(contribution.id))},
+         {"raster", GetFileLabel(portal->GetUploadedFile(contribution.id, true))},
          {"releases", SortAndJoin(releases)},
          {"release data", SortAndJoin(models)},
          {"type",
@@ -180,7 +180,8 @@ void UploadSimulation::CheckFilePair(TrackedAsset& tracked) {
     const auto portal = agency_.GetService<SimulatedPortal>();
     if (!contribution || !contribution->hasFile || !contribution->hasRaster || asset->IsUploading())
         return;
-    if (GetFileLabel(portal->File(contribution->id)) == GetFileLabel(portal->File(contribution->id, true)))
+    if (GetFileLabel(portal->GetUploadedFile(contribution->id))
+        == GetFileLabel(portal->GetUploadedFile(contribution->id, true)))
         tracked.mayLackOneFile = false;
     else if (!tracked.mayLackOneFile)
         throw Violation{"the portal has files that don't belong together", GetFileLabel(tracked.file)};
@@ -265,7 +266,7 @@ void UploadSimulation::CheckBatches(bool isTheEnd) {
     for (const QUuid& id : batches_) {
         const auto batch = Dbs::Batches()[id];
         // Until the portal answers, the catalogue may show the edit of either side.
-        if (IsBeingWritten(*batch))
+        if (IsBeingWrittenToPortal(*batch))
             continue;
         EditTracker& edits = batchEdits_[id];
         const Content shownContent = GetShownContent(*batch);
@@ -332,7 +333,7 @@ void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
     QFile file(asset->FilePath());
     const bool hasCurrentFile = file.exists() && file.open(QFile::ReadOnly) && file.readAll() == tracked.file;
     if (!hasCurrentFile && !tracked.isOverwritten
-        && !(contribution && agency_.GetService<SimulatedPortal>()->File(contribution->id) == tracked.file))
+        && !(contribution && agency_.GetService<SimulatedPortal>()->GetUploadedFile(contribution->id) == tracked.file))
         throw Violation{"a file is gone", GetAssetLabel(number)};
     // An asset is stuck if its status doesn't fit the portal's state. Two cases are no fault: both batches of photos
     // may be full, and with some options the portal reports a state that the program doesn't know.

@@ -263,11 +263,11 @@ void UploadSimulation::PassRequest(std::list<ManualProxy::Request>::iterator pos
 }
 
 /// True while a sync sends edits of the asset, also if it pauses before another attempt.
-bool UploadSimulation::IsBeingWritten(const Asset& asset) {
+bool UploadSimulation::IsBeingWrittenToPortal(const Asset& asset) {
     return Macros::Sync().Running() && asset.Data().PortalState->UnconfirmedVersion;
 }
 
-bool UploadSimulation::IsBeingWritten(const Batch& batch) const {
+bool UploadSimulation::IsBeingWrittenToPortal(const Batch& batch) const {
     const QString name = "PUT batches/" + batch.KRTID();
     return std::ranges::any_of(proxy_.waitingRequests, [&](const auto& request) { return request.Name() == name; });
 }
@@ -309,7 +309,7 @@ void UploadSimulation::TrackAnswer(TrackedAsset& tracked, const ManualProxy::Req
             refusedParts << part;
     if (request.Name().startsWith("PUT") && tracked.knowsFileIsRead && !refusedParts.isEmpty()) {
         if (tracked.edits.IsEqualExcept(GetEditableContent(*contribution), refusedParts))
-            tracked.confirmedFile = agency_.GetService<SimulatedPortal>()->File(contribution->id);
+            tracked.confirmedFile = agency_.GetService<SimulatedPortal>()->GetUploadedFile(contribution->id);
         tracked.edits.ConfirmEqualParts(GetEditableContent(*contribution));
     }
     tracked.knowsFileIsRead = answer["extracted_metadata_present"].toBool();

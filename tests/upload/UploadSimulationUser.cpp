@@ -497,10 +497,11 @@ QString UploadSimulation::EditOnWebSite(TrackedAsset& tracked, int variant) {
     const auto contribution = FindContribution(asset->KRTID());
     const auto portal = agency_.GetService<SimulatedPortal>();
     if (!contribution || !contribution->IsEditable() || portal->GetBatchOfContributionOrRelease(contribution->id).closed
-        || asset->IsUploading() || asset->PartlyUploaded() || portal->File(contribution->id) != tracked.confirmedFile)
+        || asset->IsUploading() || asset->PartlyUploaded()
+        || portal->GetUploadedFile(contribution->id) != tracked.confirmedFile)
         return {};
     // A write or a new file that the program is still sending would replace this edit.
-    if (IsBeingWritten(*asset) || (asset->ReImported() && asset->NeedsFullWrite()))
+    if (IsBeingWrittenToPortal(*asset) || (asset->ReImported() && asset->NeedsFullWrite()))
         return {};
     // The portal may report times without milliseconds, and this edit must be newer than the program's writes.
     clock_.Advance(1'000);
@@ -552,7 +553,8 @@ QString UploadSimulation::SubmitElsewhere(TrackedAsset& tracked, int variant) {
     const auto before = FindContribution(asset->KRTID());
     if (!before || !before->IsEditable() || before->state == PortalContribution::State::Invalid
         || !before->HasAllFiles() || before->isFileUnreadable
-        || portal->GetBatchOfContributionOrRelease(before->id).closed || asset->IsUploading() || IsBeingWritten(*asset))
+        || portal->GetBatchOfContributionOrRelease(before->id).closed || asset->IsUploading()
+        || IsBeingWrittenToPortal(*asset))
         return {};
     PortalBatch& batch = portal->GetBatchOfContributionOrRelease(before->id);
     QJsonObject missingFields = BatchKind::GetForType(batch.Type()).FindMissingFields(before->fields);

@@ -53,7 +53,7 @@ protected:
 
     /// Returns the file that the portal has of an asset. An illustration can have a second one, its raster file.
     QByteArray GetFileOnPortal(const Asset& asset, bool isRaster = false) {
-        return GetPortal()->File(asset.KRTID(), isRaster);
+        return GetPortal()->GetUploadedFile(asset.KRTID(), isRaster);
     }
 
     /// Returns the path of the portal's API for the contribution of an asset.
@@ -234,7 +234,7 @@ protected:
     /// Has the reviewers send back an asset, and marks it in the catalogue as the next sync would.
     void SendBackToRevise(Asset& asset) {
         GetPortal()->Review(asset.KRTID(), Verdict::Revise);
-        asset.SetStoredStatus(AssetStatus::Revise);
+        asset.SetStatusAndNotify(AssetStatus::Revise);
     }
 
     /// Replaces the file of an asset without the time that the command Replace File takes.
@@ -242,7 +242,7 @@ protected:
         WriteFile(asset.LocalCopyFilePath(), file);
         asset.SetFileHash(ComputeDigest(file));
         asset.SetFileSize(file.size());
-        asset.SetStoredReImported(true);
+        asset.SetReImportedAndNotify(true);
     }
 
     /// Returns the entries of the history as "Action = result".

@@ -7,11 +7,11 @@ namespace Velmora {
 /// An earlier version of a record, stored in a field of the record itself. Example: AssetFields::PortalVersion. The
 /// field needs only the memory of a pointer if there is no earlier version.
 template <typename F>
-class EarlierVersion {
+class RecordSnapshot {
 public:
-    EarlierVersion() = default;
+    RecordSnapshot() = default;
 
-    EarlierVersion(std::shared_ptr<const F> value) : value_(std::move(value)) {}
+    RecordSnapshot(std::shared_ptr<const F> value) : value_(std::move(value)) {}
 
     explicit operator bool() const { return value_ != nullptr; }
 
@@ -35,7 +35,7 @@ public:
         value_ = value;
     }
 
-    friend bool operator==(const EarlierVersion& a, const EarlierVersion& b) {
+    friend bool operator==(const RecordSnapshot& a, const RecordSnapshot& b) {
         return a.value_ == b.value_ || (a.value_ && b.value_ && *a.value_ == *b.value_);
     }
 
