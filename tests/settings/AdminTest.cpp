@@ -45,7 +45,7 @@ protected:
 
     /// From now on, passwords and sign-ins are stored in a file outside the data folder. Before, the account's record
     /// contains them.
-    void UseSecretsFile() { Env::Current().SecretsPath = GetTempPath("config/Velmora"); }
+    void StoreSecretsInSeparateFile() { Env::Current().SecretsPath = GetTempPath("config/Velmora"); }
 
     QString GetSecretsFile() const {
         return GetTempPath("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces));
@@ -173,7 +173,7 @@ QString GetSecrets(const AdminFields& f) {
 }
 
 TEST_F(AdminTest, SecretsAreStoredInAFileOutsideTheDataFolder) {
-    UseSecretsFile();
+    StoreSecretsInSeparateFile();
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     AdminFields reloaded = SaveAndReload();
@@ -184,7 +184,7 @@ TEST_F(AdminTest, SecretsAreStoredInAFileOutsideTheDataFolder) {
 }
 
 TEST_F(AdminTest, OnlyTheUserCanReadTheFileWithTheSecretsAndItsFolder) {
-    UseSecretsFile();
+    StoreSecretsInSeparateFile();
     LoadAccount();
     admin.SetLogin("handle", "token");
     Save();
@@ -205,7 +205,7 @@ TEST_F(AdminTest, SecretsOfAnOlderVersionAreMovedFromTheRecordAndItsBackupsToThe
     // A file that can't be read must not disturb.
     WriteFileAtomically(Env::DataPathAccountDbs() + "/Admin.db.damaged", "damaged");
 
-    UseSecretsFile();
+    StoreSecretsInSeparateFile();
     EXPECT_EQ(GetSecrets(RestartAndSave()), GetSecrets(MakeNonDefaultFields()));
     EXPECT_EQ(GetSecrets(RestartAndSave()), GetSecrets(MakeNonDefaultFields()))
         << "the secrets are lost after they were moved";
@@ -225,7 +225,7 @@ TEST_F(AdminTest, SecretsAreRemovedFromBackupsEvenIfTheUserHasSignedOutSince) {
     admin.Change([](AdminFields& f) { f = {}; });
     Save();
 
-    UseSecretsFile();
+    StoreSecretsInSeparateFile();
     admin.SetLogin("handle", "token");
     Save();
     EXPECT_EQ(GetSecrets(ReadRecord(backup + "Admin.db")), "");
@@ -242,7 +242,7 @@ TEST_F(AdminTest, IfSecretsCannotBeRemovedFromABackupTheNextStartTriesAgain) {
     const QString writable = backup + "Admin.old";
     ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), unwritable));
 
-    UseSecretsFile();
+    StoreSecretsInSeparateFile();
     Save();
     EXPECT_NE(GetSecrets(ReadRecord(unwritable)), "") << "this test should have made the backup unwritable";
     Save();
@@ -254,7 +254,7 @@ TEST_F(AdminTest, IfSecretsCannotBeRemovedFromABackupTheNextStartTriesAgain) {
 }
 
 TEST_F(AdminTest, AResetAlsoDeletesTheSecretsThatASaveIsStillWriting) {
-    UseSecretsFile();
+    StoreSecretsInSeparateFile();
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     const QString file = GetSecretsFile();
@@ -270,7 +270,7 @@ TEST_F(AdminTest, AResetAlsoDeletesTheSecretsThatASaveIsStillWriting) {
 TEST_F(AdminTest, TheRecordKeepsTheSecretsWhileTheirFileCannotBeWritten) {
     // There is a file where the program needs a folder.
     WriteFileAtomically(GetTempPath("config"), "no folder");
-    UseSecretsFile();
+    StoreSecretsInSeparateFile();
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     const QString secrets = GetSecrets(MakeNonDefaultFields());
@@ -287,7 +287,7 @@ TEST_F(AdminTest, TheRecordKeepsTheSecretsWhileTheirFileCannotBeWritten) {
 }
 
 TEST_F(AdminTest, ADamagedSecretsFileOnlyRequiresANewSignIn) {
-    UseSecretsFile();
+    StoreSecretsInSeparateFile();
     LoadAccount();
     admin.SetLogin("handle", "token");
     Save();

@@ -254,7 +254,7 @@ TEST_F(OptionsTest, TheSettingsCanReplaceTheAddressOfAServiceOnlyByASecureOne) {
     }
 }
 
-TEST_F(OptionsTest, APathThatReplacesTheOneOfAServiceNeedsNoSecureAddress) {
+TEST_F(OptionsTest, TheSettingsCanReplaceAPathOnAServerByAnyText) {
     // This setting contains only a path on the agency's server, so it has no "https://".
     options.Change([](OptionsFields& f) { f.Mappings.emplace().FirBrief = "other/list"; });
     EXPECT_EQ(options.GetServiceAddress(Service::FIRBRIEF), "other/list");

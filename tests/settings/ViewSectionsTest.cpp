@@ -67,7 +67,7 @@ TEST(ViewSections, TheListOfStatementsHasTheseColumnsByDefault) {
                                             ID::StatementTotals_NetEarningsStr, ID::StatementTotals_NetPaymentStr})));
 }
 
-TEST(ViewSections, EachPaneHasItsOwnChartsByDefault) {
+TEST(ViewSections, SalesAndStatisticsShowDifferentChartsByDefault) {
     const ViewSections sections;
     const auto& salesCharts = sections[ViewSectionID::Sales].StatsOptions.Active().charts;
     EXPECT_EQ(salesCharts.at(ChartID::DownloadsOverTime).xMetricID, ChartMetricID::PayoutMonth);
@@ -143,7 +143,7 @@ TEST(ViewSections, TheListsForQuarrinHaveTheirOwnColumns) {
                                             ID::AssetProvinceState, ID::AssetCopyright, ID::AssetCreditLine})));
 }
 
-TEST(ViewSections, AColumnForQuarrinSortsTheListLikeTheOneThatItReplaces) {
+TEST(ViewSections, IfTheSortedColumnIsReplacedForQuarrinTheNewOneSortsTheList) {
     const ViewSections sections;
     constexpr int Descending = -1;
     const auto* column =
