@@ -195,20 +195,22 @@ TEST_F(AdminTest, OnlyTheUserCanReadTheFileWithTheSecretsAndItsFolder) {
 }
 
 TEST_F(AdminTest, SecretsOfAnOlderVersionAreMovedFromTheRecordAndItsBackupsToTheSecretsFile) {
-    // Write the account like an older version. The second save also creates the file of the previous save.
+    // Write the account like an older version, which stored passwords and sign-ins in the account's record. Each save
+    // keeps the record of the previous one, so after two saves, there are two records with secrets.
+    const QString secrets = GetSecrets(MakeNonDefaultFields());
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     Save();
     Save();
     const QString backup = Env::DataPathAccountBackups() + "/2024-05-31 12.00.00";
     ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), backup + "/Admin.db"));
-    // A file that can't be read must not disturb.
+    // A damaged record must not prevent the program from cleaning the others.
     WriteFileAtomically(Env::DataPathAccountDbs() + "/Admin.db.damaged", "damaged");
 
+    // The first start of this version loads the old record, and moves the secrets when it saves the account.
     StoreSecretsInSeparateFile();
-    EXPECT_EQ(GetSecrets(RestartAndSave()), GetSecrets(MakeNonDefaultFields()));
-    EXPECT_EQ(GetSecrets(RestartAndSave()), GetSecrets(MakeNonDefaultFields()))
-        << "the secrets are lost after they were moved";
+    EXPECT_EQ(GetSecrets(RestartAndSave()), secrets);
+    EXPECT_EQ(GetSecrets(RestartAndSave()), secrets) << "the secrets are lost after they were moved";
     for (const QString& path : {admin.CurPath(), admin.OldPath(), backup + "/Admin.db"}) {
         EXPECT_EQ(GetSecrets(ReadRecord(path)), "") << path.toStdString();
         EXPECT_EQ(ReadRecord(path).LastPathReleases, "/releases") << "more than the secrets was removed";
@@ -216,6 +218,8 @@ TEST_F(AdminTest, SecretsOfAnOlderVersionAreMovedFromTheRecordAndItsBackupsToThe
 }
 
 TEST_F(AdminTest, SecretsAreRemovedFromBackupsEvenIfTheUserHasSignedOutSince) {
+    // Older versions stored passwords and sign-ins in the account's record, and so in its backups, too. The first save
+    // of this version must remove them from all backups, even if the current record has none.
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     Save();
@@ -224,14 +228,17 @@ TEST_F(AdminTest, SecretsAreRemovedFromBackupsEvenIfTheUserHasSignedOutSince) {
     // After this sign-out, only the backup contains secrets.
     admin.Change([](AdminFields& f) { f = {}; });
     Save();
+    ASSERT_NE(GetSecrets(ReadRecord(backup + "Admin.db")), "");
 
+    // Now this version runs, and saves the account.
     StoreSecretsInSeparateFile();
-    admin.SetLogin("handle", "token");
     Save();
     EXPECT_EQ(GetSecrets(ReadRecord(backup + "Admin.db")), "");
 }
 
 TEST_F(AdminTest, IfSecretsCannotBeRemovedFromABackupTheNextStartTriesAgain) {
+    // Older versions stored passwords and sign-ins in the account's record, and so in its backups, too. Now they are
+    // stored in a separate file, and the first save after each start removes them from all backups.
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     Save();
@@ -250,15 +257,16 @@ TEST_F(AdminTest, IfSecretsCannotBeRemovedFromABackupTheNextStartTriesAgain) {
 
     ASSERT_TRUE(QFile::rename(unwritable, writable));
     RestartAndSave();
-    EXPECT_EQ(GetSecrets(ReadRecord(writable)), "");
+    EXPECT_EQ(GetSecrets(ReadRecord(writable)), "") << "the next start hasn't removed the secrets";
 }
 
 TEST_F(AdminTest, AResetAlsoDeletesTheSecretsThatASaveIsStillWriting) {
+    // After a reset, the account uses another secrets file. The old one must not stay on the disk.
     StoreSecretsInSeparateFile();
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     const QString file = GetSecretsFile();
-    // BeginSave returns a function that writes the files, usually on another thread.
+    // BeginSave returns a function that writes the files, usually on another thread. Here, it runs after the reset.
     const auto writeFiles = admin.BeginSave();
     admin.Reset();
     writeFiles();
@@ -294,40 +302,41 @@ TEST_F(AdminTest, ADamagedSecretsFileOnlyRequiresANewSignIn) {
     WriteFileAtomically(GetSecretsFile(), "damaged");
     Admin restarted;
     WaitFor(restarted.UnpersistFromFile());
-    EXPECT_FALSE(restarted.Data().LoginData.AuthRefreshIsPossible());
+    EXPECT_FALSE(restarted.Data().LoginData.AuthRefreshIsPossible()) << "the user should have to sign in again";
     EXPECT_EQ(CountEvents(AppEvent::FileUnreadable), 0) << "this event tells the user that the catalogue is damaged";
 
-    // The user signs in again.
-    admin.NotifyChanged();
-    EXPECT_EQ(SaveAndReload().LoginData.RefreshToken, "token");
+    restarted.SetLogin("new handle", "new token");
+    ASSERT_TRUE(WaitFor(restarted.PersistToFile()));
+    EXPECT_EQ(RestartAndSave().LoginData.RefreshToken, "new token") << "the new sign-in wasn't stored";
 }
 
 TEST_F(AdminTest, ComputersThatShareADataFolderHaveTheirOwnSignIns) {
-    // Opens the account on a computer, and returns the token of the stored sign-in. Then the user may sign in again.
-    struct NewSignIn {
-        QString user, token;
-    };
-
-    const auto openAccount = [&](const char* computer, const std::optional<NewSignIn>& signIn = {}) {
-        Env::Current().SecretsPath = GetTempPath(computer);
+    // The account's record is in the shared data folder. But each computer has a file of its own with its sign-in.
+    const auto switchToComputer = [&](const char* name) { Env::Current().SecretsPath = GetTempPath(name); };
+    const auto signIn = [&](const char* computer, const char* user, const char* token) {
+        switchToComputer(computer);
         Admin account;
         WaitFor(account.UnpersistFromFile());
-        const QString storedToken = account.Data().LoginData.RefreshToken;
-        account.SetLogin("handle", signIn ? signIn->token : storedToken);
-        if (signIn)
-            account.Change([&](AdminFields& f) { f.LoginData.UserName = signIn->user; });
-        account.NotifyChanged();
-        WaitFor(account.PersistToFile());
-        return storedToken;
+        account.SetLogin("handle", token);
+        account.Change([&](AdminFields& f) { f.LoginData.UserName = user; });
+        EXPECT_TRUE(WaitFor(account.PersistToFile()));
     };
-    EXPECT_EQ(openAccount("desktop", NewSignIn{.user = "ann", .token = "ann's token for the desktop"}), "");
-    EXPECT_EQ(openAccount("laptop", NewSignIn{.user = "ann", .token = "ann's token for the laptop"}), "");
-    EXPECT_EQ(openAccount("desktop"), "ann's token for the desktop");
-    EXPECT_EQ(openAccount("laptop"), "ann's token for the laptop");
+    const auto getTokenAfterRestart = [&](const char* computer) {
+        switchToComputer(computer);
+        return RestartAndSave().LoginData.RefreshToken;
+    };
 
-    EXPECT_EQ(openAccount("laptop", NewSignIn{.user = "bob", .token = "bob's token for the laptop"}),
-              "ann's token for the laptop");
-    EXPECT_EQ(openAccount("desktop"), "") << "the account belongs to bob now, but has the token of ann";
+    signIn("desktop", "ann", "ann's token for the desktop");
+    EXPECT_EQ(getTokenAfterRestart("laptop"), "") << "the laptop uses the sign-in of the desktop";
+    signIn("laptop", "ann", "ann's token for the laptop");
+    // Each start also saves the account. So start both computers twice, to see that this replaces no sign-in.
+    for (int start = 0; start < 2; ++start) {
+        EXPECT_EQ(getTokenAfterRestart("desktop"), "ann's token for the desktop");
+        EXPECT_EQ(getTokenAfterRestart("laptop"), "ann's token for the laptop");
+    }
+
+    signIn("laptop", "bob", "bob's token for the laptop");
+    EXPECT_EQ(getTokenAfterRestart("desktop"), "") << "the account belongs to bob now, but has the token of ann";
 }
 
 TEST_F(AdminTest, TheOldestFileFormatIsReadAndInvalidValuesAreReplaced) {
@@ -340,9 +349,10 @@ TEST_F(AdminTest, TheOldestFileFormatIsReadAndInvalidValuesAreReplaced) {
     // A flag and a number that newer versions ignore.
     to.WriteBool(true);
     to.WriteInt32(77);
-    // The import flags of four types of assets. 7 is invalid, so the default replaces it.
-    for (const int flags : {7, 0, 1, 7})
-        to.WriteInt32(flags);
+    // For each of four types of assets, 1 if the program copies added files into its data folder, and otherwise 0.
+    constexpr int Invalid = 7;
+    for (const int copiesFiles : {Invalid, 0, 1, Invalid})
+        to.WriteInt32(copiesFiles);
     to.WriteString(u"/photos");
     to.WriteString(u"/releases");
     to.WriteString(u"US");
@@ -354,13 +364,16 @@ TEST_F(AdminTest, TheOldestFileFormatIsReadAndInvalidValuesAreReplaced) {
     ASSERT_TRUE(read.UnpersistData(from));
     EXPECT_EQ(from.BytesLeft(), 0);
     EXPECT_EQ(read.ReservedCredentials, (Credentials{"name", "password", 0}));
-    EXPECT_EQ(read.ImportFlags, (PerAssetType<qint32>{1, 0, 1, 0, 0})) << "the last type has the default value, too";
+    // The first type are photos, and the last two are videos. The file lacks the fifth type.
+    constexpr int DefaultForPhotos = 1, DefaultForVideos = 0;
+    EXPECT_EQ(read.ImportFlags, (PerAssetType<qint32>{DefaultForPhotos, 0, 1, DefaultForVideos, DefaultForVideos}));
     EXPECT_EQ(read.ShootCountry, Refs::UnitedStates());
     EXPECT_EQ(read.ActiveBatchID, batch);
-    EXPECT_EQ(read.LoadCount, 1);
-    EXPECT_FALSE(read.LoginData.ArePresent());
+    EXPECT_EQ(read.LoadCount, 1)
+        << "the program counts how often it has loaded the account, and this is the first time";
+    EXPECT_FALSE(read.LoginData.ArePresent()) << "the oldest format contains no sign-in";
     EXPECT_TRUE(read.Flags.Is(AdminFlag::RecalcStatements))
-        << "the missing totals of the statements will not be calculated";
+        << "older versions stored no totals of royalty statements, so the program must calculate them";
 }
 
 TEST_F(AdminTest, ActiveBatchChangedIsRaisedOncePerChange) {

@@ -95,64 +95,83 @@ TEST_F(OptionsTest, SettingsThatANewerVersionStoredAreKept) {
     EXPECT_EQ(InflateFile(ReadWholeFile(restarted.CurPath())), storedBytes) << "fields of the newer version were lost";
 }
 
-TEST_F(OptionsTest, FilesOfOlderVersionsAreReadAndCompletedWithDefaults) {
-    const OptionsFields stored = MakeNonDefaultFields();
+/// Returns what the program reads from a settings file of an older version. The file has the values of `stored`, but
+/// lacks the fields that newer versions have added.
+OptionsFields ReadAsVersion(int minor, const OptionsFields& stored) {
     BinaryWriter to;
     stored.PersistData(to);
-    // Newer versions have only added fields at the end. So the current file can be read as one of an older version.
-    const auto readAsVersion = [&](int minor) {
-        BinaryReader from(to.Bytes(), PersistID::Make(1, 1, minor));
-        OptionsFields read;
-        EXPECT_TRUE(read.UnpersistData(from));
-        return read;
-    };
+    // Newer versions have only added fields at the end, and the reader stops before them.
+    BinaryReader from(to.Bytes(), PersistID::Make(1, 1, minor));
+    OptionsFields read;
+    EXPECT_TRUE(read.UnpersistData(from));
+    return read;
+}
+
+TEST_F(OptionsTest, FilesOfOlderVersionsAreReadAndCompletedWithDefaults) {
+    const OptionsFields stored = MakeNonDefaultFields();
     const auto getFlags = [](FlagBank bank) {
         return [bank](const OptionsFields& f) { return qint64(f.Flags[size_t(bank)]); };
     };
+    // The settings contain 25 layout values, which are numbered from 1.
     const auto getLayoutValue = [](size_t number) {
         return [number](const OptionsFields& f) { return qint64(f.LayoutValues[number - 1]); };
     };
 
+    // One or two of the settings that each version of the file format has added.
     const struct {
-        /// The minor version of the file format that added the value.
         int addedInVersion;
+        const char* setting;
         std::function<qint64(const OptionsFields&)> getValue;
     } settings[] = {
-        {0, getFlags(FlagBank::Paste)},
-        {1, [](auto& f) { return qint64(f.UploadRegion); }},
-        {2, getFlags(FlagBank::Misc)},
-        {3, getLayoutValue(13)},
-        {4, getLayoutValue(16)},
-        {5, [](auto& f) { return f.UILanguage == "ja" ? 1 : 0; }},
-        {6, getFlags(FlagBank::BatchListStatus)},
-        {7, [](auto& f) { return f.ViewSections[ViewSectionID::Assets].Settings.ActiveIndex; }},
-        {8, getFlags(FlagBank::HistoryListType)},
-        {10, getFlags(FlagBank::TermListType)},
-        {15, getFlags(FlagBank::BoardListType)},
-        {15,
+        {0, "the options for pasting", getFlags(FlagBank::Paste)},
+        {1, "the region for uploads", [](auto& f) { return qint64(f.UploadRegion); }},
+        {2, "various flags", getFlags(FlagBank::Misc)},
+        {3, "layout value 13", getLayoutValue(13)},
+        {4, "layout value 16", getLayoutValue(16)},
+        {5, "the program's language", [](auto& f) { return f.UILanguage == "ja" ? 1 : 0; }},
+        {6, "the filter of batches by status", getFlags(FlagBank::BatchListStatus)},
+        {7, "the chosen view of the assets",
+         [](auto& f) { return f.ViewSections[ViewSectionID::Assets].Settings.ActiveIndex; }},
+        {8, "the filter of the history by type", getFlags(FlagBank::HistoryListType)},
+        {10, "the filter of terms by type", getFlags(FlagBank::TermListType)},
+        {15, "the filter of boards by type", getFlags(FlagBank::BoardListType)},
+        {15, "the number of countries in a chart",
          [](auto& f) {
              return f.ViewSections[ViewSectionID::Stats].StatsOptions.Active().charts.at(ChartID::Countries).maxItems;
          }},
-        {16, getLayoutValue(19)},
-        {16, [](auto& f) { return f.ViewSections[ViewSectionID::Stats].GetPreviewSize(PreviewSizeID::StatsMulti); }},
-        {20, getLayoutValue(22)},
-        {21, getLayoutValue(24)},
-        {25, [](auto& f) { return f.Windows[7].Left; }},
-        {26, [](auto& f) { return f.Mappings ? 1 : 0; }},
-        {28, getFlags(FlagBank::BriefListMediaType)},
-        {31, [](auto& f) { return f.ActiveAccountDirName == "Account7" ? 1 : 0; }},
-        {33, getFlags(FlagBank::SaleListAssetType)},
-        {36, [](auto& f) { return f.Switches2; }},
+        {16, "layout value 19", getLayoutValue(19)},
+        {16, "the size of a preview",
+         [](auto& f) { return f.ViewSections[ViewSectionID::Stats].GetPreviewSize(PreviewSizeID::StatsMulti); }},
+        {20, "layout value 22", getLayoutValue(22)},
+        {21, "layout value 24", getLayoutValue(24)},
+        {25, "the position of the last window", [](auto& f) { return f.Windows.back().Left; }},
+        {26, "whether other addresses of services are set", [](auto& f) { return f.Mappings ? 1 : 0; }},
+        {28, "the filter of briefs by media type", getFlags(FlagBank::BriefListMediaType)},
+        {31, "the account that opens", [](auto& f) { return f.ActiveAccountDirName == "Account7" ? 1 : 0; }},
+        {33, "the filter of sales by type of asset", getFlags(FlagBank::SaleListAssetType)},
+        {36, "the switches from number 64 on", [](auto& f) { return f.Switches2; }},
     };
 
-    // Each version must read the values that it has, and fill in the defaults of the others.
     for (int minor = 0; minor <= PersistID::CurrentMinor; ++minor) {
-        const OptionsFields read = readAsVersion(minor);
-        for (const auto& [addedInVersion, getValue] : settings)
-            EXPECT_EQ(getValue(read), getValue(minor >= addedInVersion ? stored : OptionsFields()))
-                << "file of version " << minor << ", value added in version " << addedInVersion;
-        // Files before version 18 contain only 32 switches, and the last of them was copied to all others.
-        EXPECT_EQ(read.Switches, minor >= 18 ? stored.Switches : qint64(0xFFFFFFFF80000001))
+        SCOPED_TRACE("file of version " + std::to_string(minor));
+        const OptionsFields read = ReadAsVersion(minor, stored);
+        for (const auto& [addedInVersion, setting, getValue] : settings)
+            if (minor >= addedInVersion)
+                EXPECT_EQ(getValue(read), getValue(stored)) << "the program hasn't read this setting: " << setting;
+            else
+                EXPECT_EQ(getValue(read), getValue(OptionsFields())) << "this setting has no default: " << setting;
+    }
+}
+
+TEST_F(OptionsTest, SwitchesThatAnOldFileLacksGetTheValueOfTheLastOneThatItHas) {
+    // Before version 18 of the file format, there were only the switches 0 to 31. The program then gives the switches
+    // 32 to 63 the value of switch 31, which is on here.
+    constexpr quint64 Switches0To31 = 0x80000001, Switches32To63 = 0x80000001, AllSwitchesOn = 0xFFFFFFFF;
+    OptionsFields stored;
+    stored.Switches = qint64(Switches32To63 << 32 | Switches0To31);
+    for (int minor = 0; minor <= PersistID::CurrentMinor; ++minor) {
+        const quint64 expected = minor >= 18 ? Switches32To63 : AllSwitchesOn;
+        EXPECT_EQ(ReadAsVersion(minor, stored).Switches, qint64(expected << 32 | Switches0To31))
             << "file of version " << minor;
     }
 }
@@ -255,7 +274,8 @@ TEST_F(OptionsTest, TheSettingsCanReplaceTheAddressOfAServiceOnlyByASecureOne) {
 }
 
 TEST_F(OptionsTest, TheSettingsCanReplaceAPathOnAServerByAnyText) {
-    // This setting contains only a path on the agency's server, so it has no "https://".
+    // The settings can replace the address of a service, but only by an address with HTTPS. This rule doesn't apply to
+    // FIRBRIEF: that is no address, but the path of the list of briefs on a server.
     options.Change([](OptionsFields& f) { f.Mappings.emplace().FirBrief = "other/list"; });
     EXPECT_EQ(options.GetServiceAddress(Service::FIRBRIEF), "other/list");
 }

@@ -54,8 +54,9 @@ TEST_F(SessionTest, ASessionIsReadAsItWasWritten) {
 }
 
 TEST_F(SessionTest, SessionsWithFewerOrMoreCountersCanBeRead) {
-    // Another version of the program has written the session, with another number of commands.
-    constexpr int FewerCounters = 11, MoreCounters = 201;
+    // The program counts the uses of each command. Another version has other commands, so its file may have fewer or
+    // more counters. Reading it replaces only the counters that the file has, and ignores additional ones.
+    constexpr int FewerCounters = 11, MoreCounters = 201, StoredUses = 5;
     Session current;
     current.IncUIEvent(UIEvent::Upload);
     for (const int storedCount : {FewerCounters, MoreCounters}) {
@@ -65,11 +66,11 @@ TEST_F(SessionTest, SessionsWithFewerOrMoreCountersCanBeRead) {
         const int lastIndex = storedCount - 1;
         stored.WriteUInt16(quint16(lastIndex));
         for (int i = 0; i < storedCount; ++i)
-            stored.WriteUInt32(5);
+            stored.WriteUInt32(StoredUses);
         const Session read = ReadBack(stored.Bytes(), current);
         for (int i = 0; i < int(read.UIEvents.size()); ++i)
-            EXPECT_EQ(read.UIEvents[size_t(i)], i < storedCount ? 5 : current.UIEvents[size_t(i)])
-                << "counter " << i << " of a session with " << storedCount;
+            EXPECT_EQ(read.UIEvents[size_t(i)], i < storedCount ? StoredUses : current.UIEvents[size_t(i)])
+                << "counter " << i << " of a file with " << storedCount;
     }
 }
 

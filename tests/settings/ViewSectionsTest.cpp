@@ -69,11 +69,15 @@ TEST(ViewSections, TheListOfStatementsHasTheseColumnsByDefault) {
 
 TEST(ViewSections, SalesAndStatisticsShowDifferentChartsByDefault) {
     const ViewSections sections;
-    const auto& salesCharts = sections[ViewSectionID::Sales].StatsOptions.Active().charts;
-    EXPECT_EQ(salesCharts.at(ChartID::DownloadsOverTime).xMetricID, ChartMetricID::PayoutMonth);
-    EXPECT_FALSE(salesCharts.at(ChartID::SeveralLines).show);
-    const auto& statsCharts = sections[ViewSectionID::Stats].StatsOptions.Active().charts;
-    EXPECT_TRUE(statsCharts.at(ChartID::BestAssets).show);
+    const auto& sales = sections[ViewSectionID::Sales].StatsOptions.Active().charts;
+    const auto& statistics = sections[ViewSectionID::Stats].StatsOptions.Active().charts;
+    // The sales are grouped by the month in which the user was paid, and the statistics by that of the sale.
+    EXPECT_EQ(sales.at(ChartID::DownloadsOverTime).xMetricID, ChartMetricID::PayoutMonth);
+    EXPECT_EQ(statistics.at(ChartID::DownloadsOverTime).xMetricID, ChartMetricID::SalesMonth);
+    EXPECT_FALSE(sales.at(ChartID::SeveralLines).show);
+    EXPECT_TRUE(statistics.at(ChartID::SeveralLines).show);
+    EXPECT_FALSE(sales.at(ChartID::BestAssets).show);
+    EXPECT_TRUE(statistics.at(ChartID::BestAssets).show);
 }
 
 TEST(ViewSections, AStoredPaneGetsTheBuiltInViewsThatItLacks) {
@@ -144,13 +148,19 @@ TEST(ViewSections, TheListsForQuarrinHaveTheirOwnColumns) {
 }
 
 TEST(ViewSections, IfTheSortedColumnIsReplacedForQuarrinTheNewOneSortsTheList) {
+    // The second view of the assets is sorted by the number of recent views. The lists for accounts of Quarrin have
+    // the column with the collection's code in its place.
+    constexpr size_t SecondView = 1;
+    constexpr int Descending = -1, WidthOfReplacement = 50;
     const ViewSections sections;
-    constexpr int Descending = -1;
-    const auto* column =
-        sections[ViewSectionID::QuarrinAssets].Settings.Views[1].Columns.FindColumn(ID::AssetCollectionCode);
-    ASSERT_TRUE(column);
-    EXPECT_EQ(column->Sort, Descending);
-    EXPECT_EQ(column->Width, 50);
+    const auto* replaced =
+        sections[ViewSectionID::Assets].Settings.Views[SecondView].Columns.FindColumn(ID::AssetRecentViewsStr);
+    const auto* replacement =
+        sections[ViewSectionID::QuarrinAssets].Settings.Views[SecondView].Columns.FindColumn(ID::AssetCollectionCode);
+    ASSERT_TRUE(replaced && replacement);
+    EXPECT_EQ(replaced->Sort, Descending);
+    EXPECT_EQ(replacement->Sort, Descending);
+    EXPECT_EQ(replacement->Width, WidthOfReplacement);
 }
 
 TEST(ViewColumns, ColumnsThatOnlyMakeSenseForLumbreAreReplacedOrRemovedForQuarrin) {
