@@ -257,7 +257,7 @@ TEST_F(BatchTest, EachTypeHasOnePortfolioBatch) {
     EXPECT_NE(batches.CreateOrUpdatePortfolioBatch(BatchType::Photo), videos);
 }
 
-TEST_F(BatchTest, ThePortfolioBatchIsNotMistakenForABatchToWhichTheUserHasMovedPublishedAssets) {
+TEST_F(BatchTest, ABatchToWhichTheUserHasMovedPublishedAssetsIsNotMistakenForThePortfolioBatch) {
     // Both are closed and not on the portal. The portfolio batch is the older one.
     auto& batches = Dbs::Batches();
     const auto sea = Store("Sea");

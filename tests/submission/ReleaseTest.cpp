@@ -233,7 +233,7 @@ TEST_F(ReleaseTest, EachEthnicityHasItsOwnNameOnThePortal) {
     EXPECT_EQ(names.size(), Count);
 }
 
-TEST_F(ReleaseTest, EthnicitiesAreListedInAnotherOrderThanTheirStoredNumbers) {
+TEST_F(ReleaseTest, TheFormListsEthnicitiesByNameButReleasesStoreThemByNumber) {
     // The stored numbers must never change, or existing releases would get other ethnicities.
     constexpr int NotListed = -1;
 
