@@ -248,7 +248,7 @@ TEST_F(BatchTest, ANewNameOfABatchIsReportedOnce) {
 }
 
 TEST_F(BatchTest, EachTypeHasOnePortfolioBatch) {
-    // It groups published assets whose batch on the portal isn't known.
+    // The portfolio batch of a type groups published assets whose batch on the portal isn't known.
     auto& batches = Dbs::Batches();
     const auto videos = batches.CreateOrUpdatePortfolioBatch(BatchType::Video);
     EXPECT_EQ(videos->Name(), "Portfolio: Video");
@@ -258,17 +258,20 @@ TEST_F(BatchTest, EachTypeHasOnePortfolioBatch) {
 }
 
 TEST_F(BatchTest, ABatchToWhichTheUserHasMovedPublishedAssetsIsNotMistakenForThePortfolioBatch) {
-    // Both are closed and not on the portal. The portfolio batch is the older one.
+    // The program collects published assets in a portfolio batch if it doesn't know their batch on the portal. The user
+    // can move some of them to another batch. Both batches are then closed and not on the portal, so the program
+    // can tell them apart only by their age: the portfolio batch is the oldest.
     auto& batches = Dbs::Batches();
     const auto sea = Store("Sea");
     const auto portfolio = batches.CreateOrUpdatePortfolioBatch(BatchType::Photo);
+    // The user's batch gets the free place of "Sea", so the collection lists it before the portfolio batch.
     batches.Remove(sea);
-    // This batch gets the free place of "Sea", so the collection lists it before the portfolio batch.
     Store("Best of mine")->Change([&](BatchFields& f) {
         f.Status = BatchStatus::Closed;
         f.AddedAt = portfolio->Data().AddedAt.AddSeconds(1);
     });
-    EXPECT_EQ(batches.CreateOrUpdatePortfolioBatch(BatchType::Photo), portfolio);
+    EXPECT_EQ(batches.CreateOrUpdatePortfolioBatch(BatchType::Photo), portfolio)
+        << "newly found assets would be added to the user's batch";
 }
 
 TEST_F(BatchTest, TheHistoryDescribesWhatThePortalHasChangedInABatch) {

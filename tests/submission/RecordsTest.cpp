@@ -63,17 +63,35 @@ F WriteAndRead(const F& record) {
     return read;
 }
 
-/// Reads a record as an older version of the program has written it. `missingBytes` is the size of all fields at the
-/// end that this version didn't have. If you add a field to a record, add its size to all these numbers.
+/// Fields that a version of the file format has appended to a record.
 template <typename F>
-F ReadFromOlderFile(const F& record, qint32 minorVersion, qsizetype missingBytes) {
+struct AppendedFields {
+    qint32 version;
+    /// The size of these fields in the file.
+    qsizetype bytes;
+    /// Gives these fields the values that they must have after reading an older file.
+    std::function<void(F&)> setDefaults;
+};
+
+/// Reads the record from a file of each version before these fields were appended, and checks that the missing fields
+/// get their defaults. The newest fields come first. If you append a field to a record, add it at the top.
+template <typename F>
+void ExpectDefaultsInOlderFiles(const F& record, const std::vector<AppendedFields<F>>& newestFirst) {
     BinaryWriter to;
     record.PersistData(to);
-    BinaryReader from(QByteArrayView(to.Bytes()).chopped(missingBytes), PersistID::Make(8, 1, minorVersion));
-    F read;
-    EXPECT_TRUE(read.UnpersistData(from));
-    EXPECT_EQ(from.BytesLeft(), 0) << "not the whole record was read";
-    return read;
+    F expected = record;
+    qsizetype missingBytes = 0;
+    for (const auto& fields : newestFirst) {
+        const qint32 olderVersion = fields.version - 1;
+        SCOPED_TRACE(testing::Message() << "a file of version " << olderVersion);
+        missingBytes += fields.bytes;
+        fields.setDefaults(expected);
+        BinaryReader from(QByteArrayView(to.Bytes()).chopped(missingBytes), PersistID::Make(8, 1, olderVersion));
+        F read;
+        EXPECT_TRUE(read.UnpersistData(from));
+        EXPECT_EQ(from.BytesLeft(), 0) << "not the whole record was read";
+        EXPECT_EQ(read, expected);
+    }
 }
 
 TEST(SubmissionRecords, ABatchIsReadAsItWasWritten) {
@@ -109,44 +127,44 @@ TEST(SubmissionRecords, AReviewAndItsReasonsAreReadAsTheyWereWritten) {
 }
 
 TEST(SubmissionRecords, FieldsOfABatchThatOlderFilesLackGetTheirDefaults) {
-    // Each version lacks the fields of the versions above it, and some more. These numbers have four bytes each.
-    constexpr qsizetype Number = 4;
+    // New versions of the file format append fields to the record of a batch. So a file of an older version lacks the
+    // last bytes of the record.
+    constexpr qsizetype Number = 4, EmptyVersion = 1, EmptyList = 4;
     BatchFields batch = CreateFilledBatch();
+    // The list of begun releases has no fixed size, so leave it empty.
     batch.BegunReleases.clear();
-    BatchFields expected = batch;
-
-    // Two earlier versions of the batch, which are empty here, and the number of begun releases.
-    qsizetype missingBytes = 2 + Number;
-    EXPECT_EQ(ReadFromOlderFile(batch, 40, missingBytes), expected);
-
-    missingBytes += Number;
-    expected.LeftAloneCount = 0;
-    EXPECT_EQ(ReadFromOlderFile(batch, 39, missingBytes), expected);
-
-    missingBytes += Number;
-    expected.EventType = BatchEventType::None;
-    EXPECT_EQ(ReadFromOlderFile(batch, 31, missingBytes), expected);
-
-    missingBytes += 2 * Number;
-    expected.Flags = expected.UpdateFailCount = 0;
-    EXPECT_EQ(ReadFromOlderFile(batch, 21, missingBytes), expected);
-
-    missingBytes += Number;
-    expected.SubmittedCount = 0;
-    EXPECT_EQ(ReadFromOlderFile(batch, 10, missingBytes), expected);
+    ExpectDefaultsInOlderFiles<BatchFields>(
+        batch,
+        {{.version = 41,
+          .bytes = 2 * EmptyVersion + EmptyList,
+          .setDefaults =
+              [](BatchFields& f) {
+                  f.PortalVersion = f.UnconfirmedVersion = {};
+                  f.BegunReleases.clear();
+              }},
+         {.version = 40, .bytes = Number, .setDefaults = [](BatchFields& f) { f.LeftAloneCount = 0; }},
+         {.version = 32, .bytes = Number, .setDefaults = [](BatchFields& f) { f.EventType = BatchEventType::None; }},
+         {.version = 22, .bytes = 2 * Number, .setDefaults = [](BatchFields& f) { f.Flags = f.UpdateFailCount = 0; }},
+         {.version = 11, .bytes = Number, .setDefaults = [](BatchFields& f) { f.SubmittedCount = 0; }}});
 }
 
 TEST(SubmissionRecords, FieldsOfAReleaseThatOlderFilesLackGetTheirDefaults) {
-    const ReleaseFields release = CreateFilledRelease();
+    // New versions of the file format append fields to the record of a release. So a file of an older version lacks the
+    // last bytes of the record.
     constexpr qsizetype Number = 4, Digest = 4 + 16;
-    // These versions didn't ask whether the model's appearance was changed digitally.
-    EXPECT_EQ(ReadFromOlderFile(release, 34, Number).Enhanced, ReleaseEnhanced::No);
-    // The first version also lacks the digests of the document and of its picture.
-    EXPECT_EQ(ReadFromOlderFile(release, 0, Number + 2 * Digest).FileHash, QByteArray());
+    ExpectDefaultsInOlderFiles<ReleaseFields>(
+        CreateFilledRelease(),
+        {// `Enhanced` says whether the model's appearance was changed digitally. Older versions didn't ask that.
+         {.version = 35, .bytes = Number, .setDefaults = [](ReleaseFields& f) { f.Enhanced = ReleaseEnhanced::No; }},
+         // The digests of the document and of its scaled picture. Each begins with its length.
+         {.version = 1, .bytes = 2 * Digest, .setDefaults = [](ReleaseFields& f) {
+              f.FileHash.clear();
+              f.ScaledFileHash.clear();
+          }}});
 }
 
 TEST(SubmissionRecords, UnknownEnumNumbersAreReadAsDefaults) {
-    // A newer version of the program may have stored them.
+    // A newer version of the program may have stored numbers that this version doesn't know.
     BatchFields batch;
     batch.Type = BatchType(35);
     batch.Status = BatchStatus(0);

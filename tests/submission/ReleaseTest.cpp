@@ -234,22 +234,28 @@ TEST_F(ReleaseTest, EachEthnicityHasItsOwnNameOnThePortal) {
 }
 
 TEST_F(ReleaseTest, TheFormListsEthnicitiesByNameButReleasesStoreThemByNumber) {
-    // The stored numbers must never change, or existing releases would get other ethnicities.
-    constexpr int NotListed = -1;
-
+    // The stored numbers must never change, or existing releases would get other ethnicities. So an ethnicity that was
+    // added later has a higher number than its neighbours in the form.
     const struct {
-        int storedNumber, position;
+        Phrase name;
+        int storedNumber, positionInForm;
     } cases[] = {
-        {.storedNumber = 73, .position = 0},  {.storedNumber = 0, .position = 1},
-        {.storedNumber = 43, .position = 44}, {.storedNumber = 44, .position = NotListed},
-        {.storedNumber = 45, .position = 45}, {.storedNumber = 74, .position = 69},
-        {.storedNumber = 69, .position = 71}, {.storedNumber = 76, .position = 75},
+        {.name = Phrase::AboriginalAustralian, .storedNumber = 73, .positionInForm = 0},
+        {.name = Phrase::Afghan, .storedNumber = 0, .positionInForm = 1},
+        {.name = Phrase::Laotian, .storedNumber = 43, .positionInForm = 44},
+        {.name = Phrase::Malaysian, .storedNumber = 45, .positionInForm = 45},
+        {.name = Phrase::Thai, .storedNumber = 74, .positionInForm = 69},
+        {.name = Phrase::Vietnamese, .storedNumber = 69, .positionInForm = 71},
+        {.name = Phrase::EthnicityNotStated, .storedNumber = 76, .positionInForm = 75},
     };
 
-    for (const auto& [storedNumber, position] : cases)
-        EXPECT_EQ(Ethnicity::GetChoiceIndex(storedNumber), position) << storedNumber;
-    EXPECT_EQ(Ethnicity::All().at(1).Phrase, Phrase::Afghan);
-    EXPECT_EQ(Ethnicity::All().at(75).Phrase, Phrase::EthnicityNotStated);
+    for (const auto& [name, storedNumber, positionInForm] : cases) {
+        SCOPED_TRACE(Env::rsc(name).toStdString());
+        EXPECT_EQ(Ethnicity::All().at(positionInForm).Phrase, name);
+        EXPECT_EQ(Ethnicity::GetChoiceIndex(storedNumber), positionInForm);
+    }
+    constexpr int UnusedNumber = 44, NotInForm = -1;
+    EXPECT_EQ(Ethnicity::GetChoiceIndex(UnusedNumber), NotInForm);
 }
 
 TEST_F(ReleaseTest, ExportedReleasesAreSeparatedByCommasSoTheirNamesContainNone) {
