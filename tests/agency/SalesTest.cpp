@@ -111,7 +111,7 @@ TEST_F(SalesTest, ASaleIsStoredWithAllItsValues) {
     EXPECT_EQ(WriteAndRead(sale->Data()), sale->Data());
 }
 
-TEST_F(SalesTest, AmountsHaveFiveDecimalsAndRatesFourWithoutRounding) {
+TEST_F(SalesTest, AmountsAreCutOffAfterFiveDecimalsAndRatesAfterFour) {
     Sale sale;
     sale.SetRoyaltyRate(Decimal::FromLiteral("0.123456"));
     sale.Change([](SaleFields& f) {
@@ -309,7 +309,7 @@ TEST_F(SalesTest, OnlyTheFirstLineOfAnInvoiceCountsAsADownload) {
     EXPECT_EQ(GetSaleAggregate("D").Downloads, 1);
 }
 
-TEST_F(SalesTest, ALineOfAConnectStatementIsNeverTheFirstLineOfAnInvoice) {
+TEST_F(SalesTest, ALineOfAConnectStatementNeverCountsAsADownload) {
     const auto setInvoiceAndDay = [](int day) {
         return [=](SaleFields& f) {
             f.InvoiceNumber = "same invoice";

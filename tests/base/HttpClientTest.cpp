@@ -114,7 +114,7 @@ TEST_F(HttpClientTest, SpecialCharactersInAFormAreEscaped) {
     EXPECT_EQ(server_.Requests().front().body, "user=a+b%26c&password=%C3%BC%2B%25");
 }
 
-TEST_F(HttpClientTest, IfTheServerClosesAReusedConnectionOnlyRequestsThatMayArriveTwiceAreRepeated) {
+TEST_F(HttpClientTest, ARequestThatMustArriveOnlyOnceDoesNotReuseAConnection) {
     // This server answers the first request of each connection. At the second one, it closes the connection.
     QTcpServer server;
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
@@ -200,7 +200,7 @@ TEST_F(HttpClientTest, ARedirectToAnotherServerDropsTheBodyAndAllSecretHeaders) 
     }
 }
 
-TEST_F(HttpClientTest, ARedirectThatTurnsAWriteIntoAGetIsNotFollowed) {
+TEST_F(HttpClientTest, AClientWithoutCookiesDoesNotFollowARedirectThatTurnsAWriteIntoAGet) {
     // Otherwise, the success of the GET would look like that of the write. At another server, every write becomes a
     // GET.
     const struct {

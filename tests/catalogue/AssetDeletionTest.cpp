@@ -65,7 +65,7 @@ TEST_F(AssetDeletionTest, OnlyDeletedAssetsThatWereUploadedAreRememberedAfterARe
     EXPECT_TRUE(Dbs::DeletedUploads().ContainsKey("7"));
 }
 
-TEST_F(AssetDeletionTest, ASyncHidesADeletedUploadOnlyOnceSoThatTheUserCanRestoreIt) {
+TEST_F(AssetDeletionTest, OnlyTheNextSyncLearnsThatTheUserHasDeletedAnUploadedAsset) {
     // The portal keeps an uploaded asset. When a sync adds it to the catalogue again, it removes the asset from this
     // list. If it finds the asset in the list, it marks the asset as deleted.
     DeletedUploadFields deleted;
@@ -99,7 +99,7 @@ TEST_F(AssetDeletionTest, AnAssetThatIsImportedWhileItsBatchIsBeingDeletedIsDele
     EXPECT_EQ(Dbs::Assets().AsList(), std::vector{assetOfOtherBatch});
 }
 
-TEST_F(AssetDeletionTest, AssetsWhoseUploadBeginsWhileTheirBatchIsBeingDeletedStayWithTheBatch) {
+TEST_F(AssetDeletionTest, AnAssetWhoseUploadBeginsWhileItsBatchIsBeingDeletedIsOnlyMarkedAsDeleted) {
     const auto batch = AddBatch();
     AddManyAssetsTo(*batch);
     const auto uploading = AddAssetTo(*batch), submitted = AddAssetTo(*batch);

@@ -367,7 +367,7 @@ TEST(AssetRecord, AnInterruptedUploadIsRecognizedInFilesThatDoNotMarkIt) {
     }
 }
 
-TEST(AssetRecord, ATitleThatWasEmptiedInAnEarlierVersionIsNotReplacedByThatOfThePortal) {
+TEST(AssetRecord, ATitleThatTheUserEmptiedInAnOlderVersionStaysEmpty) {
     // Only since format 41, files tell which fields the user has emptied. In older files, every empty title or
     // description counts as emptied by the user.
     constexpr qint32 OlderFormat = 40;
@@ -449,7 +449,7 @@ TEST_F(CatalogueTest, KeywordsOfAnOlderFileAreLookedUpUnlessTheyHaveATag) {
 /// The parameter is the text of the second tag in a catalogue of format 9.
 class OldestFormatTest : public CatalogueTest, public testing::WithParamInterface<const char16_t*> {};
 
-TEST_P(OldestFormatTest, AnAssetGetsKeywordsAndTermsInsteadOfItsTags) {
+TEST_P(OldestFormatTest, KeywordsAndTermsReplaceTheTagsOfAnAssetFromTheOldestFiles) {
     // In this format, an asset refers to tags instead of keywords. Each reference says which terms of the agency's
     // vocabulary belong to the tag: none, the term with the same text as the tag, or several terms by their IDs.
     const std::vector<V36TagRef> references = MakeOldTagRefs();

@@ -120,7 +120,7 @@ TEST_F(AssetRules, AnErrorInAReleaseIsAnErrorOfTheAsset) {
     EXPECT_EQ(GetErrors(photo, FieldDef::Releases, ErrorsInReleases), "At least one release has errors.");
 }
 
-TEST_F(AssetRules, OtherFieldsMayHaveAnyValueUnlessThePortalRequiresThem) {
+TEST_F(AssetRules, FieldsThatThePortalDoesNotRequireMayBeEmpty) {
     const auto photo = AddAssetWithoutErrors(photos);
     EXPECT_EQ(GetErrors(photo, FieldDef::City, QString()), "");
     EXPECT_EQ(GetErrors(photo, FieldDef::Audio, false), "");
@@ -258,7 +258,7 @@ TEST_F(AssetRules, ThePlaceAndDateAtTheBeginningOfAPressCaptionAreRead) {
     }
 }
 
-TEST_F(AssetRules, OtherTextsWithACommaADashOrAColonDoNotCountAsPressCaptions) {
+TEST_F(AssetRules, ATextWithoutExactlyOnePlaceAndDateAtItsBeginningIsNoPressCaption) {
     const char* const texts[] = {
         "",
         "A photo of Paris, France",
@@ -310,7 +310,7 @@ TEST_F(AssetRules, OnlyACertainDateInACaptionReplacesTheDateOfANewsPhoto) {
     EXPECT_EQ(uncertain->ShootDate(), dateOfCamera) << "07/08 may be in July or in August";
 }
 
-TEST_F(AssetRules, ATitleWithAPlaceButWithoutADateStaysUnchanged) {
+TEST_F(AssetRules, APlaceStaysInTheTitleIfNoDateFollowsIt) {
     const QString title = "Lyon, France - Covid-19: An empty square";
     const auto asset = AddAssetWithTitle(news, title);
     asset->DetectAndHandleAsEditorial();
@@ -445,7 +445,7 @@ TEST_F(AssetRules, TheHistoryShowsOldAndNewTitleAndNumberOfTermsAfterASync) {
     EXPECT_EQ(changes.WhatHasChanged(*asset), "Title: Harbour → harbour, Keywords: 5 → 6");
 }
 
-TEST_F(AssetRules, TheHistoryOnlySaysThatAnAssetWasUpdatedIfItHasNewKeywordsWithoutATerm) {
+TEST_F(AssetRules, ForANewKeywordWithoutATermTheHistoryOnlySaysUpdated) {
     const auto asset = AddAssetWithoutErrors(photos);
     const AssetChanges changes(asset);
     asset->Change([](AssetFields& f) { f.Keywords.Edit().Texts << "new"; });

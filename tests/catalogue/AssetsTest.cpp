@@ -282,7 +282,7 @@ TEST_F(AssetsTest, AnAssetThatIsQueuedAfterARestartGoesToTheEndOfTheQueue) {
     EXPECT_EQ(first->UploadOrder(), 4) << "the three queued assets have the numbers 1 to 3";
 }
 
-TEST_F(AssetsTest, ADamagedByteInTheFileOfTheCatalogueCostsAtMostOneAsset) {
+TEST_F(AssetsTest, EachDamagedByteInTheFileOfTheCatalogueCostsAtMostOneAsset) {
     constexpr int AssetCount = 20, DamagedCopies = 1000, MaxDamagedBytes = 3;
     const auto batch = AddBatch(BatchType::Photo);
     for (int i = 0; i < AssetCount; ++i)

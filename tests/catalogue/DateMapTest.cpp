@@ -9,7 +9,7 @@ namespace {
 // Until February 2017, the site Lumbre numbered its assets in the order of their upload. So the number of an asset
 // tells on which day it was uploaded. FirstIDs has the first number of each day.
 
-TEST(DateMap, KnowsTheFirstNumberOfEachDayFrom2000ToFebruary2017) {
+TEST(DateMap, KnowsTheFirstAssetNumberOfEachDayFrom2000ToFebruary2017) {
     const auto& firstIDs = DateMap::FirstIDs();
     const qint64 days = DateTime(2017, 2, 28).DaysSince(DateTime(2000, 1, 1));
     EXPECT_EQ(qint64(firstIDs.size()), days);

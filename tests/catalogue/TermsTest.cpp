@@ -147,7 +147,7 @@ TEST_F(TermsTest, ThePopularityOfATermFrom0To255IsShownAsABarOfUpTo13Signs) {
         EXPECT_EQ((Terms::TermData{{}, {}, popularity}.PopStr().size()), signs) << int(popularity);
 }
 
-TEST_F(TermsTest, AKeywordThatIsNotStoredYetBecomesACandidateWithTheNextLowerID) {
+TEST_F(TermsTest, ANewCandidateGetsTheNextLowerID) {
     EXPECT_EQ(FindTerm("Café"), nullptr);
     EXPECT_EQ(FindOrAddTermID("Café"), FirstCandidate);
     StoreTerms({{-4, "tea"}});
@@ -234,7 +234,7 @@ TEST_F(TermsTest, ATermFromTheAgencyWithoutATextIsIgnored) {
     EXPECT_EQ(refs.Count(), 0);
 }
 
-TEST_F(TermsTest, ACandidateFromTheAgencyIsTheStoredTermWithItsTextOrANewCandidate) {
+TEST_F(TermsTest, ACandidateFromTheAgencyIsReplacedByATermWithTheSameText) {
     constexpr qint32 OceanTerm = 7;
     // The agency has no IDs for candidates.
     constexpr qint32 NoID = std::numeric_limits<qint32>::min();
@@ -254,7 +254,7 @@ TEST_F(TermsTest, AnAssetWithATagGetsTheTermThatHasTheSameText) {
     EXPECT_EQ(Tag("sea", noTerms).EvaluateAutoTerm(noTerms).AutoTerm, nullptr) << "this tag has no terms";
 }
 
-TEST_F(TermsTest, AnAssetNeedsATagNoLongerOnceItHasAllTermsOfTheTag) {
+TEST_F(TermsTest, AnAssetKeepsAKeywordUntilItHasAllTermsThatTheKeywordMayMean) {
     constexpr qint32 SeaTerm = 7, OceanTerm = 9;
     const Tag tag("sea", StoreTerms({{SeaTerm, "Sea"}, {OceanTerm, "Ocean"}}));
     const auto hasAllTerms = [](const Tag& tag, const TermRefs& termsOfAsset) {
@@ -296,7 +296,7 @@ TEST_F(TermsTest, KeywordsAreSortedByTheRulesOfTheirLanguage) {
     EXPECT_EQ(keywords.AsSortedList(), QStringList({"ärmel", "zebra"})) << "\"ä\" must be sorted like \"a\"";
 }
 
-TEST_F(TermsTest, AKeywordIsLookedUpInTheVocabularyOnlyOnceAndOnlyIfThatIsWanted) {
+TEST_F(TermsTest, AKeywordIsLookedUpInTheVocabularyOnlyOnce) {
     constexpr bool MustBeLookedUp = true;
     Keywords keywords;
     keywords.Add("zebra", MustBeLookedUp);
@@ -384,7 +384,7 @@ TEST_F(TermsTest, ForAKeywordWithAHyphenThePortalIsAlsoAskedForTheFirstPart) {
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList({"beach", "sun-set", "sun", "my dog"}));
 }
 
-TEST_F(TermsTest, AKeywordIsSentWithTheTextThatThePortalHasForItsID) {
+TEST_F(TermsTest, IfThePortalHasRenamedATermTheTermIsSentWithItsNewText) {
     const TermRefs refs = StoreTerms({{1, "Beach"}, {2, "strand"}});
     const KRT_SubmissionTerms answer = {{"beach", {{"1", "Beach", {}}, {"1", "Beaches", {}}}},
                                         {"strand", {{"2", "Seashore", {}}}}};
@@ -392,7 +392,7 @@ TEST_F(TermsTest, AKeywordIsSentWithTheTextThatThePortalHasForItsID) {
     EXPECT_EQ(CountEvents(AppEvent::KeywordDiffersOnPortal), 1) << "the backend must learn that \"strand\" was renamed";
 }
 
-TEST_F(TermsTest, AKeywordIsSentWithTheIDThatThePortalHasForItsText) {
+TEST_F(TermsTest, IfThePortalHasAnotherIDForATermTheTermIsSentWithThatID) {
     const TermRefs refs = StoreTerms({{3, "sun-set"}});
     EXPECT_EQ(GetKeywordsToSend(refs, {{"sun", {{"555", "Sun-set", {}}}}}), std::vector{WithID("555", "sun-set")});
     EXPECT_EQ(CountEvents(AppEvent::KeywordDiffersOnPortal), 1) << "the backend must learn about the other ID";
@@ -441,7 +441,7 @@ TEST_F(TermsTest, ATermWithAGermanTextIsLookedUpByItsEnglishTextToo) {
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList({"tree", "baum", "hot pink", "pink", "watt"}));
 }
 
-TEST_F(TermsTest, AnotherTermThatHasTheGermanTextOfAKeywordIsNotSentInItsPlace) {
+TEST_F(TermsTest, ATermIsNotConfusedWithAnotherOneThatHasItsGermanText) {
     // These terms were stored while the user's keywords were German. In German, "Pink" means hot pink.
     const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
     Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}, {4, {"pink"}}});

@@ -81,7 +81,7 @@ TEST_F(BackupTest, AtMostOneBackupIsMadeInAnHour) {
     EXPECT_EQ(ListBackups().size(), 2);
 }
 
-TEST_F(BackupTest, OfMoreThanSevenOlderBackupsThoseAreDeletedThatAreClosestToOthers) {
+TEST_F(BackupTest, OfMoreThanSevenOlderBackupsThoseWithTheClosestNeighboursAreDeleted) {
     // Recent backups may be closer together than old ones.
     const QStringList kept = {"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00",
                               "2021-03-02 00.00.00", "2021-04-01 00.00.00", "2021-04-01 01.00.00",

@@ -136,7 +136,7 @@ TEST_F(ControlledValuesTest, APositionOutsideTheListHasNoValueAndIsReported) {
     EXPECT_EQ(Events(), (std::vector{ValueIndexOutsideList, ValueIndexOutsideList}));
 }
 
-TEST_F(ControlledValuesTest, TheLastPositionOfTheIptcSubjectsHasAKeyButNoText) {
+TEST_F(ControlledValuesTest, ASubjectForWhichThePortalHasNoTextKeepsItsKey) {
     const auto lastPosition = qint32(ControlledValues::GetKeys(IptcSubjects).size()) - 1;
     EXPECT_FALSE(ControlledValues::GetKey(IptcSubjects, lastPosition).isNull());
     EXPECT_TRUE(ControlledValues::GetValue(IptcSubjects, lastPosition).isNull());
