@@ -22,12 +22,6 @@ protected:
     /// Returns a file in which the portal finds the city Bergen.
     static QByteArray MakeFileWithCity() { return MakeXmpPacket("photoshop:City='Bergen'>"); }
 
-    /// Enters a city and deletes it again. The portal then must not fill this field with a city from the file.
-    static void EnterAndDeleteCity(const std::shared_ptr<Asset>& asset) {
-        asset->SetCity("Bergen");
-        DeleteCity(asset);
-    }
-
     static void DeleteCity(const std::shared_ptr<Asset>& asset) { EditField(asset, FieldDef::City, ""); }
 
     bool PortalHasCity(const Asset& asset) { return !GetPortalValue(asset, "city").isUndefined(); }
@@ -37,6 +31,15 @@ protected:
     }
 
     std::shared_ptr<Asset> AddPhoto(const QByteArray& file = "photo") { return AddToNewBatch(BatchType::Photo, file); }
+
+    /// Adds an asset whose city the user has deleted. Only a field that once had a value counts as deleted. The portal
+    /// may fill other empty fields.
+    std::shared_ptr<Asset> AddWithDeletedCity(BatchType type, const QByteArray& file) {
+        auto asset = AddToNewBatch(type, file);
+        asset->SetCity("Bergen");
+        DeleteCity(asset);
+        return asset;
+    }
 
     /// Adds and uploads a photo.
     std::shared_ptr<Asset> AddUploadedPhoto(const QByteArray& file = "photo") {
@@ -68,6 +71,13 @@ protected:
         ASSERT_EQ(asset->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
     }
 
+    /// Runs two syncs. Each one sends the edits of this program first, and gets the portal's changes afterwards. So the
+    /// second one would send back whatever the first one has got by mistake.
+    static void SyncTwice() {
+        SyncBothWays();
+        SyncBothWays();
+    }
+
     void WaitUntilFileIsRead() {
         WaitMinutes(1);
         GetPortal()->ProcessDueFilesAndReviews();
@@ -94,7 +104,8 @@ protected:
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(Assets{photo}, field, text));
     }
 
-    static void ChangeKeywords(const std::shared_ptr<Asset>& photo, const QString& added, const QString& removed) {
+    /// Replaces one of the keywords that AddAsset gives to each asset: "rope", "gull", "sky" and others.
+    static void ReplaceKeyword(const std::shared_ptr<Asset>& photo, const QString& removed, const QString& added) {
         const auto findID = [](const QString& text) { return Dbs::Terms().FindOrAddTerm(text)->ID(); };
         const UndoAssetTagTerms::Edit edit{.termsToRemove = {findID(removed)}, .termsToAdd = {findID(added)}};
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(Assets{photo}, edit));
@@ -118,37 +129,38 @@ protected:
 };
 
 TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTheirField) {
-    // The file contains a city, a copyright and a keyword.
+    // The portal fills empty fields with texts that it finds in a photo's file. They stay, except in a field that the
+    // user has emptied. This file contains a city, a copyright and a keyword.
     const QByteArray file =
         MakeXmpPacket("photoshop:City='Bergen'><dc:rights><rdf:Alt><rdf:li>© Jonas</rdf:li></rdf:Alt>"
                       "</dc:rights><dc:subject><rdf:Bag><rdf:li>whale</rdf:li></rdf:Bag></dc:subject>");
     const auto untouched = AddUploadedPhoto(file);
     const QStringList keywords = GetKeywords(*untouched);
+    const auto withDeletedCity = AddWithDeletedCity(BatchType::Photo, file);
+    Upload({withDeletedCity});
 
-    const auto emptied = AddPhoto(file);
-    // The user has deleted the city of this photo.
-    EnterAndDeleteCity(emptied);
-    Upload({emptied});
-
-    for (const bool isReplaced : {false, true}) {
-        SCOPED_TRACE(isReplaced ? "after another file was submitted" : "after the upload");
+    const auto syncAndCheckTexts = [&] {
         SyncBothWays();
         EXPECT_EQ(GetPortalValue(*untouched, "city"), "Bergen");
         EXPECT_EQ(GetPortalValue(*untouched, "copyright"), "© Jonas");
         EXPECT_EQ(untouched->Copyright(), "© Jonas");
-        EXPECT_THAT(GetKeywords(GetFromPortal(*untouched)), UnorderedElementsAreArray(keywords));
-        EXPECT_FALSE(PortalHasCity(*emptied)) << "the portal has filled the emptied field";
-        EXPECT_EQ(emptied->City(), "");
-        EXPECT_EQ(GetPortalValue(*emptied, "copyright"), "© Jonas");
-        if (isReplaced)
-            break;
-
-        // The portal finds the same texts in the new file.
-        for (const auto& photo : {untouched, emptied}) {
-            ReplaceFile(*photo, file + "again");
-            SubmitOnce(photo);
-        }
+        EXPECT_THAT(GetKeywords(GetFromPortal(*untouched)), UnorderedElementsAreArray(keywords))
+            << "the photo had keywords, so the one in the file must not change them";
+        EXPECT_FALSE(PortalHasCity(*withDeletedCity)) << "the portal has filled the emptied field";
+        EXPECT_EQ(withDeletedCity->City(), "");
+        EXPECT_EQ(GetPortalValue(*withDeletedCity, "copyright"), "© Jonas");
+    };
+    {
+        SCOPED_TRACE("after the upload");
+        syncAndCheckTexts();
     }
+    // The portal finds the same texts in a new file.
+    for (const auto& photo : {untouched, withDeletedCity}) {
+        ReplaceFile(*photo, file + "again");
+        SubmitOnce(photo);
+    }
+    SCOPED_TRACE("after another file was submitted");
+    syncAndCheckTexts();
 }
 
 TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
@@ -226,17 +238,17 @@ TEST_F(MergedEditsTest, ATitleThatWasEditedOnTheWebSiteIsSubmitted) {
 }
 
 TEST_F(MergedEditsTest, ACityThatIsDeletedBeforeTheUploadIsNotFilledWhenThePortalReadsTheFileLate) {
-    // The portal reads the file 20 seconds after the upload, and finds a city there.
+    // The portal reads the file 20 seconds after the upload, and fills the empty city with the one that it finds there.
+    // But the user has deleted the city of this photo. So the program must delete it on the portal again.
     GetPortal()->options.readDelaySeconds = 20;
-    const auto photo = AddPhoto(MakeFileWithCity());
-    EnterAndDeleteCity(photo);
+    const auto photo = AddWithDeletedCity(BatchType::Photo, MakeFileWithCity());
     Upload({photo});
-    WaitSeconds(20);
-    GetPortal()->ProcessDueFilesAndReviews();
+    WaitUntilFileIsRead();
 
+    // When somebody edits the title on the web site, the next sync gets all fields of the photo. The city must not come
+    // back with them. The second sync would send back what the first one has got by mistake.
     EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
-    SyncBothWays();
-    SyncBothWays();
+    SyncTwice();
     EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn");
     EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
@@ -244,66 +256,73 @@ TEST_F(MergedEditsTest, ACityThatIsDeletedBeforeTheUploadIsNotFilledWhenThePorta
 }
 
 TEST_F(MergedEditsTest, ACityThatIsDeletedAfterTheUploadIsNotFilledWhenThePortalReadsTheFileLate) {
-    // The portal reads the file 20 seconds after the upload, and finds a city there.
+    // The portal reads the file 20 seconds after the upload, and fills an empty city with the one that it finds there.
     GetPortal()->options.readDelaySeconds = 20;
     const auto photo = AddPhoto(MakeFileWithCity());
     photo->SetCity("Bergen");
     Upload({photo});
 
-    // The user deletes the city before that.
+    // The user deletes the city before that, and a sync sends the deletion.
     DeleteCity(photo);
     SyncBothWays();
     EXPECT_FALSE(PortalHasCity(*photo));
+
+    // Now the portal reads the file and has a city again. The next sync must delete it there.
     WaitSeconds(20);
     SyncBothWays();
     EXPECT_EQ(photo->City(), "");
-    EXPECT_FALSE(PortalHasCity(*photo));
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
     EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
 TEST_F(MergedEditsTest, ATitleFromTheWebSiteAndADeletedCitySurviveWhenThePortalReadsTheFileLate) {
-    // The portal reads the file 20 seconds after the upload, and finds a city there.
+    // The portal reads the file 20 seconds after the upload, and fills an empty city with the one that it finds there.
     GetPortal()->options.readDelaySeconds = 20;
     const auto photo = AddPhoto(MakeFileWithCity());
     photo->SetCity("Bergen");
     Upload({photo});
 
-    // Before that, the user deletes the city, and somebody edits the title on the web site.
+    // Before that, the user deletes the city here, and somebody edits the title on the web site.
     DeleteCity(photo);
     SyncBothWays();
     EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SyncBothWays();
     EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn");
 
+    // Now the portal reads the file. The program must keep the title, which is somebody's edit. But it must delete the
+    // city again, since that only comes from the file.
     WaitSeconds(20);
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
     EXPECT_EQ(photo->City(), "");
-    EXPECT_FALSE(PortalHasCity(*photo));
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
     EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
 TEST_F(MergedEditsTest, TextsOfANewFileDoNotCountAsEditsOnTheWebSiteIfTheAnswerToItsUploadIsLost) {
-    // When the portal reads a video, it replaces the title, the description and the keywords.
+    // The user has deleted the city of an asset, and now submits a new file that contains one. The portal reads the
+    // file and fills in its texts. But the program doesn't learn that the file has arrived, because the answer is lost.
+    // When it finds the new texts on the portal, it must not take them for somebody's edits and submit them.
+    // In a video, the portal also replaces the title, the description and the keywords.
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
-        const auto asset = AddToNewBatch(type, "file");
-        EnterAndDeleteCity(asset);
-        Upload({asset});
+        const auto asset = AddWithDeletedCity(type, "file");
+        UploadWithoutSubmitting({asset});
 
-        // The portal gets another file, and reads its texts. But the answer to this upload is lost.
         ReplaceFile(*asset, MakeFileWithCity());
         agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + asset->KRTID() + "/complete");
         SubmitOnce(asset);
         EXPECT_NE(agency_.GetRequestHitByInjectedFault(), "") << "no answer was lost";
-        EXPECT_EQ(GetTitleOnPortal(*asset), "Harbor");
+        EXPECT_EQ(GetTitleOnPortal(*asset), "Harbor") << "the title of the file has replaced the user's";
         EXPECT_FALSE(PortalHasCity(*asset)) << "the city of the file counts as an edit on the web site";
-        SetSubmitAfterUpload(false);
     }
 }
 
 TEST_F(MergedEditsTest, ADeletedCityIsNotFilledFromANewFileThatIsSentDuringASync) {
+    // When the program sends a new file, it marks the photo: the portal's texts may now come from the file, so the
+    // user's deletions win. The answer to an earlier write would remove this mark. So while a sync waits for such an
+    // answer, an upload must not send the new file yet.
     const auto photo = AddPhoto();
     photo->SetCity("Bergen");
     Upload({photo});
@@ -312,19 +331,20 @@ TEST_F(MergedEditsTest, ADeletedCityIsNotFilledFromANewFileThatIsSentDuringASync
     ReplaceFile(*photo, MakeFileWithCity());
     Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, true); });
 
-    // A sync tells the portal that the city is empty. Hold the answer to that. The first request only asks for the
-    // portal's changes.
+    // A sync sends the deletion to the portal. Hold the answer to that. The first request only asks for the portal's
+    // changes.
     HoldNthAnswer(2, GetContributionPath(*photo));
     const auto sync = Macros::Sync().StartAsync();
     ASSERT_TRUE(WaitForHeldRequest());
     ASSERT_THAT(GetHeldRequest().toStdString(), testing::StartsWith("PUT"));
 
-    // Meanwhile, an upload sends the new file, and the answer to that is lost.
+    // Meanwhile, an upload begins. The portal's answer to the new file will be lost, so only the mark can tell the
+    // program that the portal's city comes from this file.
     SetSubmitAfterUpload(true);
     Queue({photo});
     agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + photo->KRTID() + "/complete");
     upload_ = StartUpload();
-    // Let the upload run for a second while the sync still waits.
+    // For a second, the upload could send the file too early. Then the sync gets its answer.
     RunUntil([&] { return upload_->isReady(); }, 1);
     FinishUpload();
     ASSERT_TRUE(Finishes(sync));
@@ -333,52 +353,61 @@ TEST_F(MergedEditsTest, ADeletedCityIsNotFilledFromANewFileThatIsSentDuringASync
 }
 
 TEST_F(MergedEditsTest, TextsOfASubmissionFromAnotherComputerReplaceThoseOfAnUploadThatWasCancelled) {
-    // When the portal reads a video, it replaces the title, the description and the keywords.
+    // When the portal reads a new video, it replaces the title, the description and the keywords. So at first, the
+    // program's texts win over those of the portal. But if somebody submits the video from another computer, that
+    // person has approved the portal's texts. From then on, the portal's texts win.
     GetPortal()->options.overwritesVideoTexts = true;
-    for (const bool isEdited : {false, true}) {
-        SCOPED_TRACE(isEdited ? "with a city that is not sent yet" : "without unsent edits");
+    for (const bool hasUnsentCity : {false, true}) {
+        SCOPED_TRACE(hasUnsentCity ? "the user has entered a city that is not sent yet" : "without unsent edits");
+        // The upload is cancelled before the portal has read the video, so the program's texts still win.
         const auto video = AddToNewBatch(BatchType::Video, "file");
         UploadAndCancelBeforeFileIsRead(video);
-        ChangeKeywords(video, "dolphin", "sky");
+        ReplaceKeyword(video, "sky", "dolphin");
         SyncBothWays();
         ASSERT_THAT(GetKeywords(GetFromPortal(*video)), testing::Contains("dolphin"));
-        if (isEdited)
+        if (hasUnsentCity)
             EditField(video, FieldDef::City, "Bergen");
 
-        // After the portal has read the video, another computer edits and submits it.
+        // The portal reads the video, which deletes all keywords there. Then another computer edits the title and the
+        // keywords, and submits the video. After the reviewers have sent it back, somebody edits the description, too.
         WaitUntilFileIsRead();
         EditOnWebSite(*video, {{"headline", "Harbor at dawn"}}, {.added = {"whale"}});
         SubmitElsewhereAndSendBack(*video);
         EditOnWebSite(*video, {{"caption", "Polished"}});
+
         SyncBothWays();
-        EXPECT_EQ(GetTitleOnPortal(*video), "Harbor at dawn");
+        EXPECT_EQ(GetTitleOnPortal(*video), "Harbor at dawn") << "the sync has sent the title of the cancelled upload";
         EXPECT_EQ(GetPortalValue(*video, "caption"), "Polished");
-        // The portal has deleted the other keywords when it read the video.
         EXPECT_THAT(GetKeywords(GetFromPortal(*video)), testing::ElementsAre("whale"));
         EXPECT_EQ(video->Title(), "Harbor at dawn");
         EXPECT_THAT(GetKeywords(*video), testing::ElementsAre("whale"));
-        EXPECT_EQ(GetPortalValue(*video, "city").toString(), isEdited ? "Bergen" : "");
+        EXPECT_EQ(GetPortalValue(*video, "city").toString(), hasUnsentCity ? "Bergen" : "")
+            << "a city that the user has entered here must still be sent";
     }
 }
 
 TEST_F(MergedEditsTest, ADeletedCityIsReplacedByTheOneThatAnotherComputerHasSubmittedSince) {
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
-        const auto asset = AddToNewBatch(type, "file");
-        EnterAndDeleteCity(asset);
+        // The user has deleted the city. Until the program learns that the portal has read the file, this deletion wins
+        // over any city on the portal, which may come from the file. To keep that state, cancel the upload early.
+        const auto asset = AddWithDeletedCity(type, "file without a city");
         UploadAndCancelBeforeFileIsRead(asset);
         WaitUntilFileIsRead();
-        // Another computer enters a city and submits it. That is newer than the deletion here.
+        // Another computer enters a city and submits it. So this city is somebody's choice, and newer than the
+        // deletion. It must win.
         EditOnWebSite(*asset, {{"city", "Oslo"}});
         SubmitElsewhereAndSendBack(*asset);
         SyncBothWays();
-        EXPECT_EQ(GetPortalValue(*asset, "city"), "Oslo");
+        EXPECT_EQ(GetPortalValue(*asset, "city"), "Oslo") << "the sync has deleted the submitted city";
         EXPECT_EQ(asset->City(), "Oslo");
     }
 }
 
 TEST_F(MergedEditsTest, ACityThatIsDeletedOnTheWebSiteIsNotFilledFromANewFile) {
-    // When the portal reads a video, it replaces the title, the description and the keywords.
+    // The portal fills an empty city with the one in a new file. But if somebody has deleted the city on the web site,
+    // it must stay empty, as after a deletion in the program.
+    // In a video, the portal replaces all texts with those in the file. So the program has to send them again.
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
@@ -389,30 +418,35 @@ TEST_F(MergedEditsTest, ACityThatIsDeletedOnTheWebSiteIsNotFilledFromANewFile) {
         EditOnWebSite(*asset, {{"city", ""}});
         SyncBothWays();
         ASSERT_EQ(asset->City(), "");
-        // The new file contains a city.
+
         ReplaceFile(*asset, MakeFileWithCity());
         SubmitOnce(asset);
-        EXPECT_FALSE(PortalHasCity(*asset));
+        EXPECT_FALSE(PortalHasCity(*asset)) << "the portal has filled the emptied field from the new file";
     }
 }
 
 TEST_F(MergedEditsTest, ATitleFromTheWebSiteAndADeletedCitySurviveACancelledUpload) {
-    const auto photo = AddPhoto(MakeFileWithCity());
-    EnterAndDeleteCity(photo);
-    // The file contains a city, but the portal reads it only after the upload was cancelled.
+    // The user has deleted the city, but the file contains one. The upload is cancelled before the portal reads the
+    // file and fills in this city.
+    const auto photo = AddWithDeletedCity(BatchType::Photo, MakeFileWithCity());
     UploadAndCancelBeforeFileIsRead(photo);
+    // Meanwhile, somebody edits the title on the web site.
     EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SyncBothWays();
     WaitUntilFileIsRead();
+    // The submission must keep the title, which is somebody's edit, and delete the city, which only comes from the
+    // file.
     SubmitOnce(photo);
     EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn");
     EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
 }
 
 TEST_F(MergedEditsTest, ADeletedCityStaysEmptyThoughThePortalReadsTheFileWhileATitleIsSent) {
+    // The user deletes the city of a photo. Later, the portal finds a city in the file and fills the empty field with
+    // it. That happens while the program sends a new title, so the portal's answer contains the city. The program must
+    // not take it over, but delete it on the portal.
     for (const bool isAnswered : {true, false}) {
         SCOPED_TRACE(isAnswered ? "the write is answered" : "the answer to the write is lost");
-        // The portal hasn't read the file yet when the user deletes the city.
         GetPortal()->options = {.readDelaySeconds = 60};
         const auto photo = AddPhoto(MakeFileWithCity());
         photo->SetCity("Bergen");
@@ -420,18 +454,18 @@ TEST_F(MergedEditsTest, ADeletedCityStaysEmptyThoughThePortalReadsTheFileWhileAT
         DeleteCity(photo);
         SyncBothWays();
 
-        // The portal reads the file while the program sends a new title, and finds a city there.
-        EditTitle(photo, "Quay");
+        // From now on, the portal reads the file as soon as it gets a write.
         GetPortal()->options.readsDuringWrites = true;
+        EditTitle(photo, "Quay");
         if (!isAnswered)
             LoseAnswersToWrites(*photo);
         WaitFor(CatchFailure(AssetMetadataWriter::PushToPortalAsync(photo, {})));
         StopFaults();
 
-        SyncBothWays();
-        SyncBothWays();
+        // The second sync would send back what the first one has got by mistake.
+        SyncTwice();
         EXPECT_EQ(photo->City(), "");
-        EXPECT_FALSE(PortalHasCity(*photo));
+        EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
         EXPECT_EQ(GetTitleOnPortal(*photo), "Quay");
     }
 }
@@ -440,7 +474,7 @@ TEST_F(MergedEditsTest, AnUploadUnticksABoxThatThePortalHasTickedByItself) {
     const auto photo = AddPhoto();
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    // The portal ticks the box "exclusive" by itself. The user hasn't ticked it.
+    // The portal ticks the box "exclusive" by itself. The user hasn't ticked it, so the upload must untick it again.
     GetPortal()->Contribution(photo->KRTID()).fields["exclusive_to_quarrin"] = true;
     FinishUpload();
     EXPECT_EQ(GetPortalValue(*photo, "exclusive_to_quarrin"), false);
@@ -473,7 +507,7 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAgainAndKeepsEditsOfI
         SyncBothWays();
         const QStringList keywords = GetKeywords(*photo);
         EditTitle(photo, "Rash");
-        ChangeKeywords(photo, "pier", "rope");
+        ReplaceKeyword(photo, "rope", "pier");
         if (delivery == SentWithoutAnswer)
             LoseAnswersToWrites(*photo);
         if (delivery != NotSent)
@@ -556,6 +590,7 @@ TEST_F(MergedEditsTest, ATitleFromTheWebSiteThatASyncReadsDuringAWriteIsNotSentB
 }
 
 TEST_F(MergedEditsTest, ATitleReplacesAnOlderOneFromTheWebSiteThoughItCouldNotBeSentAtOnce) {
+    // Somebody edits the title on the web site. Later, the user enters another one here.
     const auto photo = AddUploadedPhoto();
     EditOnWebSite(*photo, {{"headline", "Older"}});
     WaitSeconds(2);
@@ -564,6 +599,8 @@ TEST_F(MergedEditsTest, ATitleReplacesAnOlderOneFromTheWebSiteThoughItCouldNotBe
     FailAllRequests(ServiceFault::Unavailable, "portal/api/batches/");
     SyncBothWays();
     StopFaults();
+    // An edit of the description on the web site makes the portal's record newer than the title that the user entered.
+    // But the title in this record is still the old one, and must not win.
     WaitSeconds(2);
     EditOnWebSite(*photo, {{"caption", "Polished"}});
     SyncBothWays();
@@ -592,33 +629,40 @@ TEST_F(MergedEditsTest, AReleaseThatMissedTheSubmissionIsNoLongerUnsentOnceThePh
 TEST_F(MergedEditsTest, AnEmptyAnswerOfThePortalEmptiesNoField) {
     const auto photo = AddUploadedPhoto();
     SyncBothWays();
-    ChangeKeywords(photo, "pier", "rope");
+    ReplaceKeyword(photo, "rope", "pier");
     // The portal answers all requests about the photo with an empty JSON object.
     FailAllRequests(ServiceFault::EmptyObject, GetContributionPath(*photo));
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor");
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1) << "the empty answer counts as edits of the web site";
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1)
+        << "the empty answer counts as an edit on the web site, which clears the undo list";
 }
 
 TEST_F(MergedEditsTest, AKeywordThatThePortalNeverListsCanBeRemovedAndBroughtBack) {
-    // The portal only gets keywords of the vocabulary: "sunset", but not "rope".
+    // With this option, the program sends only keywords of the agency's vocabulary. Of this photo's keywords, that is
+    // only "sunset". So the portal never lists the others, such as "rope". That must not count as their deletion.
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
     const auto photo = AddPhoto();
     photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
     const QStringList keywords = GetKeywords(*photo);
+    ASSERT_TRUE(keywords.contains("rope"));
     Upload({photo});
-    // The user removes "rope" and takes that back. Then a sync gets the list of the portal, which lacks this keyword.
-    ChangeKeywords(photo, "pier", "rope");
+
+    // The user replaces "rope" with "pier", and takes that back.
+    ReplaceKeyword(photo, "rope", "pier");
     Dbs::UndoHandler().Undo();
+    // An edit on the web site makes the next sync get all fields of the photo, with the portal's list of keywords.
     EditOnWebSite(*photo, {{"caption", "Polished"}});
     SyncBothWays();
     EXPECT_EQ(photo->Description(), "Polished");
-    EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
+    EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords))
+        << "the sync has deleted keywords that the portal doesn't list";
 }
 
 TEST_F(MergedEditsTest, KeywordsThatThePortalNeverListsStayWhenItReadsTheFileDuringAWrite) {
-    // The portal only gets keywords of the vocabulary: "sunset", but not "pier".
+    // With this option, the program sends only keywords of the agency's vocabulary. Of this photo's keywords, that is
+    // only "sunset". So the portal's answers never list the others. That must not count as their deletion.
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
     GetPortal()->options.readDelaySeconds = 60;
@@ -626,14 +670,17 @@ TEST_F(MergedEditsTest, KeywordsThatThePortalNeverListsStayWhenItReadsTheFileDur
     photo->SetCity("Bergen");
     photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
     Upload({photo});
+
+    // The user deletes the city, and a sync sends that. The portal reads the file at the same moment, and finds a city
+    // there. So the program must merge the portal's answer and write once more. Neither may cost a keyword.
     DeleteCity(photo);
-    ChangeKeywords(photo, "pier", "rope");
+    ReplaceKeyword(photo, "rope", "pier");
     const QStringList keywords = GetKeywords(*photo);
-    // The portal reads the file while a sync sends these edits.
     GetPortal()->options.readsDuringWrites = true;
     SyncBothWays();
-    EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
-    EXPECT_FALSE(PortalHasCity(*photo));
+    EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords))
+        << "the sync has deleted keywords that the portal doesn't list";
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
 }
 
 TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
@@ -647,7 +694,7 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
             ASSERT_TRUE(expected.removeOne(removed));
         expected << "pier" << "whale";
         EditOnWebSite(*photo, {}, {.added = {"whale"}, .removed = {"gull"}});
-        ChangeKeywords(photo, "pier", "rope");
+        ReplaceKeyword(photo, "rope", "pier");
         if (isSubmitted)
             SubmitOnce(photo);
         SyncBothWays();
@@ -657,17 +704,17 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
 }
 
 TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnlyTheDay) {
+    // The old date has a time, and the new one doesn't.
     const auto photo = AddUploadedPhoto();
     SyncBothWays();
     const auto shootDate = photo->ShootDate();
-    // The old date has a time, and the new one doesn't.
     ASSERT_NE(shootDate, DateTime::FromDate(shootDate->Date()));
     const std::optional edited(DateTime(2020, 5, 17));
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(Assets{photo}, FieldDef::CameraShotDate, edited));
     SyncBothWays();
     ASSERT_EQ(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
 
-    // The undo arrives on the portal, but the program gets no answer.
+    // The undo arrives on the portal, but the program gets no answer. So it doesn't know yet which date the portal has.
     Dbs::UndoHandler().Undo();
     ASSERT_EQ(photo->ShootDate(), shootDate);
     LoseAnswersToWrites(*photo);
@@ -675,6 +722,8 @@ TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnl
     StopFaults();
     EXPECT_NE(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
 
+    // The next sync finds the old date on the portal, but without its time. The program must recognise it as the date
+    // that it has sent itself. If it took it for somebody's edit, that would win over the redo.
     Dbs::UndoHandler().Redo();
     SyncBothWays();
     EXPECT_EQ(photo->ShootDate(), edited);
@@ -682,11 +731,12 @@ TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnl
 }
 
 TEST_F(MergedEditsTest, ACityCanBeDeletedAndEnteredAgainOnTheWebSiteBeforeThePortalReadsTheFile) {
+    // Until the portal has read the file, the program deletes any city that appears there if the user has deleted the
+    // city here. A deletion on the web site must not have this effect: somebody may enter another city there.
     GetPortal()->options.readDelaySeconds = 60;
     const auto photo = AddPhoto();
     photo->SetCity("Bergen");
     Upload({photo});
-    // Somebody deletes the city on the web site, and enters another one later.
     for (const QString city : {"", "Oslo"}) {
         EditOnWebSite(*photo, {{"city", city}});
         SyncBothWays();
@@ -700,12 +750,15 @@ TEST_F(MergedEditsTest, AnUndoReplacesTheDefaultWithWhichThePortalHasFilledAnEmp
     photo->SetCreditLine("J. Lindqvist");
     Upload({photo});
     SyncBothWays();
+    // The user empties the credit line. The portal then fills it with its default: the name of the account's owner. But
+    // the program doesn't get this answer.
     EditField(photo, FieldDef::CreditLine, "");
-    // The portal fills the emptied field with its default: the user's name. But the program doesn't get this answer.
     LoseAnswersToWrites(*photo);
     SyncBothWays();
     StopFaults();
     ASSERT_EQ(GetPortalValue(*photo, "credit_line"), "Jonas Lindqvist");
+    // The user takes the edit back. When the next sync finds the default on the portal, it must not take it for
+    // somebody's edit, which would win over the undo.
     Dbs::UndoHandler().Undo();
     SyncBothWays();
     EXPECT_EQ(photo->CreditLine(), "J. Lindqvist");
