@@ -745,7 +745,7 @@ TEST_F(MergedEditsTest, ACityCanBeDeletedAndEnteredAgainOnTheWebSiteBeforeThePor
     }
 }
 
-TEST_F(MergedEditsTest, AnUndoReplacesTheDefaultWithWhichThePortalHasFilledAnEmptiedField) {
+TEST_F(MergedEditsTest, AnUndoReplacesTheDefaultThatThePortalGaveAnEmptiedField) {
     const auto photo = AddPhoto();
     photo->SetCreditLine("J. Lindqvist");
     Upload({photo});
