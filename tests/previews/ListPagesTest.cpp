@@ -343,7 +343,7 @@ TEST_F(ListPagesTest, TheStatisticsOfABoardAreEmptyUntilItsSalesAreAddedUp) {
     EXPECT_THAT(BuildTextWithBars<Board>({board}, PreviewMode::Stats), HasSubstr("|Royalty|$1.00|"));
 }
 
-TEST_F(ListPagesTest, OnlyTheStatisticsOfSeveralBoardsListTheSalesOfAssetsThatTheCatalogueLacks) {
+TEST_F(ListPagesTest, SalesOfAssetsThatTheCatalogueLacksNeverCountForABoardButThePageOfSeveralBoardsListsThem) {
     AddPublishedAsset("1");
     const QString notInCatalogue = "9";
     const auto board = AddBoard({"1", notInCatalogue});

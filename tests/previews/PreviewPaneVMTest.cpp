@@ -252,7 +252,7 @@ TEST_F(PreviewPaneVMTest, TheSizeSliderIsHiddenWhileNothingIsSelected) {
     EXPECT_TRUE(slider_.isVisible);
 }
 
-TEST_F(PreviewPaneVMTest, ThePageUsesTheNearestMultipleOfTenAsItsSize) {
+TEST_F(PreviewPaneVMTest, TheSizeSliderChangesThePageInStepsOfTen) {
     Select({AddTitledAsset("Dune")});
     const auto hasLargestSize = [&] { return page_.pages.last().contains("--font:17px;--picture:550px"); };
     slider_.Drag(100);

@@ -169,7 +169,7 @@ TEST_F(SaleStatsTest, ThePeriodBeginsWithTheFirstSaleAndUploadAndEndsAfterTheLat
               json({/*first sale*/ 2021, 4, 1, /*first upload*/ 2019, 2, 4, /*end*/ 2021, 6, 2}));
 }
 
-TEST_F(SaleStatsTest, WithoutSalesThePeriodHasDefaultDates) {
+TEST_F(SaleStatsTest, WithoutSalesThePeriodStillHasValidDates) {
     EXPECT_EQ(CreateStats()["dates"],
               json({/*first sale*/ 9999, 11, 31, /*first upload*/ 2000, 0, 1, /*end*/ 1, 0, 2}));
 }

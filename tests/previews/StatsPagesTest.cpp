@@ -158,7 +158,7 @@ TEST_F(StatsPagesTest, TheProjectionContinuesFromTheLastEntryToTheEndOfTheYear) 
     EXPECT_EQ(chart.maxY, downloadsAtEndOfYear) << "the axis doesn't end with the projection";
 }
 
-TEST_F(StatsPagesTest, ThereIsNoProjectionFromEntriesOfASingleDay) {
+TEST_F(StatsPagesTest, ASingleEntryIsNotEnoughForAProjection) {
     // Such entries can't show how fast the downloads grow.
     const Roles roles = {ExclusiveToLumbre};
     const auto january11 = MakeEntry(DateTime(2021, 1, 11), /*downloads*/ 100);
