@@ -11,7 +11,8 @@ namespace {
 using HtmlTest = TestWorld;
 
 TEST_F(HtmlTest, FormatEscapesTextsButNotTheMarkupThatItHasAlreadyFormatted) {
-    // Without escaping, this text would end the attribute and run a script. Its braces look like a placeholder.
+    // Format replaces each "{}" by the next value. Without escaping, this text would end the attribute "title" and run
+    // a script. The braces in the text are no placeholder.
     const QString harmfulText = R"("><script>{}</script>&amp;)";
     const Html innerElement = Html::Format("<b>{}</b>", harmfulText);
     EXPECT_EQ(Html::Format(R"(<p title="{}">{}{}</p>)", harmfulText, innerElement, 7).ToString(),
@@ -20,6 +21,8 @@ TEST_F(HtmlTest, FormatEscapesTextsButNotTheMarkupThatItHasAlreadyFormatted) {
 }
 
 TEST_F(HtmlTest, MarkupFromOutsideKeepsOnlyHarmlessTagsAndWebAddresses) {
+    // The agency writes its briefs in HTML. The program shows them as a part of its own pages, so their markup must not
+    // run anything or change the rest of the page.
     const struct {
         const char* label;
         const char* markup;
@@ -29,7 +32,8 @@ TEST_F(HtmlTest, MarkupFromOutsideKeepsOnlyHarmlessTagsAndWebAddresses) {
          .markup = "<P class=x onclick='go()'>A &amp; <B>b</B></P>",
          .expected = "<p>A &amp; <b>b</b></p>"},
         {.label = "open tags are closed", .markup = "<ul><li>open<br/>", .expected = "<ul><li>open<br></li></ul>"},
-        {.label = "tags that close an element of the program's page are removed",
+        // </p> is removed, </div> becomes a space, and </main> becomes visible text.
+        {.label = "no tag can close an element of the program's page",
          .markup = "</p></div></main>x",
          .expected = " &lt;/main&gt;x"},
         {.label = "scripts become visible text",
@@ -47,7 +51,7 @@ TEST_F(HtmlTest, MarkupFromOutsideKeepsOnlyHarmlessTagsAndWebAddresses) {
         {.label = "a quote in an address can't begin an attribute",
          .markup = R"(<img src='https://a.example/"onerror="go()' onerror=go()>)",
          .expected = R"x(<img src="https://a.example/%22onerror=%22go()" alt="">)x"},
-        {.label = "pictures of the program itself are removed",
+        {.label = "pictures without a web address are removed, also those of the program itself",
          .markup = R"(<img src="/pictures/Small/1"><img src="velmora://app/x"><img data-src="https://a.example/">)",
          .expected = ""},
     };

@@ -22,8 +22,17 @@ using testing::HasSubstr;
 using testing::Not;
 
 struct StatementAmounts {
-    int items = 0;
-    int gross = 0;
+    /// The number of sales in the statement, and their royalty in dollars.
+    int sales = 0;
+    int royalty = 0;
+    /// What the agency pays for the whole month, in dollars.
+    int payoutOfMonth = 0;
+};
+
+struct Rejection {
+    QString reason;
+    QString explanation = {};
+    QString note = {};
 };
 
 struct NewSale {
@@ -73,9 +82,9 @@ protected:
             f.Period = DateTime(2021, month, 1);
             f.ContractID = "C1";
             f.Type = type;
-            f.ItemCount = amounts.items;
-            f.Totals_Gross = amounts.gross;
-            f.Actual_GrossRoyalty = amounts.items;
+            f.ItemCount = amounts.sales;
+            f.Actual_GrossRoyalty = amounts.royalty;
+            f.Totals_Gross = amounts.payoutOfMonth;
         });
     }
 
@@ -90,19 +99,19 @@ protected:
         });
     }
 
-    /// Adds a review that has rejected the asset. Its reason is "Focus: Too soft", and its note is "Sorry".
-    std::shared_ptr<Review> AddRejection(const Asset& asset) {
+    /// Adds a review that has rejected the asset.
+    std::shared_ptr<Review> AddRejection(const Asset& asset, const Rejection& rejection) {
         const auto review = AddRecord<Review>(Dbs::Reviews(), [&](ReviewFields& f) {
             f.BatchID = batch_->ID();
             f.AssetIDs = {asset.ID()};
             f.Status = ReviewStatus::Rejected;
-            f.Note = "Sorry";
+            f.Note = rejection.note;
         });
         AddRecord<Reason>(Dbs::Reasons(), [&](ReasonFields& f) {
             f.ReviewID = review->ID();
             f.Type = ReasonType::Rejection;
-            f.Title = "Focus";
-            f.Description = "Too soft";
+            f.Title = rejection.reason;
+            f.Description = rejection.explanation;
         });
         return review;
     }
@@ -117,13 +126,18 @@ protected:
         return AddRecord<Board>(Dbs::Boards(), [&](BoardFields& f) { f.AssetMasterIDs = masterIDs; });
     }
 
-    /// Lets the portal show all fields of assets of this type, except for `hiddenField`.
-    static void ShowAllFieldsExcept(FieldDef hiddenField, AssetAPIType type) {
+    /// Stores rules of the portal by which assets of this type have all fields.
+    static void ShowAllFields(AssetAPIType type) {
         Dbs::Admin().Change([&](AdminFields& f) {
-            auto& rules = f.FieldRestrictions.ByType[type].Fields;
             for (const auto& [field, name] : EnumMembers<FieldDef>)
-                rules[field] = {};
-            rules[hiddenField].Flags = FieldRestriction::Hidden;
+                f.FieldRestrictions.ByType[type].Fields[field] = {};
+        });
+    }
+
+    static void ShowAllFieldsExcept(FieldDef hiddenField, AssetAPIType type) {
+        ShowAllFields(type);
+        Dbs::Admin().Change([&](AdminFields& f) {
+            f.FieldRestrictions.ByType[type].Fields[hiddenField].Flags = FieldRestriction::Hidden;
         });
     }
 
@@ -142,7 +156,7 @@ TEST_F(ListPagesTest, ThePageOfARejectedAssetShowsTheReasonAndTheNoteOfTheReview
         f.Status = AssetStatus::Rejected;
         f.Keywords.Edit().Texts = {"sand", "beach"};
     });
-    const auto review = AddRejection(*asset);
+    const auto review = AddRejection(*asset, {.reason = "Focus", .explanation = "Too soft", .note = "Sorry"});
     EXPECT_EQ(BuildTextWithBars<Asset>({asset}), "|Dune|Edit|Move|Replace File|Queue for Upload|Web|Delete|77|Rejected"
                                                  "|Review|Focus|Too soft|Sorry|Keywords|beach|sand|");
     // The review has a page of its own in the list of reviews.
@@ -160,8 +174,9 @@ TEST_F(ListPagesTest, ThePageOfADeletedAssetOffersToRestoreIt) {
 }
 
 TEST_F(ListPagesTest, ThePageOfAnAssetOnSaleShowsMoreInformationInsteadOfAnOlderReview) {
+    // The agency has rejected the asset and accepted it later, so the old reason no longer matters.
     const auto asset = AddPublishedAsset("77");
-    AddRejection(*asset);
+    AddRejection(*asset, {.reason = "Focus"});
     EXPECT_THAT(BuildTextWithBars<Asset>({asset}),
                 testing::AllOf(Not(HasSubstr("Focus")), HasSubstr("|More Information|")));
 }
@@ -189,33 +204,39 @@ TEST_F(ListPagesTest, AnAssetsPageShowsOnlyThoseFieldsThatThePortalHasAndDoesNot
     video->SetCity("Oslo");
     video->SetProvinceState("Viken");
     video->SetEventID("123456");
-    // Before the first sign-in, the program doesn't know the portal's fields. Then it shows only data of the file.
+    // Before the first sign-in, the program doesn't know which fields the portal has. Then it shows only data of the
+    // file.
     EXPECT_THAT(BuildTextWithBars<Asset>({video}),
                 testing::AllOf(HasSubstr("|Video codec|Pixel format|"), Not(HasSubstr("Oslo"))));
     ShowAllFieldsExcept(FieldDef::ProvinceState, video->APIType());
     EXPECT_THAT(BuildTextWithBars<Asset>({video}),
                 testing::AllOf(HasSubstr("|City|Oslo|"), HasSubstr("|Brief ID|123456|"), Not(HasSubstr("Viken"))));
-    EXPECT_EQ(CountEvents(AppEvent::PreviewFailed), 0) << "a field without a text made the page fail";
+    EXPECT_EQ(CountEvents(AppEvent::PreviewFailed), 0) << "the page failed at one of the many empty fields";
 }
 
 TEST_F(ListPagesTest, TheCopyrightOfAnAssetAppearsOnlyInAccountsOfQuarrin) {
+    // An account belongs to one of the agency's two sites, Quarrin or Lumbre. Only Quarrin uses the copyright, even if
+    // the portal has this field for both.
     const auto video = AddAsset(AddBatch(BatchType::Video));
     video->SetCopyright("Ada");
-    SetDomain("lumbre.example");
-    ShowAllFieldsExcept(FieldDef::ProvinceState, video->APIType());
-    EXPECT_THAT(BuildTextWithBars<Asset>({video}), Not(HasSubstr("Ada")));
-    SetDomain("quarrin.example");
-    ShowAllFieldsExcept(FieldDef::ProvinceState, video->APIType());
-    EXPECT_THAT(BuildTextWithBars<Asset>({video}), HasSubstr("|Copyright|Ada|"));
-    EXPECT_EQ(CountEvents(AppEvent::PreviewFailed), 0) << "a field without a text made the page fail";
+    const auto buildPageInAccountOf = [&](const char* domain) {
+        SetDomain(domain);
+        ShowAllFields(video->APIType());
+        return BuildTextWithBars<Asset>({video});
+    };
+    EXPECT_THAT(buildPageInAccountOf("lumbre.example"), Not(HasSubstr("Ada")));
+    EXPECT_THAT(buildPageInAccountOf("quarrin.example"), HasSubstr("|Copyright|Ada|"));
+    EXPECT_EQ(CountEvents(AppEvent::PreviewFailed), 0) << "the page failed at one of the many empty fields";
 }
 
 TEST_F(ListPagesTest, TheBriefIDOfAnAssetIsALinkToTheBrief) {
-    const auto video = AddAsset(AddBatch(BatchType::Video));
-    video->SetEventID("123456");
     SetDomain("quarrin.example");
-    ShowAllFieldsExcept(FieldDef::ProvinceState, video->APIType());
-    AddRecord<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.MEID = "123456"; });
+    const QString briefID = "123456";
+    AddRecord<Brief>(Dbs::Briefs(), [&](BriefFields& f) { f.MEID = briefID; });
+    // An asset that was made for a brief has the brief's ID in its field "event ID".
+    const auto video = AddAsset(AddBatch(BatchType::Video));
+    video->SetEventID(briefID);
+    ShowAllFields(video->APIType());
     EXPECT_THAT(GetLinkTargets(BuildPage<Asset>({video})), testing::Contains("#vl:ViewBrief:123456"));
 }
 
@@ -235,6 +256,7 @@ TEST_F(ListPagesTest, ThePageOfABatchCountsItsAssetsByStatus) {
     AddPublishedAsset({});
     AddPublishedAsset({});
     const auto newAsset = AddAsset(batch_);
+    // The batch has a status of its own, which follows the numbers.
     EXPECT_THAT(BuildTextWithBars<Batch>({batch_}),
                 HasSubstr("|New|1|Ready|0|In review|0|Active|2|Other|0|Status:|Ready|"));
 }
@@ -262,8 +284,8 @@ TEST_F(ListPagesTest, TheStatisticsOfAssetsAndBatchesShowSumsAndTheNewestSalesFi
     AddSale(*regular, {.masterID = "1", .day = 5, .cents = 100});
     AddSale(*regular, {.masterID = "2", .day = 9, .cents = 400});
     AddSale(*connect, {.masterID = "1", .day = 7, .cents = 0});
-    const QString ofNoAssetHere = "9";
-    AddSale(*regular, {.masterID = ofNoAssetHere, .day = 1, .cents = 900});
+    const QString notInCatalogue = "9";
+    AddSale(*regular, {.masterID = notInCatalogue, .day = 1, .cents = 900});
     AddUpSales();
 
     // Connect sales don't count as downloads. RPD, RPA and STR are the royalty per download, the royalty per published
@@ -278,6 +300,7 @@ TEST_F(ListPagesTest, TheStatisticsOfAssetsAndBatchesShowSumsAndTheNewestSalesFi
 }
 
 TEST_F(ListPagesTest, ASaleWithoutMasterIDDoesNotBelongToAnAssetWithoutMasterID) {
+    // The master ID connects sales with their asset. New assets don't have one yet.
     const auto asset = AddAsset(batch_);
     const auto statement = AddStatement(1, StatementType::Regular);
     AddSale(*statement, {.masterID = {}, .day = 2, .cents = 800});
@@ -344,38 +367,47 @@ TEST_F(ListPagesTest, TheStatisticsOfABoardAreEmptyUntilItsSalesAreAddedUp) {
 }
 
 TEST_F(ListPagesTest, SalesOfAssetsThatTheCatalogueLacksNeverCountForABoardButThePageOfSeveralBoardsListsThem) {
-    AddPublishedAsset("1");
-    const QString notInCatalogue = "9";
-    const auto board = AddBoard({"1", notInCatalogue});
+    // A board may contain assets that the user's catalogue doesn't have. The page of one board ignores their sales. The
+    // page of several boards has the same sums, but its table lists all sales. This difference is intended.
+    const QString inCatalogue = "1", notInCatalogue = "9";
+    AddPublishedAsset(inCatalogue);
+    const auto board = AddBoard({inCatalogue, notInCatalogue}), otherBoard = AddBoard({inCatalogue});
     const auto statement = AddStatement(1, StatementType::Regular);
-    AddSale(*statement, {.masterID = "1", .day = 5, .cents = 100});
+    AddSale(*statement, {.masterID = inCatalogue, .day = 5, .cents = 100});
     AddSale(*statement, {.masterID = notInCatalogue, .day = 1, .cents = 900});
     AddUpSales();
 
-    const std::string one = BuildTextWithBars<Board>({board}, PreviewMode::Stats);
-    EXPECT_THAT(one, HasSubstr("|Royalty|$1.00|"));
-    EXPECT_THAT(one, HasSubstr("|STR|100%|")) << "not all assets of the board that are in the catalogue count as sold";
-    EXPECT_THAT(one, Not(HasSubstr("$9.")));
+    const std::string pageOfOne = BuildTextWithBars<Board>({board}, PreviewMode::Stats);
+    EXPECT_THAT(pageOfOne, HasSubstr("|Royalty|$1.00|"));
+    // STR is the share of assets that have been sold.
+    EXPECT_THAT(pageOfOne, HasSubstr("|STR|100%|")) << "the asset that the catalogue lacks counts as unsold";
+    EXPECT_THAT(pageOfOne, Not(HasSubstr("$9."))) << "the table lists the sale of the asset that the catalogue lacks";
 
-    // The sums never include these sales. The same board twice has twice the sums.
-    EXPECT_THAT(BuildTextWithBars<Board>({board, board}, PreviewMode::Stats),
-                HasSubstr("|Downloads|2|Royalty|$2.00|RPD|$1.00|Sales: Regular|Sold|Month|Collection|Gross royalty"
-                          "|1/5/2021|2021-01|Unknown|$1.00000|1/1/2021|2021-01|Unknown|$9.00000|"));
+    // Each of the two boards has earned $1 with the same asset.
+    const std::string sums = "|Downloads|2|Royalty|$2.00|RPD|$1.00";
+    const std::string tableHeader = "|Sales: Regular|Sold|Month|Collection|Gross royalty";
+    const std::string saleInCatalogue = "|1/5/2021|2021-01|Unknown|$1.00000",
+                      saleNotInCatalogue = "|1/1/2021|2021-01|Unknown|$9.00000";
+    EXPECT_THAT(BuildTextWithBars<Board>({board, otherBoard}, PreviewMode::Stats),
+                HasSubstr(sums + tableHeader + saleInCatalogue + saleNotInCatalogue + '|'));
 }
 
 TEST_F(ListPagesTest, ThePayoutOfAMonthCountsOnceEvenIfTwoStatementsContainIt) {
-    // The agency sends two statements a month: one for regular sales, and one for Connect sales. Both contain the same
-    // payout, of $50 in January.
-    const auto regular = AddStatement(1, StatementType::Regular, {.items = 100, .gross = 50});
-    const auto connect = AddStatement(1, StatementType::Connect, {.items = 20, .gross = 50});
-    const auto february = AddStatement(2, StatementType::Regular, {.items = 3, .gross = 7});
-    // The summary is about the selected statements. The totals are about the payouts of their months.
+    // The agency sends two statements a month: one for regular sales, and one for Connect sales. Each has its own sales
+    // and their royalty. But both repeat the same payout, which is for the whole month.
+    const auto regular = AddStatement(1, StatementType::Regular, {.sales = 100, .royalty = 80, .payoutOfMonth = 50});
+    const auto connect = AddStatement(1, StatementType::Connect, {.sales = 20, .royalty = 9, .payoutOfMonth = 50});
+    const auto february = AddStatement(2, StatementType::Regular, {.sales = 3, .royalty = 2, .payoutOfMonth = 7});
+
+    // The first part of a page adds up the selected statements. The second part is about the whole months to which they
+    // belong. Its heading is always "Totals (Regular)", and "Total gross" is the payout.
     EXPECT_THAT(BuildTextWithBars<Statement>({connect}),
-                HasSubstr("|2021-01|Summary|Sales|20|Gross royalty|$20.00000|License fee|$0.00000|Totals|(Regular)"
-                          "|Period|2021-01|Sales|120|Total gross|$50.00000|"));
+                HasSubstr("|2021-01|Summary|Sales|20|Gross royalty|$9.00000|License fee|$0.00000"
+                          "|Totals|(Regular)|Period|2021-01|Sales|120|Total gross|$50.00000|"));
     EXPECT_THAT(BuildTextWithBars<Statement>({regular, connect}),
-                HasSubstr("|Sales: Regular|100|Sales: Connect|20|Gross royalty|$120.00000|License fee|$0.00000|Totals"
-                          "|(Regular)|Sales|120|Total gross|$50.00000|"));
+                HasSubstr("|Sales: Regular|100|Sales: Connect|20|Gross royalty|$89.00000|License fee|$0.00000"
+                          "|Totals|(Regular)|Sales|120|Total gross|$50.00000|"))
+        << "perhaps the payout of $50 was counted twice";
     EXPECT_THAT(BuildTextWithBars<Statement>({regular, february}), HasSubstr("|Sales|123|Total gross|$57.00000|"))
         << "not the payouts of January and February";
 }
@@ -440,6 +472,7 @@ TEST_F(ListPagesTest, ThePageOfABriefThatHasEndedMarksTheDateOfItsEnd) {
 
 TEST_F(ListPagesTest, TheUserCanTakeBackTheInterestInABriefOnItsPage) {
     const auto brief = AddRecord<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.Title = "Herons"; });
+    // The last link of the page changes whether the user is interested.
     EXPECT_EQ(GetLinkTargets(BuildPage<Brief>({brief})).back(), "#vl:Interested:");
     brief->SetInterestedAndNotify(true);
     EXPECT_EQ(GetLinkTargets(BuildPage<Brief>({brief})).back(), "#vl:NotInterested:");

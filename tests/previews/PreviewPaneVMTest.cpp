@@ -121,11 +121,19 @@ protected:
         pane_->SelectionChanged(MakeSharedList<Asset>(std::move(assets)));
     }
 
+    /// Shows statistics. The thread pool builds these pages if the catalogue has a sale, so they are finished later.
+    void UsePagesThatAreFinishedLater() {
+        AddSale("First");
+        pane_->SetPreviewMode(PreviewMode::Stats);
+    }
+
     /// Opens the page of charts, as a click on its button does.
     void OpenCharts() {
         modes_.index = int(PreviewMode::Charts);
         modes_.SelectionChanged();
     }
+
+    static auto GetStoredSizes() { return Dbs::Options().View(ViewSectionID::Assets).PreviewSizes; }
 
     static StatsOption GetStoredChartOptions() {
         return Dbs::Options().View(ViewSectionID::Assets).StatsOptions.Active();
@@ -210,9 +218,7 @@ TEST_F(PreviewPaneVMTest, ThePageOfAnAssetIsUpdatedWhenItsReviewOrAReasonOfTheRe
 
 TEST_F(PreviewPaneVMTest, IfTheSelectionChangesQuicklyOnlyItsLastPageIsShown) {
     const auto first = AddTitledAsset("First"), second = AddTitledAsset("Second"), third = AddTitledAsset("Third");
-    AddSale("First");
-    // The thread pool builds the pages of this mode, so they are finished later.
-    pane_->SetPreviewMode(PreviewMode::Stats);
+    UsePagesThatAreFinishedLater();
     page_.pages.clear();
     for (const auto& asset : {first, second, third})
         Select({asset});
@@ -222,9 +228,7 @@ TEST_F(PreviewPaneVMTest, IfTheSelectionChangesQuicklyOnlyItsLastPageIsShown) {
 
 TEST_F(PreviewPaneVMTest, LinksDoNothingWhileTheNextPageIsBeingBuilt) {
     const auto first = AddTitledAsset("First"), second = AddTitledAsset("Second");
-    AddSale("First");
-    // The thread pool builds the pages of this mode, so they are finished later.
-    pane_->SetPreviewMode(PreviewMode::Stats);
+    UsePagesThatAreFinishedLater();
     Select({first});
     Select({second});
     // The user still sees the previous page and clicks "Delete" there.
@@ -235,12 +239,11 @@ TEST_F(PreviewPaneVMTest, LinksDoNothingWhileTheNextPageIsBeingBuilt) {
 
 TEST_F(PreviewPaneVMTest, APaneThatIsClosedMeanwhileShowsNoPage) {
     const auto asset = AddTitledAsset("First");
-    AddSale("First");
-    // The thread pool builds the pages of this mode, so they are finished later.
-    pane_->SetPreviewMode(PreviewMode::Stats);
+    UsePagesThatAreFinishedLater();
     WaitForPoolWork();
     page_.pages.clear();
     Select({asset});
+    // The pane closes while the page of the asset is still being built.
     pane_.reset();
     WaitForPoolWork();
     EXPECT_EQ(page_.pages, QStringList());
@@ -253,40 +256,48 @@ TEST_F(PreviewPaneVMTest, TheSizeSliderIsHiddenWhileNothingIsSelected) {
 }
 
 TEST_F(PreviewPaneVMTest, TheSizeSliderChangesThePageInStepsOfTen) {
-    Select({AddTitledAsset("Dune")});
-    const auto hasLargestSize = [&] { return page_.pages.last().contains("--font:17px;--picture:550px"); };
+    // The slider above the page sets the size of its texts and pictures, from 0 to 100. The page uses the nearest
+    // multiple of ten, so 96.5 is as good as 100.
+    const auto asset = AddTitledAsset("Dune");
+    Select({asset});
+    const auto hasLargestTextAndPicture = [&] { return page_.pages.last().contains("--font:17px;--picture:550px"); };
     slider_.Drag(100);
-    ASSERT_TRUE(hasLargestSize());
+    ASSERT_TRUE(hasLargestTextAndPicture());
     slider_.Drag(50);
-    ASSERT_FALSE(hasLargestSize());
+    ASSERT_FALSE(hasLargestTextAndPicture());
     slider_.Drag(96.5);
-    EXPECT_TRUE(hasLargestSize());
+    EXPECT_TRUE(hasLargestTextAndPicture());
+
+    EXPECT_EQ(GetStoredSizes()[size_t(PreviewSizeID::InfoSingle)], 96) << "the stored size isn't that of the slider";
+    Select({asset});
+    EXPECT_EQ(slider_.value, 100) << "after a new selection, the slider doesn't show the size that the page really has";
 }
 
 TEST_F(PreviewPaneVMTest, EachModeStoresOneSizeForASingleRecordAndOneForSeveral) {
-    // The slider above the page sets the size of its texts and pictures.
+    // The slider above the page sets the size of its texts and pictures. The user may want large pictures of a single
+    // asset, but small ones of several.
     const auto asset = AddTitledAsset("Dune");
-    auto expectedSizes = Dbs::Options().View(ViewSectionID::Assets).PreviewSizes;
+    auto expectedSizes = GetStoredSizes();
+    const int defaultForSeveral = expectedSizes[size_t(PreviewSizeID::InfoMulti)];
     const auto dragTo = [&](int size, PreviewSizeID changedSize) {
         slider_.Drag(size);
         expectedSizes[size_t(changedSize)] = size;
     };
     Select({asset});
-    dragTo(96, PreviewSizeID::InfoSingle);
+    dragTo(90, PreviewSizeID::InfoSingle);
     Select({asset, asset});
-    EXPECT_EQ(slider_.value, 20) << "not the default size for several records";
+    EXPECT_EQ(slider_.value, defaultForSeveral) << "the size of a single record is also used for several";
     dragTo(0, PreviewSizeID::InfoMulti);
     pane_->SetPreviewMode(PreviewMode::Stats);
-    dragTo(71, PreviewSizeID::StatsMulti);
+    dragTo(70, PreviewSizeID::StatsMulti);
 
-    // Return to the first size. The slider moves to the nearest multiple of ten.
     pane_->SetPreviewMode(PreviewMode::Info);
     Select({asset});
-    EXPECT_EQ(slider_.value, 100);
+    EXPECT_EQ(slider_.value, 90) << "the first size doesn't come back";
 
     pane_.reset();
     Restart();
-    EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets).PreviewSizes, expectedSizes);
+    EXPECT_EQ(GetStoredSizes(), expectedSizes) << "not all sizes are the same after a new start of the program";
 }
 
 TEST_F(PreviewPaneVMTest, ALinkRunsNoCommandIfItsNameIsWrongOrTheCommandIsNotAllowed) {
@@ -330,6 +341,7 @@ TEST_F(PreviewPaneVMTest, AClickIsIgnoredWhileTheCommandOfAnotherLinkRuns) {
 }
 
 TEST_F(PreviewPaneVMTest, ThePageOfChartsGetsItsLatestSizeAndItsDataWhenItHasLoaded) {
+    // While the page of charts is loading, its functions can't be called yet.
     AddSale("Dune");
     AddSale("Elsewhere");
     Select({AddTitledAsset("Dune")});

@@ -49,7 +49,7 @@ protected:
         return values;
     }
 
-    /// Returns a row with these values. All others are 0.
+    /// Returns a row with these values. All other columns have the number 0.
     static json MakeRow(const std::vector<std::pair<SaleStats::Field, qint64>>& values) {
         std::vector<qint64> row(SaleStats::FieldCount);
         for (const auto& [field, value] : values)
@@ -57,7 +57,7 @@ protected:
         return row;
     }
 
-    const QUuid regular = AddStatement(StatementType::Regular);
+    const QUuid regularStatement = AddStatement(StatementType::Regular);
 };
 
 TEST_F(SaleStatsTest, ARowContainsTheDataOfASaleAndOfItsAsset) {
@@ -68,7 +68,7 @@ TEST_F(SaleStatsTest, ARowContainsTheDataOfASaleAndOfItsAsset) {
         f.RawUploadedAt = DateTime(2019, 3, 4);
         f.Set(AssetFlag::HasRelease, true);
     });
-    AddSale({.StatementID = regular,
+    AddSale({.StatementID = regularStatement,
              .SalesDate = DateTime(2021, 6, 30),
              .GrossRoyalty = Money(Decimal::FromLiteral("30000.12345")),
              .AssetMasterID = "7",
@@ -95,13 +95,16 @@ TEST_F(SaleStatsTest, ARowContainsTheDataOfASaleAndOfItsAsset) {
 }
 
 TEST_F(SaleStatsTest, TheRowOfASaleWhoseAssetTheCatalogueLacksHasNoUploadDate) {
-    AddSale({.StatementID = regular,
+    // The catalogue has no assets at all, so the program knows only what the statement says about the sold one. The
+    // charts then show a dash for the upload date and for the release.
+    AddSale({.StatementID = regularStatement,
              .SalesDate = DateTime(2021, 5, 1),
              .GrossRoyalty = Money(Decimal::FromLiteral("-1.5")),
              .AssetMasterID = "9",
              .AssetType = AssetType::Illustration});
     using enum SaleStats::Field;
-    constexpr int Illustration = 3, UnknownRelease = 2;
+    constexpr int Illustration = 3, UnknownRelease = 2, NoDate = 0;
+    // The statement is from July 2021. Months are counted from 0, and royalties are in 1/100,000 of a dollar.
     EXPECT_EQ(CreateStats()["sales"][0], MakeRow({{RoyaltyYear, 2021},
                                                   {RoyaltyMonth, 6},
                                                   {SalesYear, 2021},
@@ -110,47 +113,90 @@ TEST_F(SaleStatsTest, TheRowOfASaleWhoseAssetTheCatalogueLacksHasNoUploadDate) {
                                                   {Royalty, -150'000},
                                                   {Type, Illustration},
                                                   {IsDownload, 1},
+                                                  {UploadYear, NoDate},
+                                                  {UploadMonth, NoDate},
+                                                  {UploadDay, NoDate},
                                                   {HasRelease, UnknownRelease}}));
 }
 
 TEST_F(SaleStatsTest, RowsReferToTheirTextsByNumber) {
-    const auto asset = AddAsset(AddBatch(BatchType::Video), [](AssetFields& f) { f.MasterID = "7"; });
-    AddSale({.StatementID = regular,
+    // A million sales share a few texts. So the data contain each text only once, in a list, and a row has the text's
+    // position in this list.
+    AddSale({.StatementID = regularStatement,
              .AssetMasterID = "7",
              .Territory = Refs::GetUnifiedCountryStateIndex(Refs::UnitedStates(), Refs::USStates()[1]),
-             .RoyaltyRate = 1250,
+             .RoyaltyRate = 1000,
              .Collection = SaleCollection::Altamar,
              .Region = SaleRegion::US,
+             .Site = SaleSite::Quarrin});
+    AddSale({.StatementID = regularStatement,
+             .AssetMasterID = "9",
+             .RoyaltyRate = 2000,
+             .Collection = SaleCollection::Unknown,
+             .Region = SaleRegion::Unknown,
+             .Site = SaleSite::Lumbre});
+
+    const json stats = CreateStats();
+    using enum SaleStats::Field;
+    for (const SaleStats::Field field : {AssetIndex, Region, Rate, Collection, Location, Site})
+        EXPECT_EQ(GetColumn(stats, field), json({0, 1})) << "column " << int(field);
+    EXPECT_EQ(stats["assetIDs"], json({"7", "9"}));
+    EXPECT_EQ(GetLabels(stats, Rate), json({"10%", "20%"}));
+    EXPECT_EQ(GetLabels(stats, Site), json({"Quarrin", "Lumbre"}));
+}
+
+TEST_F(SaleStatsTest, ChartsCombineSimilarRatesCollectionsSitesAndTypesOfVideoSales) {
+    // Otherwise, a chart would have too many bars. The collection Inkwell, for example, is shown as "Other".
+    AddSale({.StatementID = regularStatement,
+             .RoyaltyRate = 1250,
+             .Collection = SaleCollection::Altamar,
              .ProductType = SaleProductType::Video4K,
              .Site = SaleSite::Quarrin});
-    AddSale({.StatementID = regular,
-             .AssetMasterID = "9",
+    AddSale({.StatementID = regularStatement,
              .RoyaltyRate = 1350,
              .Collection = SaleCollection::Inkwell,
              .ProductType = SaleProductType::VideoWeb,
              .Site = SaleSite::Other});
 
     const json stats = CreateStats();
-    using enum SaleStats::Field;
-    // The texts of the first sale have the number 0 and those of the second one the number 1.
-    for (const SaleStats::Field field : {AssetIndex, Region, Rate, Collection, Location, Site})
-        EXPECT_EQ(GetColumn(stats, field), json({0, 1})) << "column " << int(field);
-    EXPECT_EQ(GetColumn(stats, TransactionType), json({0, 0})) << "charts distinguish between types of video sales";
-    EXPECT_EQ(GetLabels(stats, Rate), json({"12%", "14%"})) << "12.5 and 13.5 % are not rounded to the even number";
-    EXPECT_EQ(GetLabels(stats, Collection), json({"Altamar", "Other"}));
-    EXPECT_EQ(GetLabels(stats, Site), json({"Quarrin", "Other"}));
-    EXPECT_EQ(stats["assetIDs"], json({"7", "9"}));
-    EXPECT_EQ(stats["assetHashes"], json({GuidTools::ToBase64(asset->ID()).toStdString(), ""}))
-        << "only the first asset is in the catalogue";
-    const json& state = stats["locations"][0];
+    EXPECT_EQ(GetLabels(stats, SaleStats::Rate), json({"12%", "14%"}))
+        << "12.5 and 13.5 % are not rounded to the even number";
+    EXPECT_EQ(GetLabels(stats, SaleStats::Collection), json({"Altamar", "Other"}));
+    EXPECT_EQ(GetLabels(stats, SaleStats::Site), json({"Quarrin", "Other"}));
+    EXPECT_EQ(GetColumn(stats, SaleStats::TransactionType), json({0, 0}))
+        << "the two video sales don't have the same type";
+}
+
+TEST_F(SaleStatsTest, OnlySoldAssetsOfTheCatalogueHaveAnIDForTheirPicture) {
+    const auto asset = AddAsset(AddBatch(BatchType::Video), [](AssetFields& f) { f.MasterID = "7"; });
+    const char* notInCatalogue = "9";
+    AddSale({.StatementID = regularStatement, .AssetMasterID = "7"});
+    AddSale({.StatementID = regularStatement, .AssetMasterID = notInCatalogue});
+    EXPECT_EQ(CreateStats()["assetHashes"], json({GuidTools::ToBase64(asset->ID()).toStdString(), ""}));
+}
+
+TEST_F(SaleStatsTest, TheLocationOfASaleHasTheCodesThatTheMapNeeds) {
+    AddSale({.StatementID = regularStatement,
+             .Territory = Refs::GetUnifiedCountryStateIndex(Refs::UnitedStates(), Refs::USStates()[1])});
+    constexpr qint16 UnknownTerritory = -1;
+    AddSale({.StatementID = regularStatement, .Territory = UnknownTerritory});
+    const json locations = CreateStats()["locations"];
+    const json& state = locations[0];
     EXPECT_EQ(state.size(), 3u) << "not the name, the code of the country and the code of the state";
     EXPECT_EQ(state[1], "US");
-    EXPECT_EQ(stats["locations"][1], json::array({"Unknown", ""}));
+    EXPECT_EQ(locations[1], json::array({"Unknown", ""})) << "an unknown place has a code";
 }
 
 TEST_F(SaleStatsTest, OfTheSalesOnOneInvoiceOnlyTheEarliestCountsAsADownload) {
-    AddSale({.StatementID = regular, .SalesDate = DateTime(2021, 6, 30), .InvoiceNumber = "A", .AssetMasterID = "7"});
-    AddSale({.StatementID = regular, .SalesDate = DateTime(2021, 5, 1), .InvoiceNumber = "A", .AssetMasterID = "9"});
+    // The second sale is the earlier one.
+    AddSale({.StatementID = regularStatement,
+             .SalesDate = DateTime(2021, 6, 30),
+             .InvoiceNumber = "A",
+             .AssetMasterID = "7"});
+    AddSale({.StatementID = regularStatement,
+             .SalesDate = DateTime(2021, 5, 1),
+             .InvoiceNumber = "A",
+             .AssetMasterID = "9"});
     EXPECT_EQ(GetColumn(CreateStats(), SaleStats::IsDownload), json({0, 1}));
 }
 
@@ -162,14 +208,17 @@ TEST_F(SaleStatsTest, ThePeriodBeginsWithTheFirstSaleAndUploadAndEndsAfterTheLat
         f.RawUploadedAt = DateTime(2019, 3, 4);
     });
     // The latest date is that of the statement: July 1, 2021.
-    AddSale({.StatementID = regular, .SalesDate = DateTime(2021, 6, 30), .AssetMasterID = "7"});
-    AddSale({.StatementID = regular, .SalesDate = DateTime(2021, 5, 1), .AssetMasterID = "9"});
+    AddSale({.StatementID = regularStatement, .SalesDate = DateTime(2021, 6, 30), .AssetMasterID = "7"});
+    AddSale({.StatementID = regularStatement, .SalesDate = DateTime(2021, 5, 1), .AssetMasterID = "9"});
     // Each date has three numbers: the year, the month from 0 to 11, and the day.
     EXPECT_EQ(CreateStats()["dates"],
               json({/*first sale*/ 2021, 4, 1, /*first upload*/ 2019, 2, 4, /*end*/ 2021, 6, 2}));
 }
 
 TEST_F(SaleStatsTest, WithoutSalesThePeriodStillHasValidDates) {
+    // The search for the first sale starts with the last day that a date can have: December 31, 9999. The search for
+    // the end starts with the first possible day, January 1 of the year 1, and the period ends one day later. Without
+    // sales, these dates remain. Each date has three numbers: the year, the month from 0 to 11, and the day.
     EXPECT_EQ(CreateStats()["dates"],
               json({/*first sale*/ 9999, 11, 31, /*first upload*/ 2000, 0, 1, /*end*/ 1, 0, 2}));
 }
@@ -180,19 +229,20 @@ TEST_F(SaleStatsTest, TheNumberOfAssetsIsMinusOneIfTheChartsAreAboutAllAssets) {
 
 TEST_F(SaleStatsTest, MarkupInATextIsEscaped) {
     // The page that receives the data would otherwise run scripts in them.
-    AddSale({.StatementID = regular, .AssetMasterID = "</script>"});
+    AddSale({.StatementID = regularStatement, .AssetMasterID = "</script>"});
     EXPECT_EQ(CreateStats()["assetIDs"], json::array({"</script>"}));
     EXPECT_FALSE(CreateText().contains('<'));
 }
 
 TEST_F(SaleStatsTest, TheScopeSelectsTheSales) {
+    // Statements are of two types, "regular" and "Connect". The type of its statement decides the type of a sale.
     const QUuid connect = AddStatement(StatementType::Connect), noStatement;
-    // The royalties identify the sales below.
+    // The royalties 1, 2 and 3 identify the sales below.
     const auto addSale = [](QUuid statement, const char* masterID, int royalty) {
         return AddSale(
             {.StatementID = statement, .GrossRoyalty = Money::FromUnits(royalty), .AssetMasterID = masterID});
     };
-    addSale(regular, "1", 1);
+    addSale(regularStatement, "1", 1);
     const auto connectSale = addSale(connect, "1", 2);
     addSale(noStatement, "2", 3);
 
@@ -210,7 +260,7 @@ TEST_F(SaleStatsTest, TheScopeSelectsTheSales) {
          .scope = {.sales = std::vector{connectSale}, .includeConnect = true},
          .royalties = json::array({2})},
         {.label = "the sales of one statement",
-         .scope = {.statements = QSet{regular}, .includeConnect = true},
+         .scope = {.statements = QSet{regularStatement}, .includeConnect = true},
          .royalties = json::array({1})},
         {.label = "the sales of one asset", .scope = {.assetSet = QSet<QString>{"2"}}, .royalties = json::array({3})},
         {.label = "the sales of no asset", .scope = {.assetSet = QSet<QString>()}, .royalties = json::array()},

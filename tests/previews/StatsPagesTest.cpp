@@ -111,26 +111,33 @@ TEST_F(StatsPagesTest, UploadsAreCountedByMonthStatusSiteAndArtist) {
             asset.SetPublishedLUMBRE(true);
         };
     };
+    // Three photos were uploaded. Two are on sale, and the third one was withdrawn from sale.
     AddAssetWithStatus(AssetStatus::Active, "a", uploaded(DateTime(1999, 5, 1), "Ada"));
     AddAssetWithStatus(AssetStatus::Active, "b", uploaded(DateTime(2000, 3, 1), /*artist*/ ""));
     AddAssetWithStatus(AssetStatus::Withdrawn, "c", uploaded(DateTime(2000, 3, 9), "Withdrawn Artist"));
 
+    // The columns of each table are: label, photos, illustrations, videos, editorial photos, total. Some tables have
+    // one more.
+    const auto row = [](const QString& label, int photos, const QString& lastColumn = {}) {
+        return QString("%1 %2 0 0 0 %2 %3").arg(label).arg(photos).arg(lastColumn).trimmed();
+    };
+
     const struct {
         const char* table;
-        const char* rows;
+        QStringList rows;
     } cases[] = {
-        // A row has the uploads of four types of assets, their total, and often another number. All assets are photos.
         {.table = "months, with the number of assets on sale. The row of January 2000 includes all earlier uploads.",
-         .rows = "03/2000 2 0 0 0 2 1 02/2000 0 0 0 0 0 0 ≤ 01/2000 1 0 0 0 1 1 TOTAL 3 0 0 0 3 2"},
+         .rows = {row("03/2000", 2, "1"), row("02/2000", 0, "0"), row("≤ 01/2000", 1, "1"), row("TOTAL", 3, "2")}},
         {.table = "status, with the share in percent. Withdrawn assets count as unknown.",
-         .rows = "Unknown 1 0 0 0 1 33.3 TOTAL 3"},
-        {.table = "sites", .rows = "Published on Lumbre 2 0 0 0 2"},
-        {.table = "artists, with the share in percent", .rows = "% None 1 0 0 0 1 50.0 Ada 1 0 0 0 1 50.0 TOTAL 2"},
+         .rows = {row("Unknown", 1, "33.3"), row("TOTAL", 3)}},
+        {.table = "sites, with the assets on sale", .rows = {row("Published on Lumbre", 2)}},
+        {.table = "artists of the assets on sale, with the share in percent. The photo without an artist comes first.",
+         .rows = {"%", row("None", 1, "50.0"), row("Ada", 1, "50.0"), row("TOTAL", 2)}},
     };
 
     const QString text = BuildText(StatsUploads);
     for (const auto& [table, rows] : cases)
-        EXPECT_TRUE(text.contains(rows)) << "table of " << table << '\n' << qPrintable(text);
+        EXPECT_TRUE(text.contains(rows.join(' '))) << "table of " << table << '\n' << qPrintable(text);
     EXPECT_FALSE(text.contains("Withdrawn Artist")) << "the table of artists includes assets that are not on sale";
 }
 
@@ -159,25 +166,34 @@ TEST_F(StatsPagesTest, TheProjectionContinuesFromTheLastEntryToTheEndOfTheYear) 
 }
 
 TEST_F(StatsPagesTest, ASingleEntryIsNotEnoughForAProjection) {
-    // Such entries can't show how fast the downloads grow.
+    // The chart of a year's downloads continues with a projection up to December 31, but only from the second entry on.
     const Roles roles = {ExclusiveToLumbre};
-    const auto january11 = MakeEntry(DateTime(2021, 1, 11), /*downloads*/ 100);
-    const YearChart chart({january11}, january11.Date, MediaType::Photo, roles);
+    const auto entry = MakeEntry(DateTime(2021, 1, 11), /*downloads*/ 100);
+    const YearChart chart({entry}, entry.Date, MediaType::Photo, roles);
     EXPECT_TRUE(chart.projection.empty());
-    EXPECT_EQ(chart.maxY, 1000) << "the axis doesn't end at the next target";
+    // The agency has targets for downloads. The next one is always visible.
+    constexpr int NextTarget = 1000;
+    EXPECT_EQ(chart.maxY, NextTarget) << "the axis doesn't end at the next target";
+}
 
+TEST_F(StatsPagesTest, AProjectionFromEntriesOfOnlyJanuary1HasNoEnd) {
+    // The projection is a line from the last entry to December 31. Its slope comes from the entries and from the start
+    // of the year. If all of them are from the same day, there is no slope, so the line has only its first point.
+    const Roles roles = {ExclusiveToLumbre};
     const auto january1 = MakeEntry(DateTime(2021, 1, 1), /*downloads*/ 5);
-    const YearChart chartOfTwoEntries({january1, january1}, january1.Date, MediaType::Photo, roles);
-    EXPECT_EQ(chartOfTwoEntries.projection.size(), 1u) << "the projection has an end, and not only its first point";
+    const YearChart chart({january1, january1}, january1.Date, MediaType::Photo, roles);
+    EXPECT_EQ(chart.projection.size(), 1u);
 }
 
 TEST_F(StatsPagesTest, AChartShowsTheNextTargetAndAllOthersThatTheProjectionReaches) {
-    // The targets are 0, 1,000, 10,700, 43,500 and 648,650 downloads.
+    // The agency's targets are 0, 1,000, 10,700, 43,500 and 648,650 downloads. The user has 12,000 so far.
     const auto targets = YearChart::GetTargets(MediaType::Photo, {ExclusiveToLumbre});
-    EXPECT_EQ(YearChart::GetApplicableTargets(targets, /*current*/ 12'000, /*projected*/ 50'000).back().Threshold,
-              43'500);
-    EXPECT_EQ(YearChart::GetApplicableTargets(targets, /*current*/ 12'000, /*projected*/ 700'000).back().Threshold,
-              648'650);
+    const auto getHighestShownTarget = [&](int projectedDownloads) {
+        return YearChart::GetApplicableTargets(targets, /*current*/ 12'000, projectedDownloads).back().Threshold;
+    };
+    EXPECT_EQ(getHighestShownTarget(13'000), 43'500) << "not the next target, which the projection doesn't reach";
+    EXPECT_EQ(getHighestShownTarget(50'000), 43'500) << "not only the next target, which the projection reaches";
+    EXPECT_EQ(getHighestShownTarget(700'000), 648'650) << "not all targets that the projection reaches";
 }
 
 TEST_F(StatsPagesTest, EachEntryOfTheActivityShowsTheNewDownloadsSinceThePreviousEntryOfTheSameYear) {
