@@ -173,6 +173,24 @@ protected:
         return StartUploadAndHoldAnswerTo(GetContributionPath(asset) + "/submit");
     }
 
+    /// Repeats a test for each request of an upload. Each time, `queueAsset` adds and queues another asset. Its upload
+    /// waits for the answer to the first request, the next time to the second one, and so on, and then `test` is called
+    /// with the asset. It must finish the upload. If there is a `path`, only requests whose path begins like this
+    /// count. Returns the number of requests.
+    int TestAtEachRequestOfUpload(const std::function<std::shared_ptr<Asset>(int nth)>& queueAsset,
+                                  const std::function<void(const std::shared_ptr<Asset>&)>& test,
+                                  const QString& path = {}) {
+        int nth = 1;
+        for (; !HasFailure(); ++nth) {
+            const auto asset = queueAsset(nth);
+            if (!StartUploadAndHoldNthAnswer(nth, path))
+                break;
+            SCOPED_TRACE("while the program waits for the answer to " + GetHeldRequest().toStdString());
+            test(asset);
+        }
+        return nth - 1;
+    }
+
     /// True if the task has finished, or finishes now.
     static bool Finishes(const auto& task) {
         return RunUntil([&] { return task.isReady(); });
