@@ -259,7 +259,7 @@ TEST_F(ChangedAgencyTest, AMoveThatHasWaitedForTheUserChecksAgainWhetherThePhoto
     EXPECT_TRUE(photo->SubmissionInDoubt()) << "the move hasn't noticed the submission";
 }
 
-TEST_F(ChangedAgencyTest, AMoveThatIsCopyingFilesStillWaitsWhileTheUserChoosesARelease) {
+TEST_F(ChangedAgencyTest, AMoveThatIsAlreadyCopyingFilesWaitsForTheReleaseThatTheUserChooses) {
     const auto photo = AddUploadedAsset("Harbor");
     const auto target = AddBatch("Boats");
     // Replace its thumbnail by a named pipe. The move waits there when it copies the files.
