@@ -17,6 +17,32 @@ namespace {
 
 using testing::HasSubstr;
 
+/// Makes every thread wait that reads a certain file, until the test calls Unblock.
+class BlockedFile {
+public:
+    /// Replaces the file by a named pipe. Reading it takes until something is written to it, or until it is closed.
+    explicit BlockedFile(QString path) : path_(std::move(path)) {
+        EXPECT_TRUE(QDir().mkpath(QFileInfo(path_).path()));
+        QFile::remove(path_);
+        EXPECT_EQ(::mkfifo(qPrintable(path_), 0600), 0);
+    }
+
+    /// Waits until a thread reads the file. Only then can the pipe be opened for writing.
+    bool WaitForReader() {
+        return RunUntil([&] { return (pipe_ = ::open(qPrintable(path_), O_WRONLY | O_NONBLOCK)) >= 0; });
+    }
+
+    /// Lets the reader continue, as if the file were empty.
+    void Unblock() {
+        QFile::remove(path_);
+        ::close(pipe_);
+    }
+
+private:
+    const QString path_;
+    int pipe_ = -1;
+};
+
 /// Tests uploads and moves while something else changes: the agency's rules, data that somebody deletes on the portal,
 /// or releases that the user is still adding.
 class ChangedAgencyTest : public UploadTest {
@@ -35,6 +61,11 @@ protected:
     /// Starts to add these scans as releases of a photo.
     static Task<> AddReleasesTo(const std::shared_ptr<Asset>& photo, const QStringList& scans) {
         return Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
+    }
+
+    /// Opens the dialog in which the user chooses releases for this photo. Destroy the result to close it.
+    static std::unique_ptr<PendingUserDecision> OpenReleaseDialog(const Asset& photo) {
+        return std::make_unique<PendingUserDecision>(photo.ID());
     }
 };
 
@@ -103,30 +134,37 @@ TEST_F(ChangedAgencyTest, APhotoWhoseBatchWasDeletedOnThePortalCanBeMoved) {
 }
 
 TEST_F(ChangedAgencyTest, APhotoWhoseBatchIsDeletedOnThePortalDuringItsUploadCanBeMoved) {
-    // Upload one photo after the other. Each time, the batch is deleted during the next request.
-    for (int nth = 1; !HasFailure(); ++nth) {
+    // Without its batch, the photo can't be uploaded any more. So the history must advise the user to move it to
+    // another batch, and the program must allow that. The batch may be deleted at any moment, so test that during each
+    // request.
+    const auto queuePhoto = [&](int nth) {
         const auto photo = AddAsset(*AddBatch("Batch " + QString::number(nth)), "Harbor", "file");
         Dbs::History().Clear();
         Queue({photo});
-        if (!StartUploadAndHoldNthAnswer(nth, "portal/api/"))
-            break;
-        SCOPED_TRACE("the batch is deleted during " + GetHeldRequest().toStdString());
+        return photo;
+    };
+    const auto deleteBatch = [&](const std::shared_ptr<Asset>& photo) {
+        // One of the first requests creates the batch on the portal. Until then, there is nothing to delete.
         if (const auto batch = photo->Batch(); batch->IsOnKRT())
             DeleteOnWebSite(*batch);
         FinishUpload();
-        // The batch was deleted too late to stop the submission.
+        // The photo was submitted before the deletion, or nothing was deleted.
         if (photo->Status() == AssetStatus::Submitted)
-            continue;
+            return;
         EXPECT_FALSE(photo->IsInQueue());
         EXPECT_THAT(GetHistoryText(), testing::Not(HasSubstr("There is nothing with the ID")))
             << "the history shows the portal's answer instead of an advice";
+
+        // The next upload gives the advice. It says that the photo is gone from the portal or, if the photo wasn't
+        // completely uploaded, that its batch is gone.
         Upload({photo});
         EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)
                     || HistoryEndsWith(Phrase::BatchGoneMoveAssets, photo->BatchName()))
             << "the next upload doesn't advise to move the photo\n"
             << GetHistoryText();
         EXPECT_TRUE(photo->AllowMove());
-    }
+    };
+    TestAtEachRequestOfUpload(queuePhoto, deleteBatch, "portal/api/");
 }
 
 TEST_F(ChangedAgencyTest, AnUnknownCountryNameFromThePortalDoesNotReplaceTheCountry) {
@@ -205,7 +243,7 @@ TEST_F(ChangedAgencyTest, AMovedPhotoGetsTheReleasesThatWereStillBeingRead) {
     const auto releaseImport = AddReleasesTo(photo, scans);
     const auto target = AddBatch("Boats");
     const auto move = Macros::MoveAssets().MoveAsync({photo}, target);
-    EXPECT_TRUE(IsStillRunning(move)) << "the photo is moved without its releases";
+    EXPECT_TRUE(IsStillRunning(move)) << "the move doesn't wait for the releases";
     drive.Resume();
     ASSERT_TRUE(Finishes(move));
     ASSERT_TRUE(target->FirstAsset());
@@ -213,85 +251,89 @@ TEST_F(ChangedAgencyTest, AMovedPhotoGetsTheReleasesThatWereStillBeingRead) {
 }
 
 TEST_F(ChangedAgencyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
-    const auto photo = AddUploadedAsset("Harbor"), submittedElsewhere = AddUploadedAsset("Pier"),
-               other = AddUploadedAsset("Quay");
+    // A move to another batch makes a copy of an uploaded photo, and marks the original as deleted. If the move didn't
+    // wait, the copy would lack the release that the user is choosing.
+    const auto photo = AddUploadedAsset("Harbor"), other = AddUploadedAsset("Quay");
     const auto target = AddBatch("Boats");
-    // The move first asks the portal whether the photos were submitted elsewhere. Hold that answer.
+    // The move begins with a question to the portal. The user opens the dialog before the answer arrives.
     HoldAnswerTo("portal/api/batches/" + photo->Batch()->KRTID());
-    const auto move = Macros::MoveAssets().MoveAsync({photo, submittedElsewhere, other}, target);
+    const auto move = Macros::MoveAssets().MoveAsync({photo, other}, target);
     ASSERT_TRUE(WaitForHeldRequest());
-
-    // The user opens dialogs to choose releases for two of the photos.
-    std::optional<PendingUserDecision> decision(photo->ID()), otherDecision(submittedElsewhere->ID());
+    auto dialog = OpenReleaseDialog(*photo);
     agency_.SendHeldAnswers();
     EXPECT_TRUE(RunUntil([&] { return other->IsDeleted(); }, 30))
         << "a photo that gets no release isn't moved in the meantime";
     EXPECT_FALSE(RunUntil([&] { return photo->IsDeleted(); }, 1)) << "the move doesn't wait for the user";
 
-    // Another computer submits one of the photos meanwhile. The other one gets its release.
-    SubmitFromAnotherComputer(*submittedElsewhere);
     const auto releaseImport = AddReleasesTo(photo, {ScanRelease("1.png")});
-    decision.reset();
-    otherDecision.reset();
+    dialog.reset();
     ASSERT_TRUE(Finishes(move));
-    EXPECT_EQ(submittedElsewhere->Status(), AssetStatus::ReadySubmit) << "a submitted photo is moved";
-    EXPECT_TRUE(submittedElsewhere->SubmissionInDoubt())
-        << "it could still be moved, and its copy submitted a second time";
-    EXPECT_EQ(target->LocalAssetCount(), 2);
-    int releaseCount = 0;
+    QMap<QString, int> releaseCounts;
     for (const auto& moved : target->Assets())
-        releaseCount += moved->ReleaseCount();
-    EXPECT_EQ(releaseCount, 1) << "the moved photo lacks the release that the user has chosen";
+        releaseCounts[moved->Title()] = moved->ReleaseCount();
+    EXPECT_EQ(releaseCounts, (QMap<QString, int>{{"Harbor", 1}, {"Quay", 0}}))
+        << "the new batch doesn't have both photos, or not the release that the user has chosen";
 }
 
 TEST_F(ChangedAgencyTest, AMoveThatHasWaitedForTheUserChecksAgainWhetherThePhotoWasSubmitted) {
-    const auto photo = AddUploadedAsset("Harbor");
-    // The portal doesn't answer when the move first asks whether the photo was submitted elsewhere.
-    FailAllRequests(ServiceFault::Unavailable, "portal/api/batches/");
-    const auto move = Macros::MoveAssets().MoveAsync({photo}, AddBatch("Boats"));
-    // The user opens a dialog about the photo, so the move waits. Meanwhile, another computer submits the photo.
-    std::optional<PendingUserDecision> decision(photo->ID());
-    EXPECT_TRUE(IsStillRunning(move));
-    StopFaults();
-    SubmitFromAnotherComputer(*photo);
-    decision.reset();
-    ASSERT_TRUE(Finishes(move));
-    EXPECT_TRUE(photo->SubmissionInDoubt()) << "the move hasn't noticed the submission";
+    // A submitted photo must stay in its batch, or its copy in the new batch could be submitted a second time. So a
+    // move first asks the portal whether another computer has submitted the photo. If the move then waits for the user,
+    // this may happen meanwhile, so the move has to ask again.
+    for (const bool isFirstQuestionAnswered : {true, false}) {
+        SCOPED_TRACE(isFirstQuestionAnswered ? "the portal's first answer is that the photo isn't submitted"
+                                             : "the portal doesn't answer the first question");
+        const auto photo = AddUploadedAsset("Harbor");
+        const QString question = "portal/api/batches/" + photo->Batch()->KRTID();
+        if (!isFirstQuestionAnswered)
+            agency_.SetAnswer(question, AgencyAnswer::Unavailable());
+        HoldAnswerTo(question);
+        const auto move = Macros::MoveAssets().MoveAsync({photo}, AddBatch("Boats"));
+        ASSERT_TRUE(WaitForHeldRequest());
+        // The user opens a dialog about the photo, so the move waits.
+        auto dialog = OpenReleaseDialog(*photo);
+        agency_.SendHeldAnswers();
+        EXPECT_TRUE(IsStillRunning(move)) << "the move doesn't wait for the user";
+
+        agency_.ClearAnswersAndFaults();
+        SubmitFromAnotherComputer(*photo);
+        dialog.reset();
+        ASSERT_TRUE(Finishes(move));
+        EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << "the submitted photo is moved";
+        EXPECT_TRUE(photo->SubmissionInDoubt())
+            << "the move hasn't noticed the submission, so the photo could be moved";
+    }
 }
 
 TEST_F(ChangedAgencyTest, AMoveThatIsAlreadyCopyingFilesWaitsForTheReleaseThatTheUserChooses) {
+    // A move to another batch makes a copy of an uploaded photo and of its files. The user may open the dialog for
+    // releases when the move is already copying files. The move must not finish before the user has chosen, or the copy
+    // would lack the release.
     const auto photo = AddUploadedAsset("Harbor");
     const auto target = AddBatch("Boats");
-    // Replace its thumbnail by a named pipe. The move waits there when it copies the files.
-    const QString path = photo->GetImagePath(ImgSize::Small);
-    ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()));
-    QFile::remove(path);
-    ASSERT_EQ(::mkfifo(qPrintable(path), 0600), 0);
+    BlockedFile thumbnail(photo->GetImagePath(ImgSize::Small));
     const auto move = Macros::MoveAssets().MoveAsync({photo}, target);
-    // The pipe can be opened for writing once the move reads from it.
-    int pipe = -1;
-    ASSERT_TRUE(RunUntil([&] { return (pipe = ::open(qPrintable(path), O_WRONLY | O_NONBLOCK)) >= 0; }));
-
-    // The user opens a dialog to choose a release. Then the move can go on copying.
-    std::optional<PendingUserDecision> decision(photo->ID());
-    QFile::remove(path);
-    ::close(pipe);
+    ASSERT_TRUE(thumbnail.WaitForReader()) << "the move doesn't copy the thumbnail";
+    auto dialog = OpenReleaseDialog(*photo);
+    thumbnail.Unblock();
     EXPECT_TRUE(IsStillRunning(move)) << "the move doesn't wait for the user";
+
     const auto releaseImport = AddReleasesTo(photo, {ScanRelease("1.png")});
-    decision.reset();
+    dialog.reset();
     ASSERT_TRUE(Finishes(move));
     ASSERT_EQ(target->LocalAssetCount(), 1);
     EXPECT_EQ(target->FirstAsset()->ReleaseCount(), 1) << "the moved photo lacks the release";
 }
 
 TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedIfOneOfItsReleasesCouldNotBeAdded) {
+    // A release is a signed document that permits the use of a photo. The user adds two, but one of the files is
+    // missing.
     const auto photo = AddUploadedAsset("Harbor");
     const QString scan = ScanRelease("1.png"), missingScan = GetTempPath("gone.png");
-    // The drive with the first scan doesn't respond until Resume.
+    // The drive with the other file doesn't respond until Resume, so the program is still adding releases.
     HungDrive drive(GetTempPath("scans"));
     const auto releaseImport = AddReleasesTo(photo, {missingScan, scan});
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
-    // The program has found out by now that the other scan is missing, but has not told the user yet.
+    // The program has found out by now that one file is missing, but has not told the user yet.
     Queue({photo});
     upload_ = StartUpload();
     EXPECT_TRUE(IsStillRunning(*upload_)) << "the upload doesn't wait for the releases";
