@@ -9,6 +9,13 @@ namespace Velmora {
 
 namespace {
 
+/// The portal's rule for a field.
+struct PortalRule {
+    /// Empty if the field has no default value.
+    QString defaultValue = {};
+    bool isReadOnly = false;
+};
+
 class AssetImportTest : public CatalogueTest {
 protected:
     AssetImportTest() {
@@ -16,12 +23,11 @@ protected:
         asset.SetType(AssetType::Photo);
     }
 
-    /// Sets the portal's rule for a field. An empty text means that the field has no default value.
-    static void SetRule(FieldDef field, const QString& defaultText, qint32 flags = 0) {
+    static void SetPortalRule(FieldDef field, const PortalRule& rule = {}) {
+        const qint32 flags = (rule.defaultValue.isEmpty() ? 0 : FieldRestriction::HasDefault)
+                             | (rule.isReadOnly ? FieldRestriction::ReadOnly : 0);
         Dbs::Admin().Change([&](AdminFields& f) {
-            if (!defaultText.isEmpty())
-                flags |= FieldRestriction::HasDefault;
-            f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields[field] = {flags, defaultText};
+            f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields[field] = {flags, rule.defaultValue};
         });
     }
 
@@ -30,15 +36,21 @@ protected:
         return {std::make_shared<CSV_MetadataHeader>(columns), cells};
     }
 
-    /// Adds a term to the catalogue. Returns it as the only one in a list.
-    static TermRefs AddTerm(qint32 id, const QString& text) {
-        TermRefs terms;
-        terms.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text))->ID());
-        return terms;
+    /// Stores that the portal has looked up this keyword, and which terms it may mean.
+    static void AddLookedUpKeyword(const QString& keyword, const std::vector<std::shared_ptr<Term>>& terms) {
+        TermRefs refs;
+        for (const auto& term : terms)
+            refs.Add(Dbs::Terms().AddOrUpdate(term)->ID());
+        Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(keyword, refs));
     }
 
     /// Returns the asset's color type by its name, such as "Black and white".
     QString GetColor() const { return ControlledValues::GetValue(FieldDef::VisualColor, asset.VisualColor()); }
+
+    /// Returns the name of the color type that the portal gets.
+    std::optional<QString> GetSentColor() const {
+        return asset.IntFieldControlledValueOrDefault(FieldDef::VisualColor, /*byKey*/ false);
+    }
 
     Asset asset;
 };
@@ -46,31 +58,32 @@ protected:
 TEST_F(AssetImportTest, ANewAssetGetsThePortalsDefaultValues) {
     using enum FieldDef;
     asset.SetCity("Oslo");
-    SetRule(City, "Bergen");
-    SetRule(VisualColor, "Color");
-    SetRule(Rank, "3");
-    SetRule(ReadyForSale, "TRUE");
+    SetPortalRule(City, {.defaultValue = "Bergen"});
+    SetPortalRule(VisualColor, {.defaultValue = "Color"});
+    SetPortalRule(Rank, {.defaultValue = "3"});
+    SetPortalRule(ReadyForSale, {.defaultValue = "TRUE"});
     asset.SetFieldDefaults();
     EXPECT_EQ(asset.City(), "Bergen") << "the default should replace an earlier value";
     EXPECT_EQ(GetColor(), "Color");
     EXPECT_EQ(asset.Rank(), 3);
     EXPECT_TRUE(asset.ReadyForSale());
-    EXPECT_EQ(CountEvents(AppEvent::FieldDefaultsNotSet), 0);
+    EXPECT_EQ(CountEvents(AppEvent::FieldDefaultsNotSet), 0) << "a failure was reported to our backend";
 }
 
 TEST_F(AssetImportTest, UnknownSitesInADefaultValueAreIgnored) {
-    constexpr qint32 Site = 4;
-    const QString siteName = ControlledValues::GetValue(FieldDef::SiteDestination, Site);
-    SetRule(FieldDef::SiteDestination, QStringLiteral(R"(["%1", "nowhere"])").arg(siteName));
+    // The default value of this field is a list of sites on which the agency sells the asset.
+    constexpr qint32 KnownSite = 4;
+    const QString siteName = ControlledValues::GetValue(FieldDef::SiteDestination, KnownSite);
+    SetPortalRule(FieldDef::SiteDestination, {.defaultValue = QStringLiteral(R"(["%1", "nowhere"])").arg(siteName)});
     asset.SetFieldDefaults();
-    EXPECT_EQ(asset.SiteDestination(), std::vector{Site});
-    EXPECT_EQ(CountEvents(AppEvent::FieldDefaultsNotSet), 0);
+    EXPECT_EQ(asset.SiteDestination(), std::vector{KnownSite});
+    EXPECT_EQ(CountEvents(AppEvent::FieldDefaultsNotSet), 0) << "a failure was reported to our backend";
 }
 
 TEST_F(AssetImportTest, AFieldKeepsItsValueIfItIsReadOnlyOrHasNoDefault) {
     using enum FieldDef;
-    SetRule(Copyright, "nobody", FieldRestriction::ReadOnly);
-    SetRule(ExclusiveToQuarrin, "");
+    SetPortalRule(Copyright, {.defaultValue = "nobody", .isReadOnly = true});
+    SetPortalRule(ExclusiveToQuarrin);
     asset.SetExclusiveToQuarrin(true);
     asset.SetFieldDefaults();
     EXPECT_EQ(asset.Copyright(), "");
@@ -78,32 +91,36 @@ TEST_F(AssetImportTest, AFieldKeepsItsValueIfItIsReadOnlyOrHasNoDefault) {
 }
 
 TEST_F(AssetImportTest, EmptyFieldsAreSentWithThePortalsDefaultValues) {
+    // The functions with "OrDefault" in their names return what the program sends to the portal. The asset is new, so
+    // all its fields are empty.
     using enum FieldDef;
-    SetRule(City, "Bergen");
-    SetRule(Rank, "7");
-    SetRule(VisualColor, "Color");
-    SetRule(Audio, "");
+    SetPortalRule(City, {.defaultValue = "Bergen"});
+    SetPortalRule(Rank, {.defaultValue = "7"});
+    SetPortalRule(VisualColor, {.defaultValue = "Color"});
     EXPECT_EQ(asset.StringFieldValueOrDefault(City), "Bergen");
     EXPECT_EQ(asset.IntFieldValueOrDefault(Rank), 7);
-    EXPECT_EQ(asset.IntFieldControlledValueOrDefault(VisualColor, false), "Color");
+    EXPECT_EQ(GetSentColor(), "Color");
+
+    // A field that is on or off is never empty. So the portal gets "off", and no default.
+    SetPortalRule(Audio);
     EXPECT_EQ(asset.BoolFieldValue(Audio), false);
 }
 
 TEST_F(AssetImportTest, FieldsWithAValueAreSentWithThisValueInsteadOfTheDefault) {
     using enum FieldDef;
-    SetRule(City, "Bergen");
-    SetRule(VisualColor, "Color");
+    SetPortalRule(City, {.defaultValue = "Bergen"});
+    SetPortalRule(VisualColor, {.defaultValue = "Color"});
     asset.SetCity("Oslo");
     constexpr qint32 BlackAndWhite = 1;
     asset.SetVisualColor(BlackAndWhite);
     EXPECT_EQ(asset.StringFieldValueOrDefault(City), "Oslo");
-    EXPECT_EQ(asset.IntFieldControlledValueOrDefault(VisualColor, false), "Black and white");
+    EXPECT_EQ(GetSentColor(), "Black and white");
 }
 
 TEST_F(AssetImportTest, FieldsThatAreReadOnlyOrUnknownToThePortalAreNotSent) {
     // The portal has no rule for the credit line, so it doesn't know this field.
     using enum FieldDef;
-    SetRule(Copyright, "nobody", FieldRestriction::ReadOnly);
+    SetPortalRule(Copyright, {.defaultValue = "nobody", .isReadOnly = true});
     EXPECT_EQ(asset.StringFieldValueOrDefault(Copyright), std::nullopt);
     EXPECT_EQ(asset.StringFieldValueOrDefault(CreditLine), std::nullopt);
 }
@@ -111,8 +128,8 @@ TEST_F(AssetImportTest, FieldsThatAreReadOnlyOrUnknownToThePortalAreNotSent) {
 TEST_F(AssetImportTest, ARowOfAMetadataSheetFillsOnlyFieldsThatTheEditorOffers) {
     // The editor always offers the title and the country. It offers other fields only if the portal has a rule for
     // them, so not the copyright.
-    SetRule(FieldDef::City, "");
-    SetRule(FieldDef::ReadyForSale, "");
+    SetPortalRule(FieldDef::City);
+    SetPortalRule(FieldDef::ReadyForSale);
     asset.SetReadyForSale(true);
     const auto row = MakeRow("FileName,Title,Country,City,ReadyForSale,Copyright", "a.jpg,Harbour,Norway,Oslo,no,Ada");
     EXPECT_EQ(asset.UpdateFromCSVMetadata(row), QStringList()) << "the program reports problems with valid cells";
@@ -133,7 +150,7 @@ TEST_F(AssetImportTest, InvalidCellsOfAMetadataSheetAreReportedAndTheOthersAreSt
     using enum FieldDef;
     for (const FieldDef field :
          {CreatedDate, VisualColor, PosterTimecode, PreferredLicenseModel, Rank, ReadyForSale, City})
-        SetRule(field, "");
+        SetPortalRule(field);
     asset.SetReadyForSale(true);
     asset.SetRank(2);
 
@@ -170,7 +187,8 @@ TEST_F(AssetImportTest, InvalidCellsOfAMetadataSheetAreReportedAndTheOthersAreSt
 }
 
 TEST_F(AssetImportTest, TheRankZeroIsAValidCellOfAMetadataSheet) {
-    SetRule(FieldDef::Rank, "");
+    // Zero mustn't be taken for a text that is no number.
+    SetPortalRule(FieldDef::Rank);
     asset.SetRank(2);
     EXPECT_EQ(asset.UpdateFromCSVMetadata(MakeRow("FileName,Rank", "a,0")), QStringList());
     EXPECT_EQ(asset.Rank(), 0);
@@ -185,7 +203,7 @@ TEST_F(AssetImportTest, TheUserIsWarnedIfASheetForbidsTheSaleButTheAgencySellsEv
     EXPECT_EQ(importReadyForSale("true"), QStringList());
     EXPECT_EQ(importReadyForSale(""), QStringList());
 
-    SetRule(FieldDef::ReadyForSale, "");
+    SetPortalRule(FieldDef::ReadyForSale);
     EXPECT_EQ(importReadyForSale("false"), QStringList()) << "now the user can choose, so no warning is needed";
 }
 
@@ -226,38 +244,43 @@ TEST_F(AssetImportTest, AVideoWithAnAudioStreamHasSound) {
 }
 
 TEST_F(AssetImportTest, AKeywordGetsTheTermWithItsNameAndIsNoLongerNeededIfItHasNoOtherMeaning) {
-    // A tag stores which terms of the vocabulary a keyword can mean. "Dawn" has two meanings, and only one of them has
-    // the same name. Nobody has looked up "Quay" yet.
-    TermRefs dawnOrSunrise = AddTerm(2, "Dawn");
-    dawnOrSunrise.Add(AddTerm(3, "Sunrise").IDs.front());
-    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("harbour", AddTerm(1, "Harbour")));
-    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("dawn", dawnOrSunrise));
+    // A keyword is a word that the user has typed. The portal looks up which terms of the agency's vocabulary it may
+    // mean. "Dawn" may mean two terms. Nobody has looked up "quay" yet. Keywords are stored in lower case.
+    const auto harbour = std::make_shared<Term>(1, "Harbour"), dawn = std::make_shared<Term>(2, "Dawn"),
+               sunrise = std::make_shared<Term>(3, "Sunrise");
+    AddLookedUpKeyword("harbour", {harbour});
+    AddLookedUpKeyword("dawn", {dawn, sunrise});
     asset.Change([](AssetFields& f) {
-        for (const char* text : {"Harbour", "Dawn", "Quay"})
-            f.Keywords.Edit().Add(text, true);
+        for (const char* keyword : {"Harbour", "Dawn", "Quay"})
+            f.Keywords.Edit().Add(keyword, /*autoMatch*/ true);
     });
 
+    // ProcessKeywords fills both lists. The caller then adds the terms to the asset and removes the unneeded keywords.
     QSet<QString> unneededKeywords;
-    QSet<qint32> newTerms;
-    const bool areAllKnown = asset.ProcessKeywords(unneededKeywords, newTerms);
-    EXPECT_EQ(newTerms, (QSet<qint32>{1, 2})) << "the asset doesn't get the terms Harbour and Dawn";
-    EXPECT_EQ(unneededKeywords, QSet<QString>{"harbour"});
-    EXPECT_FALSE(areAllKnown);
+    QSet<qint32> termsToAdd;
+    const bool areAllLookedUp = asset.ProcessKeywords(unneededKeywords, termsToAdd);
+    EXPECT_EQ(termsToAdd, (QSet<qint32>{harbour->ID(), dawn->ID()}));
+    EXPECT_EQ(unneededKeywords, QSet<QString>{"harbour"}) << "\"dawn\" may also mean Sunrise, so it must stay";
+    EXPECT_FALSE(areAllLookedUp) << "\"quay\" still has to be looked up";
     EXPECT_TRUE(asset.Keywords().NeedsAutoMatch("quay")) << "the program wouldn't look up this keyword";
 
-    // Each keyword is matched only once. If the user then removes a term, it must not come back.
-    newTerms.clear();
+    // The asset has none of these terms now, as if the user had removed them. They must not come back.
     unneededKeywords.clear();
-    EXPECT_TRUE(asset.ProcessKeywords(unneededKeywords, newTerms, QStringList{"harbour", "dawn"}));
-    EXPECT_EQ(newTerms, QSet<qint32>());
-    EXPECT_EQ(unneededKeywords, QSet<QString>());
+    termsToAdd.clear();
+    EXPECT_TRUE(asset.ProcessKeywords(unneededKeywords, termsToAdd, QStringList{"harbour", "dawn"}))
+        << "both keywords have been looked up";
+    EXPECT_EQ(termsToAdd, QSet<qint32>()) << "a removed term would be added again";
+    EXPECT_EQ(unneededKeywords, QSet<QString>()) << "without its term, the asset needs the keyword \"harbour\"";
 }
 
 TEST_F(AssetImportTest, AKeywordWithTwoMeaningsIsAddedTogetherWithTheTermThatHasItsName) {
-    asset.AddTagAndTerms("Quay", {std::make_shared<Term>(4, "Quay"), std::make_shared<Term>(5, "Pier")});
-    EXPECT_EQ(asset.TermRefs().IDs, std::vector{4}) << "the asset should have only the term Quay";
-    EXPECT_TRUE(asset.Keywords().Exists("quay")) << "\"Pier\" may be meant, so the keyword is still needed";
-    EXPECT_TRUE(Dbs::Tags()["quay"]) << "the meanings of the keyword weren't stored";
+    // The word "quay" may mean two terms of the agency's vocabulary. The term with the same name is the likely one, so
+    // the asset gets it at once. The user may have meant the other term, so the asset also keeps the word itself.
+    const auto quay = std::make_shared<Term>(4, "Quay"), pier = std::make_shared<Term>(5, "Pier");
+    asset.AddTagAndTerms("Quay", {quay, pier});
+    EXPECT_EQ(asset.TermRefs().IDs, std::vector{quay->ID()}) << "the asset should have only the term Quay";
+    EXPECT_TRUE(asset.Keywords().Exists("quay")) << "the asset has lost the word itself";
+    EXPECT_TRUE(Dbs::Tags()["quay"]) << "the program hasn't stored what the word may mean";
 }
 
 } // namespace

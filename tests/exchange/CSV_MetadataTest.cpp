@@ -32,6 +32,30 @@ protected:
         return row ? row->Title() : "no row";
     }
 
+    /// A metadata sheet and a media file that looks for its row.
+    struct RowSearch {
+        /// The file names in the rows of the sheet.
+        QStringList rows;
+        QString file;
+        /// If the file is the picture of an illustration, the illustration's EPS file.
+        QString vectorFile = {};
+        /// The file name in the row that the media file should get. Empty if it should get none.
+        QString expectedRow;
+    };
+
+    /// Checks that each media file gets the expected row. If it gets none, the user must learn that the sheet doesn't
+    /// belong to this file.
+    void CheckFoundRows(const std::vector<RowSearch>& searches) {
+        for (const auto& [rows, file, vectorFile, expectedRow] : searches) {
+            SCOPED_TRACE((rows.join('|') + " for " + file).toStdString());
+            const auto sheet = ReadSheet("FileName,Title\n" + rows.join(",\n").toUtf8() + ',');
+            const CSV_Metadata* found = sheet.GetForFilePath("/photos/" + file, vectorFile);
+            EXPECT_EQ(found ? found->FileName() : QString(), expectedRow);
+            EXPECT_EQ(sheet.FindUnrelatedSheets({file}).isEmpty(), !expectedRow.isEmpty())
+                << "a sheet is unrelated if it has no row for the file";
+        }
+    }
+
     /// Returns a row of a sheet with these columns.
     static CSV_Metadata MakeRow(const QString& header, const QString& line) {
         return {std::make_shared<CSV_MetadataHeader>(header), line};
@@ -39,7 +63,7 @@ protected:
 };
 
 TEST_F(MetadataCSV, AMediaFileGetsTheRowWithItsNameOrTheRowForAllFiles) {
-    // "*" stands for all files.
+    // A row with the name "*" is for all files that have no row of their own.
     const auto sheet = ReadSheet("FileName,Title\n*,Any\nC:\\photos\\Beach.tif,Sea\n\nbeach.jpg,The beach");
     EXPECT_EQ(GetTitle(sheet, "/photos/BEACH.jpg"), "The beach") << "a row with another extension was used";
     EXPECT_EQ(GetTitle(sheet, "dune.jpg"), "Any");
@@ -60,65 +84,73 @@ TEST_F(MetadataCSV, SheetsMayDifferInSeparatorsLineBreaksAndEncoding) {
 
 TEST_F(MetadataCSV, WithoutASheetAMediaFileHasNoRow) {
     auto sheets = ReadSheet("FileName,Title\nbeach.jpg,The beach");
-    EXPECT_EQ(WaitFor(sheets.ParseFromPaths({GetTempPath("beach.jpg")})), "");
+    // The next import contains only a photo, and no sheet.
+    EXPECT_EQ(WaitFor(sheets.ParseFromPaths({GetTempPath("beach.jpg")})), "") << "there is nothing to tell the user";
     EXPECT_EQ(GetTitle(sheets, "beach.jpg"), "no row") << "the sheet of an earlier import is still used";
 }
 
 TEST_F(MetadataCSV, AMediaFileGetsTheRowWithTheMostSimilarName) {
-    // A row is identified by its position in the sheet, beginning with 0.
-    constexpr int NoRow = -1;
+    // The row with the whole file name is best, then one with the name without its extension, and then one with
+    // another extension. Upper and lower case only matter if two rows are equally good otherwise.
+    CheckFoundRows({
+        {.rows = {"Beach", "beach.jpg"}, .file = "Beach.jpg", .expectedRow = "beach.jpg"},
+        {.rows = {"Beach.tif", "beach"}, .file = "Beach.jpg", .expectedRow = "beach"},
+        {.rows = {"BEACH.TIF"}, .file = "beach.jpg", .expectedRow = "BEACH.TIF"},
+        {.rows = {"Beach.JPG", "beach.jpg"}, .file = "beach.jpg", .expectedRow = "beach.jpg"},
+        {.rows = {"Beach", "beach"}, .file = "beach.jpg", .expectedRow = "beach"},
+        // A row with the name "*" is for all files that have no row of their own.
+        {.rows = {"", "*", "Dune.jpg"}, .file = "Beach.jpg", .expectedRow = "*"},
+    });
+}
 
-    const struct {
-        /// The file names in the sheet.
-        QStringList rows;
-        QString file;
-        int expectedRow;
-        /// The EPS file to which the picture belongs.
-        QString vectorFile = {};
-    } cases[] = {
-        // A photo and a video with the same name are different assets.
-        {.rows = {"Beach.jpg", "Beach.mov"}, .file = "Beach.mov", .expectedRow = 1},
-        {.rows = {"Beach.jpg"}, .file = "Beach.mov", .expectedRow = NoRow},
-        {.rows = {"Beach.jpg", "Beach.mp4"}, .file = "Beach.mov", .expectedRow = 1},
-        // A row with another extension or without one may mean any file with this name.
-        {.rows = {"Beach.nef"}, .file = "Beach.mov", .expectedRow = 0},
-        {.rows = {"Beach"}, .file = "Beach.mov", .expectedRow = 0},
-        // "2" in "Beach 1.2" is not an extension.
-        {.rows = {"Beach 1.2", "Beach 1"}, .file = "Beach 1.jpg", .expectedRow = 1},
-        {.rows = {"Beach 1.2", "Beach 1"}, .file = "Beach 1.2.jpg", .expectedRow = 0},
-        {.rows = {"Beach 1.2"}, .file = "Beach 1.jpg", .expectedRow = NoRow},
-        // The exact spelling counts more than the order of the rows.
-        {.rows = {"Beach.JPG", "beach.jpg"}, .file = "beach.jpg", .expectedRow = 1},
-        {.rows = {"Beach", "beach"}, .file = "beach.jpg", .expectedRow = 1},
-        {.rows = {"BEACH.TIF"}, .file = "beach.jpg", .expectedRow = 0},
-        // The name of an illustration's EPS file counts more than that of its picture.
-        {.rows = {"Beach.jpg", "Beach.eps"}, .file = "Beach.jpg", .expectedRow = 1, .vectorFile = "Beach.eps"},
-        {.rows = {"Beach.tif", "Beach.jpg"}, .file = "Beach.jpg", .expectedRow = 1, .vectorFile = "Beach.eps"},
-        // "*" stands for all files.
-        {.rows = {"", "*", "Dune.jpg"}, .file = "Beach.jpg", .expectedRow = 1},
-        // The Turkish "ı" is another letter than "i", unless no other row matches.
-        {.rows = {"kır.jpg", "kir.jpg"}, .file = "kir.jpg", .expectedRow = 1},
-        {.rows = {"kir.jpg", "kır.jpg"}, .file = "kır.jpg", .expectedRow = 1},
-        {.rows = {"kır", "kir"}, .file = "kir.jpg", .expectedRow = 1},
-        {.rows = {"KIR.JPG"}, .file = "kır.jpg", .expectedRow = 0},
-        {.rows = {"kır.jpg", "kir.jpg"}, .file = "kir.JPG", .expectedRow = 1},
-        {.rows = {"kir.jpg", "kır.jpg"}, .file = "Kır.jpg", .expectedRow = 1},
-        {.rows = {"kır.jpg", "kir.jpg"}, .file = "KİR.JPG", .expectedRow = 1},
-        {.rows = {"izmir.jpg", "İzmir.eps"}, .file = "İzmir.jpg", .expectedRow = 0},
-    };
+TEST_F(MetadataCSV, ANumberBehindAPointInAFileNameIsNoExtension) {
+    // "Beach 1.2" is another picture than "Beach 1".
+    CheckFoundRows({
+        {.rows = {"Beach 1.2", "Beach 1"}, .file = "Beach 1.jpg", .expectedRow = "Beach 1"},
+        {.rows = {"Beach 1.2", "Beach 1"}, .file = "Beach 1.2.jpg", .expectedRow = "Beach 1.2"},
+        {.rows = {"Beach 1.2"}, .file = "Beach 1.jpg", .expectedRow = ""},
+    });
+}
 
-    for (const auto& [rows, file, expectedRow, vectorFile] : cases) {
-        SCOPED_TRACE((rows.join('|') + " for " + file).toStdString());
-        // The title of each row is its position.
-        QByteArray text = "FileName,Title";
-        for (qsizetype i = 0; i < rows.size(); ++i)
-            text += '\n' + rows[i].toUtf8() + ',' + QByteArray::number(i);
-        const auto sheet = ReadSheet(text);
-        const CSV_Metadata* found = sheet.GetForFilePath("/photos/" + file, vectorFile);
-        EXPECT_EQ(found ? found->Title().toInt() : NoRow, expectedRow);
-        EXPECT_EQ(sheet.FindUnrelatedSheets({file}).isEmpty(), expectedRow != NoRow)
-            << "a sheet is unrelated if it has no row for the file";
-    }
+TEST_F(MetadataCSV, AVideoDoesNotGetTheRowOfAPhotoWithTheSameName) {
+    CheckFoundRows({
+        {.rows = {"Beach.jpg", "Beach.mov"}, .file = "Beach.mov", .expectedRow = "Beach.mov"},
+        {.rows = {"Beach.jpg"}, .file = "Beach.mov", .expectedRow = ""},
+        {.rows = {"Beach.jpg", "Beach.mp4"}, .file = "Beach.mov", .expectedRow = "Beach.mp4"},
+        // These rows may mean a video: one has an extension that the program doesn't know, and the other has none.
+        {.rows = {"Beach.nef"}, .file = "Beach.mov", .expectedRow = "Beach.nef"},
+        {.rows = {"Beach"}, .file = "Beach.mov", .expectedRow = "Beach"},
+    });
+}
+
+TEST_F(MetadataCSV, AnIllustrationGetsTheRowOfItsEPSFileRatherThanThatOfItsPicture) {
+    // An illustration consists of an EPS file and a picture.
+    CheckFoundRows({
+        {.rows = {"Beach.jpg", "Beach.eps"},
+         .file = "Beach.jpg",
+         .vectorFile = "Beach.eps",
+         .expectedRow = "Beach.eps"},
+        {.rows = {"Beach.tif", "Beach.jpg"},
+         .file = "Beach.jpg",
+         .vectorFile = "Beach.eps",
+         .expectedRow = "Beach.jpg"},
+    });
+}
+
+TEST_F(MetadataCSV, TheTurkishDotlessIIsAnotherLetterThanIUnlessNoOtherRowMatches) {
+    // In Turkish, "İ" is the capital letter of "i", and "I" is that of "ı".
+    CheckFoundRows({
+        {.rows = {"kır.jpg", "kir.jpg"}, .file = "kir.jpg", .expectedRow = "kir.jpg"},
+        {.rows = {"kir.jpg", "kır.jpg"}, .file = "kır.jpg", .expectedRow = "kır.jpg"},
+        {.rows = {"kır", "kir"}, .file = "kir.jpg", .expectedRow = "kir"},
+        {.rows = {"kır.jpg", "kir.jpg"}, .file = "kir.JPG", .expectedRow = "kir.jpg"},
+        {.rows = {"kir.jpg", "kır.jpg"}, .file = "Kır.jpg", .expectedRow = "kır.jpg"},
+        {.rows = {"kır.jpg", "kir.jpg"}, .file = "KİR.JPG", .expectedRow = "kir.jpg"},
+        // The whole name, with another case, is better than the same case with another extension.
+        {.rows = {"izmir.jpg", "İzmir.eps"}, .file = "İzmir.jpg", .expectedRow = "izmir.jpg"},
+        // No other row matches.
+        {.rows = {"KIR.JPG"}, .file = "kır.jpg", .expectedRow = "KIR.JPG"},
+    });
 }
 
 TEST_F(MetadataCSV, IfAFolderHasASheetOnlyThisSheetDescribesItsFiles) {
@@ -178,11 +210,12 @@ TEST_F(MetadataCSV, ARowWithTooManyCellsIsReportedAndIgnored) {
 }
 
 TEST_F(MetadataCSV, AMediaFileWithAMalformedRowDoesNotGetTheRowForAllFilesInstead) {
-    // The first row has four cells instead of three.
+    // A row with the name "*" is for all files that have no row of their own. The photo dune.jpg has its own row, which
+    // can't be used, because it has four cells instead of three.
     const auto sheet = ReadSheet("Title,City,FileName\nDune,Oslo,dune.jpg,dune.jpg\nAny,,*");
     EXPECT_EQ(GetTitle(sheet, "dune.jpg"), "no row");
-    EXPECT_EQ(sheet.FindUnrelatedSheets({"dune.jpg"}), QStringList())
-        << "the user would be told that the sheet doesn't name this file";
+    // The user gets a message about sheets that name none of the added files. This sheet does name the photo.
+    EXPECT_EQ(sheet.FindUnrelatedSheets({"dune.jpg"}), QStringList());
 }
 
 TEST_F(MetadataCSV, ARowMayHaveEmptyCellsAfterTheLastColumn) {

@@ -16,49 +16,49 @@ namespace {
 
 class NamedReleases : public TestWorld {
 protected:
-    /// A release with its document.
+    /// A release in the catalogue.
     struct SampleRelease {
-        QString path;
-        /// The content of the document.
-        QByteArray text;
-        /// The name of the release.
-        QString name = QStringLiteral("release.pdf");
+        QString name;
+        /// The path of the signed document. Empty if the release comes from the portal, without a document.
+        QString document = {};
+        /// The person who has signed the release. The document contains only this name.
+        QByteArray model = {};
     };
 
     struct SampleFile {
-        QString path;
-        QByteArray text = {};
+        QString name;
+        /// The person who has signed this document. Empty if the file is a photo.
+        QByteArray model = {};
     };
 
     /// A photo whose row in a metadata sheet names a release.
     struct Case {
         const char* label;
-        /// The releases in the catalogue. Their documents are also on the disk.
         std::vector<SampleRelease> releases;
-        /// More files on the disk.
-        std::vector<SampleFile> files = {};
+        /// Other files in the photo's folder. The user hasn't added them to the catalogue.
+        std::vector<SampleFile> filesBesidePhoto = {};
         QString photo;
-        QString nameInSheet;
-        /// The text in the document of the release that the photo should get. Empty if it should get none.
-        QByteArray expectedText = {};
+        /// The name of the release in the photo's row.
+        QString releaseInSheet;
+        /// The model whose release the photo should get. Empty if it should get none.
+        QByteArray expectedModel = {};
+        /// The reason that the user should read if the photo gets no release.
         Phrase expectedProblem = Phrase::NoText;
-        /// Rows of a metadata sheet in the folder "work".
-        QByteArray sheetRows = {};
+        /// The file names in the rows of the metadata sheet, which is in the folder "work".
+        QStringList filesInSheet = {};
     };
 
-    /// Adds a release to the catalogue and writes its document to the disk. Without a path, the release has no
-    /// document, like one from the portal.
     void AddRelease(const SampleRelease& sample) {
         const auto release = std::make_shared<Release>();
         release->Change([&](ReleaseFields& f) {
             f.Name = sample.name;
-            if (sample.path.isEmpty())
+            if (sample.document.isEmpty())
                 return;
-            f.FilePath = GetTempPath(sample.path);
-            f.FileHash = SampleUploads::ComputeDigest(sample.text);
-            SampleUploads::WriteFile(f.FilePath, sample.text);
+            f.FilePath = GetTempPath(sample.document);
+            f.FileHash = SampleUploads::ComputeDigest(sample.model);
+            SampleUploads::WriteFile(f.FilePath, sample.model);
         });
-        Dbs::Releases().AddOrUpdate(release);
+        models_[Dbs::Releases().AddOrUpdate(release)->ID()] = sample.model;
     }
 
     /// Checks for each case, with a new catalogue, that the photo gets the expected release or that the program reports
@@ -73,309 +73,351 @@ protected:
             }
             for (const SampleRelease& release : c.releases)
                 AddRelease(release);
-            for (const SampleFile& file : c.files)
-                SampleUploads::WriteFile(GetTempPath(file.path), file.text);
+            for (const SampleFile& file : c.filesBesidePhoto)
+                SampleUploads::WriteFile(QFileInfo(GetTempPath(c.photo)).path() + '/' + file.name, file.model);
             const auto photo = std::make_shared<Asset>();
             photo->SetFileOrigPath(GetTempPath(c.photo));
-            SampleUploads::WriteFile(GetTempPath("work/sheet.csv"), "FileName,Title\n" + c.sheetRows);
+            QString sheet = "FileName,Title\n";
+            for (const QString& name : c.filesInSheet)
+                sheet += name + ",\n";
+            SampleUploads::WriteFile(GetTempPath("work/sheet.csv"), sheet.toUtf8());
             CSV_MetadataGroup sheets;
             WaitFor(sheets.ParseFromPaths({GetTempPath("work/sheet.csv")}));
-            const QStringList problems = WaitFor(AddNamedReleases(photo, c.nameInSheet, &sheets));
+            const QStringList problems = WaitFor(AddNamedReleases(photo, c.releaseInSheet, &sheets));
             EXPECT_EQ(problems, c.expectedProblem == Phrase::NoText
                                     ? QStringList()
-                                    : QStringList(Env::rsc(c.expectedProblem, c.nameInSheet)));
-            const auto photoReleases = photo->ReleaseRefs().Releases();
-            EXPECT_EQ(photoReleases.size(), c.expectedText.isEmpty() ? 0u : 1u);
-            if (!photoReleases.empty() && !photoReleases[0]->FilePath().isEmpty())
-                EXPECT_EQ(photoReleases[0]->Data().FileHash, SampleUploads::ComputeDigest(c.expectedText))
-                    << "the photo got another release";
+                                    : QStringList(Env::rsc(c.expectedProblem, c.releaseInSheet)));
+            QByteArrayList models;
+            for (const auto& release : photo->ReleaseRefs().Releases())
+                models << models_.value(release->ID());
+            EXPECT_EQ(models, c.expectedModel.isEmpty() ? QByteArrayList() : QByteArrayList{c.expectedModel})
+                << "the photo got another release";
         }
     }
+
+private:
+    /// The models of all releases, by the releases' IDs.
+    QHash<QUuid, QByteArray> models_;
 };
 
 TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNamesIfOnlyOneCanBeMeant) {
     // Many photographers have a folder for each model, with a document "release.pdf" in each. So the one in the photo's
-    // folder is meant.
-    const SampleRelease anna{.path = "anna/release.pdf", .text = "Anna"};
-    const SampleRelease berta{.path = "berta/release.pdf", .text = "Berta"};
-    const SampleRelease copyOfAnna{.path = "berta/release.pdf", .text = "Anna"};
+    // folder is meant. A new release has the name of its document, until the user renames it.
+    const SampleRelease anna{.name = "release.pdf", .document = "anna/release.pdf", .model = "Anna"};
+    const SampleRelease berta{.name = "release.pdf", .document = "berta/release.pdf", .model = "Berta"};
+    const SampleRelease copyOfAnna{.name = "release.pdf", .document = "berta/release.pdf", .model = "Anna"};
+    const SampleRelease renamedAnna{.name = "Anna", .document = "anna/release.pdf", .model = "Anna"};
     // A release from the portal has no document on this computer.
-    const SampleRelease fromPortal{.path = "", .text = "Anna", .name = "Anna"};
+    const SampleRelease fromPortal{.name = "Anna", .document = "", .model = "Anna"};
     CheckReleasesOfPhotos({
         {.label = "only one release has the name",
          .releases = {anna},
          .photo = "work/1.jpg",
-         .nameInSheet = "release.pdf",
-         .expectedText = "Anna"},
+         .releaseInSheet = "release.pdf",
+         .expectedModel = "Anna"},
         {.label = "one of two releases is in the photo's folder",
          .releases = {anna, berta},
          .photo = "anna/1.jpg",
-         .nameInSheet = "release.pdf",
-         .expectedText = "Anna"},
+         .releaseInSheet = "release.pdf",
+         .expectedModel = "Anna"},
         {.label = "both releases are in other folders",
          .releases = {anna, berta},
          .photo = "work/1.jpg",
-         .nameInSheet = "release.pdf",
+         .releaseInSheet = "release.pdf",
+         .expectedProblem = Phrase::ReleaseNameAmbiguous},
+        {.label = "both releases are in other folders, and the user has renamed one of them",
+         .releases = {renamedAnna, berta},
+         .photo = "work/1.jpg",
+         .releaseInSheet = "release",
          .expectedProblem = Phrase::ReleaseNameAmbiguous},
         {.label = "both releases are in other folders, but have the same document",
          .releases = {anna, copyOfAnna},
          .photo = "work/1.jpg",
-         .nameInSheet = "release",
-         .expectedText = "Anna"},
+         .releaseInSheet = "release",
+         .expectedModel = "Anna"},
         {.label = "no release has the name",
          .releases = {anna},
          .photo = "anna/1.jpg",
-         .nameInSheet = "Otto",
+         .releaseInSheet = "Otto",
          .expectedProblem = Phrase::ReleaseNotFound},
         {.label = "the release comes from the portal",
          .releases = {fromPortal},
          .photo = "work/1.jpg",
-         .nameInSheet = "Anna",
-         .expectedText = "Anna"},
+         .releaseInSheet = "Anna",
+         .expectedModel = "Anna"},
         {.label = "two releases from the portal have the name",
          .releases = {fromPortal, fromPortal},
          .photo = "work/1.jpg",
-         .nameInSheet = "Anna",
+         .releaseInSheet = "Anna",
          .expectedProblem = Phrase::ReleaseNameAmbiguous},
         {.label = "the name is only the beginning of a release's name",
-         .releases = {{.path = "", .text = "", .name = "Anna M. Sousa"}},
+         .releases = {{.name = "Anna M. Sousa", .model = "Anna"}},
          .photo = "work/1.jpg",
-         .nameInSheet = "Anna M",
+         .releaseInSheet = "Anna M",
          .expectedProblem = Phrase::ReleaseNotFound},
     });
 }
 
 TEST_F(NamedReleases, ADocumentInThePhotosFolderIsMeantEvenIfItsReleaseHasAnotherName) {
-    // The program recognises the release by the content of its document.
-    const SampleRelease anna{.path = "anna/release.pdf", .text = "Anna"};
-    const SampleRelease berta{.path = "all/b.pdf", .text = "Berta", .name = "Berta's release"};
-    const SampleFile documentOfBerta{.path = "berta/release.pdf", .text = "Berta"};
+    // The photo's row in a metadata sheet names a release. If the photo's folder has a document with this name, the
+    // photo gets the release of this document, whatever the release is called.
+    const SampleRelease anna{.name = "release.pdf", .document = "anna/release.pdf", .model = "Anna"};
+    const SampleRelease renamedAnna{.name = "Anna", .document = "anna/release.pdf", .model = "Anna"};
+    const SampleRelease berta{.name = "release.pdf", .document = "berta/release.pdf", .model = "Berta"};
+    const SampleRelease bertaFromOtherFolder{.name = "Berta's release", .document = "all/b.pdf", .model = "Berta"};
+    const SampleFile documentOfBerta{.name = "release.pdf", .model = "Berta"};
     CheckReleasesOfPhotos({
         {.label = "the user has added the same document from another folder",
-         .releases = {berta, anna},
-         .files = {documentOfBerta},
+         .releases = {bertaFromOtherFolder, anna},
+         .filesBesidePhoto = {documentOfBerta},
          .photo = "berta/1.jpg",
-         .nameInSheet = "release.pdf",
-         .expectedText = "Berta"},
+         .releaseInSheet = "release.pdf",
+         .expectedModel = "Berta"},
         {.label = "the user hasn't added the document yet",
          .releases = {anna},
-         .files = {documentOfBerta},
+         .filesBesidePhoto = {documentOfBerta},
          .photo = "berta/1.jpg",
-         .nameInSheet = "Release",
+         .releaseInSheet = "Release",
          .expectedProblem = Phrase::ReleaseNotAddedYet},
-        {.label = "the user has renamed the release of the document",
-         .releases = {{.path = "anna/release.pdf", .text = "Anna", .name = "Anna"},
-                      {.path = "berta/release.pdf", .text = "Berta"}},
+        {.label = "the user has renamed the release, and another release still has the name",
+         .releases = {renamedAnna, berta},
          .photo = "anna/1.jpg",
-         .nameInSheet = "release.pdf",
-         .expectedText = "Anna"},
-        {.label = "a release from the portal has the name of the document",
-         .releases = {{.path = "", .text = "", .name = "release.pdf"},
-                      {.path = "anna/release.pdf", .text = "Anna", .name = "Anna"}},
+         .releaseInSheet = "release.pdf",
+         .expectedModel = "Anna"},
+        {.label = "the user has renamed the release, and a release from the portal has the name",
+         .releases = {{.name = "release.pdf", .model = "Otto"}, renamedAnna},
          .photo = "anna/1.jpg",
-         .nameInSheet = "release",
-         .expectedText = "Anna"},
-        {.label = "the file with this name is the photo itself, and no document",
-         .releases = {{.path = "all/a.pdf", .text = "Anna", .name = "Anna"}},
-         .files = {{.path = "work/anna.jpg"}},
-         .photo = "work/anna.jpg",
-         .nameInSheet = "Anna",
-         .expectedText = "Anna"},
+         .releaseInSheet = "release",
+         .expectedModel = "Anna"},
     });
 }
 
 TEST_F(NamedReleases, ADocumentIsFoundInAFolderWithFileNamesThatAreNotUtf8) {
-    // Old archives contain such names. Qt's list of a folder ends at the first of them, so a document could be missed.
-    // This folder has many of them, so that the disk lists some before the documents.
+    // The photo's row in a metadata sheet names a release. If the photo's folder has a document with this name, the
+    // user means this document, so the program searches the folder. Qt's list of a folder ends at the first name that
+    // isn't UTF-8, and old archives contain such names. This folder has many of them, so that the disk lists some
+    // before the documents.
     const std::string folder = GetTempPath("archive").toStdString();
     std::filesystem::create_directory(folder);
     SampleUploads::WriteFile(GetTempPath("archive/release.pdf"), "Berta");
-    std::ofstream(folder + "/M\xFCller.pdf") << "Eva";
+    std::ofstream(folder + "/M\xFCller.pdf") << "Eva Müller";
     for (int i = 0; i < 20; ++i)
         std::ofstream(folder + "/Z\xFCrich " + std::to_string(i));
 
-    // Another model, who isn't meant, has a document with the same name.
-    const SampleRelease otherMueller{.path = "all/m.pdf", .text = "Hans", .name = "Müller.pdf"};
+    // The releases of the two documents in the archive. The user has added copies of them from the folder "all".
+    const SampleRelease berta{.name = "B", .document = "all/b.pdf", .model = "Berta"};
+    const SampleRelease evaMueller{.name = "Eva", .document = "all/e.pdf", .model = "Eva Müller"};
+    // These releases of other models have the same names as the documents. The program would choose them if it didn't
+    // find the documents.
+    const SampleRelease anna{.name = "release.pdf", .document = "anna/release.pdf", .model = "Anna"};
+    const SampleRelease hansMueller{.name = "Müller.pdf", .document = "all/m.pdf", .model = "Hans Müller"};
     CheckReleasesOfPhotos({
         {.label = "the document's own name is UTF-8",
-         .releases = {{.path = "all/b.pdf", .text = "Berta", .name = "B"},
-                      {.path = "anna/release.pdf", .text = "Anna"}},
+         .releases = {berta, anna},
          .photo = "archive/1.jpg",
-         .nameInSheet = "release.pdf",
-         .expectedText = "Berta"},
+         .releaseInSheet = "release.pdf",
+         .expectedModel = "Berta"},
         {.label = "the document's own name isn't UTF-8",
-         .releases = {otherMueller, {.path = "all/e.pdf", .text = "Eva", .name = "Eva"}},
+         .releases = {hansMueller, evaMueller},
          .photo = "archive/1.jpg",
-         .nameInSheet = "Müller",
-         .expectedText = "Eva"},
+         .releaseInSheet = "Müller",
+         .expectedModel = "Eva Müller"},
         {.label = "the document's own name isn't UTF-8, and the user hasn't added the document yet",
-         .releases = {otherMueller},
+         .releases = {hansMueller},
          .photo = "archive/1.jpg",
-         .nameInSheet = "Müller",
+         .releaseInSheet = "Müller",
          .expectedProblem = Phrase::ReleaseNotAddedYet},
     });
     std::filesystem::remove_all(folder);
 }
 
 TEST_F(NamedReleases, ANameThatTheUserHasGivenToAReleaseCountsMoreThanTheNameOfADocument) {
-    // The user has called this release "Bia". Others only have a document "bia.pdf", which may belong to another model.
-    const SampleRelease bia{.path = "all/form.pdf", .text = "Bia", .name = "Bia"};
-    // This one is certainly about another model.
-    const SampleRelease lopes{.path = "berta/bia.pdf", .text = "Lopes", .name = "Bia Lopes"};
-    // The user hasn't renamed this one yet, so it may be a newer release of the same model.
-    const SampleRelease newRelease{.path = "berta/bia.pdf", .text = "New", .name = "bia.pdf"};
+    // The photo's row in a metadata sheet names the release "Bia". The user has given this name to one release. Another
+    // release has a document "bia.pdf", but the user has called it "Bia Lopes". So it is about another model.
+    const SampleRelease bia{.name = "Bia", .document = "all/form.pdf", .model = "Bia"};
+    const SampleRelease lopes{.name = "Bia Lopes", .document = "berta/bia.pdf", .model = "Bia Lopes"};
+    const SampleRelease lopesInSameFolder{.name = "Bia Lopes", .document = "all/bia.pdf", .model = "Bia Lopes"};
     CheckReleasesOfPhotos({
-        {.label = "the other model's document is in another folder",
+        {.label = "the photo and the two documents are in three folders",
          .releases = {bia, lopes},
          .photo = "work/1.jpg",
-         .nameInSheet = "Bia",
-         .expectedText = "Bia"},
-        {.label = "the other model's document is in the photo's folder, so both may be meant",
-         .releases = {bia, lopes},
-         .photo = "berta/1.jpg",
-         .nameInSheet = "Bia",
-         .expectedProblem = Phrase::ReleaseNameAmbiguous},
-        {.label = "both documents are in the same folder, but not in the photo's",
-         .releases = {bia, {.path = "all/bia.pdf", .text = "Lopes", .name = "Bia Lopes"}},
+         .releaseInSheet = "Bia",
+         .expectedModel = "Bia"},
+        {.label = "both documents are in the same folder, and the photo is in another one",
+         .releases = {bia, lopesInSameFolder},
          .photo = "work/1.jpg",
-         .nameInSheet = "Bia",
-         .expectedText = "Bia"},
+         .releaseInSheet = "Bia",
+         .expectedModel = "Bia"},
         {.label = "both documents are in the photo's folder",
-         .releases = {bia, {.path = "all/bia.pdf", .text = "Lopes", .name = "Bia Lopes"}},
+         .releases = {bia, lopesInSameFolder},
          .photo = "all/1.jpg",
-         .nameInSheet = "Bia",
-         .expectedText = "Bia"},
-        {.label = "a new release is in the photo's folder",
-         .releases = {bia, newRelease},
+         .releaseInSheet = "Bia",
+         .expectedModel = "Bia"},
+        // A document in the photo's folder is usually the one that the user means. Here, this contradicts the name.
+        {.label = "only the document of the other model is in the photo's folder",
+         .releases = {bia, lopes},
          .photo = "berta/1.jpg",
-         .nameInSheet = "Bia",
-         .expectedText = "New"},
-        {.label = "a new release is in another folder, so both may be meant",
-         .releases = {bia, newRelease},
-         .photo = "work/1.jpg",
-         .nameInSheet = "Bia",
+         .releaseInSheet = "Bia",
          .expectedProblem = Phrase::ReleaseNameAmbiguous},
-        {.label = "a new release is in the same folder as the old one",
-         .releases = {bia, {.path = "all/bia.pdf", .text = "New", .name = "bia.pdf"}},
+    });
+}
+
+TEST_F(NamedReleases, OfTwoReleasesWithTheSameNameTheOneInThePhotosFolderIsMeant) {
+    // The photo's row in a metadata sheet names the release "Bia". The user has given this name to an old release. A
+    // new one still has the name of its document, "bia.pdf", which also matches.
+    const SampleRelease oldRelease{.name = "Bia", .document = "all/form.pdf", .model = "Bia, 2020"};
+    const SampleRelease newRelease{.name = "bia.pdf", .document = "berta/bia.pdf", .model = "Bia, 2021"};
+    const SampleRelease newInSameFolder{.name = "bia.pdf", .document = "all/bia.pdf", .model = "Bia, 2021"};
+    CheckReleasesOfPhotos({
+        {.label = "only the new release is in the photo's folder",
+         .releases = {oldRelease, newRelease},
+         .photo = "berta/1.jpg",
+         .releaseInSheet = "Bia",
+         .expectedModel = "Bia, 2021"},
+        {.label = "the releases are in two other folders, so nobody knows which one is meant",
+         .releases = {oldRelease, newRelease},
          .photo = "work/1.jpg",
-         .nameInSheet = "Bia",
-         .expectedText = "Bia"},
-        {.label = "the sheet has the name of two documents, and the user has renamed only one of their releases",
-         .releases = {{.path = "anna/release.pdf", .text = "Anna", .name = "Anna"},
-                      {.path = "berta/release.pdf", .text = "Berta"}},
-         .photo = "work/1.jpg",
-         .nameInSheet = "release",
+         .releaseInSheet = "Bia",
          .expectedProblem = Phrase::ReleaseNameAmbiguous},
+        {.label = "both releases are in the same folder, so the one with exactly this name is meant",
+         .releases = {oldRelease, newInSameFolder},
+         .photo = "work/1.jpg",
+         .releaseInSheet = "Bia",
+         .expectedModel = "Bia, 2020"},
     });
 }
 
 TEST_F(NamedReleases, NamesThatDifferOnlyInTheTurkishDotlessIAreDistinguished) {
-    // "Sıla" and "Sila" are two Turkish names.
-    const SampleRelease dotless{.path = "all/a.pdf", .text = "Sıla", .name = "Sıla"};
-    const SampleRelease dotted{.path = "all/b.pdf", .text = "Sila", .name = "Sila"};
-    const std::vector<SampleFile> documentsOfBoth{{.path = "work/Sila.pdf", .text = "Sila"},
-                                                  {.path = "work/Sıla.pdf", .text = "Sıla"}};
+    // The photo's row in a metadata sheet names a release. "Sıla" and "Sila" are two Turkish names.
+    const SampleRelease dotless{.name = "Sıla", .document = "all/a.pdf", .model = "Sıla"};
+    const SampleRelease dotted{.name = "Sila", .document = "all/b.pdf", .model = "Sila"};
+    const SampleRelease dotlessPdf{.name = "Sıla.pdf", .document = "all/a.pdf", .model = "Sıla"};
+    const SampleRelease dottedPdf{.name = "Sila.pdf", .document = "all/b.pdf", .model = "Sila"};
+    const std::vector<SampleFile> documentsOfBoth{{.name = "Sila.pdf", .model = "Sila"},
+                                                  {.name = "Sıla.pdf", .model = "Sıla"}};
     CheckReleasesOfPhotos({
         {.label = "ı is meant",
          .releases = {dotless, dotted},
          .photo = "work/1.jpg",
-         .nameInSheet = "sıla",
-         .expectedText = "Sıla"},
+         .releaseInSheet = "sıla",
+         .expectedModel = "Sıla"},
         {.label = "i is meant",
          .releases = {dotted, dotless},
          .photo = "work/1.jpg",
-         .nameInSheet = "Sila",
-         .expectedText = "Sila"},
-        {.label = "the releases have the names of their documents",
-         .releases = {{.path = "all/a.pdf", .text = "Sıla", .name = "Sıla.pdf"},
-                      {.path = "all/b.pdf", .text = "Sila", .name = "Sila.pdf"}},
+         .releaseInSheet = "Sila",
+         .expectedModel = "Sila"},
+        {.label = "the names of the releases end with .pdf",
+         .releases = {dotlessPdf, dottedPdf},
          .photo = "work/1.jpg",
-         .nameInSheet = "Sıla",
-         .expectedText = "Sıla"},
+         .releaseInSheet = "Sıla",
+         .expectedModel = "Sıla"},
         {.label = "the user has renamed only the release with i",
-         .releases = {{.path = "all/a.pdf", .text = "Sıla", .name = "Sıla.pdf"}, dotted},
+         .releases = {dotlessPdf, dotted},
          .photo = "work/1.jpg",
-         .nameInSheet = "Sıla",
-         .expectedText = "Sıla"},
+         .releaseInSheet = "Sıla",
+         .expectedModel = "Sıla"},
         {.label = "the releases are in different folders",
-         .releases = {{.path = "anna/a.pdf", .text = "Sıla", .name = "Sıla"},
-                      {.path = "berta/b.pdf", .text = "Sila", .name = "Sila"}},
+         .releases = {{.name = "Sıla", .document = "anna/a.pdf", .model = "Sıla"},
+                      {.name = "Sila", .document = "berta/b.pdf", .model = "Sila"}},
          .photo = "work/1.jpg",
-         .nameInSheet = "Sıla",
-         .expectedText = "Sıla"},
+         .releaseInSheet = "Sıla",
+         .expectedModel = "Sıla"},
         {.label = "documents of both are in the photo's folder, and ı is meant",
          .releases = {dotless, dotted},
-         .files = documentsOfBoth,
+         .filesBesidePhoto = documentsOfBoth,
          .photo = "work/1.jpg",
-         .nameInSheet = "Sıla",
-         .expectedText = "Sıla"},
+         .releaseInSheet = "Sıla",
+         .expectedModel = "Sıla"},
         {.label = "documents of both are in the photo's folder, and i is meant",
          .releases = {dotless, dotted},
-         .files = documentsOfBoth,
+         .filesBesidePhoto = documentsOfBoth,
          .photo = "work/1.jpg",
-         .nameInSheet = "Sila.pdf",
-         .expectedText = "Sila"},
-        {.label = "another accent is a separate character, as on a Mac",
-         .releases = {{.path = "all/a.pdf", .text = "Sıla", .name = u"Sıla O\u0308z.pdf"_qs},
-                      {.path = "all/b.pdf", .text = "Sila", .name = u"Sila O\u0308z.pdf"_qs}},
+         .releaseInSheet = "Sila.pdf",
+         .expectedModel = "Sila"},
+        {.label = "the names also contain an ö, whose dots are a separate character on a Mac",
+         .releases = {{.name = u"Sıla O\u0308z.pdf"_qs, .document = "all/a.pdf", .model = "Sıla"},
+                      {.name = u"Sila O\u0308z.pdf"_qs, .document = "all/b.pdf", .model = "Sila"}},
          .photo = "work/1.jpg",
-         .nameInSheet = "Sıla Öz",
-         .expectedText = "Sıla"},
-        {.label = "the release in the photo's folder has the other letter, and is meant all the same",
-         .releases = {{.path = "all/Irmak.pdf", .text = "Irmak", .name = "Irmak.pdf"},
-                      {.path = "anna/ırmak.pdf", .text = "ırmak", .name = "ırmak.pdf"}},
+         .releaseInSheet = "Sıla Öz",
+         .expectedModel = "Sıla"},
+    });
+}
+
+TEST_F(NamedReleases, ThePhotosFolderDecidesWhetherACapitalIMeansTheTurkishDotlessI) {
+    // The photo's row in a metadata sheet names the release "Irmak". In Turkish, "I" is the capital letter of "ı", so
+    // this may also mean "ırmak". That release is in the photo's folder.
+    CheckReleasesOfPhotos({
+        {.label = "the other release is in another folder",
+         .releases = {{.name = "Irmak.pdf", .document = "all/Irmak.pdf", .model = "Irmak"},
+                      {.name = "ırmak.pdf", .document = "anna/ırmak.pdf", .model = "ırmak"}},
          .photo = "anna/1.jpg",
-         .nameInSheet = "Irmak",
-         .expectedText = "ırmak"},
+         .releaseInSheet = "Irmak",
+         .expectedModel = "ırmak"},
     });
 }
 
 TEST_F(NamedReleases, APictureInThePhotosFolderIsANewReleaseUnlessTheSheetDescribesItAsAPhoto) {
-    // Photographed releases have the same names as photos. A picture with a row in the metadata sheet is a photo for
-    // sale, so the sheet means another picture with this name: a release in the catalogue.
-    const SampleRelease photographedRelease{.path = "all/1.jpg", .text = "Anna", .name = "1.jpg"};
+    // The photo's row in a metadata sheet names the release "1.jpg". There is a picture 1.jpg in the photo's folder. If
+    // the sheet has a row for this picture, too, it is a photo for sale, and the sheet means the release "1.jpg" in the
+    // catalogue. Otherwise, the picture is probably a photographed release, which the user still has to add.
+    const SampleRelease inCatalogue{.name = "1.jpg", .document = "all/1.jpg", .model = "Anna"};
     CheckReleasesOfPhotos({
         {.label = "the sheet describes the picture",
-         .releases = {photographedRelease},
-         .files = {{.path = "work/1.jpg"}},
+         .releases = {inCatalogue},
+         .filesBesidePhoto = {{.name = "1.jpg"}},
          .photo = "work/2.jpg",
-         .nameInSheet = "1.jpg",
-         .expectedText = "Anna",
-         .sheetRows = "1,"},
-        {.label = "the sheet describes only another picture, and has a row for all files",
-         .releases = {photographedRelease},
-         .files = {{.path = "work/1.jpg"}},
+         .releaseInSheet = "1.jpg",
+         .expectedModel = "Anna",
+         .filesInSheet = {"1"}},
+        {.label = "the sheet has only a row for another picture, and one for all files",
+         .releases = {inCatalogue},
+         .filesBesidePhoto = {{.name = "1.jpg"}},
          .photo = "work/2.jpg",
-         .nameInSheet = "1.jpg",
+         .releaseInSheet = "1.jpg",
          .expectedProblem = Phrase::ReleaseNotAddedYet,
-         .sheetRows = "2,\n*,"},
-        {.label = "the sheet describes the video with this name, and not the picture",
-         .releases = {photographedRelease},
-         .files = {{.path = "work/1.jpg"}},
+         .filesInSheet = {"2", "*"}},
+        {.label = "the row \"1\" describes the video 1.mov, and not the picture",
+         .releases = {inCatalogue},
+         .filesBesidePhoto = {{.name = "1.jpg"}},
          .photo = "work/1.mov",
-         .nameInSheet = "1.jpg",
+         .releaseInSheet = "1.jpg",
          .expectedProblem = Phrase::ReleaseNotAddedYet,
-         .sheetRows = "1,"},
+         .filesInSheet = {"1"}},
         {.label = "a PDF file can't be a photo, even if the sheet has a row with its name",
-         .releases = {{.path = "anna/release.pdf", .text = "Anna"}},
-         .files = {{.path = "work/release.pdf"}},
+         .releases = {{.name = "release.pdf", .document = "anna/release.pdf", .model = "Anna"}},
+         .filesBesidePhoto = {{.name = "release.pdf"}},
          .photo = "work/2.jpg",
-         .nameInSheet = "release.pdf",
+         .releaseInSheet = "release.pdf",
          .expectedProblem = Phrase::ReleaseNotAddedYet,
-         .sheetRows = "release,"},
+         .filesInSheet = {"release"}},
+    });
+}
+
+TEST_F(NamedReleases, APhotoIsNotTakenForItsOwnRelease) {
+    // The row of the photo anna.jpg in a metadata sheet names the release "Anna". The photo has this name, too. But the
+    // program must not report it as a release that the user still has to add.
+    CheckReleasesOfPhotos({
+        {.label = "a release has this name",
+         .releases = {{.name = "Anna", .document = "all/a.pdf", .model = "Anna"}},
+         .filesBesidePhoto = {{.name = "anna.jpg"}},
+         .photo = "work/anna.jpg",
+         .releaseInSheet = "Anna",
+         .expectedModel = "Anna"},
     });
 }
 
 TEST_F(NamedReleases, ACommaInTheListOfReleasesMayBelongToAName) {
     for (const char* name : {"Jane", "Doe, Jane", "Otto"})
-        AddRelease({.path = "", .text = "", .name = name});
+        AddRelease({.name = name});
 
+    // The cell of a metadata sheet that names a photo's releases, and the releases that are meant.
     const struct {
         const char* cell;
         QStringList releases;
     } cases[] = {
         {.cell = "Doe, Jane", .releases = {"Doe, Jane"}},
         {.cell = "Jane,Otto", .releases = {"Jane", "Otto"}},
+        // Empty and repeated names are ignored.
         {.cell = "Otto, Doe, Jane, ,Jane, JANE", .releases = {"Otto", "Doe, Jane", "Jane"}},
     };
 

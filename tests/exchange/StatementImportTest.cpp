@@ -161,15 +161,16 @@ TEST_F(StatementImportTest, ASuccessfulImportIsReportedInAnAlertAndInTheHistory)
     const QString path = july.WriteTo(GetTempPath("july.txt"));
     Import({path});
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
-    EXPECT_TRUE(Dbs::Admin().Data().StatementsImportedOn);
-    EXPECT_EQ(Dbs::Admin().Data().StatementCount, 2);
+    EXPECT_TRUE(Dbs::Admin().Data().StatementsImportedOn) << "the account has no date of the last import";
+    EXPECT_EQ(Dbs::Admin().Data().StatementCount, 2) << "each contract in the file should count as a statement";
 
+    // The history has one entry for each file. If the file has several contracts, the entry shows the sums of the last
+    // one.
     const auto& history = Dbs::History().AsList();
     ASSERT_EQ(history.size(), 1u);
     EXPECT_EQ(history[0]->Action, "Importing july.txt");
     EXPECT_EQ(history[0]->FileSize, QFileInfo(path).size());
-    EXPECT_EQ(history[0]->Result, "OK, Sales: 1, Gross royalty: 7.50000")
-        << "the entry doesn't describe the last contract in the file";
+    EXPECT_EQ(history[0]->Result, "OK, Sales: 1, Gross royalty: 7.50000");
     EXPECT_THAT(Events(), IsEmpty()) << "a failure was reported";
 }
 
@@ -202,6 +203,8 @@ TEST_F(StatementImportTest, ANewStatementForTheSameMonthReplacesTheOldOneAndItsS
 }
 
 TEST_F(StatementImportTest, AStatementDoesNotReplaceOneOfAnotherType) {
+    // A new statement replaces the old one of the same contract and month. But there are two types of statements, and a
+    // contract may have one of each for the same month.
     SampleStatement regular(StatementType::Regular), connect(StatementType::Connect);
     regular.AddSale({});
     connect.AddSale({});
@@ -573,6 +576,7 @@ TEST(SaleTextsTest, AnEmptyTextIsValidAndAnUnknownOneIsNot) {
     EXPECT_EQ(SaleTexts::ParseCollection(u""), SaleCollection::None);
     EXPECT_EQ(SaleTexts::ParseProductType(u""), SaleProductType::None);
     EXPECT_EQ(SaleTexts::ParseCollection(u"?"), std::nullopt);
+    // In statements, the type of an asset is only "Photo", "Video" or "Illustration".
     EXPECT_EQ(SaleTexts::ParseAssetType(u"EditorialVideo"), std::nullopt);
 }
 

@@ -75,6 +75,8 @@ TEST_F(V2ImportTest, APhotoThatExistsTwiceIsImportedOnce) {
 }
 
 TEST_F(V2ImportTest, AnAssetWithAnUnknownStatusIsSkippedWithoutAMessage) {
+    // Version 2 stored the status of an asset as a number. The program ignores assets with a number that it doesn't
+    // know.
     V2Asset old;
     old.ID = 9;
     old.Status = UnknownStatus;
@@ -124,6 +126,7 @@ TEST_F(V2ImportTest, CopiedFilesAreFlushedSoThatTheyOutliveAPowerCut) {
 }
 
 TEST_F(V2ImportTest, IfTheDiskIsFullNoIncompleteCopyRemains) {
+    // The import copies the photo of the old asset.
     V2Asset old;
     old.ID = 7;
     WriteReadyPhoto(old);
@@ -138,7 +141,8 @@ TEST_F(V2ImportTest, IfTheDiskIsFullNoIncompleteCopyRemains) {
 }
 
 TEST_F(V2ImportTest, AnAssetWhosePhotoIsTooSmallIsSkippedAndTheHistorySaysWhy) {
-    WriteReadyPhoto(V2Asset(), {2000, 1000});
+    const QSize twoMegapixels(2000, 1000);
+    WriteReadyPhoto(V2Asset(), twoMegapixels);
     Import();
     EXPECT_EQ(Dbs::Assets().Count(), 0);
     ASSERT_EQ(Dbs::History().AsList().size(), 1);
@@ -147,28 +151,33 @@ TEST_F(V2ImportTest, AnAssetWhosePhotoIsTooSmallIsSkippedAndTheHistorySaysWhy) {
 }
 
 TEST_F(V2ImportTest, AnAssetIsReadEvenIfTheLengthOfItsTagsIsMissing) {
-    // Version 2 wrote the tags in the middle of an asset's record. Instead of their lengths, some records have -1. The
-    // program must still find the values behind the tags, such as the number of downloads.
-    const QByteArray noLength = "ffffffff", tagCount = "01000000";
-    const QByteArray tag = QByteArray(40, '0') + noLength + "03" + QByteArray("sea").toHex();
+    // In version 2's file of an asset, the list of tags, each tag and the tag's text begin with their length in bytes.
+    // In some files, all these lengths are -1. The program must still find the values behind the tags, such as the
+    // number of downloads. All bytes are written as hexadecimal digits.
+    const QByteArray missingLength = "ffffffff", tagCount = "01000000";
+    const QByteArray idOfTag(2 * 20, '0');
+    const QByteArray text = "03" + QByteArray("sea").toHex();
+    const QByteArray tag = missingLength + idOfTag + missingLength + text;
     V2Asset old;
     old.ID = 1;
     old.Status = Active;
     old.Downloads = 12;
-    WriteAsset(old, QByteArray::fromHex(noLength + tagCount + noLength + tag));
+    WriteAsset(old, QByteArray::fromHex(missingLength + tagCount + tag));
     Import();
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     EXPECT_EQ(Dbs::Assets().AsList().at(0)->V2Downloads(), 12);
-    EXPECT_EQ(CountEvents(AppEvent::OldRecordDamaged), 0);
+    EXPECT_EQ(CountEvents(AppEvent::OldRecordDamaged), 0) << "the tags were reported as damaged";
 }
 
 TEST_F(V2ImportTest, AnAssetIsReadEvenIfItsTagsAreDamaged) {
-    const QByteArray length = "09000000", tagCount = "01000000", tagWithOneByte = "0100000000";
+    // In version 2's file of an asset, the tags are in the middle. The program doesn't need them, but the values behind
+    // them, such as the number of downloads. The only tag of this asset has one byte instead of more than 20.
+    const QByteArray lengthOfList = "09000000", tagCount = "01000000", tagWithOneByte = "0100000000";
     V2Asset old;
     old.ID = 1;
     old.Status = Active;
     old.Downloads = 12;
-    WriteAsset(old, QByteArray::fromHex(length + tagCount + tagWithOneByte));
+    WriteAsset(old, QByteArray::fromHex(lengthOfList + tagCount + tagWithOneByte));
     Import();
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     EXPECT_EQ(Dbs::Assets().AsList().at(0)->V2Downloads(), 12);
