@@ -67,12 +67,12 @@ protected:
         filled.asset.SetSiteDestination({3, 1});
         filled.asset.SetIptcSubjects({2});
         filled.asset.SetCollectionCode("ZEN");
-        SendAllFields(filled.asset);
+        SendUneditedFieldsToo(filled.asset);
         return filled;
     }
 
     /// Usually, a message contains only the fields that the user has edited. After this call, it contains all.
-    static void SendAllFields(Asset& asset) { asset.SetNeedsFullWrite(true); }
+    static void SendUneditedFieldsToo(Asset& asset) { asset.SetNeedsFullWrite(true); }
 
     static void SetFieldRules(AssetAPIType type, const std::map<FieldDef, FieldRestriction>& rules) {
         Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType[type].Fields = rules; });
@@ -88,13 +88,11 @@ protected:
     /// A term of the vocabulary, as the portal returns it with a contribution.
     struct ReturnedTerm {
         const char* label;
-        /// The term's name in the catalogue.
-        const char* storedName;
-        /// Keywords that the program has looked up before. Each means this term.
-        QStringList knownKeywords;
-        /// True if these keywords also mean another term.
-        bool hasOtherMeaning;
+        /// The term's name in the catalogue, before and after the program has read the portal's answer.
+        QString storedName, expectedName;
         QString returnedName;
+        /// Words that the catalogue knows as keywords for this term. The ambiguous ones also mean another term.
+        QStringList ambiguousWords = {}, unambiguousWords = {};
         const char* keywordLanguage = "en";
     };
 
@@ -103,12 +101,14 @@ protected:
         constexpr qint32 TermID = 7, OtherTermID = 8;
         Dbs::Terms().Clear();
         Dbs::Tags().Clear();
-        TermRefs meanings;
-        meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(TermID, returned.storedName))->ID());
-        if (returned.hasOtherMeaning)
-            meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(OtherTermID, "another"))->ID());
-        for (const QString& keyword : returned.knownKeywords)
-            Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(keyword, meanings));
+        TermRefs oneMeaning;
+        oneMeaning.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(TermID, returned.storedName))->ID());
+        TermRefs twoMeanings = oneMeaning;
+        twoMeanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(OtherTermID, "another"))->ID());
+        for (const QString& word : returned.unambiguousWords)
+            Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(word, oneMeaning));
+        for (const QString& word : returned.ambiguousWords)
+            Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(word, twoMeanings));
         const auto setLanguage = [](const Language& language) {
             Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
         };
@@ -119,6 +119,11 @@ protected:
         const QString name = Dbs::Terms()[TermID]->EnglishText();
         setLanguage(Refs::Languages().DefaultLanguage());
         return name;
+    }
+
+    /// Returns the program's rules for the fields of this type of asset, after reading the portal's rules.
+    static std::map<FieldDef, FieldRestriction> ReadFieldRules(const QByteArray& json, AssetAPIType type) {
+        return ReadFromKRT(Json::Read<KRT_FieldRestrictions>(json), type).Fields;
     }
 
     /// Converts a release into the message that creates it on the portal, and reads this message back.
@@ -170,23 +175,26 @@ TEST_F(MessagesTest, DatesAndWarningsAreSentInThePortalsFormat) {
 }
 
 TEST_F(MessagesTest, AMessageThatIsCreatedWithoutKeywordsLeavesTheKeywordsOut) {
+    // The portal then keeps its keywords. An empty list would delete them.
     const Asset asset = MakeVideoWithAllFields().asset;
     const std::nullopt_t withoutKeywords = std::nullopt;
     EXPECT_TRUE(KRT_Contribution_PUT(asset, withoutKeywords).value("keywords").is_null());
 }
 
 TEST_F(MessagesTest, OnlyFieldsThatTheSiteAndTheRulesAllowAreSent) {
+    // The portal calls the title "headline" and the description "caption". Only these two are sent without a rule.
     Asset asset(*AddBatch(BatchType::EditorialVideo));
-    SendAllFields(asset);
+    SendUneditedFieldsToo(asset);
     asset.SetCity("Oslo");
     asset.SetCreditLine("Mine");
     asset.SetShootDate(DateTime(2021, 3, 5));
-    SetFieldRules(
-        AssetAPIType::QuarrinEditorialVideo,
-        {{FieldDef::City, {}}, {FieldDef::CreditLine, {FieldRestriction::ReadOnly}}, {FieldDef::CreatedDate, {}}});
-    // The credit line is read-only, so it is never sent. Lumbre has no field for the city.
+    const FieldRestriction writable = {}, readOnly = {FieldRestriction::ReadOnly};
+    SetFieldRules(AssetAPIType::QuarrinEditorialVideo,
+                  {{FieldDef::City, writable}, {FieldDef::CreditLine, readOnly}, {FieldDef::CreatedDate, writable}});
+    // Lumbre has no field for the city.
     SetDomain(Lumbre);
     EXPECT_THAT(GetSentFields(asset), ElementsAre("id", "headline", "caption", "created_date"));
+    // Quarrin requires a subject for each editorial video. So the program always sends one, here its default.
     SetDomain(Quarrin);
     EXPECT_THAT(GetSentFields(asset),
                 ElementsAre("id", "headline", "caption", "created_date", "city", "iptc_subjects"));
@@ -195,7 +203,7 @@ TEST_F(MessagesTest, OnlyFieldsThatTheSiteAndTheRulesAllowAreSent) {
 TEST_F(MessagesTest, AnEmptyFieldIsSentWithTheDefaultOfItsRule) {
     SetDomain(Quarrin);
     Asset asset(*AddBatch(BatchType::EditorialVideo));
-    SendAllFields(asset);
+    SendUneditedFieldsToo(asset);
     SetFieldRules(AssetAPIType::QuarrinEditorialVideo,
                   {{FieldDef::Copyright, {FieldRestriction::HasDefault, "Theirs"}},
                    {FieldDef::SiteDestination, {FieldRestriction::HasDefault, R"(["Editorial"])"}}});
@@ -208,7 +216,7 @@ TEST_F(MessagesTest, AnEditorialVideoWithoutASubjectIsSentWithADefaultSubject) {
     // The portal requires a subject for these videos, but has no default.
     SetDomain(Quarrin);
     Asset asset(*AddBatch(BatchType::EditorialVideo));
-    SendAllFields(asset);
+    SendUneditedFieldsToo(asset);
     constexpr qint32 DefaultSubject = 167;
     const std::string subject = ControlledValues::GetValue(FieldDef::IptcSubjects, DefaultSubject).toStdString();
     EXPECT_EQ(KRT_Contribution_PUT(asset, {}).value("iptc_subjects").dump(), "[\"" + subject + "\"]");
@@ -267,8 +275,8 @@ TEST_F(MessagesTest, AMissingLumbreIDAndAnEmptyRankCanBeRead) {
 }
 
 TEST_F(MessagesTest, APublishedAssetThatIsStillNominatedBelongsToTheNominatedCollection) {
-    // The user can nominate an asset of the collection Tallisk for Tallisk Plus. If the reviewers agree, the portal
-    // keeps the nomination after the publication.
+    // The user can nominate an asset for the collection Tallisk Plus. After the review, the portal's field for the
+    // nomination says whether the reviewers have agreed. The collection's name in the answer stays "Tallisk".
     SetDomain(Lumbre);
     const Asset asset =
         ReadContribution(R"({"status":"published","collection_cfw_name":"Tallisk","nominate_for_tallisk_plus":true})");
@@ -306,55 +314,50 @@ TEST_F(MessagesTest, AKeywordThatIsNotInTheAgencysVocabularyIsReadAsACandidate) 
     EXPECT_TRUE(terms[0]->IsCandidate());
 }
 
-TEST_F(MessagesTest, ATermKeepsItsFullNameWhenThePortalReturnsOnlyAnAmbiguousWord) {
-    // The full name, such as "crane - lifting device", distinguishes the term from other meanings of the word.
+TEST_F(MessagesTest, ATermGetsTheNameThatThePortalReturnsUnlessThisNameIsAmbiguous) {
+    // The portal returns the keywords of an asset as terms of the agency's vocabulary, and the catalogue stores their
+    // new names. But an ambiguous word such as "crane" must not replace the name "crane - lifting device". Otherwise,
+    // nobody could distinguish this term from the bird.
     const ReturnedTerm cases[] = {
-        {.label = "the portal returns the word",
+        {.label = "the portal returns an ambiguous word",
          .storedName = "crane - lifting device",
-         .knownKeywords = {"crane", "cranes"},
-         .hasOtherMeaning = true,
-         .returnedName = "Crane"},
-        {.label = "the portal returns the plural",
+         .expectedName = "crane - lifting device",
+         .returnedName = "Crane",
+         .ambiguousWords = {"crane", "cranes"}},
+        {.label = "the portal returns the plural of an ambiguous word",
          .storedName = "crane - lifting device",
-         .knownKeywords = {"crane", "cranes"},
-         .hasOtherMeaning = true,
-         .returnedName = "cranes"},
-        {.label = "the accents are separate characters",
+         .expectedName = "crane - lifting device",
+         .returnedName = "cranes",
+         .ambiguousWords = {"crane", "cranes"}},
+        {.label = "the portal returns an ambiguous word whose accents are separate characters",
          .storedName = "résumé - CV",
-         .knownKeywords = {"résumé"},
-         .hasOtherMeaning = true,
-         .returnedName = u"re\u0301sume\u0301"_qs},
-        {.label = "the keyword language isn't English",
+         .expectedName = "résumé - CV",
+         .returnedName = u"re\u0301sume\u0301"_qs,
+         .ambiguousWords = {"résumé"}},
+        {.label = "the portal returns an ambiguous word, and the keyword language isn't English",
          .storedName = "jaguar - big cat",
-         .knownKeywords = {"jaguar"},
-         .hasOtherMeaning = true,
+         .expectedName = "jaguar - big cat",
          .returnedName = "jaguar",
+         .ambiguousWords = {"jaguar"},
          .keywordLanguage = "de"},
-    };
-    for (const ReturnedTerm& test : cases)
-        EXPECT_EQ(GetNameAfterReading(test), test.storedName) << test.label;
-}
-
-TEST_F(MessagesTest, ATermGetsTheNameThatThePortalReturnsIfThisNameIsNotAmbiguous) {
-    const ReturnedTerm cases[] = {
         {.label = "the agency has renamed the term",
          .storedName = "crane - lifting device",
-         .knownKeywords = {"crane"},
-         .hasOtherMeaning = true,
-         .returnedName = "derrick"},
-        {.label = "the returned word has only one meaning",
+         .expectedName = "derrick",
+         .returnedName = "derrick",
+         .ambiguousWords = {"crane"}},
+        {.label = "the portal returns a keyword with only one meaning",
          .storedName = "sneakers",
-         .knownKeywords = {"sneakers", "trainers"},
-         .hasOtherMeaning = false,
-         .returnedName = "trainers"},
+         .expectedName = "trainers",
+         .returnedName = "trainers",
+         .unambiguousWords = {"sneakers", "trainers"}},
         {.label = "the stored name is in another language",
          .storedName = "strand",
-         .knownKeywords = {"beach"},
-         .hasOtherMeaning = false,
-         .returnedName = "beach"},
+         .expectedName = "beach",
+         .returnedName = "beach",
+         .unambiguousWords = {"beach"}},
     };
     for (const ReturnedTerm& test : cases)
-        EXPECT_EQ(GetNameAfterReading(test), test.returnedName) << test.label;
+        EXPECT_EQ(GetNameAfterReading(test), test.expectedName) << test.label;
 }
 
 TEST_F(MessagesTest, LumbreAcceptsNoEditorialVideosAndQuarrinNoIllustrations) {
@@ -458,6 +461,8 @@ TEST_F(MessagesTest, AReviewIsLinkedToItsAssetsAndAReasonToItsReview) {
 }
 
 TEST_F(MessagesTest, OnlyRolesForTheAccountsSiteAllowUploads) {
+    // An exclusive role says that the user sells such work only through Lumbre. It doesn't allow uploads by itself. For
+    // videos, the user would also need the role "lumbre_video".
     Roles roles;
     roles.ReadFromKRT({"lumbre_photo", "lumbre_exclusive_video", "quarrin_video"});
     SetDomain(Lumbre);
@@ -470,27 +475,37 @@ TEST_F(MessagesTest, OnlyRolesForTheAccountsSiteAllowUploads) {
 }
 
 TEST_F(MessagesTest, AnExclusiveRoleCountsForItsSiteAndTypeOfMedia) {
+    // This user sells videos only through Lumbre. The two other roles are ordinary ones.
     Roles roles;
-    roles.ReadFromKRT({"lumbre_photo", "lumbre_exclusive_video", "quarrin_video"});
+    roles.ReadFromKRT({"lumbre_exclusive_video", "lumbre_photo", "quarrin_video"});
     SetDomain(Lumbre);
-    EXPECT_FALSE(roles.UserIsExclusive(BatchType::Photo));
     EXPECT_TRUE(roles.UserIsExclusive(BatchType::Video));
-    EXPECT_TRUE(roles.UserIsExclusive(BatchType::EditorialVideo))
-        << "Lumbre has no role for editorial videos, so the user can't lack it";
-    SetDomain(Quarrin);
     EXPECT_FALSE(roles.UserIsExclusive(BatchType::Photo));
-    EXPECT_FALSE(roles.UserIsExclusive(BatchType::Video));
-    EXPECT_TRUE(roles.UserIsExclusiveForAssetType(AssetType::Video)) << "this function must consider both sites";
+    SetDomain(Quarrin);
+    EXPECT_FALSE(roles.UserIsExclusive(BatchType::Video)) << "the role for Lumbre counts for Quarrin";
+    EXPECT_FALSE(roles.UserIsExclusive(BatchType::Photo));
+    // Unlike UserIsExclusive, this function asks about both sites.
+    EXPECT_TRUE(roles.UserIsExclusiveForAssetType(AssetType::Video));
+}
+
+TEST_F(MessagesTest, AUserCountsAsExclusiveForATypeThatTheSiteDoesNotAccept) {
+    // Lumbre accepts no editorial videos, so it has no exclusive role for them.
+    Roles roles;
+    roles.ReadFromKRT({"lumbre_photo"});
+    SetDomain(Lumbre);
+    EXPECT_TRUE(roles.UserIsExclusive(BatchType::EditorialVideo));
 }
 
 TEST_F(MessagesTest, QuarrinAlsoSellsWorkThatIsExclusiveToLumbre) {
+    // The agency has two sites, Lumbre and Quarrin. Each account belongs to one of them. Quarrin sells all work of its
+    // own accounts. Of Lumbre's accounts, it sells only what they sell exclusively through Lumbre, here the videos.
     Roles roles;
     roles.ReadFromKRT({"lumbre_photo", "lumbre_exclusive_video"});
     SetDomain(Lumbre);
     EXPECT_TRUE(roles.CanHaveQRNVideos());
-    EXPECT_FALSE(roles.CanHaveQRNImages()) << "the user's photos are not exclusive to Lumbre";
+    EXPECT_FALSE(roles.CanHaveQRNImages()) << "Quarrin sells photos that are not exclusive to Lumbre";
     SetDomain(Quarrin);
-    EXPECT_TRUE(roles.CanHaveQRNImages()) << "Quarrin doesn't sell the work of its own contributor";
+    EXPECT_TRUE(roles.CanHaveQRNImages()) << "Quarrin doesn't sell the photos of its own account";
 }
 
 TEST_F(MessagesTest, ThePortalsFieldRulesCanBeRead) {
@@ -515,34 +530,45 @@ TEST_F(MessagesTest, ThePortalsFieldRulesCanBeRead) {
 }
 
 TEST_F(MessagesTest, TheUserCanEditTheEventIDOfAnEditorialPhotoAlthoughThePortalHidesIt) {
-    using enum FieldRestriction::Flag;
-    const auto rules = Json::Read<KRT_FieldRestrictions>(R"({"body":{"event_id":{"restriction":"hidden"}}})");
-    EXPECT_FALSE(ReadFromKRT(rules, AssetAPIType::LumbreEditorialPhoto).Fields.at(FieldDef::EventID).Is(Hidden));
-    EXPECT_TRUE(ReadFromKRT(rules, AssetAPIType::QuarrinEditorialVideo).Fields.at(FieldDef::EventID).Is(Hidden));
+    // The portal's rules say which fields the program hides. For the event ID, the program makes one exception:
+    // it shows this field for editorial photos of the site Lumbre.
+    const auto isEventIDHidden = [](AssetAPIType type) {
+        return ReadFieldRules(R"({"body":{"event_id":{"restriction":"hidden"}}})", type)
+            .at(FieldDef::EventID)
+            .Is(FieldRestriction::Hidden);
+    };
+    EXPECT_FALSE(isEventIDHidden(AssetAPIType::LumbreEditorialPhoto));
+    EXPECT_TRUE(isEventIDHidden(AssetAPIType::QuarrinEditorialVideo)) << "the exception counts for other types, too";
 }
 
 TEST_F(MessagesTest, TwoFieldsAboutTheSaleAreHiddenAlthoughThePortalShowsThem) {
+    // The portal doesn't require a value for "Pulled reason" and "Ready for sale", so the program spares the user these
+    // fields. A new asset is ready for sale.
     using enum FieldRestriction::Flag;
-    const auto rules = Json::Read<KRT_FieldRestrictions>(R"({"body":{"pulled_reason":{},"ready_for_sale":{}}})");
+    const QByteArray visibleAndOptional = R"({"body":{"pulled_reason":{},"ready_for_sale":{}}})";
+    const QString readyForSaleInNewAssets = "true";
     const std::map<FieldDef, FieldRestriction> expected = {
         {FieldDef::PulledReason, {Hidden}},
-        {FieldDef::ReadyForSale, {Hidden, "true"}},
+        {FieldDef::ReadyForSale, {Hidden, readyForSaleInNewAssets}},
     };
-    EXPECT_EQ(ReadFromKRT(rules, AssetAPIType::LumbreEditorialPhoto).Fields, expected);
-    EXPECT_EQ(ReadFromKRT(rules, AssetAPIType::QuarrinEditorialVideo).Fields, expected);
+    EXPECT_EQ(ReadFieldRules(visibleAndOptional, AssetAPIType::LumbreEditorialPhoto), expected);
+    EXPECT_EQ(ReadFieldRules(visibleAndOptional, AssetAPIType::QuarrinEditorialVideo), expected);
 }
 
 TEST_F(MessagesTest, EditorialVideosGetDefaultsForTheClipTypeAndTheSourceCodeThatThePortalLacks) {
+    // The portal can name a default value for a field. Here it has none for these two fields. For editorial videos, the
+    // program then adds its own defaults.
     using enum FieldRestriction::Flag;
-    const auto rules = Json::Read<KRT_FieldRestrictions>(R"({"body":{"clip_type":{},"source_code":{}}})");
-    constexpr qint32 DefaultSourceCode = 19;
+    const QByteArray withoutDefaults = R"({"body":{"clip_type":{},"source_code":{}}})";
+    constexpr qint32 PositionInListOfSourceCodes = 19;
+    const QString defaultSourceCode = ControlledValues::GetKey(FieldDef::SourceCode, PositionInListOfSourceCodes);
     const std::map<FieldDef, FieldRestriction> rulesOfVideos = {
         {FieldDef::ClipType, {HasDefault, "News footage"}},
-        {FieldDef::SourceCode, {HasDefault, ControlledValues::GetKey(FieldDef::SourceCode, DefaultSourceCode)}},
+        {FieldDef::SourceCode, {HasDefault, defaultSourceCode}},
     };
-    EXPECT_EQ(ReadFromKRT(rules, AssetAPIType::QuarrinEditorialVideo).Fields, rulesOfVideos);
+    EXPECT_EQ(ReadFieldRules(withoutDefaults, AssetAPIType::QuarrinEditorialVideo), rulesOfVideos);
     const std::map<FieldDef, FieldRestriction> rulesOfPhotos = {{FieldDef::ClipType, {}}, {FieldDef::SourceCode, {}}};
-    EXPECT_EQ(ReadFromKRT(rules, AssetAPIType::LumbreEditorialPhoto).Fields, rulesOfPhotos);
+    EXPECT_EQ(ReadFieldRules(withoutDefaults, AssetAPIType::LumbreEditorialPhoto), rulesOfPhotos);
 }
 
 } // namespace

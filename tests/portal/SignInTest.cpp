@@ -27,6 +27,17 @@ constexpr char PageCipher[] = "C840013", TokenCipher[] = "C942611", RenewCipher[
 constexpr char State[] = "F1", PageAddress[] = "F4", Token[] = "F6", RefreshToken[] = "F7", ApiKey[] = "F10",
                Ticks[] = "F14", Proof[] = "F15";
 
+/// A request to the relay. Its answer has the member `cipherName`, which is encrypted with this passphrase.
+struct RelayRequest {
+    const char* path;
+    const char* cipherName;
+    QString Deployment::Passphrases::* passphrase;
+};
+
+constexpr RelayRequest GetSignInPage = {"page", PageCipher, &Deployment::Passphrases::PageAnswer},
+                       GetFirstToken = {"token", TokenCipher, &Deployment::Passphrases::TokenAnswer},
+                       RenewToken = {"renew", RenewCipher, &Deployment::Passphrases::RenewAnswer};
+
 /// Tests the sign-in. The program opens a page in the browser, on which the user signs in. Meanwhile it polls the
 /// relay: it asks this part of our backend again and again for the result. The result is a token for requests to the
 /// portal. The program can renew this token without the user.
@@ -34,6 +45,17 @@ class SignInTest : public PortalTest {
 protected:
     /// From this second on, the program asks the relay whether the user has finished.
     static constexpr int FirstPollSecond = 3;
+
+    /// Two users of the portal. The stand-in has one on each site of the agency.
+    static constexpr AgencySite Owner = AgencySite::Lumbre, OtherUser = AgencySite::Quarrin;
+
+    /// True if the account in the program belongs to OtherUser.
+    static bool OtherUserHasAccount() { return Dbs::Admin().DomainIsQUARRIN(); }
+
+    /// Adds an asset with an ID that the agency gives uploaded work.
+    static std::shared_ptr<Asset> AddUploadedAsset() {
+        return AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
+    }
 
     SignInTest() {
         Macros::Init();
@@ -77,14 +99,19 @@ protected:
         }));
     }
 
-    /// Answers the next request of this step with this content, correctly encrypted but without a proof that it comes
-    /// from the relay.
-    void SetForgedAnswer(const QString& step, const char* cipherName, const QString& passphrase,
-                         const QJsonObject& content) {
-        const QString cipher = Crypto::EncryptAesToString(passphrase, QJsonDocument(content).toJson());
-        agency_.SetAnswer("backend/signin/" + step,
-                          AgencyAnswer::Json(QJsonDocument(QJsonObject{{cipherName, cipher}}).toJson()), 1);
+    /// Answers the next request of this kind with this content, correctly encrypted but without a valid proof that it
+    /// comes from the relay.
+    void SetForgedAnswer(const RelayRequest& request, const QJsonObject& content) {
+        const QString cipher = Crypto::EncryptAesToString(Deployment::Current().passphrases.*request.passphrase,
+                                                          QJsonDocument(content).toJson());
+        agency_.SetAnswer(QStringLiteral("backend/signin/") + request.path,
+                          AgencyAnswer::Json(QJsonDocument(QJsonObject{{request.cipherName, cipher}}).toJson()), 1);
     }
+
+    /// The account counts the relay's answers without a valid proof, separately for each kind of request.
+    static int CountForgedSignInPages() { return Account().RelayCount1; }
+
+    static int CountForgedRenewals() { return Account().RelayCount3; }
 
     /// Makes the relay return this address of the sign-in page once, with a valid proof.
     void SetSignInPage(const QString& address) {
@@ -161,6 +188,8 @@ TEST_F(SignInTest, TheNextStartSignsInAutomaticallyAndUpdatesTheFieldRules) {
 }
 
 TEST_F(SignInTest, TheSyncStartsEvenIfThePortalRefusesTheKeywordLanguage) {
+    // After a sign-in, the program sends the keyword language to the portal, then syncs, and then updates its tools.
+    // The sync needs the whole catalogue, so load it.
     WaitFor(Dbs::UnpersistFromFileAsync());
     SignIn(agency_);
     Dbs::Admin().Change([](AdminFields& f) {
@@ -168,7 +197,6 @@ TEST_F(SignInTest, TheSyncStartsEvenIfThePortalRefusesTheKeywordLanguage) {
         f.Flags.Set(AdminFlag::AutoSync, true);
     });
     SetJsonAnswer("keywords/locale/", "{}", 403);
-    // After a sign-in, the program sends the keyword language, then syncs, and then updates its tools.
     constexpr bool RefreshesAccount = true;
     Macros::AfterLogin().Request(!RefreshesAccount);
     ASSERT_TRUE(RunUntil([this] {
@@ -184,92 +212,105 @@ TEST_F(SignInTest, TheSyncStartsEvenIfThePortalRefusesTheKeywordLanguage) {
 }
 
 TEST_F(SignInTest, AnotherUserCannotSignInWhileTheAccountHasUploadedWork) {
-    // Otherwise, a sync would mix the work of both users. An asset with a master ID is known to the agency.
-    SignIn(agency_, AgencySite::Lumbre);
-    AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
-    const QString owner = Account().UserID;
-    SignInWithBrowser(AgencySite::Quarrin);
+    // Otherwise, a sync would mix the work of both users.
+    SignIn(agency_, Owner);
+    AddUploadedAsset();
+    const QString ownerID = Account().UserID;
+    SignInWithBrowser(OtherUser);
     EXPECT_TRUE(IsSignedOut());
     EXPECT_EQ(Platform().alerts.size(), 1) << "the program doesn't explain why it refused the sign-in";
-    EXPECT_EQ(Account().UserID, owner);
-    EXPECT_FALSE(Dbs::Admin().DomainIsQUARRIN());
+    EXPECT_EQ(Account().UserID, ownerID);
+    EXPECT_FALSE(OtherUserHasAccount());
     EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0) << "a sync has started";
 }
 
 TEST_F(SignInTest, AnotherUserCannotSignInAfterAResetOfTheAccountEither) {
-    SignIn(agency_, AgencySite::Lumbre);
-    AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
-    const QString owner = Account().UserID;
-    // The reset clears the account's settings, but not its assets. So the account must remember whose they are.
+    // While the account has uploaded work, only its owner can sign in. The reset clears the account's settings, but not
+    // its assets. So the account must remember whose they are.
+    SignIn(agency_, Owner);
+    AddUploadedAsset();
+    const QString ownerID = Account().UserID;
     Dbs::Admin().Reset();
-    SignInWithBrowser(AgencySite::Quarrin);
+    SignInWithBrowser(OtherUser);
     EXPECT_TRUE(IsSignedOut());
     EXPECT_EQ(Platform().alerts.size(), 1) << "the program doesn't explain why it refused the sign-in";
-    EXPECT_EQ(Account().UserID, owner);
-    EXPECT_FALSE(Dbs::Admin().DomainIsQUARRIN());
+    EXPECT_EQ(Account().UserID, ownerID);
+    EXPECT_FALSE(OtherUserHasAccount());
     EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0) << "a sync has started";
 }
 
 TEST_F(SignInTest, AUserWhoseIDHasChangedOnThePortalKeepsTheAccount) {
-    SignIn(agency_, AgencySite::Lumbre);
-    AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
-    // The user still has the same name.
-    agency_.GetService<SimulatedPortal>()->Account(AgencySite::Lumbre).id = "new ID";
-    EXPECT_TRUE(WaitFor(RefreshUserDataAsync({})));
+    // While the account has uploaded work, only its owner can use it. The program recognizes the owner by the ID or by
+    // the name. Here, only the name is still the same.
+    SignIn(agency_, Owner);
+    AddUploadedAsset();
+    agency_.GetService<SimulatedPortal>()->Account(Owner).id = "new ID";
+    EXPECT_TRUE(WaitFor(RefreshUserDataAsync({}))) << "the owner counts as another user";
     EXPECT_EQ(Account().UserID, "new ID");
 }
 
 TEST_F(SignInTest, ASignInFailsIfThePortalDoesNotSayWhoTheUserIs) {
-    SignIn(agency_, AgencySite::Lumbre);
-    AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
-    const QString owner = Account().UserID;
-    agency_.SetAnswer("portal/api/accounts", AgencyAnswer::Json("{}"), 1);
-    SignInWithBrowser(AgencySite::Quarrin);
+    // While the account has uploaded work, only its owner can sign in. So the program asks the portal who the user is.
+    SignIn(agency_, Owner);
+    AddUploadedAsset();
+    const QString ownerID = Account().UserID;
+    const QByteArray answerWithoutUser = "{}";
+    agency_.SetAnswer("portal/api/accounts", AgencyAnswer::Json(answerWithoutUser), 1);
+    SignInWithBrowser(OtherUser);
     EXPECT_EQ(Macros::FormLogin().Failure(), Phrase::AccountDetailsNotRead);
     EXPECT_TRUE(IsSignedOut());
-    EXPECT_EQ(Account().UserID, owner);
+    EXPECT_EQ(Account().UserID, ownerID) << "the failed sign-in has changed the account's owner";
 }
 
 TEST_F(SignInTest, AnotherUserCanSignInWhenTheUploadedWorkIsGone) {
-    SignIn(agency_, AgencySite::Lumbre);
-    const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.MasterID = "500000001"; });
-    Dbs::Assets().Remove(asset);
-    SignInWithBrowser(AgencySite::Quarrin);
+    // Only uploaded work prevents another user from signing in.
+    SignIn(agency_, Owner);
+    const auto uploadedAsset = AddUploadedAsset();
+    Dbs::Assets().Remove(uploadedAsset);
+    SignInWithBrowser(OtherUser);
     EXPECT_TRUE(Account().LoginData.LoginIsOk());
-    EXPECT_TRUE(Dbs::Admin().DomainIsQUARRIN());
+    EXPECT_TRUE(OtherUserHasAccount());
 }
 
 TEST_F(SignInTest, AnotherUserGetsThePhotosThatWereNeverUploadedAndAFullSync) {
-    SignIn(agency_, AgencySite::Lumbre);
+    // Photos that were never uploaded don't prevent another user from signing in.
+    SignIn(agency_, Owner);
     const auto photo = AddAsset(AddBatch(BatchType::Photo));
+    // Each new account requests a full sync. Clear this request, so that only the other user's sign-in can repeat it.
     Dbs::Admin().Change([](AdminFields& f) { f.Flags = {}; });
-    SignInWithBrowser(AgencySite::Quarrin);
+    SignInWithBrowser(OtherUser);
     EXPECT_TRUE(Account().LoginData.LoginIsOk());
-    EXPECT_TRUE(Dbs::Admin().DomainIsQUARRIN());
-    EXPECT_TRUE(photo->IsStored());
+    EXPECT_TRUE(OtherUserHasAccount());
+    EXPECT_TRUE(photo->IsStored()) << "the photo is no longer in the catalogue";
+    // The catalogue has nothing of what the other user has uploaded and published so far.
     EXPECT_TRUE(Account().Flags.Is(AdminFlag::FullSyncRequested));
     EXPECT_TRUE(Account().Flags.Is(AdminFlag::ImportFullPortfolio));
 }
 
 TEST_F(SignInTest, ASignInIsNotUsedBeforeThePortalHasNamedItsUser) {
-    // The account has uploaded work of one user, and another user signs in.
-    SignIn(agency_, AgencySite::Lumbre);
+    // The account has uploaded work. So the program refuses the sign-in of another user as soon as the portal has said
+    // who the user is. Before that, a request with this sign-in could mix the work of both users.
+    SignIn(agency_, Owner);
     AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.KRTID = "10000001"; });
+
+    // The other user signs in on the web page. The program gets this sign-in and asks the portal who it is, but the
+    // portal's answer takes long.
     StartSignIn();
-    agency_.GetService<SimulatedSignInRelay>()->SimulateUserSigningIn(AgencySite::Quarrin);
-    // The user has finished, but the portal's answer about this user takes long.
+    agency_.GetService<SimulatedSignInRelay>()->SimulateUserSigningIn(OtherUser);
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/accounts");
     for (int second = 0; second < FirstPollSecond; ++second)
         Macros::FormLogin().PollForSignInOnTimerTick();
     ASSERT_TRUE(RunUntil([this] { return !agency_.GetRequestHitByInjectedFault().isEmpty(); }));
+
+    // Meanwhile, any other request to the portal fails as if nobody was signed in.
     EXPECT_TRUE(CatchFailure<APIKRTAuthException>(KRTCmd::GetSubmissionBatchesAsync(1, {}, {})));
     EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0) << "a request was sent with the new sign-in";
     EXPECT_FALSE(Account().LoginData.AuthRefreshIsPossible()) << "after a crash, the next start would use the sign-in";
 
-    // Now the program learns that it is another user, and refuses the sign-in.
+    // Now the portal answers, and the program refuses the sign-in.
     agency_.SendHeldAnswers();
     ASSERT_TRUE(RunUntil([] { return !Macros::FormLogin().Running(); }));
-    EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_EQ(Platform().alerts.size(), 1) << "the program doesn't explain why it refused the sign-in";
     EXPECT_FALSE(Macros::FormLogin().Failure()) << "the program shows a second message beside the alert";
     EXPECT_FALSE(KRTAuth::IsLoggedIn());
 }
@@ -298,14 +339,18 @@ TEST_F(SignInTest, AFailedPollDoesNotEndTheSignIn) {
 TEST_F(SignInTest, ASignInTimesOutAfterTwoMinutes) {
     PollForSeconds(50);
     EXPECT_EQ(Macros::FormLogin().Progress(), 0) << "the time before the sign-in counts";
+
+    // After half a minute, the program asks only every five seconds whether the user has signed in. If the answer is
+    // still no after more than two minutes, it gives up.
+    constexpr int MaxSeconds = 120, NextQuestionAfterThat = 125;
     StartSignIn();
-    // Only a poll can end the sign-in. The first one after two minutes comes in second 125.
-    PollForSeconds(124);
+    PollForSeconds(NextQuestionAfterThat - 1);
     EXPECT_TRUE(Macros::FormLogin().Running());
     PollForSeconds(1);
     EXPECT_FALSE(Macros::FormLogin().Running());
     EXPECT_EQ(Macros::FormLogin().Failure(), Phrase::SignInNotCompleted);
-    EXPECT_EQ(Macros::FormLogin().Progress(), 104) << "the progress isn't 125 of 120 seconds, in percent";
+    EXPECT_EQ(Macros::FormLogin().Progress(), NextQuestionAfterThat * 100 / MaxSeconds)
+        << "the progress isn't the percentage of the two minutes";
 
     const int pollsBefore = CountPolls();
     PollForSeconds(19);
@@ -323,6 +368,7 @@ TEST_F(SignInTest, ACancelledSignInCanBeStartedAgain) {
 }
 
 TEST_F(SignInTest, AnInsecureSignInPageIsNotOpened) {
+    // The program would also copy the address to the clipboard, in case the browser doesn't open.
     for (const char* address : {"http://portal.example/sign-in", "file:///usr/bin/xcalc"}) {
         SetSignInPage(address);
         StartSignIn();
@@ -333,19 +379,22 @@ TEST_F(SignInTest, AnInsecureSignInPageIsNotOpened) {
 }
 
 TEST_F(SignInTest, ASignInPageThatDoesNotComeFromTheRelayIsNotOpened) {
-    // Only the relay can compute a valid proof for its answer. This answer has none.
-    SetForgedAnswer("page", PageCipher, Deployment::Current().passphrases.PageAnswer,
-                    {{PageAddress, "https://thief.example/"}});
+    // The program asks the relay, a part of our backend, for the page on which the user signs in. Somebody else could
+    // answer with a page that steals the password. So the answer must contain a proof that only the relay can compute.
+    // This answer has none.
+    SetForgedAnswer(GetSignInPage, {{PageAddress, "https://thief.example/"}});
     StartSignIn();
     EXPECT_THAT(Platform().openedAddresses, IsEmpty());
-    EXPECT_EQ(Platform().clipboard, QString());
-    EXPECT_EQ(Account().RelayCount1, 1) << "the forged answer isn't counted";
+    EXPECT_EQ(Platform().clipboard, QString()) << "the user could paste the false address into the browser";
+    EXPECT_EQ(CountForgedSignInPages(), 1);
     EXPECT_EQ(CountEvents(AppEvent::PageRelayProofWrong), 1);
     EXPECT_EQ(CountEvents(AppEvent::SignInPageFailed), 1);
 }
 
 TEST_F(SignInTest, IfTheRelayNamesNoPageTheProgramAsksAgainWithAKnock) {
-    // A knock is an unencrypted request. The first request and its answer are encrypted.
+    // The relay is the part of our backend that knows the page on which the user signs in. It offers two ways to ask
+    // for this page: an encrypted request, and an unencrypted one, which is called a knock. If the first way yields no
+    // page, the program tries the second.
     const QString noPage;
     SetSignInPage(noPage);
     const QString pageInAnswerToKnock = WaitFor(KRTAuth::GetLoginV2UrlAsync());
@@ -354,25 +403,30 @@ TEST_F(SignInTest, IfTheRelayNamesNoPageTheProgramAsksAgainWithAKnock) {
 }
 
 TEST_F(SignInTest, AnAnswerToAKnockIsRefusedIfItDoesNotComeFromTheRelay) {
-    // The program sends a knock, which is an unencrypted request, because the relay has named no sign-in page.
+    // The relay is the part of our backend that knows the page on which the user signs in. If its answer to the
+    // encrypted request names no page, the program sends an unencrypted request, which is called a knock.
     const QString noPage;
     SetSignInPage(noPage);
-    // This answer lacks the proof that only the relay can compute.
+    // Somebody else answers the knock. So the answer lacks the proof that only the relay can compute.
     agency_.SetAnswer("backend/knock", AgencyAnswer::Json(R"({"Form":"https://thief.example/"})"));
-    EXPECT_TRUE(CatchFailure(KRTAuth::GetLoginV2UrlAsync()));
+    EXPECT_TRUE(CatchFailure(KRTAuth::GetLoginV2UrlAsync())) << "the program accepts the page of a thief";
     EXPECT_EQ(CountEvents(AppEvent::RelayProofWrong), 1);
 }
 
 TEST_F(SignInTest, TheUserCanSignInWithKnocksAlone) {
-    // KRTAuthV4 signs in with unencrypted requests, which are called knocks. It renews its token only while the account
-    // has a stored sign-in.
+    // KRTAuthV4 is a second client for the sign-in, beside the usual one, KRTAuth. It sends only unencrypted requests,
+    // which are called knocks. It can renew its token only while the account has a stored sign-in. The usual client
+    // provides that one here.
     SignIn(agency_);
+
+    // Get the sign-in page, and then a token.
     WaitFor(KRTAuthV4::GetLoginV4UrlAsync());
     EXPECT_FALSE(WaitFor(KRTAuthV4::GetLoginV4TokenAsync())) << "the sign-in succeeds before the user has finished it";
     agency_.GetService<SimulatedSignInRelay>()->SimulateUserSigningIn(AgencySite::Quarrin);
     EXPECT_TRUE(WaitFor(KRTAuthV4::GetLoginV4TokenAsync()));
     EXPECT_TRUE(KRTAuthV4::IsLoggedIn());
 
+    // Renew the token.
     KRTAuthV4::InvalidateAuthToken();
     const QString renewedToken = WaitFor(KRTAuthV4::GetTokenAsync());
     EXPECT_EQ(agency_.GetService<SimulatedSignInRelay>()->FindSiteForToken(renewedToken), AgencySite::Quarrin);
@@ -413,14 +467,16 @@ TEST_F(SignInTest, AFailedRenewalOfTheTokenKeepsTheStoredSignIn) {
 }
 
 TEST_F(SignInTest, AForgedRefusalKeepsTheStoredSignIn) {
+    // The program renews its token at the relay, a part of our backend. An answer without a token means that the portal
+    // no longer accepts the stored sign-in, and the user must sign in again. Only the relay may say that. It proves its
+    // answers with a value that nobody else can compute.
     SignIn(agency_);
     KRTAuth::InvalidateAuthToken();
     const LoginData stored = Account().LoginData;
-    // Only the relay can compute a valid proof for its answer. This one is guessed.
-    SetForgedAnswer("renew", RenewCipher, Deployment::Current().passphrases.RenewAnswer, {{Proof, "guess"}});
+    SetForgedAnswer(RenewToken, {{Proof, "a wrong guess"}});
     EXPECT_TRUE(CatchFailure(KRTAuth::GetTokenAsync()));
     EXPECT_EQ(Account().LoginData, stored);
-    EXPECT_EQ(Account().RelayCount3, 1) << "the forged answer isn't counted";
+    EXPECT_EQ(CountForgedRenewals(), 1);
 }
 
 TEST_F(SignInTest, ARenewalThatTimesOutKeepsTheStoredSignIn) {
@@ -495,14 +551,14 @@ TEST_F(SignInTest, NoSecretIsLoggedReportedOrStoredUnencrypted) {
     // Provoke failures whose answers contain these secrets.
     QStringList readableTexts;
     const QJsonObject content = {{Token, token}, {RefreshToken, refreshToken}, {ApiKey, Account().LoginData.Handle}};
-    SetForgedAnswer("token", TokenCipher, Deployment::Current().passphrases.TokenAnswer, content);
+    SetForgedAnswer(GetFirstToken, content);
     readableTexts += CatchFailure(KRTAuth::GetLoginV2TokenAsync())->Message();
     agency_.SetAnswer("portal/",
                       [cookie](const AgencyRequest&) { return AgencyAnswer{403, "{}", {{"Set-Cookie", cookie}}}; });
     readableTexts += CatchFailure(KRTCmd::GetAccountAsync("me", {}))->Message();
     readableTexts += CatchFailure(KRTUICmd::GetAuthorizedUser({}))->Message();
     KRTAuth::InvalidateAuthToken();
-    SetForgedAnswer("renew", RenewCipher, Deployment::Current().passphrases.RenewAnswer, content);
+    SetForgedAnswer(RenewToken, content);
     readableTexts += CatchFailure(KRTCmd::GetAccountAsync("me", {}))->Message();
 
     // Collect all texts that other people could read: reports to the backend, logs, alerts and files.

@@ -10,28 +10,35 @@ namespace {
 /// Tests the client of the portal's web site. The site needs a sign-in of its own, which the client does itself.
 class WebSiteTest : public PortalTest {
 protected:
-    int CountSignIns() const { return agency_.CountRequests("portal/ui/sessions"); }
+    /// Signs in at the portal's API, as every user of the program does.
+    void SignInToAPI() { SignIn(agency_); }
+
+    int CountWebSiteSignIns() const { return agency_.CountRequests("portal/ui/sessions"); }
 };
 
 TEST_F(WebSiteTest, ARequestSignsInAutomatically) {
-    SignIn(agency_);
+    // The user has signed in only at the portal's API. The portal's web site needs a separate sign-in, which the first
+    // request to the site does by itself.
+    SignInToAPI();
+    EXPECT_EQ(CountWebSiteSignIns(), 0);
     EXPECT_EQ(WaitFor(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
-    EXPECT_EQ(CountSignIns(), 1);
+    EXPECT_EQ(CountWebSiteSignIns(), 1);
 }
 
 TEST_F(WebSiteTest, AfterTheSessionHasExpiredOneRequestFailsAndTheNextSignsInAgain) {
-    SignIn(agency_);
+    // The first request signs in at the web site, too.
+    SignInToAPI();
     WaitFor(KRTUICmd::GetAuthorizedUser({}));
     agency_.GetService<SimulatedPortal>()->EndWebSessions();
     EXPECT_TRUE(CatchFailure(KRTUICmd::GetAuthorizedUser({}))) << "the sign-in page is accepted as an answer";
     EXPECT_EQ(CountEvents(AppEvent::PortalSiteCallFailed), 1);
     EXPECT_EQ(CountEvents(AppEvent::GetAuthorizedUserFailed), 1);
     EXPECT_EQ(WaitFor(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
-    EXPECT_EQ(CountSignIns(), 2);
+    EXPECT_EQ(CountWebSiteSignIns(), 2);
 }
 
 TEST_F(WebSiteTest, AnAnswerWhichSaysThatTheSessionHasExpiredIsAFailureDespiteItsSuccessfulStatus) {
-    SignIn(agency_);
+    SignInToAPI();
     WaitFor(KRTUICmd::GetAuthorizedUser({}));
     agency_.SetAnswer("portal/ui/user", AgencyAnswer::Json(R"({"Status":"SessionExpired"})"));
     EXPECT_TRUE(CatchFailure<APIKRTAuthException>(KRTUICmd::GetAuthorizedUser({})));
@@ -45,20 +52,21 @@ TEST_F(WebSiteTest, ARefusedSignInFormIsSentThreeTimes) {
     SkipPause(SecondPauseMs);
     EXPECT_EQ(WaitFor(std::move(signIn)), "/portal/ui/sign_in") << "the site didn't lead back to its sign-in page";
     EXPECT_FALSE(KRTUIAuth::LoggedIn());
-    EXPECT_EQ(CountSignIns(), 3);
+    EXPECT_EQ(CountWebSiteSignIns(), 3);
 }
 
 TEST_F(WebSiteTest, ASignInFormWithAnEmptyNameIsNotSent) {
     const QString noName;
     EXPECT_TRUE(CatchFailure<APIKRTEmptyAuthException>(KRTUIAuth::GetLoginAsync("/", noName, "secret", {})));
-    EXPECT_EQ(CountSignIns(), 0);
+    EXPECT_EQ(CountWebSiteSignIns(), 0);
 }
 
 TEST_F(WebSiteTest, ParallelRequestsKeepTheirOwnLanguage) {
     // The site finds the language of its answer in a cookie. The program requests keywords in the keyword language, and
     // the recent activity always in English.
-    SignIn(agency_);
+    SignInToAPI();
     Dbs::Options().Change([](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale("de"); });
+    // Sign in at the web site first, so that the two requests below are really sent at the same time.
     WaitFor(KRTUICmd::GetAuthorizedUser({}));
     auto keywords = KRTUICmd::GetSubmissionKeywordsAsync({"a b&c"}, {});
     WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
@@ -68,7 +76,8 @@ TEST_F(WebSiteTest, ParallelRequestsKeepTheirOwnLanguage) {
 }
 
 TEST_F(WebSiteTest, TheRecentActivityListsPublishedAssetsWithTheirTypeAndCollection) {
-    SignIn(agency_);
+    // The recent activity is a page of the portal's web site.
+    SignInToAPI();
     constexpr int BatchCount = 1, AssetsPerBatch = 12;
     agency_.GetService<SimulatedPortal>()->AddSampleBatches(AgencySite::Lumbre, BatchCount, AssetsPerBatch,
                                                             Verdict::Accept);
@@ -80,12 +89,14 @@ TEST_F(WebSiteTest, TheRecentActivityListsPublishedAssetsWithTheirTypeAndCollect
 }
 
 TEST_F(WebSiteTest, TheHashOfTheRecentActivityDependsOnViewsButNotOnTheOrderOfTheAssets) {
-    SignIn(agency_);
+    // The recent activity is a page of the portal's web site. It lists published assets, and how often people have
+    // viewed them. The hash shows whether two versions of this page have the same assets with the same numbers of
+    // views.
+    SignInToAPI();
     constexpr int BatchCount = 1, AssetsPerBatch = 12;
     agency_.GetService<SimulatedPortal>()->AddSampleBatches(AgencySite::Lumbre, BatchCount, AssetsPerBatch,
                                                             Verdict::Accept);
     auto page = WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
-    // The hash shows whether two pages have the same assets with the same numbers of views.
     const QByteArray before = page.CalcHash();
     std::ranges::reverse(page.assets);
     EXPECT_EQ(page.CalcHash(), before);
