@@ -78,6 +78,8 @@ TEST_F(AgencyRecords, AStatementIsStoredWithAllItsValues) {
 }
 
 TEST_F(AgencyRecords, AStatementFromAnOlderFileHasNoSumsOfItsSales) {
+    // A statement contains the agency's totals, such as the estimated tax. In later versions, it also has the sums that
+    // the program has added up from the sales, such as Actual_LicenseFee.
     constexpr int VersionWithoutActualSums = 26;
     StatementFields stored;
     stored.Status = StatementStatus::Imported;
@@ -235,11 +237,13 @@ TEST_F(AgencyRecords, TheListOfBoardsFiltersByWordsAndType) {
 }
 
 TEST_F(AgencyRecords, ASyncDetectsWhetherABoardHasChanged) {
+    // The sync compares each stored board with the site's list of boards. This list doesn't contain the assets of a
+    // board. The sync requests them only if something else has changed, such as their number.
     const Board stored;
     Board updated = stored;
     EXPECT_TRUE(BoardChanges(nullptr).SetNewAndHasChanged(updated)) << "a new board should count as a change";
     updated.Change([](BoardFields& f) { f.AssetMasterIDs = {"1"}; });
-    EXPECT_FALSE(BoardChanges(&stored).SetNewAndHasChanged(updated)) << "the IDs of the assets must not be compared";
+    EXPECT_FALSE(BoardChanges(&stored).SetNewAndHasChanged(updated)) << "the assets must not be compared";
     updated.Change([](BoardFields& f) { f.Description = "new"; });
     EXPECT_TRUE(BoardChanges(&stored).SetNewAndHasChanged(updated));
 }
@@ -296,6 +300,7 @@ TEST_F(AgencyRecords, ABriefIsStoredWithAllItsValuesExceptTheAddressOfItsPicture
     stored.ThumbUrl = "not stored";
     BriefFields expected = stored;
     expected.ThumbUrl.clear();
+    // Spaces around this ID are removed.
     expected.MEID = "ME1";
     EXPECT_EQ(WriteAndRead(stored), expected);
 }

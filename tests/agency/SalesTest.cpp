@@ -112,6 +112,8 @@ TEST_F(SalesTest, ASaleIsStoredWithAllItsValues) {
 }
 
 TEST_F(SalesTest, AmountsAreCutOffAfterFiveDecimalsAndRatesAfterFour) {
+    // Adding up a million sales must be fast. So the program stores amounts as whole numbers, in units of 0.00001, and
+    // rates in units of 0.0001.
     Sale sale;
     sale.SetRoyaltyRate(Decimal::FromLiteral("0.123456"));
     sale.Change([](SaleFields& f) {
@@ -132,6 +134,7 @@ TEST_F(SalesTest, TheTerritoryOfASaleInAUSStateIsThisState) {
 }
 
 TEST_F(SalesTest, SalesAreReadFromFilesOfOlderVersions) {
+    // Older files store amounts in 32 bits, and the agency's IDs of assets as numbers.
     SaleFields sale;
     sale.GrossRoyalty = Money(Decimal::FromLiteral("0.0025"));
     sale.AssetMasterID = "987";
@@ -142,11 +145,11 @@ TEST_F(SalesTest, SalesAreReadFromFilesOfOlderVersions) {
         EXPECT_EQ(read.AssetMasterID, "987") << "in version " << minorVersion;
     }
 
-    // Such a file can't contain this ID, so the sale then has none.
+    // An ID that is no number is missing in such a file.
     sale.AssetMasterID = "ABC";
     EXPECT_EQ(WriteAndRead(sale, VersionWithNumericIDs).AssetMasterID, "");
 
-    // The next version stored amounts in 64 bits.
+    // The next version stored amounts in 64 bits, so that they could be higher.
     const Money amountOver32Bits(Decimal(30000));
     sale.GrossRoyalty = amountOver32Bits;
     EXPECT_EQ(WriteAndRead(sale, VersionWith32BitAmounts + 1).GrossRoyalty, amountOver32Bits);
@@ -233,6 +236,7 @@ TEST_F(SalesTest, DeletingAStatementDeletesItsSales) {
 }
 
 TEST_F(SalesTest, AnAssetHasTheSumsOfItsSales) {
+    // The lines of a Connect statement bring royalties, but aren't downloads.
     const auto regular = AddStatement(StatementType::Regular), connect = AddStatement(StatementType::Connect);
     const DateTime july2(2021, 7, 2), august1(2021, 8, 1);
     AddSale(regular, "1", "0.10001", [&](SaleFields& f) { f.SalesDate = august1; });
@@ -243,7 +247,6 @@ TEST_F(SalesTest, AnAssetHasTheSumsOfItsSales) {
     EXPECT_EQ(GetSaleAggregate("1").Downloads, 0) << "the sales are counted before AggregateAssetSales";
     WaitFor(Dbs::Sales().AggregateAssetSales());
 
-    // The lines of a Connect statement bring royalties, but aren't downloads.
     const AssetSaleAggregate& total = GetSaleAggregate("1");
     EXPECT_EQ(total.Downloads, 2);
     EXPECT_EQ(total.ConnectTransactions, 2);
@@ -276,7 +279,8 @@ TEST_F(SalesTest, SalesAreAlsoAddedUpByRegionLicenceAndSite) {
 }
 
 TEST_F(SalesTest, PaymentsFromDacsAreAddedUpUnderACommonID) {
-    // DACS is a society that collects fees for all works of an artist. So the ID in the statement means nothing.
+    // DACS is a society that collects fees for all works of an artist. So its payments belong to no single asset, and
+    // the ID in the statement means nothing.
     AddSale(AddStatement(), "any", "5", [](SaleFields& f) {
         f.ProductType = SaleProductType::DACSPayment;
         f.Site = SaleSite::PartnerPortal;
@@ -288,8 +292,9 @@ TEST_F(SalesTest, PaymentsFromDacsAreAddedUpUnderACommonID) {
 }
 
 TEST_F(SalesTest, OnlyTheFirstLineOfAnInvoiceCountsAsADownload) {
-    // The first line is the one with the earliest date, and on the same date the one with the lowest ID of its asset.
-    // That is asset A. Each line still counts for the royalties.
+    // An invoice is one download, even if it has several lines. It counts for the asset in the first line: the one with
+    // the earliest date, and on the same date the one with the lowest ID. In invoice 1, that is asset A. The royalties
+    // of all lines count.
     const auto statement = AddStatement();
     const auto addLine = [&](const char* asset, const char* invoice, int day) {
         AddSale(statement, asset, "1", [=](SaleFields& f) {
@@ -310,6 +315,8 @@ TEST_F(SalesTest, OnlyTheFirstLineOfAnInvoiceCountsAsADownload) {
 }
 
 TEST_F(SalesTest, ALineOfAConnectStatementNeverCountsAsADownload) {
+    // Each invoice counts as one download, for the asset that was sold first. Connect statements only list further
+    // royalties, so their assets don't count, even if they have the earliest date.
     const auto setInvoiceAndDay = [](int day) {
         return [=](SaleFields& f) {
             f.InvoiceNumber = "same invoice";
@@ -324,7 +331,9 @@ TEST_F(SalesTest, ALineOfAConnectStatementNeverCountsAsADownload) {
 }
 
 TEST_F(SalesTest, MonthlyAveragesOfManyAssetsAddUpWithoutRoundingErrors) {
-    // The asset has earned 1 dollar in seven months. So the royalty per month has an infinite number of decimals.
+    // The asset has earned 1 dollar in seven months. So its royalty per month has an infinite number of decimals, and
+    // must not be rounded before it is added to the total. The rounding errors of so many assets would be several
+    // cents.
     const ManualClock clock;
     constexpr int AssetCount = 100'000;
     const auto asset = AddAsset("1", [](AssetFields& f) {
@@ -341,18 +350,21 @@ TEST_F(SalesTest, MonthlyAveragesOfManyAssetsAddUpWithoutRoundingErrors) {
 }
 
 TEST_F(SalesTest, TheMonthlyAverageOfABatchHasNoRoundingErrors) {
-    // Each asset has earned 1 dollar in seven months. So the royalty per month has an infinite number of decimals.
+    // Each asset of the batch has earned 1 dollar in seven months. So its royalty per month has an infinite number of
+    // decimals. The average of the batch is their sum, which must be rounded only at the end.
     const ManualClock clock;
     constexpr int AssetCount = 100;
+    // The agency's ID of the sold asset. All assets have the same one here, so a single sale is enough.
+    const QString masterID = "1";
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     std::shared_ptr<Asset> asset;
     for (int i = 0; i < AssetCount; ++i)
-        asset = AddAsset("1", [&](AssetFields& f) {
+        asset = AddAsset(masterID, [&](AssetFields& f) {
             f.BatchID = batch->ID();
             f.KRTID = "k";
             f.RawUploadedAt = DateTime::Now().AddDays(-7 * DaysPerMonth);
         });
-    AddSale(AddStatement(), "1", "1");
+    AddSale(AddStatement(), masterID, "1");
     WaitFor(Dbs::Sales().AggregateAssetSales());
     EXPECT_EQ(BatchStatistics::GetForBatch(*batch).RoyaltyPerMonth.ToDecimal().ToString(5),
               (asset->RoyaltyPerMonth() * AssetCount).ToString(5));
@@ -409,6 +421,8 @@ TEST_F(SalesTest, TheSumsOfAStatementAreCalculatedFromItsSales) {
 }
 
 TEST_F(SalesTest, AStatementThatIsImportedDuringTheCalculationKeepsItsSums) {
+    // The import of a statement stores the sums of its sales. RecalcStatements calculates them again for all statements
+    // that exist when it starts.
     AddSale(AddStatement(), "1", "1.5");
     auto calculation = Dbs::Sales().RecalcStatements();
     const auto imported = AddStatement();
@@ -427,6 +441,7 @@ TEST_F(SalesTest, ASearchFindsASaleOnlyIfItHasAllWords) {
 }
 
 TEST_F(SalesTest, ASearchForIncomeFindsOnlySalesWithARoyalty) {
+    // No sale contains this word. In a search, it stands for all sales with a royalty.
     const auto statement = AddStatement();
     EXPECT_FALSE(AddSale(statement, "1", "0")->PassesFilter(FilterData("income")));
     EXPECT_TRUE(AddSale(statement, "1", "2")->PassesFilter(FilterData("income")));

@@ -115,7 +115,11 @@ TEST_F(HttpClientTest, SpecialCharactersInAFormAreEscaped) {
 }
 
 TEST_F(HttpClientTest, ARequestThatMustArriveOnlyOnceDoesNotReuseAConnection) {
-    // This server answers the first request of each connection. At the second one, it closes the connection.
+    // A server may close a connection just when the client reuses it for another request. Nobody knows then whether
+    // this request has arrived. The client sends it again, on a new connection. So a request that must not arrive twice
+    // gets a new connection from the beginning.
+    //
+    // This server always closes a connection when it gets the second request on it.
     QTcpServer server;
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
     int receivedRequests = 0;
@@ -137,7 +141,9 @@ TEST_F(HttpClientTest, ARequestThatMustArriveOnlyOnceDoesNotReuseAConnection) {
         HttpRequest request;
         int expectedRequests;
     } cases[] = {
-        {.description = "a PUT is sent again", .request = {.method = "PUT"}, .expectedRequests = 2},
+        {.description = "a PUT may reuse the connection, and is then sent twice",
+         .request = {.method = "PUT"},
+         .expectedRequests = 2},
         {.description = "a PUT that must arrive only once",
          .request = {.method = "PUT", .sendOnce = true},
          .expectedRequests = 1},
@@ -145,7 +151,7 @@ TEST_F(HttpClientTest, ARequestThatMustArriveOnlyOnceDoesNotReuseAConnection) {
     };
 
     for (const auto& [description, request, expectedRequests] : cases) {
-        // Open a connection that the next request could reuse.
+        // This request opens a connection that the next one could reuse.
         EXPECT_EQ(WaitFor(client.Send({})).status, 200);
         receivedRequests = 0;
         EXPECT_EQ(WaitFor(client.Send(request)).status, 200) << description;
@@ -154,6 +160,7 @@ TEST_F(HttpClientTest, ARequestThatMustArriveOnlyOnceDoesNotReuseAConnection) {
 }
 
 TEST_F(HttpClientTest, ARedirectOnTheSameServerKeepsAllHeadersAndDependingOnItsStatusTheBody) {
+    // A client with cookies acts like a browser: it even follows a redirect that turns a POST into a GET.
     const struct {
         int status;
         const char* expectedMethod;
@@ -182,6 +189,7 @@ TEST_F(HttpClientTest, ARedirectOnTheSameServerKeepsAllHeadersAndDependingOnItsS
 }
 
 TEST_F(HttpClientTest, ARedirectToAnotherServerDropsTheBodyAndAllSecretHeaders) {
+    // Without cookies, the client wouldn't follow these redirects at all.
     auto settings = SettingsWithCookies();
     settings.headers = {{"X-Api-Key", "k1"}, {"User-Agent", "Velmora"}};
     // With status 307, the client would send the body again if it were the same server.
@@ -201,20 +209,22 @@ TEST_F(HttpClientTest, ARedirectToAnotherServerDropsTheBodyAndAllSecretHeaders) 
 }
 
 TEST_F(HttpClientTest, AClientWithoutCookiesDoesNotFollowARedirectThatTurnsAWriteIntoAGet) {
-    // Otherwise, the success of the GET would look like that of the write. At another server, every write becomes a
-    // GET.
+    // Otherwise, the success of the GET would look like that of the write. Only clients with cookies follow such a
+    // redirect, as a browser does after the user has submitted a form. The client of this test has none.
     const struct {
         const char* method;
         int status;
         bool toOtherServer;
         bool isFollowed;
     } cases[] = {
+        // At another server, every write becomes a GET.
         {.method = "PUT", .status = 307, .toOtherServer = true, .isFollowed = false},
         {.method = "PUT", .status = 302, .toOtherServer = true, .isFollowed = false},
         {.method = "DELETE", .status = 302, .toOtherServer = true, .isFollowed = false},
         // On the same server, status 303 turns every write into a GET, and 302 only a POST.
         {.method = "POST", .status = 302, .toOtherServer = false, .isFollowed = false},
         {.method = "PUT", .status = 303, .toOtherServer = false, .isFollowed = false},
+        // These requests keep their method.
         {.method = "PUT", .status = 307, .toOtherServer = false, .isFollowed = true},
         {.method = "PUT", .status = 302, .toOtherServer = false, .isFollowed = true},
         {.method = "GET", .status = 302, .toOtherServer = true, .isFollowed = true},
@@ -271,7 +281,7 @@ TEST_F(HttpClientTest, ARequestFailsIfNoServerIsRunningAtTheAddress) {
 }
 
 TEST_F(HttpClientTest, TheMaximumLengthOfAnAnswerCountsAfterUnpacking) {
-    // The packed answer is much shorter than the limit.
+    // By default, an answer may have 256,000 bytes. The packed answer is much shorter.
     const QByteArray unpacked(300'000, 'a');
     SetAnswer({.body = GZip(unpacked), .headers = {{"Content-Encoding", "gzip"}}});
     EXPECT_EQ(SendAndGetError(Settings(), {}), "The answer is longer than 256000 bytes");

@@ -52,12 +52,16 @@ bool WaitForOtherProgressCounterThan(quint64 counter) {
 }
 
 TEST(Pool, TheProgressCounterStaysTheSameWhileAllWorkHangs) {
-    // This is how the program finds out that a drive doesn't respond.
+    // When the user quits, the program first waits for imports, exports and saves. It stops waiting if the progress
+    // counter stays the same for too long, because then a drive probably doesn't respond.
     const HangingWork work;
     EXPECT_TRUE(WaitForConstantProgressCounter());
 }
 
 TEST(Pool, TheProgressCounterChangesWhileAWatchedProcessIsWorking) {
+    // When the user quits, the program waits for unfinished imports only as long as the progress counter changes. An
+    // import may be waiting for a video tool, which is a process of its own. So the work of this process must change
+    // the counter, too. Here, nothing else can change it, because the program's own work hangs.
     const HangingWork work;
     const auto counter = WaitForConstantProgressCounter();
     ASSERT_TRUE(counter);
@@ -72,6 +76,8 @@ TEST(Pool, TheProgressCounterChangesWhileAWatchedProcessIsWorking) {
 }
 
 TEST(Pool, TheProgressCounterChangesWhenWorkIsFinished) {
+    // When the user quits, the program waits for unfinished work only as long as the progress counter changes. Here,
+    // all work hangs at first, so the counter is constant until the work is finished.
     HangingWork work;
     const auto counter = WaitForConstantProgressCounter();
     ASSERT_TRUE(counter);
