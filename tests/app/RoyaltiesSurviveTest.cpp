@@ -40,7 +40,7 @@ protected:
         Macros::Init();
     }
 
-    void Import(int sales, const QString& month = "Jul-21") {
+    void ImportSales(int sales, const QString& month = "Jul-21") {
         SampleStatement july;
         for (int i = 0; i < sales; ++i)
             july.AddSale({{"RoyaltyMonth", month}});
@@ -70,7 +70,7 @@ protected:
 
     /// Restores the state of a program that was killed during a save. The save had written the new file, but hadn't
     /// replaced the old one yet.
-    static void UndoReplacement(const QString& name) {
+    static void SimulateKillBeforeReplacing(const QString& name) {
         EXPECT_TRUE(QFile::rename(GetDbPath(name), GetDbPath(name + ".new"))
                     && QFile::rename(GetDbPath(name + ".old"), GetDbPath(name)));
     }
@@ -92,7 +92,7 @@ protected:
 
 TEST_F(RoyaltiesSurviveTest, AFullDiskDuringASaveLosesNoSales) {
     // A save first writes each file under a new name. With this link, the disk seems to be full at that moment.
-    Import(2);
+    ImportSales(2);
     for (const char* newFile : {"Sales.db.new", "Statements.db.new"}) {
         SCOPED_TRACE(newFile);
         SampleStatement july;
@@ -106,17 +106,17 @@ TEST_F(RoyaltiesSurviveTest, AFullDiskDuringASaveLosesNoSales) {
 
 TEST_F(RoyaltiesSurviveTest, AfterAKillBetweenReplacingTheTwoFilesTheNextStartReplacesTheSecond) {
     // A save writes new files of the sales and of the statements, and then replaces the old files one after the other.
-    Import(2);
-    Import(3);
-    UndoReplacement("Statements.db");
+    ImportSales(2);
+    ImportSales(3);
+    SimulateKillBeforeReplacing("Statements.db");
     EXPECT_EQ(CountSalesAfterRestart(), 3) << "the old statement doesn't fit the new sales";
 }
 
 TEST_F(RoyaltiesSurviveTest, AfterAKillBeforeReplacingTheTwoFilesTheNextStartKeepsTheOldOnes) {
-    Import(3);
-    Import(4);
-    UndoReplacement("Statements.db");
-    UndoReplacement("Sales.db");
+    ImportSales(3);
+    ImportSales(4);
+    SimulateKillBeforeReplacing("Statements.db");
+    SimulateKillBeforeReplacing("Sales.db");
     Start();
     EXPECT_EQ(Dbs::Sales().Count(), 3);
     EXPECT_FALSE(QFile::exists(GetDbPath("Statements.db.new"))) << "the new file wasn't deleted";
@@ -124,8 +124,8 @@ TEST_F(RoyaltiesSurviveTest, AfterAKillBeforeReplacingTheTwoFilesTheNextStartKee
 
 TEST_F(RoyaltiesSurviveTest, IfTheSalesAreDamagedStatementsWithoutTheirSalesAreRemovedAndNamed) {
     // The program then reads the sales from the file before, which was saved before the import of August.
-    Import(2, "Jul-21");
-    Import(3, "Aug-21");
+    ImportSales(2, "Jul-21");
+    ImportSales(3, "Aug-21");
     Damage("Sales.db");
     EXPECT_EQ(GetMonthsAfterRestart(), QStringList("2021-07"));
     EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-08"))
@@ -139,8 +139,8 @@ TEST_F(RoyaltiesSurviveTest, IfTheSalesAreDamagedStatementsWithoutTheirSalesAreR
 TEST_F(RoyaltiesSurviveTest, IfTheStatementsAreDamagedAReplacedStatementIsRemovedAndNamed) {
     // The program then reads the statements from the file before. It contains the first statement, whose sales were
     // deleted when the second one replaced it.
-    Import(2);
-    Import(4);
+    ImportSales(2);
+    ImportSales(4);
     Damage("Statements.db");
     EXPECT_EQ(GetMonthsAfterRestart(), QStringList());
     EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-07"));
@@ -149,7 +149,7 @@ TEST_F(RoyaltiesSurviveTest, IfTheStatementsAreDamagedAReplacedStatementIsRemove
 
 TEST_F(RoyaltiesSurviveTest, AMissingFileOfStatementsIsReportedAsDamage) {
     // The account's record says how many statements there were. So the program notices that the file is missing.
-    Import(4);
+    ImportSales(4);
     for (const char* name : {"Statements.db", "Statements.db.old"})
         QFile::remove(GetDbPath(name));
     EXPECT_EQ(GetMonthsAfterRestart(), QStringList());
@@ -157,7 +157,7 @@ TEST_F(RoyaltiesSurviveTest, AMissingFileOfStatementsIsReportedAsDamage) {
 }
 
 TEST_F(RoyaltiesSurviveTest, AKillDuringADeletionIsNotReportedAsDamage) {
-    Import(2);
+    ImportSales(2);
     WaitFor((*Dbs::Statements().begin())->Delete());
     // Restore the old file of sales, as if the program had been killed before it replaced that file.
     ASSERT_TRUE(QFile::remove(GetDbPath("Sales.db"))
@@ -172,7 +172,7 @@ TEST_F(RoyaltiesSurviveTest, DISABLED_ImportStatementsUntilKilled) {
     // This isn't a test, but the program that AKillAtAnyMomentLosesNoSales kills. This character says that it runs.
     std::fputs("!", stderr);
     for (int round = 0; round < 1000; ++round)
-        Import(1 + round % 7);
+        ImportSales(1 + round % 7);
 }
 
 TEST_F(RoyaltiesSurviveTest, AKillAtAnyMomentLosesNoSales) {
@@ -180,7 +180,7 @@ TEST_F(RoyaltiesSurviveTest, AKillAtAnyMomentLosesNoSales) {
     constexpr int MaxDelayMicroseconds = 40'000;
     // Start this test program again and again, to run only DISABLED_ImportStatementsUntilKilled. It imports a royalty
     // statement, replaces it by another one, and so on.
-    Import(2);
+    ImportSales(2);
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("VELMORA_VICTIM", GetTempPath());
     // The killed program can't delete its temporary files. So let it write them into this test's folder.

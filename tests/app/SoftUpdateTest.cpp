@@ -104,7 +104,7 @@ TEST_F(SoftUpdate, IfTheUpdateIsNotDownloadedYetTheDownloadPageOpens) {
     EXPECT_EQ(Platform().exits, 1);
 }
 
-TEST_F(SoftUpdate, IfTheUserInstallsUpdatesWithoutTheProgramTheDownloadPageOpens) {
+TEST_F(SoftUpdate, IfASettingForbidsInstallingUpdatesTheDownloadPageOpensInstead) {
     constexpr bool AskUser = true;
     Publish({9, 8, 7}, {});
     FinishDownload();

@@ -77,7 +77,7 @@ protected:
     }
 
     /// Saves many times in a row, as an upload may do while it stops.
-    static Task<> SaveRepeatedly() {
+    static Task<> AddAndSaveBatches() {
         for (int step = 0; step < 20; ++step) {
             AddBatch(QString::number(step));
             co_await Dbs::SaveAsync();
@@ -145,7 +145,7 @@ TEST_F(Storing, QuittingSavesChangesMadeDuringARunningSave) {
 
 TEST_F(Storing, QuittingWaitsForRepeatedSavesOfAnUploadWithoutAQuestion) {
     Start();
-    const auto upload = SaveRepeatedly();
+    const auto upload = AddAndSaveBatches();
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions, QStringList()) << "the program asks whether to quit without saving";
     EXPECT_TRUE(upload.isReady());
@@ -423,7 +423,7 @@ TEST_F(Storing, IfQuittingCancelsAnImportOfReleasesTheirPhotoLeavesTheUploadQueu
         << "the next upload would submit the photo without all its releases";
 }
 
-TEST_F(Storing, QuittingSavesAndThenAbandonsImportsFromAHungDrive) {
+TEST_F(Storing, QuittingAbandonsImportsFromAHungDriveAndNamesTheirFiles) {
     ManualClock clock;
     Start();
     AddBatch("first");
