@@ -40,6 +40,7 @@ protected:
         Macros::Init();
     }
 
+    /// Imports a royalty statement with so many sales. It replaces an earlier statement of the same month.
     void ImportSales(int sales, const QString& month = "Jul-21") {
         SampleStatement july;
         for (int i = 0; i < sales; ++i)
@@ -106,6 +107,7 @@ TEST_F(RoyaltiesSurviveTest, AFullDiskDuringASaveLosesNoSales) {
 
 TEST_F(RoyaltiesSurviveTest, AfterAKillBetweenReplacingTheTwoFilesTheNextStartReplacesTheSecond) {
     // A save writes new files of the sales and of the statements, and then replaces the old files one after the other.
+    // Here, the program is killed when it has replaced only the file of the sales.
     ImportSales(2);
     ImportSales(3);
     SimulateKillBeforeReplacing("Statements.db");
@@ -113,23 +115,27 @@ TEST_F(RoyaltiesSurviveTest, AfterAKillBetweenReplacingTheTwoFilesTheNextStartRe
 }
 
 TEST_F(RoyaltiesSurviveTest, AfterAKillBeforeReplacingTheTwoFilesTheNextStartKeepsTheOldOnes) {
+    // A save writes new files of the sales and of the statements, and then replaces the old files one after the other.
+    // Here, the program is killed during the second import, when it hasn't replaced any file yet.
     ImportSales(3);
     ImportSales(4);
     SimulateKillBeforeReplacing("Statements.db");
     SimulateKillBeforeReplacing("Sales.db");
     Start();
-    EXPECT_EQ(Dbs::Sales().Count(), 3);
+    EXPECT_EQ(Dbs::Sales().Count(), 3) << "the sales of the first import aren't there";
     EXPECT_FALSE(QFile::exists(GetDbPath("Statements.db.new"))) << "the new file wasn't deleted";
 }
 
 TEST_F(RoyaltiesSurviveTest, IfTheSalesAreDamagedStatementsWithoutTheirSalesAreRemovedAndNamed) {
-    // The program then reads the sales from the file before, which was saved before the import of August.
+    // If the file of the sales is damaged, the program reads the one before. Here, that was saved before the import of
+    // August. So the program removes the statement of August, and asks the user to import it again.
     ImportSales(2, "Jul-21");
     ImportSales(3, "Aug-21");
     Damage("Sales.db");
     EXPECT_EQ(GetMonthsAfterRestart(), QStringList("2021-07"));
-    EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-08"))
-        << "the program can't ask the user to import August again";
+    const QString contract = "4711";
+    EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList(contract + " 2021-08"))
+        << "the program doesn't ask the user to import August again";
 
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     EXPECT_EQ(GetMonthsAfterRestart(), QStringList("2021-07"));
@@ -137,13 +143,17 @@ TEST_F(RoyaltiesSurviveTest, IfTheSalesAreDamagedStatementsWithoutTheirSalesAreR
 }
 
 TEST_F(RoyaltiesSurviveTest, IfTheStatementsAreDamagedAReplacedStatementIsRemovedAndNamed) {
-    // The program then reads the statements from the file before. It contains the first statement, whose sales were
-    // deleted when the second one replaced it.
+    // Both imports contain July, so the second one replaces the statement and the sales of the first.
     ImportSales(2);
     ImportSales(4);
+    // If the file of the statements is damaged, the program reads the one before. It contains the first statement,
+    // whose sales are deleted. The other four sales belong to a statement that is lost. So the program removes both,
+    // and asks the user to import July again.
     Damage("Statements.db");
     EXPECT_EQ(GetMonthsAfterRestart(), QStringList());
-    EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-07"));
+    const QString contract = "4711";
+    EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList(contract + " 2021-07"))
+        << "the program doesn't ask the user to import July again";
     EXPECT_EQ(Dbs::Sales().Count(), 0) << "there are sales without a statement";
 }
 
@@ -157,9 +167,10 @@ TEST_F(RoyaltiesSurviveTest, AMissingFileOfStatementsIsReportedAsDamage) {
 }
 
 TEST_F(RoyaltiesSurviveTest, AKillDuringADeletionIsNotReportedAsDamage) {
+    // The program first deletes the statement and then its sales. If it is killed in between, the next start finds
+    // sales without a statement. To simulate that, restore the file of the sales from before the deletion.
     ImportSales(2);
     WaitFor((*Dbs::Statements().begin())->Delete());
-    // Restore the old file of sales, as if the program had been killed before it replaced that file.
     ASSERT_TRUE(QFile::remove(GetDbPath("Sales.db"))
                 && QFile::rename(GetDbPath("Sales.db.old"), GetDbPath("Sales.db")));
     Start();

@@ -101,18 +101,20 @@ TEST_F(SoftUpdate, IfTheUpdateIsNotDownloadedYetTheDownloadPageOpens) {
     Env::LaunchSoftUpdateAndExit(AskUser);
     EXPECT_EQ(Platform().openedAddresses, QStringList(Deployment::Current().pages.Download));
     EXPECT_EQ(Platform().openedPaths, QStringList());
-    EXPECT_EQ(Platform().exits, 1);
+    EXPECT_EQ(Platform().exits, 1) << "the program must end, so that the user can install the update";
 }
 
 TEST_F(SoftUpdate, IfASettingForbidsInstallingUpdatesTheDownloadPageOpensInstead) {
+    // The update is downloaded, and the program could install it. But with this setting, users install updates
+    // themselves, from the download page.
     constexpr bool AskUser = true;
     Publish({9, 8, 7}, {});
     FinishDownload();
     Dbs::Options().Set(Switch::SkipManageSoftUpdates, true);
     Env::LaunchSoftUpdateAndExit(AskUser);
     EXPECT_EQ(Platform().openedAddresses, QStringList(Deployment::Current().pages.Download));
-    EXPECT_EQ(Platform().openedPaths, QStringList());
-    EXPECT_EQ(Platform().exits, 1);
+    EXPECT_EQ(Platform().openedPaths, QStringList()) << "the program has started the downloaded update";
+    EXPECT_EQ(Platform().exits, 1) << "the program must end, so that the user can install the update";
 }
 
 } // namespace

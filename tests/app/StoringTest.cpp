@@ -76,9 +76,9 @@ protected:
         WriteFileAtomically(Env::DataPathAccountDbs() + "/OpenedBy" + suffix, "another run");
     }
 
-    /// Saves many times in a row, as an upload may do while it stops.
-    static Task<> AddAndSaveBatches() {
-        for (int step = 0; step < 20; ++step) {
+    /// Adds so many batches, one after the other, and saves each before it adds the next.
+    static Task<> AddAndSaveBatches(int count) {
+        for (int step = 0; step < count; ++step) {
             AddBatch(QString::number(step));
             co_await Dbs::SaveAsync();
         }
@@ -144,12 +144,16 @@ TEST_F(Storing, QuittingSavesChangesMadeDuringARunningSave) {
 }
 
 TEST_F(Storing, QuittingWaitsForRepeatedSavesOfAnUploadWithoutAQuestion) {
+    // While an upload stops, it stores the portal's answers to its last requests, and saves each time. The program must
+    // wait for all these saves. Otherwise, it would find unsaved changes, and ask the user whether to quit without
+    // them.
     Start();
-    const auto upload = AddAndSaveBatches();
+    constexpr int ManySaves = 20;
+    const auto upload = AddAndSaveBatches(ManySaves);
     WaitFor(Env::HandleApplicationClosing());
-    EXPECT_EQ(Platform().questions, QStringList()) << "the program asks whether to quit without saving";
-    EXPECT_TRUE(upload.isReady());
-    EXPECT_FALSE(Dbs::Batches().DiskDirty());
+    EXPECT_EQ(Platform().questions, QStringList());
+    EXPECT_TRUE(upload.isReady()) << "the program has quit before the last save";
+    EXPECT_FALSE(Dbs::Batches().DiskDirty()) << "the last batches aren't saved";
 }
 
 TEST_F(Storing, IfTheDriveIsMissingTheProgramContinuesAndSavesWhenItIsBack) {
@@ -185,31 +189,63 @@ TEST_F(Storing, IfTheDriveIsMissingTheProgramContinuesAndSavesWhenItIsBack) {
 TEST_F(Storing, ACatalogueThatWasOpenedElsewhereIsNotOverwritten) {
     // Each run of the program writes a marker into the data folder. If there is another marker later, a second run has
     // opened the catalogue, perhaps on another computer. From then on, this run must not save its own version.
-    const QString warning = Env::rsc(Phrase::CatalogueOpenedElsewhere);
-    Start();
-    // A cloud drive that receives two markers changes the name of one.
-    for (const char* suffix : {"", " (Anna's conflicted copy)"}) {
-        Dbs::Batches().NotifyChanged();
-        ASSERT_TRUE(WaitFor(Dbs::SaveAsync())) << "the marker of an earlier run prevents saving";
-        AddBatch("not saved");
-        WriteMarkerOfAnotherRun(suffix);
-        const QByteArray savedBatches = ReadWholeFile(Dbs::Batches().CurPath());
-        Dbs::Options().NotifyChanged();
-        EXPECT_FALSE(WaitFor(Dbs::SaveAsync()));
-        EXPECT_EQ(Dbs::SaveError(), warning);
-        EXPECT_FALSE(Dbs::Options().DiskDirty())
-            << "the settings should be saved, because they aren't in the catalogue";
+    const struct {
+        const char* label;
+        const char* suffixOfOtherMarker;
+    } cases[] = {
+        {.label = "the other run has replaced the marker", .suffixOfOtherMarker = ""},
+        {.label = "a cloud drive has received both markers, and renamed one",
+         .suffixOfOtherMarker = " (Anna's conflicted copy)"},
+    };
 
-        // Some cloud drives restore the older marker. The program must still remember that it has seen the other one.
-        QFile::remove(Env::DataPathAccountDbs() + "/OpenedBy" + suffix);
-        Platform().questions.clear();
-        Platform().answers = {true};
-        WaitFor(Env::HandleApplicationClosing());
-        EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, warning)));
+    Start();
+    for (const auto& [label, suffixOfOtherMarker] : cases) {
+        SCOPED_TRACE(label);
+        Dbs::Batches().NotifyChanged();
+        ASSERT_TRUE(WaitFor(Dbs::SaveAsync())) << "the program can't save although no other run is using the catalogue";
+        const QByteArray savedBatches = ReadWholeFile(Dbs::Batches().CurPath());
+
+        WriteMarkerOfAnotherRun(suffixOfOtherMarker);
+        AddBatch("not saved");
+        EXPECT_FALSE(WaitFor(Dbs::SaveAsync()));
+        EXPECT_EQ(Dbs::SaveError(), Env::rsc(Phrase::CatalogueOpenedElsewhere));
         EXPECT_EQ(ReadWholeFile(Dbs::Batches().CurPath()), savedBatches);
+        // After a restart, this run is the last one that has opened the catalogue, and can save again.
         Restart();
         EXPECT_EQ(Dbs::Batches().Count(), 0);
     }
+}
+
+TEST_F(Storing, QuittingWarnsAboutACatalogueOpenedElsewhereAlthoughTheOtherMarkerIsGone) {
+    // Another run of the program has opened the catalogue and written its marker. So this run can't save any more. Some
+    // cloud drives then replace that marker by an older one. The program must remember that it has seen the other one.
+    Start();
+    Dbs::Batches().NotifyChanged();
+    ASSERT_TRUE(WaitFor(Dbs::SaveAsync()));
+    const QByteArray savedBatches = ReadWholeFile(Dbs::Batches().CurPath());
+    WriteMarkerOfAnotherRun();
+    AddBatch("not saved");
+    EXPECT_FALSE(WaitFor(Dbs::SaveAsync()));
+    QFile::remove(Env::DataPathAccountDbs() + "/OpenedBy");
+
+    // The user agrees to quit without saving.
+    Platform().answers = {true};
+    WaitFor(Env::HandleApplicationClosing());
+    const QString warning = Env::rsc(Phrase::CatalogueOpenedElsewhere);
+    EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, warning)));
+    EXPECT_EQ(ReadWholeFile(Dbs::Batches().CurPath()), savedBatches) << "the version of the other run was overwritten";
+}
+
+TEST_F(Storing, TheSettingsAreSavedEvenIfTheCatalogueWasOpenedElsewhere) {
+    // The program no longer saves a catalogue that another run has opened, too. But the settings aren't part of the
+    // catalogue.
+    Start();
+    AddBatch("not saved");
+    WriteMarkerOfAnotherRun();
+    Dbs::Options().NotifyChanged();
+    EXPECT_FALSE(WaitFor(Dbs::SaveAsync()));
+    EXPECT_TRUE(Dbs::Batches().DiskDirty()) << "the catalogue should not be saved";
+    EXPECT_FALSE(Dbs::Options().DiskDirty()) << "the settings weren't saved";
 }
 
 TEST_F(Storing, QuittingWithoutChangesAsksNothingAboutACatalogueOpenedElsewhere) {
@@ -331,28 +367,39 @@ TEST_F(Storing, DeletingAllDataLeavesAnEmptyAccount) {
     EXPECT_EQ(Dbs::Batches().Count(), 0) << "the deleted data is back";
 }
 
-TEST_F(Storing, DeletingAllDataNamesFilesThatCannotBeDeletedAndTheAccountStillWorks) {
+TEST_F(Storing, DeletingAllDataNamesFilesThatCannotBeDeleted) {
     ManualClock clock;
     Start();
-    // Some users move the folder to another disk and replace it by a link.
-    ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), GetTempPath("elsewhere")));
-    ASSERT_TRUE(QFile::link(GetTempPath("elsewhere"), Env::DataPathAccount()));
     QFile file(Env::DataPathAccountDbs() + "/undeletable");
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     const auto setAttributes = [&](int attributes) {
         return ::ioctl(file.handle(), FS_IOC_SETFLAGS, &attributes) == 0;
     };
-    // Only root can make a file undeletable. For other users, this test checks that there is no message.
-    const bool isUndeletable = setAttributes(FS_IMMUTABLE_FL);
+    if (!setAttributes(FS_IMMUTABLE_FL))
+        GTEST_SKIP() << "Only root can make a file undeletable, and not on every file system";
     auto deletion = Dbs::DeleteAll();
     clock.Advance(DeletionDelayMs);
     const QString message = WaitFor(std::move(deletion));
-    if (isUndeletable)
-        EXPECT_TRUE(message.contains("/undeletable")) << message.toStdString();
-    else
-        EXPECT_EQ(message, "");
-    EXPECT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).exists()) << "the folder for new files is missing";
     setAttributes(0);
+    EXPECT_TRUE(message.contains("/undeletable")) << message.toStdString();
+    EXPECT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).exists())
+        << "the user can't add any files, because their folder is missing";
+}
+
+TEST_F(Storing, DeletingAllDataAlsoWorksIfTheAccountsFolderIsALink) {
+    // Some users move this folder to another disk and replace it by a link. The link itself stays, and that is no
+    // failure.
+    ManualClock clock;
+    Start();
+    ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), GetTempPath("elsewhere")));
+    ASSERT_TRUE(QFile::link(GetTempPath("elsewhere"), Env::DataPathAccount()));
+    WriteFileAtomically(Env::DataPathAccountDbs() + "/old file", "text");
+    auto deletion = Dbs::DeleteAll();
+    clock.Advance(DeletionDelayMs);
+    EXPECT_EQ(WaitFor(std::move(deletion)), "") << "the program says that it couldn't delete everything";
+    EXPECT_FALSE(QFile::exists(Env::DataPathAccountDbs() + "/old file"));
+    EXPECT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).exists())
+        << "the user can't add any files, because their folder is missing";
 }
 
 TEST_F(Storing, QuittingWaitsUntilAllDataIsDeleted) {
@@ -424,16 +471,18 @@ TEST_F(Storing, IfQuittingCancelsAnImportOfReleasesTheirPhotoLeavesTheUploadQueu
 }
 
 TEST_F(Storing, QuittingAbandonsImportsFromAHungDriveAndNamesTheirFiles) {
+    // Nothing can stop a thread that waits for a drive that doesn't respond. So after five seconds without progress,
+    // the program quits although the imports haven't finished, and says which files it hasn't added.
     ManualClock clock;
     Start();
     AddBatch("first");
-    AllowCommonFields();
+    AllowCommonFields(); // Without any rules for fields, the program would refuse the imports.
     const auto batch = Dbs::Batches().AsList().front();
     const auto addAsset = [&] { return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), false); };
     const auto queuedAsset = addAsset(), assetWithOldFile = addAsset();
     queuedAsset->SetStatusAndNotify(AssetStatus::Queued);
 
-    // Start one import of each kind from a drive that doesn't respond, and a second one that waits for the first.
+    // Start one import of each kind from the drive, and a second import of assets, which waits for the first.
     HungDrive drive(GetTempPath("network"));
     const auto getPath = [&](const char* name) { return GetTempPath(QString("network/") + name); };
     const auto assetImport = Macros::AddAssets().ImportAsync(batch, {getPath("a.jpg"), getPath("b.jpg")});
@@ -444,39 +493,44 @@ TEST_F(Storing, QuittingAbandonsImportsFromAHungDriveAndNamesTheirFiles) {
     Macros::ReImportAsset().Request(assetWithOldFile->ID(), getPath("new file.jpg"));
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
 
+    // Quit, and measure how long the user waits. The clock only advances while nothing is being saved. Otherwise, a
+    // save on a busy computer would seem to take many seconds.
     const auto closing = Env::HandleApplicationClosing();
     const qint64 start = clock.MonotonicMs();
     EXPECT_TRUE(RunUntil([&] {
-        // Advance the clock in small steps, and not during a save. Otherwise, the save would seem to take many seconds.
         if (!Dbs::IsSaving() && !Dbs::Batches().DiskDirty())
             clock.Advance(20);
         return closing.isReady();
-    }));
+    })) << "the program doesn't quit";
     EXPECT_GE(clock.MonotonicMs() - start, 5'000) << "the program has abandoned the imports too early";
     EXPECT_LT(clock.MonotonicMs() - start, 10'000) << "the user had to wait too long";
-    EXPECT_FALSE(assetImport.isReady());
-    // One alert for each kind of import says what is missing. The release was for a queued asset, which has therefore
-    // left the upload queue.
+    EXPECT_FALSE(assetImport.isReady()) << "this test should have made the import hang";
+
+    // There is one alert for each kind of import. The release belongs to a queued asset. Without it, the asset must not
+    // be submitted, so the asset has left the upload queue.
     EXPECT_EQ(Platform().alerts, (QStringList{Env::rsc(Phrase::FilesNotAdded, 3) + "\n\n• a.jpg, b.jpg, c.jpg",
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• release.jpg\n\n"
                                                   + Env::rsc(Phrase::UnqueuedForMissingRelease, 1),
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• statement.txt",
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• new file.jpg"}));
 
-    // The abandoned imports must also finish without an error. Continue for a while, since they may start more work.
+    // If the drive responds before the process has ended, the imports continue. They must finish without an error. Wait
+    // for a while, since they may start more work.
     drive.Resume();
     int rounds = 0;
     EXPECT_TRUE(RunUntil([&] {
         clock.Advance(20);
         return assetImport.isReady() && !Pool::IsBusy() && ++rounds > 100;
-    }));
+    })) << "an abandoned import doesn't finish";
 }
 
 TEST_F(Storing, QuittingReportsAFullDiskEvenWhileAnImportHangs) {
+    // Before the program quits, it waits for a running import until nothing has made progress for five seconds. A save
+    // counts as progress, even if it fails. So while the program waits, it must not repeat a save that has failed.
     ManualClock clock;
     Start();
     AddBatch("first");
-    AllowCommonFields();
+    AllowCommonFields(); // Without any rules for fields, the program would refuse the import.
     HungDrive drive(GetTempPath("network"));
     const auto import =
         Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {GetTempPath("network/a.jpg")});
@@ -484,19 +538,16 @@ TEST_F(Storing, QuittingReportsAFullDiskEvenWhileAnImportHangs) {
 
     const FullDisk disk;
     Platform().logged.clear();
+    // The user agrees to quit without saving.
     Platform().answers = {true};
     const auto closing = Env::HandleApplicationClosing();
-    constexpr int MaxSeconds = 60;
-    EXPECT_TRUE(RunUntil(
-        [&] {
-            clock.Advance(100);
-            return closing.isReady();
-        },
-        MaxSeconds))
-        << "the program doesn't quit";
+    EXPECT_TRUE(RunUntil([&] {
+        clock.Advance(100);
+        return closing.isReady();
+    })) << "the program doesn't quit";
     EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveError())));
     EXPECT_EQ(Platform().logged.count("Saving Batches"), 2)
-        << "each further save would count as progress, so the program might never quit";
+        << "the program should try to save twice: at once, and after it has abandoned the import";
 
     // Let the hung import finish.
     drive.Resume();
@@ -506,37 +557,50 @@ TEST_F(Storing, QuittingReportsAFullDiskEvenWhileAnImportHangs) {
     }));
 }
 
-TEST_F(Storing, QuittingWaitsForAnExportUntilItsDriveHangsEvenIfBackupsFail) {
-    // Each failed backup must not count as progress, or the program would never give up.
+TEST_F(Storing, QuittingWaitsForAnExportWhileTheUserReadsItsMessage) {
+    // Before the program quits, it waits until all exports are finished, but at most a minute if a drive doesn't
+    // respond. Here, no thread is working, so the export doesn't wait for a drive, but until the user has read a
+    // message. That may take any time.
     ManualClock clock;
-    Restart();
-    WaitFor(Dbs::PersistIfDirtyAsync(true));
-    const QString backups = Env::DataPathAccountBackups();
-    ASSERT_TRUE(QDir().rmdir(backups) && QFile(backups).open(QFile::WriteOnly));
-    const PendingExport pendingExport("all.csv");
+    Start();
+    auto pendingExport = std::make_unique<PendingExport>("all.csv");
     const auto closing = Env::HandleApplicationClosing();
-    const auto advanceOneSecond = [&] { clock.Advance(1000); };
-
-    // While the thread pool has nothing to do, the export is only waiting until the user has read a message.
+    constexpr int MoreThanAMinute = 200;
     int seconds = 0;
     RunUntil([&] {
-        advanceOneSecond();
-        return ++seconds > 200;
+        clock.Advance(1000);
+        return ++seconds > MoreThanAMinute;
     });
     EXPECT_FALSE(closing.isReady()) << "the program has quit before the export was finished";
 
-    // Now a thread of the pool hangs, as if the export wrote to a drive that doesn't respond.
+    pendingExport.reset();
+    EXPECT_TRUE(RunUntil([&] {
+        clock.Advance(20);
+        return closing.isReady();
+    })) << "the program doesn't quit although the export is finished";
+}
+
+TEST_F(Storing, IfAnExportHangsTheProgramAsksWhetherToQuitEvenIfBackupsFail) {
+    // If an export makes no progress for a minute, its drive doesn't respond. The program then asks the user whether to
+    // quit without this export. The save before this question also tries to make a backup. A failed backup must not
+    // count as progress, or the program would wait forever.
+    ManualClock clock;
+    Restart(); // The time of the next backup then depends on the manual clock.
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
+    // No backup can be made, because there is a file in place of the folder for backups.
+    const QString backups = Env::DataPathAccountBackups();
+    ASSERT_TRUE(QDir().rmdir(backups) && QFile(backups).open(QFile::WriteOnly));
+
+    // The export hangs on a thread of the pool.
+    const PendingExport pendingExport("all.csv");
     std::promise<void> resume;
     const auto hungTask = OnPool([resumed = resume.get_future().share()] { resumed.wait(); });
     Platform().answers = {true};
-    constexpr int MaxSeconds = 20;
-    EXPECT_TRUE(RunUntil(
-        [&] {
-            advanceOneSecond();
-            return closing.isReady();
-        },
-        MaxSeconds))
-        << "the program doesn't quit";
+    const auto closing = Env::HandleApplicationClosing();
+    EXPECT_TRUE(RunUntil([&] {
+        clock.Advance(1000);
+        return closing.isReady();
+    })) << "the program doesn't quit";
     EXPECT_EQ(Platform().questions.size(), 1) << "the user wasn't asked whether to quit without the export";
     resume.set_value();
 }
@@ -617,7 +681,9 @@ TEST_F(Storing, TheNextStartDeletesFilesOfAKilledImportUnlessTheyBelongToARecord
 }
 
 TEST_F(Storing, ANewAccountGetsTheNextFreeNumber) {
-    EXPECT_EQ(Env::FindNextFreeAccountDirName(), "Account4") << "the first account is always called Account3";
+    // The folder of the first account is always called Account3, even if it doesn't exist yet. So the numbers of
+    // further accounts begin with 4.
+    EXPECT_EQ(Env::FindNextFreeAccountDirName(), "Account4");
     for (const char* name : {"Account3", "Account4", "Account6"})
         Env::CreateAccountDir(name);
     EXPECT_EQ(Env::FindNextFreeAccountDirName(), "Account5");
