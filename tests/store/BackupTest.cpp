@@ -30,6 +30,11 @@ protected:
 
     static void MakeBackupFolder(const QString& name) { QDir(Env::DataPathAccountBackups()).mkpath(name); }
 
+    /// Returns the name of a backup that was made so many days before the first one of the test.
+    static QString GetNameOfOlderBackup(int daysOld) {
+        return QDate(2021, 6, 1).addDays(-daysOld).toString(Qt::ISODate) + " 12.01.00";
+    }
+
     /// The program starts at 12:00 in the time zone of the tests.
     ManualClock clock_{DateTime(2021, 6, 1, 10).Ticks()};
     Backup backup_;
@@ -82,11 +87,13 @@ TEST_F(BackupTest, AtMostOneBackupIsMadeInAnHour) {
 }
 
 TEST_F(BackupTest, OfMoreThanSevenOlderBackupsThoseWithTheClosestNeighboursAreDeleted) {
-    // Recent backups may be closer together than old ones.
-    const QStringList kept = {"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00",
-                              "2021-03-02 00.00.00", "2021-04-01 00.00.00", "2021-04-01 01.00.00",
-                              "2021-04-20 00.10.00"};
-    const QStringList deleted = {"2021-03-01 00.00.00", "2021-04-20 00.00.00"};
+    // Old backups may be further apart than recent ones. So the program deletes the backup whose two neighbours are
+    // closest together in relation to their age. The seven backups that it keeps here are each half as old as the one
+    // before.
+    QStringList kept;
+    for (const int daysOld : {128, 64, 32, 16, 8, 4, 2})
+        kept << GetNameOfOlderBackup(daysOld);
+    const QStringList deleted = {GetNameOfOlderBackup(40), GetNameOfOlderBackup(10)};
     for (const QString& name : kept + deleted)
         MakeBackupFolder(name);
     ChangeDatabase("Assets.db");

@@ -78,7 +78,7 @@ protected:
 
     /// Saves the note "first", and then the notes "first" and "second". So the current file has both, and the old file
     /// has only "first".
-    void SaveTwice() {
+    void SaveFirstNoteAndThenBoth() {
         WaitFor(notes.UnpersistFromFile());
         notes.Add("first");
         ASSERT_TRUE(WaitFor(notes.PersistToFile()));
@@ -139,7 +139,7 @@ TEST_F(RootFiles, ASecondSaveIncludesAChangeToOneOfManyRecords) {
 }
 
 TEST_F(RootFiles, ACollectionThatWasNotLoadedIsNotSavedBecauseItWouldReplaceTheUsersRecords) {
-    SaveTwice();
+    SaveFirstNoteAndThenBoth();
     Notes notLoaded;
     notLoaded.Add("third");
     EXPECT_FALSE(WaitFor(notLoaded.PersistToFile()));
@@ -192,9 +192,9 @@ protected:
 };
 
 TEST_P(UnreadableFiles, IfTheCurrentFileIsDamagedTheOldOneIsLoaded) {
-    // The current file has the notes "first" and "second". The old file, which an earlier save has written, lacks the
-    // second note.
-    SaveTwice();
+    // Each save keeps the previous file as the old one. So the current file has both notes here, and the old file lacks
+    // the second one.
+    SaveFirstNoteAndThenBoth();
     DamageFile(notes.CurPath());
     Notes reloaded;
     ASSERT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
@@ -204,11 +204,13 @@ TEST_P(UnreadableFiles, IfTheCurrentFileIsDamagedTheOldOneIsLoaded) {
 }
 
 TEST_P(UnreadableFiles, TheNextSaveKeepsADamagedFileUnderAnotherName) {
-    SaveTwice();
+    // Somebody may still be able to rescue records from the damaged file.
+    SaveFirstNoteAndThenBoth();
     DamageFile(notes.CurPath());
     // One of the tests replaces the file by a folder, which has no bytes.
     const bool isFile = QFileInfo(notes.CurPath()).isFile();
     const QByteArray damagedBytes = isFile ? ReadWholeFile(notes.CurPath()) : QByteArray();
+    // The program can only load the old file of the first save, which lacks the second note. Then it saves this note.
     Notes fromOldFile;
     ASSERT_EQ(WaitFor(fromOldFile.UnpersistFromFile()), LoadResult::Loaded);
     ASSERT_TRUE(WaitFor(fromOldFile.PersistToFile()));
@@ -218,11 +220,13 @@ TEST_P(UnreadableFiles, TheNextSaveKeepsADamagedFileUnderAnotherName) {
 
     Notes fromNewFile;
     ASSERT_EQ(WaitFor(fromNewFile.UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(fromNewFile.GetTexts(), QStringList{"first"});
+    EXPECT_EQ(fromNewFile.GetTexts(), QStringList{"first"}) << "the new file lacks the note of the old one";
 }
 
 TEST_P(UnreadableFiles, IfBothFilesAreDamagedNoSaveReplacesThem) {
-    SaveTwice();
+    // Each save keeps the previous file as the old one. If neither can be read, the program doesn't know the user's
+    // records. So it must not replace the files: somebody may still be able to rescue a part of them.
+    SaveFirstNoteAndThenBoth();
     DamageFile(notes.CurPath());
     DamageFile(notes.OldPath());
     Notes reloaded;
@@ -239,7 +243,7 @@ INSTANTIATE_TEST_SUITE_P(, UnreadableFiles, testing::ValuesIn(Faults),
 TEST_F(RootFiles, AFileOfANewerVersionIsNotReplacedByAnOlderCopy) {
     // The user has started an older version of the program again. The old file is still in a format that it can read,
     // but lacks later changes.
-    SaveTwice();
+    SaveFirstNoteAndThenBoth();
     WriteFile(notes.CurPath(), MakeEmptyFile(PersistID::Make(NotesFileID, NewerMajorVersion)));
     Notes reloaded;
     EXPECT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Unreadable);
@@ -261,10 +265,11 @@ TEST_F(RootFiles, OnlyAFileOfANewerMinorVersionMayHaveMoreBytesAfterItsRecords) 
 }
 
 TEST_F(RootFiles, AFileOfAnOlderMajorVersionIsReadAndSavedInTheNewFormat) {
-    SaveTwice();
+    // This file has the current major version. The user then updates to a program with a newer one.
+    SaveFirstNoteAndThenBoth();
     Notes notesOfNewerProgram(NewerMajorVersion);
     ASSERT_EQ(WaitFor(notesOfNewerProgram.UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(notesOfNewerProgram.Count(), 2);
+    EXPECT_EQ(notesOfNewerProgram.GetTexts(), (QStringList{"first", "second"}));
     EXPECT_TRUE(notesOfNewerProgram.DiskDirty()) << "the notes won't be saved in the new format";
 }
 
@@ -300,7 +305,7 @@ TEST_F(RootFiles, ARecordWithInvalidValuesIsLeftOutAndReported) {
 }
 
 TEST_F(RootFiles, IfTheDiskIsFullTheCurrentFileStaysAndTheFailureIsReportedOnce) {
-    SaveTwice();
+    SaveFirstNoteAndThenBoth();
     notes.Add("third");
     {
         const FullDisk disk;
@@ -316,7 +321,7 @@ TEST_F(RootFiles, IfTheDiskIsFullTheCurrentFileStaysAndTheFailureIsReportedOnce)
 }
 
 TEST_F(RootFiles, WhenTheDiskIsNoLongerFullAllRecordsAreSaved) {
-    SaveTwice();
+    SaveFirstNoteAndThenBoth();
     notes.Add("third");
     {
         const FullDisk disk;

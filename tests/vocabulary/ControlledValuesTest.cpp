@@ -114,7 +114,7 @@ TEST_F(ControlledValuesTest, TheFrameRateUsesTheListOfTheOriginalFrameRate) {
 
 TEST_F(ControlledValuesTest, FindsTheTextThatBelongsToAKey) {
     EXPECT_EQ(ControlledValues::GetKeyValue(Collection, "LB4"), "Lumbre");
-    // This key has no text any more, so it is shown itself.
+    // In the portal's list of subjects, the last key has no text. So the program shows the key itself.
     EXPECT_EQ(ControlledValues::GetKeyValue(IptcSubjects, ControlledValues::GetKeys(IptcSubjects).last()), "UNC");
     EXPECT_TRUE(Events().empty());
 }
@@ -137,10 +137,12 @@ TEST_F(ControlledValuesTest, APositionOutsideTheListHasNoValueAndIsReported) {
 }
 
 TEST_F(ControlledValuesTest, ASubjectForWhichThePortalHasNoTextKeepsItsKey) {
+    // The portal's list of subjects ends with the key UNC, which has no text. That is no mistake in our copy of the
+    // list: the key must stay, and nobody may invent a text for it.
     const auto lastPosition = qint32(ControlledValues::GetKeys(IptcSubjects).size()) - 1;
-    EXPECT_FALSE(ControlledValues::GetKey(IptcSubjects, lastPosition).isNull());
+    EXPECT_EQ(ControlledValues::GetKey(IptcSubjects, lastPosition), "UNC");
     EXPECT_TRUE(ControlledValues::GetValue(IptcSubjects, lastPosition).isNull());
-    EXPECT_EQ(Events(), std::vector{AppEvent::ValueIndexOutsideList});
+    EXPECT_EQ(Events(), std::vector{AppEvent::ValueIndexOutsideList}) << "the missing text must be reported";
 }
 
 TEST_F(ControlledValuesTest, APositionOutsideTheListOfKeysHasNoKeyAndIsReported) {

@@ -22,6 +22,8 @@ TEST(KeywordSuggestions, ANewAccountSeesAllSuggestionsExceptThoseForTechniquesAn
 }
 
 TEST(KeywordSuggestions, TheChosenSuggestionsAreStoredAsBitsThatNeverChange) {
+    // The settings contain a bit for each type of suggestions. The bit of Age is 0x4, and that of VideoTechnique
+    // 0x10000.
     KeywordSuggestions wanted;
     EXPECT_EQ(wanted.TypeBank, 0x0FFFF);
     wanted.SetType(Age, false);
@@ -71,8 +73,13 @@ TEST(KeywordSuggestions, TheCueCardsHaveAllTheirKeywords) {
 }
 
 TEST(KeywordSuggestions, OnlyCueCardsHaveFixedKeywords) {
-    EXPECT_TRUE(KeywordSuggestions::TermIDsForType(Visual).empty())
-        << "these suggestions depend on the selected pictures";
+    // A cue card, such as that for the age of people, always suggests the same keywords. The program makes all other
+    // suggestions for the selected pictures.
+    EXPECT_FALSE(KeywordSuggestions::TermIDsForType(Age).empty());
+    EXPECT_TRUE(KeywordSuggestions::TermIDsForType(Visual).empty());
+}
+
+TEST(KeywordSuggestions, AnUnknownTypeOfSuggestionsThrows) {
     constexpr auto UnknownType = KeywordSuggestionType(3);
     EXPECT_THROW(KeywordSuggestions::TermIDsForType(UnknownType), Exception);
 }
