@@ -32,46 +32,76 @@ protected:
     /// Starts to move assets to the batch `to_`.
     Task<> StartMove(const Assets& assets) const { return Macros::MoveAssets().MoveAsync(assets, to_); }
 
+    /// Starts to move an uploaded photo. The move first asks the portal whether the photo was submitted elsewhere.
+    /// Holds the answer, so that the move can't go on until FinishMove.
+    Task<> StartMoveAndHoldAnswer(const std::shared_ptr<Asset>& photo) {
+        HoldAnswerTo(GetContributionListPath(*from_));
+        Task<> move = StartMove({photo});
+        EXPECT_TRUE(WaitForHeldRequest());
+        return move;
+    }
+
+    /// Starts an upload, and waits until it has sent another photo. It goes on until FinishMove.
+    void StartUploadWithAnotherPhoto() {
+        const auto other = AddPhoto(*from_);
+        Queue({other});
+        upload_ = StartUpload();
+        EXPECT_TRUE(RunUntil([&] { return other->Status() == ReadySubmit; }));
+    }
+
+    /// Lets the portal answer, and waits until the move and the upload have finished.
+    void FinishMove(const Task<>& move) {
+        agency_.SendHeldAnswers();
+        EXPECT_TRUE(Finishes(move));
+        FinishUpload();
+    }
+
     const std::shared_ptr<Batch> from_ = AddBatch("Harbour"), to_ = AddBatch("Boats");
 };
 
 TEST_F(MovedUploadsTest, PhotosSubmittedElsewhereSinceTheLastSyncAreNotMoved) {
-    // Another computer submits three photos. This program knows only of the one that was rejected since.
-    const Assets submitted = {AddPhoto(*from_), AddPhoto(*from_)};
+    // Another computer has submitted two photos since the last sync, so this program still shows them as not submitted.
+    // If it moved them to another batch, the user could submit them there a second time.
+    const Assets submittedElsewhere = {AddPhoto(*from_), AddPhoto(*from_)};
+    // Three photos may move: one is only uploaded, one was rejected by the reviewers, and one exists only here.
     const auto uploaded = AddPhoto(*from_), rejected = AddPhoto(*from_), local = AddPhoto(*from_);
-    Upload({submitted[0], submitted[1], uploaded, rejected});
+    constexpr int MovableCount = 3;
+    Upload({submittedElsewhere[0], submittedElsewhere[1], uploaded, rejected});
     ASSERT_EQ(uploaded->Status(), ReadySubmit) << GetHistoryText();
-    for (const auto& asset : submitted)
-        SubmitFromAnotherComputer(*asset);
+    for (const auto& photo : submittedElsewhere)
+        SubmitFromAnotherComputer(*photo);
     SubmitFromAnotherComputer(*rejected);
     rejected->SetStatusAndNotify(Rejected);
 
-    const int before = agency_.CountRequests(GetContributionListPath(*from_));
-    WaitFor(StartMove({submitted[0], uploaded, rejected, submitted[1], local}));
-    EXPECT_EQ(agency_.CountRequests(GetContributionListPath(*from_)) - before, 1)
+    const int requestsBefore = agency_.CountRequests(GetContributionListPath(*from_));
+    WaitFor(StartMove({submittedElsewhere[0], uploaded, rejected, submittedElsewhere[1], local}));
+    EXPECT_EQ(agency_.CountRequests(GetContributionListPath(*from_)) - requestsBefore, 1)
         << "the move doesn't ask exactly once for the whole batch";
-    EXPECT_EQ(to_->LocalAssetCount(), 3);
+    EXPECT_EQ(to_->LocalAssetCount(), MovableCount);
+    EXPECT_EQ(local->Batch(), to_);
+    // The portal can't move an uploaded photo. So the new batch gets a copy, and the original is marked as deleted.
     EXPECT_TRUE(uploaded->IsDeleted() && rejected->IsDeleted()) << "the moved photos are still in their old batch";
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::NotMovedSubmittedElsewhere, 2)));
-    for (const auto& asset : submitted) {
-        EXPECT_EQ(asset->Batch(), from_);
-        EXPECT_EQ(asset->Status(), ReadySubmit);
-        EXPECT_FALSE(asset->AllowMove()) << "the user can try again, and the photo would be submitted twice";
+    for (const auto& photo : submittedElsewhere) {
+        EXPECT_EQ(photo->Batch(), from_);
+        EXPECT_EQ(photo->Status(), ReadySubmit);
+        EXPECT_FALSE(photo->AllowMove()) << "the user can try again, and the photo would be submitted twice";
     }
     Sync();
-    for (const auto& asset : submitted)
-        EXPECT_EQ(asset->Status(), Submitted);
+    for (const auto& photo : submittedElsewhere)
+        EXPECT_EQ(photo->Status(), Submitted) << "the sync hasn't noticed the submission";
 }
 
 TEST_F(MovedUploadsTest, AMoveGoesOnIfThePortalDoesNotAnswer) {
     const auto other = AddBatch("Hills");
     const Assets photos = {AddPhoto(*from_), AddPhoto(*other)};
     Upload(photos);
-    // The move asks the portal whether the photos were submitted elsewhere, but gets no answer.
+    // Before the move, the program asks the portal for each batch whether photos were submitted elsewhere. But it gets
+    // no answer.
     FailAllRequests(ServiceFault::CutOff, "portal/");
     const int before = agency_.CountRequests(GetContributionListPath(*other));
     WaitFor(StartMove(photos));
-    EXPECT_EQ(to_->LocalAssetCount(), 2);
+    EXPECT_EQ(to_->LocalAssetCount(), 2) << "the photos aren't moved";
     EXPECT_THAT(Platform().alerts, IsEmpty());
     EXPECT_EQ(agency_.CountRequests(GetContributionListPath(*other)), before)
         << "the move also asks about the second batch, and would wait for another time-out";
@@ -101,39 +131,41 @@ TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesI
 }
 
 TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
-    for (const bool isQueuedBefore : {true, false}) {
-        SCOPED_TRACE(isQueuedBefore ? "queued before the move" : "queued during the move");
-        const int countBefore = to_->LocalAssetCount();
-        const auto photo = AddPhoto(*from_), other = AddPhoto(*from_);
-        Upload({photo});
-        if (isQueuedBefore)
-            Queue({photo});
-        // The move asks the portal whether the photo was submitted elsewhere. Hold that answer.
-        HoldAnswerTo(GetContributionListPath(*from_));
-        const Task<> move = StartMove({photo});
-        ASSERT_TRUE(WaitForHeldRequest());
-        EXPECT_FALSE(photo->AllowMove() || photo->AllowReImport());
-        if (!isQueuedBefore) {
-            EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed)
-                << "the command is disabled, so it can't explain why the photo isn't queued";
-            WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(Assets{photo})));
-            EXPECT_THAT(std::exchange(Platform().alerts, {}),
-                        ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::AssetBeingMoved)));
-        }
+    // The photo is uploaded and queued for its submission. Then the user moves it to another batch.
+    const auto photo = AddPhoto(*from_);
+    Upload({photo});
+    Queue({photo});
+    const Task<> move = StartMoveAndHoldAnswer(photo);
+    EXPECT_FALSE(photo->AllowMove() || photo->AllowReImport());
 
-        // An upload during the move works only on the other photo.
-        Queue({other});
-        upload_ = StartUpload();
-        EXPECT_TRUE(RunUntil([&] { return other->Status() == ReadySubmit; }));
-        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
+    // An upload that runs during the move must leave the photo alone. Otherwise it could be submitted from both
+    // batches.
+    StartUploadWithAnotherPhoto();
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0) << "submitted during the move";
+    FinishMove(move);
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0) << "submitted in its old batch after the move";
+    EXPECT_TRUE(photo->MovedAway()) << GetHistoryText();
+    EXPECT_EQ(to_->LocalAssetCount(), 1);
+}
 
-        agency_.SendHeldAnswers();
-        EXPECT_TRUE(Finishes(move));
-        FinishUpload();
-        EXPECT_TRUE(photo->MovedAway()) << GetHistoryText();
-        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
-        EXPECT_EQ(to_->LocalAssetCount(), countBefore + 1);
-    }
+TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedCannotBeQueuedAndTheUserLearnsWhy) {
+    const auto photo = AddPhoto(*from_);
+    Upload({photo});
+    const Task<> move = StartMoveAndHoldAnswer(photo);
+    EXPECT_FALSE(photo->AllowMove() || photo->AllowReImport());
+    EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed)
+        << "the command is disabled, so it can't explain why the photo isn't queued";
+    WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(Assets{photo})));
+    EXPECT_THAT(Platform().alerts,
+                ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::AssetBeingMoved)));
+
+    // So an upload doesn't submit the photo in its old batch, neither during the move nor afterwards.
+    StartUploadWithAnotherPhoto();
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
+    FinishMove(move);
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
+    EXPECT_TRUE(photo->MovedAway()) << GetHistoryText();
+    EXPECT_EQ(to_->LocalAssetCount(), 1);
 }
 
 TEST_F(MovedUploadsTest, TheOriginalOfAMovedPhotoCannotBeRestoredIfItsCopyWasSubmittedAndDeleted) {

@@ -17,6 +17,8 @@ protected:
         /// The name that the history shows.
         QString name;
 
+        void Overwrite(const QByteArray& content) const { WriteFile(path, content); }
+
         void Restore() const { WriteFile(path, originalContent); }
     };
 
@@ -25,6 +27,12 @@ protected:
         AddedFile mainFile = {};
         /// Only an illustration has a raster file, too.
         AddedFile rasterFile = {};
+
+        void RestoreFiles() const {
+            mainFile.Restore();
+            if (!rasterFile.path.isEmpty())
+                rasterFile.Restore();
+        }
     };
 
     /// Adds an asset whose files were either copied to the data folder, or still exist only where they were added from.
@@ -90,59 +98,63 @@ const Case Cases[] = {
 };
 
 TEST_F(OverwrittenFileTest, ANewAssetWhoseFileWasOverwrittenIsNotSubmittedUntilTheFileIsRestored) {
-    for (const Case& c : Cases) {
-        SCOPED_TRACE(c.name);
-        const AddedAsset added = Add(c.type, c.isCopied);
-        const AddedFile& file = c.isRaster ? added.rasterFile : added.mainFile;
-        WriteFile(file.path, c.newContent);
-        const int requestsBefore = CountFileRequests();
-        Upload({added.asset});
-        ExpectRefused(file.name);
-        EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);
-        EXPECT_TRUE(added.asset->IsLocal() && added.asset->AllowReImport());
-        EXPECT_EQ(int(GetPortal()->Contributions().size()), count_ - 1)
-            << "the portal keeps a contribution of the wrong file";
-        if (c.newContent.size() != file.originalContent.size())
-            EXPECT_EQ(CountFileRequests(), requestsBefore)
-                << "a file of another length is sent although its size shows that it is wrong";
-
-        file.Restore();
-        Upload({added.asset});
-        EXPECT_EQ(added.asset->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_EQ(GetFileOnPortal(*added.asset, c.isRaster), file.originalContent);
-        Dbs::History().Clear();
-    }
-}
-
-TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmittedUntilTheFileIsRestored) {
+    // Each case overwrites one file of a photo, an illustration or a video after the import. The new content is longer
+    // or shorter than the old one, or has the same length.
     for (const Case& c : Cases) {
         SCOPED_TRACE(c.name);
         const AddedAsset added = Add(c.type, c.isCopied);
         const auto& asset = added.asset;
         const AddedFile& file = c.isRaster ? added.rasterFile : added.mainFile;
-        const auto restoreFiles = [&] {
-            added.mainFile.Restore();
-            if (c.type == BatchType::Illustration)
-                added.rasterFile.Restore();
-        };
-        // The reviewers send the asset back, and its files have to be sent again.
+        file.Overwrite(c.newContent);
+        const size_t contributionsBefore = GetPortal()->Contributions().size();
+        const int requestsBefore = CountFileRequests();
         Upload({asset});
+        ExpectRefused(file.name);
+        EXPECT_EQ(asset->Status(), AssetStatus::Ready);
+        EXPECT_TRUE(asset->IsLocal() && asset->AllowReImport()) << "the user can't choose another file";
+        EXPECT_EQ(GetPortal()->Contributions().size(), contributionsBefore)
+            << "the portal keeps a contribution of the wrong file";
+        // The program has stored the length and a digest of the added file. It checks the digest only while it sends
+        // the file. But a wrong length shows before that.
+        if (c.newContent.size() != file.originalContent.size())
+            EXPECT_EQ(CountFileRequests(), requestsBefore) << "a file of a wrong length is sent";
+
+        file.Restore();
+        Upload({asset});
+        EXPECT_EQ(asset->Status(), AssetStatus::Submitted) << GetHistoryText();
+        EXPECT_EQ(GetFileOnPortal(*asset, c.isRaster), file.originalContent);
+        Dbs::History().Clear();
+    }
+}
+
+TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmittedUntilTheFileIsRestored) {
+    // Each case overwrites one file of a photo, an illustration or a video. The new content is longer or shorter than
+    // the old one, or has the same length.
+    for (const Case& c : Cases) {
+        SCOPED_TRACE(c.name);
+        const AddedAsset added = Add(c.type, c.isCopied);
+        const auto& asset = added.asset;
+        const AddedFile& file = c.isRaster ? added.rasterFile : added.mainFile;
+        Upload({asset});
+        // The reviewers send the asset back. The user edits it, and its files have to be sent again. The upload has
+        // deleted the program's copies of them, so bring these back before one file is overwritten.
         SendBackToRevise(*asset);
-        restoreFiles();
+        added.RestoreFiles();
         asset->SetReImportedAndNotify(true);
         EditTitle(asset, "Quay");
-        WriteFile(file.path, c.newContent);
+        file.Overwrite(c.newContent);
         Dbs::History().Clear();
         Submit({asset});
         ExpectRefused(file.name);
         EXPECT_EQ(asset->Status(), AssetStatus::ReadyResubmit);
-        EXPECT_TRUE(asset->AllowReImport());
-        EXPECT_EQ(GetFromPortal(*asset).timesSubmitted, 1);
+        EXPECT_TRUE(asset->AllowReImport()) << "the user can't choose another file";
+        EXPECT_EQ(GetFromPortal(*asset).timesSubmitted, 1) << "the asset was resubmitted with the wrong file";
+        // The portal deletes its old file when a new one is announced. But a wrong length shows before that.
         if (c.newContent.size() != file.originalContent.size())
             EXPECT_EQ(GetFileOnPortal(*asset, c.isRaster), file.originalContent)
                 << "the portal's file is deleted although the new one is wrong";
 
-        restoreFiles();
+        added.RestoreFiles();
         Submit({asset});
         EXPECT_EQ(asset->Status(), AssetStatus::Resubmitted) << GetHistoryText();
         EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()) || QFile::exists(asset->LocalCopyRasterPath()))
@@ -159,7 +171,7 @@ TEST_F(OverwrittenFileTest, AVideoWhoseFileIsOverwrittenDuringItsUploadIsNotSubm
         Queue({added.asset});
         // Overwrite the file just before it is sent.
         ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/contributions"));
-        WriteFile(added.mainFile.path, newContent);
+        added.mainFile.Overwrite(newContent);
         FinishUpload();
         ExpectRefused(added.mainFile.name);
         EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);

@@ -26,8 +26,14 @@ protected:
         Macros::ReImportAsset().Request(photo->ID(), path);
     }
 
-    static bool WaitUntilFileIsReplaced() {
+    /// Waits until the program has replaced the file, or has found out that it can't use the new one.
+    static bool WaitUntilNewFileIsRead() {
         return RunUntil([] { return !Macros::ReImportAsset().Running(); });
+    }
+
+    /// Lets the portal answer again, and waits until this asset is submitted. Returns false if that never happens.
+    bool SendHeldAnswersUntilSubmitted(const Asset& asset) {
+        return RunUntil([&] { return agency_.SendHeldAnswers(), asset.Status() == AssetStatus::Submitted; });
     }
 
     /// True if the portal has the new file.
@@ -75,30 +81,36 @@ TEST_F(ReplacedFileTest, AnUploadWaitsUntilTheNewFileOfAPhotoWasRead) {
 }
 
 TEST_F(ReplacedFileTest, APhotoIsNotUploadedIfItsNewFileIsDamaged) {
+    // When the user replaces the file of a queued photo, the photo leaves the queue. It returns only if the program can
+    // read the new file. Otherwise the user has to decide what to upload, so the old file must not be submitted either.
     WriteFile(newFile_, "damaged");
     for (const bool isUploading : {false, true}) {
-        SCOPED_TRACE(isUploading ? "replaced during the upload" : "replaced in the queue");
+        SCOPED_TRACE(isUploading ? "replaced while its old file is being sent" : "replaced before the upload");
         const auto photo = AddAsset(*AddBatch(isUploading ? "Boats" : "Ships"), "Harbor", "old"),
                    other = AddAsset(*photo->Batch(), "Quay", "other");
         Queue({photo, other});
         if (isUploading)
             ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-        // The drive with the damaged file doesn't respond until Resume. The upload must go on with the other photo.
+        // The new file is on a drive that doesn't respond until Resume. Until then, the program can't know that the
+        // file is damaged. The upload must go on with the other photo.
         HungDrive drive(QFileInfo(newFile_).path());
         StartReplacingFile(photo, newFile_);
         if (!isUploading)
             upload_ = StartUpload();
-        ASSERT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), other->Status() == AssetStatus::Submitted; }));
+        ASSERT_TRUE(SendHeldAnswersUntilSubmitted(*other));
+
         drive.Resume();
         FinishUpload();
-        EXPECT_TRUE(WaitUntilFileIsReplaced());
+        EXPECT_TRUE(WaitUntilNewFileIsRead());
         EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
         EXPECT_TRUE(photo->IsLocal()) << "the portal still has the old file";
-        EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
+        EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1) << "no alert reports the damaged file";
     }
 }
 
 TEST_F(ReplacedFileTest, APhotoLeavesTheQueueIfTheSecondOfTwoNewFilesIsDamaged) {
+    // When the user replaces the file of a queued photo, the photo leaves the queue. It returns only if the program can
+    // read the new file. Here the user replaces the file twice during one upload, so the second file decides.
     const QString damagedFile = GetTempPath("card/bad.jpg");
     WriteFile(damagedFile, "damaged");
     for (const bool isQueuedAgain : {false, true}) {
@@ -106,17 +118,17 @@ TEST_F(ReplacedFileTest, APhotoLeavesTheQueueIfTheSecondOfTwoNewFilesIsDamaged) 
         const auto photo = AddAsset(*AddBatch(isQueuedAgain ? "Ships" : "Boats"), "Harbor", "old");
         Queue({photo});
         ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-        // While the old file is being sent, the user replaces it. So the upload stops, and deletes what it has sent.
-        // Hold the answer to that request.
+        // The first replacement comes while the old file is being sent. So the upload deletes on the portal what it has
+        // sent. Hold the answer to that, so that the upload can't go on with the new file yet.
         HoldAnswerTo("portal/");
         StartReplacingFile(photo, newFile_);
-        ASSERT_TRUE(WaitUntilFileIsReplaced());
+        ASSERT_TRUE(WaitUntilNewFileIsRead());
         ASSERT_TRUE(WaitForHeldRequest());
         EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "after a restart, the new file would not be uploaded";
 
-        // The user replaces the file again. The program can't read this one, so the user has to decide what to upload.
+        // The program can't read the second file, so the user has to decide what to upload.
         StartReplacingFile(photo, damagedFile);
-        ASSERT_TRUE(WaitUntilFileIsReplaced());
+        ASSERT_TRUE(WaitUntilNewFileIsRead());
         EXPECT_EQ(photo->Status(), AssetStatus::Ready) << "the photo is still queued";
         if (isQueuedAgain)
             Queue({photo});
@@ -151,7 +163,7 @@ TEST_F(ReplacedFileTest, AnUploadThatWaitsForANewFileCanBeCancelled) {
     EXPECT_THAT(Platform().alerts, IsEmpty());
     // Once the new file was read, the photo is queued again.
     drive.Resume();
-    EXPECT_TRUE(WaitUntilFileIsReplaced());
+    EXPECT_TRUE(WaitUntilNewFileIsRead());
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
 }
 
@@ -170,7 +182,7 @@ TEST_F(ReplacedFileTest, APhotoCannotBeQueuedOrMovedWhileItsFileIsReplaced) {
     EXPECT_THAT(Platform().alerts,
                 ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::FileBeingReplaced)));
 
-    EXPECT_TRUE(WaitUntilFileIsReplaced());
+    EXPECT_TRUE(WaitUntilNewFileIsRead());
     Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
     EXPECT_TRUE(HasPortalNewFile(*photo));
