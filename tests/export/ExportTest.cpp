@@ -72,6 +72,76 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
+    /// A record of each kind.
+    struct SampleRecords {
+        std::shared_ptr<Asset> asset;
+        std::shared_ptr<Batch> batch;
+        std::shared_ptr<Release> release;
+        std::shared_ptr<Statement> statement;
+        std::shared_ptr<Sale> sale;
+        std::shared_ptr<Review> review;
+        std::shared_ptr<Board> board;
+        Activity activity;
+        HistoryItem historyItem{HistoryItemType::Upload};
+    };
+
+    /// Adds records that refer to each other. All their names and notes are `text`.
+    static SampleRecords AddSampleRecords(const QString& text) {
+        SampleRecords records;
+        const DateTime day(2021, 7, 3);
+        records.batch = Add(Dbs::Batches(), [&](BatchFields& f) {
+            f.KRTID = "77";
+            f.Name = f.Note = text;
+        });
+        records.release = Add(Dbs::Releases(), [&](ReleaseFields& f) {
+            f.Name = text;
+            f.BirthDate = day;
+        });
+        records.asset = std::make_shared<Asset>();
+        records.asset->Change([&](AssetFields& f) {
+            f.BatchID = records.batch->ID();
+            f.MasterID = "12";
+            f.Title = f.Description = f.FileOrigPath = text;
+            f.FileSize = 5'000'000'000;
+            f.ShootDate = day;
+            f.Flags = ~0U & ~quint32(AssetFlag::IsDeleted);
+            auto& details = f.Details.Edit();
+            details.City = details.ArtistName = details.SpecialInstructions = text;
+            details.Source = details.VisualColor = details.Rank = 1;
+            details.SiteDestination = {2, 1};
+            f.Video.Edit().VideoFramerate = 29.97003;
+            f.Video.Edit().FrameRate = 1;
+            f.ReleaseRefs.Edit().Add(records.release->ID());
+            f.Statistics.Edit().ViewChanges = -3;
+        });
+        Dbs::Assets().AddOrUpdate(records.asset, true);
+        records.statement = Add(Dbs::Statements(), [&](StatementFields& f) {
+            f.ContractName = text;
+            f.US_Gross = Decimal::FromLiteral("-1234.56789");
+            f.FileOrigPath = "/home/ann/" + text + ".txt";
+        });
+        records.sale = Add(Dbs::Sales(), [&](SaleFields& f) {
+            f.StatementID = records.statement->ID();
+            f.AssetMasterID = "12";
+            f.InvoiceNumber = text;
+            f.RoyaltyRate = 1'500;
+            f.SalesDate = day;
+        });
+        records.review = Add(Dbs::Reviews(), [&](ReviewFields& f) {
+            f.BatchID = records.batch->ID();
+            f.AssetIDs = {records.asset->ID()};
+            f.Note = text;
+        });
+        records.board = Add(Dbs::Boards(), [&](BoardFields& f) {
+            f.Name = f.Description = text;
+            f.AssetMasterIDs = QStringList{"12", "13"};
+        });
+        records.activity.Change([&](ActivityFields& f) { f.Date = day; });
+        records.historyItem.Action = text;
+        records.historyItem.EndedAt = records.historyItem.StartedAt;
+        return records;
+    }
+
     /// Exports these assets, or all if there is no list. Returns the first value of each line.
     QStringList ExportFirstColumn(SharedList<Asset> assets = {}) const {
         WaitFor(WriteExportFile<Asset>(GetTempPath("export.csv"), assets));
@@ -92,6 +162,24 @@ protected:
     }
 };
 
+/// A value, and the text that an exported line should contain.
+struct ExportedValue {
+    const char* label;
+    ShownValue value;
+    ExportQuoting quoting;
+    const char* expected;
+    /// The expected text if tabs separate the values of a line, and not commas. Null if it is the same.
+    const char* expectedWithTabs = nullptr;
+};
+
+void CheckExportedValues(const std::vector<ExportedValue>& values) {
+    for (const auto& [label, value, quoting, expected, expectedWithTabs] : values) {
+        EXPECT_EQ(FormatExportValue(value, quoting, ',').toStdString(), expected) << label << ", separated by commas";
+        EXPECT_EQ(FormatExportValue(value, quoting, '\t').toStdString(), expectedWithTabs ? expectedWithTabs : expected)
+            << label << ", separated by tabs";
+    }
+}
+
 /// Splits a line into its values, as spreadsheets do.
 QStringList SplitLine(const QString& line, QChar delimiter) {
     QStringList cells{QString()};
@@ -106,95 +194,68 @@ QStringList SplitLine(const QString& line, QChar delimiter) {
     return cells;
 }
 
-TEST_F(ExportTest, NoValueBreaksItsLineOrRunsAsAFormula) {
+TEST_F(ExportTest, NoTextBreaksItsLineInAnExportedFile) {
+    // Some fields are always quoted, and others only if their text contains the separator, a quote, a tab or a line
+    // break. Some programs can't read special characters inside quotes, so quoted texts get a comma for a semicolon, an
+    // apostrophe for a quote, and a space for a tab or a line break.
     using enum ExportQuoting;
-
-    const struct {
-        const char* label;
-        ShownValue value;
-        ExportQuoting quoting;
-        const char* withComma;
-        const char* withTab;
-    } cases[] = {
-        {.label = "characters that could break a line are replaced or removed",
-         .value = QString("\"\"a;b\tc\r\nd\ne\rf \"g\" h\""),
+    CheckExportedValues({
+        {.label = "special characters in a field that is always quoted",
+         .value = QString("a;b\tc\r\nd\ne\rf \"g\" h"),
          .quoting = Quoted,
-         .withComma = "\"a,b c d e f 'g' h\"",
-         .withTab = "\"a,b c d e f 'g' h\""},
-        {.label = "an empty text", .value = QString(), .quoting = Quoted, .withComma = "\"\"", .withTab = "\"\""},
-        {.label = "only quotes", .value = QString("\"\""), .quoting = Quoted, .withComma = "\"\"", .withTab = "\"\""},
-        // Plain texts are quoted only if they contain the separator or a line break.
+         .expected = "\"a,b c d e f 'g' h\""},
+        {.label = "quotes around the text are removed",
+         .value = QString("\"\"a\""),
+         .quoting = Quoted,
+         .expected = "\"a\""},
+        {.label = "only quotes", .value = QString("\"\""), .quoting = Quoted, .expected = "\"\""},
+        {.label = "an empty text", .value = QString(), .quoting = Quoted, .expected = "\"\""},
+        {.label = "an empty text that needs no quotes", .value = QString(), .quoting = Plain, .expected = ""},
         {.label = "a semicolon needs no quotes",
          .value = QString("Oslo; Bergen"),
          .quoting = Plain,
-         .withComma = "Oslo; Bergen",
-         .withTab = "Oslo; Bergen"},
+         .expected = "Oslo; Bergen"},
         {.label = "a comma needs quotes if it's the separator",
          .value = QString("Ann, Bo"),
          .quoting = Plain,
-         .withComma = "\"Ann, Bo\"",
-         .withTab = "Ann, Bo"},
-        {.label = "a tab is replaced by a space",
-         .value = QString("Ann\tBo"),
-         .quoting = Plain,
-         .withComma = "\"Ann Bo\"",
-         .withTab = "\"Ann Bo\""},
-        {.label = "a line break is replaced by a space",
-         .value = QString("Ann\rBo"),
-         .quoting = Plain,
-         .withComma = "\"Ann Bo\"",
-         .withTab = "\"Ann Bo\""},
-        // An apostrophe prevents a spreadsheet from running a formula.
-        {.label = "a formula behind a quote",
-         .value = QString("\"=1+2"),
-         .quoting = Quoted,
-         .withComma = "\"'=1+2\"",
-         .withTab = "\"'=1+2\""},
-        {.label = "a formula in a plain text",
-         .value = QString("=A1"),
-         .quoting = Plain,
-         .withComma = "\"'=A1\"",
-         .withTab = "\"'=A1\""},
+         .expected = "\"Ann, Bo\"",
+         .expectedWithTabs = "Ann, Bo"},
+        {.label = "a tab", .value = QString("Ann\tBo"), .quoting = Plain, .expected = "\"Ann Bo\""},
+        {.label = "a line break", .value = QString("Ann\rBo"), .quoting = Plain, .expected = "\"Ann Bo\""},
+    });
+}
+
+TEST_F(ExportTest, ASpreadsheetDoesNotRunAnExportedTextAsAFormula) {
+    // Some texts come from other people, and a formula could do harm. An apostrophe before it prevents this.
+    using enum ExportQuoting;
+    CheckExportedValues({
+        {.label = "a formula", .value = QString("=A1"), .quoting = Plain, .expected = "\"'=A1\""},
+        {.label = "a formula behind a quote", .value = QString("\"=1+2"), .quoting = Quoted, .expected = "\"'=1+2\""},
         {.label = "a formula that begins with @",
          .value = QString("@SUM(A1)"),
          .quoting = Quoted,
-         .withComma = "\"'@SUM(A1)\"",
-         .withTab = "\"'@SUM(A1)\""},
-        {.label = "a user name isn't a formula",
-         .value = QString("@ada"),
-         .quoting = Quoted,
-         .withComma = "\"@ada\"",
-         .withTab = "\"@ada\""},
+         .expected = "\"'@SUM(A1)\""},
+        {.label = "a user name isn't a formula", .value = QString("@ada"), .quoting = Quoted, .expected = "\"@ada\""},
         {.label = "a negative number isn't a formula",
          .value = QString("-12.50"),
          .quoting = Plain,
-         .withComma = "-12.50",
-         .withTab = "-12.50"},
-        // Empty values, numbers and dates aren't quoted.
-        {.label = "an empty plain text", .value = QString(), .quoting = Plain, .withComma = "", .withTab = ""},
-        {.label = "a whole number", .value = -12'000, .quoting = Plain, .withComma = "-12000", .withTab = "-12000"},
-        {.label = "an amount",
-         .value = Decimal::FromLiteral("1234.5"),
-         .quoting = Plain,
-         .withComma = "1234.50",
-         .withTab = "1234.50"},
-        {.label = "a date",
-         .value = DateTime(2021, 7, 3, 23, 59),
-         .quoting = Plain,
-         .withComma = "7/3/2021",
-         .withTab = "7/3/2021"},
-        {.label = "no date", .value = std::optional<DateTime>(), .quoting = Plain, .withComma = "", .withTab = ""},
-    };
-
-    for (const auto& [label, value, quoting, withComma, withTab] : cases) {
-        EXPECT_EQ(FormatExportValue(value, quoting, ',').toStdString(), withComma) << label << ", separated by commas";
-        EXPECT_EQ(FormatExportValue(value, quoting, '\t').toStdString(), withTab) << label << ", separated by tabs";
-    }
+         .expected = "-12.50"},
+    });
 }
 
-/// Exports a record to a line, reads the line, and compares each value with the record's.
+TEST_F(ExportTest, NumbersAndDatesAreExportedWithoutQuotes) {
+    using enum ExportQuoting;
+    CheckExportedValues({
+        {.label = "a whole number", .value = -12'000, .quoting = Plain, .expected = "-12000"},
+        {.label = "an amount", .value = Decimal::FromLiteral("1234.5"), .quoting = Plain, .expected = "1234.50"},
+        {.label = "a date", .value = DateTime(2021, 7, 3, 23, 59), .quoting = Plain, .expected = "7/3/2021"},
+        {.label = "no date", .value = std::optional<DateTime>(), .quoting = Plain, .expected = ""},
+    });
+}
+
+/// Exports a record to a line, splits the line as spreadsheets do, and compares each value with the record's.
 template <typename T>
-void CheckFieldsCanBeRead(const T& record, size_t fieldCount) {
+void CheckExportedLine(const T& record, size_t fieldCount) {
     const auto& fields = ExportFields<T>::All();
     EXPECT_EQ(fields.size(), fieldCount);
     const QChar delimiter = GetExportDelimiter();
@@ -221,76 +282,23 @@ void CheckFieldsCanBeRead(const T& record, size_t fieldCount) {
 }
 
 TEST_F(ExportTest, EveryExportedFieldCanBeReadBack) {
-    // Fill a record of each kind. The texts contain a comma, which also separates the values of a line.
+    // Each record is exported to a line. A program that reads the line, such as a spreadsheet, must find the record's
+    // values in it, although the texts contain a comma, which also separates the values.
     ShowFields(AssetAPIType::LumbrePhoto);
-    const QString text = "Sea, sand";
-    const DateTime day(2021, 7, 3);
-    const auto batch = Add(Dbs::Batches(), [&](BatchFields& f) {
-        f.KRTID = "77";
-        f.Name = f.Note = text;
-    });
-    const auto release = Add(Dbs::Releases(), [&](ReleaseFields& f) {
-        f.Name = text;
-        f.BirthDate = day;
-    });
-    const auto asset = std::make_shared<Asset>();
-    asset->Change([&](AssetFields& f) {
-        f.BatchID = batch->ID();
-        f.MasterID = "12";
-        f.Title = f.Description = f.FileOrigPath = text;
-        f.FileSize = 5'000'000'000;
-        f.ShootDate = day;
-        f.Flags = ~0U & ~quint32(AssetFlag::IsDeleted);
-        auto& details = f.Details.Edit();
-        details.City = details.ArtistName = details.SpecialInstructions = text;
-        details.Source = details.VisualColor = details.Rank = 1;
-        details.SiteDestination = {2, 1};
-        f.Video.Edit().VideoFramerate = 29.97003;
-        f.Video.Edit().FrameRate = 1;
-        f.ReleaseRefs.Edit().Add(release->ID());
-        f.Statistics.Edit().ViewChanges = -3;
-    });
-    Dbs::Assets().AddOrUpdate(asset, true);
-    const auto statement = Add(Dbs::Statements(), [&](StatementFields& f) {
-        f.ContractName = text;
-        f.US_Gross = Decimal::FromLiteral("-1234.56789");
-        f.FileOrigPath = "/home/ann/" + text + ".txt";
-    });
-    const auto sale = Add(Dbs::Sales(), [&](SaleFields& f) {
-        f.StatementID = statement->ID();
-        f.AssetMasterID = "12";
-        f.InvoiceNumber = text;
-        f.RoyaltyRate = 1'500;
-        f.SalesDate = day;
-    });
-    const auto review = Add(Dbs::Reviews(), [&](ReviewFields& f) {
-        f.BatchID = batch->ID();
-        f.AssetIDs = {asset->ID()};
-        f.Note = text;
-    });
-    const auto board = Add(Dbs::Boards(), [&](BoardFields& f) {
-        f.Name = f.Description = text;
-        f.AssetMasterIDs = QStringList{"12", "13"};
-    });
-    Activity activity;
-    activity.Change([&](ActivityFields& f) { f.Date = day; });
-    HistoryItem historyItem(HistoryItemType::Upload);
-    historyItem.Action = text;
-    historyItem.EndedAt = historyItem.StartedAt;
-
+    const SampleRecords records = AddSampleRecords("Sea, sand");
     for (const auto format : {ExportFormat::Comma, ExportFormat::Tab}) {
         SetExport(format);
-        // Each number says how many fields this kind of record has.
-        CheckFieldsCanBeRead(*asset, 123);
-        CheckFieldsCanBeRead(*release, 8);
-        CheckFieldsCanBeRead(*batch, 52);
-        CheckFieldsCanBeRead(Term(5, text), 34);
-        CheckFieldsCanBeRead(*board, 44);
-        CheckFieldsCanBeRead(*statement, 46);
-        CheckFieldsCanBeRead(*sale, 24);
-        CheckFieldsCanBeRead(*review, 8);
-        CheckFieldsCanBeRead(historyItem, 7);
-        CheckFieldsCanBeRead(activity, 10);
+        // The number behind each record says how many fields the line must have.
+        CheckExportedLine(*records.asset, 123);
+        CheckExportedLine(*records.release, 8);
+        CheckExportedLine(*records.batch, 52);
+        CheckExportedLine(Term(5, "Sea, sand"), 34);
+        CheckExportedLine(*records.board, 44);
+        CheckExportedLine(*records.statement, 46);
+        CheckExportedLine(*records.sale, 24);
+        CheckExportedLine(*records.review, 8);
+        CheckExportedLine(records.historyItem, 7);
+        CheckExportedLine(records.activity, 10);
     }
     EXPECT_EQ(Events(), std::vector<AppEvent>()) << "the program has reported failures";
 }
@@ -306,7 +314,7 @@ TEST_F(ExportTest, CopyingRecordsExportsTheColumnsOfTheirList) {
     SetExport(ExportFormat::Comma);
     EXPECT_EQ(CopyBatches({batch}), "STR,Type,Name\r\n0.00,Photo,\"Sea\"");
     ShowColumns(ViewSectionID::Batches, {BatchThumb});
-    EXPECT_EQ(CopyBatches({batch}), "\r\n") << "not just two empty lines";
+    EXPECT_EQ(CopyBatches({batch}), "\r\n") << "the header and the batch should be two empty lines";
 }
 
 TEST_F(ExportTest, CopyingIgnoresWhichGroupsOfFieldsTheUserHasChosenForFiles) {

@@ -119,6 +119,7 @@ TEST_F(EmbeddedMetaDataTest, AnInvalidDateIsReportedAndOtherTagsAreStillRead) {
 }
 
 TEST_F(EmbeddedMetaDataTest, TheDateOfThePhotoIsReadAndNotThatOfItsLastEdit) {
+    // Programs that edit photos write the date of the edit to this tag.
     const std::pair edited("Exif.Image.DateTime", "2024:02:03 10:00:00");
 
     const struct {
@@ -139,8 +140,9 @@ TEST_F(EmbeddedMetaDataTest, TheDateOfThePhotoIsReadAndNotThatOfItsLastEdit) {
 
     for (const auto& [description, tags, expected] : cases)
         EXPECT_EQ(ReadFromPhoto(tags).Taken, expected) << description;
-    EXPECT_EQ(Events(), std::vector(std::size(cases), AppEvent::MetadataTags))
-        << "the date of the edit was compared with the other one";
+    // Our backend gets one list of tags for each photo. If the program had read both dates, it would also have reported
+    // that they differ.
+    EXPECT_EQ(Events(), std::vector(std::size(cases), AppEvent::MetadataTags)) << "the date of the edit was read, too";
 }
 
 TEST_F(EmbeddedMetaDataTest, ATimeThatDoesNotExistInThisTimeZoneIsReadUnchanged) {
@@ -149,6 +151,7 @@ TEST_F(EmbeddedMetaDataTest, ATimeThatDoesNotExistInThisTimeZoneIsReadUnchanged)
     const DateTime skippedHour(2021, 3, 28, 2, 30);
     EXPECT_EQ(ReadFromPhoto({{"Exif.Photo.DateTimeOriginal", "2021:03:28 02:30:00"}}).Taken, skippedHour);
     EXPECT_EQ(ReadFromPhoto({{"Xmp.xmp.CreateDate", "2021-03-28T02:30:00"}}).Taken, skippedHour);
+    // Our backend gets one list of tags for each photo, and no other reports.
     EXPECT_EQ(Events(), std::vector(2, AppEvent::MetadataTags)) << "one of the dates was reported as invalid";
 }
 
@@ -173,7 +176,7 @@ TEST_F(EmbeddedMetaDataTest, IfXmpHasAnotherDateThanExifTheBackendGetsAReport) {
     for (const auto& [description, xmp, reports] : cases) {
         const auto eventsBefore = std::ssize(Events());
         EXPECT_EQ(ReadFromPhoto({exif, xmp}).Taken, DateTime(2021, 7, 31, 12, 30, 5)) << description;
-        // The last report of each photo lists its tags.
+        // For each photo, our backend also gets a list of its tags, after the other reports.
         auto expected = reports;
         expected.push_back(AppEvent::MetadataTags);
         EXPECT_EQ(std::vector(Events().begin() + eventsBefore, Events().end()), expected) << description;
@@ -188,6 +191,7 @@ TEST_F(EmbeddedMetaDataTest, TextsInTheOldEncodingOfWindowsAreRead) {
 }
 
 TEST_F(EmbeddedMetaDataTest, TheNameOfItsLanguageIsRemovedFromATitle) {
+    // The title that the program uses is also in its report to our backend.
     QString report;
     const Connection onReport =
         VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { report = content; });
@@ -196,6 +200,7 @@ TEST_F(EmbeddedMetaDataTest, TheNameOfItsLanguageIsRemovedFromATitle) {
 }
 
 TEST_F(EmbeddedMetaDataTest, TheReportToTheBackendNamesNeitherThePlaceNorTheCameraNorTheOwnerOfAPhoto) {
+    // For each photo, the program reports to our backend which tags it has found.
     QStringList reports;
     const Connection onReport =
         VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { reports << content; });
@@ -216,6 +221,8 @@ TEST_F(EmbeddedMetaDataTest, TheReportToTheBackendNamesNeitherThePlaceNorTheCame
 }
 
 TEST_F(EmbeddedMetaDataTest, APhotoThatHasOnlyPrivateTagsIsReportedWithoutThem) {
+    // For each photo, the program reports to our backend which tags it has found. The report must not identify the
+    // photographer's camera.
     QStringList reports;
     const Connection onReport =
         VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { reports << content; });
@@ -225,6 +232,7 @@ TEST_F(EmbeddedMetaDataTest, APhotoThatHasOnlyPrivateTagsIsReportedWithoutThem) 
 }
 
 TEST_F(EmbeddedMetaDataTest, TheReportToTheBackendDoesNotNameThePlaceOfAVideo) {
+    // For each video, the program reports to our backend which tags it has found.
     QStringList reports;
     const Connection onReport =
         VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { reports << content; });

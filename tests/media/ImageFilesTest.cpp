@@ -44,7 +44,9 @@ protected:
     }
 
     /// Imports the document of a release. Returns its number of pixels, or 0 if it can't be read.
-    qint64 ImportRelease(const QString& path) { return ImageFiles::CreateScaledReleaseFromOrig(path, id, false); }
+    qint64 ImportReleaseAndCountPixels(const QString& path) {
+        return ImageFiles::CreateScaledReleaseFromOrig(path, id, /*showPortrait*/ false);
+    }
 
     /// Returns a picture that the import has made: a small or large one, or the page of a release.
     QImage ReadPreview(ImgSize size) const { return QImage(Img::GetFilePathForImage(size, id, ImgType::jpg)); }
@@ -103,14 +105,14 @@ TEST_F(ImageFilesTest, AnAssetWhoseFileIsIncompleteOrMissingIsRefused) {
 }
 
 TEST_F(ImageFilesTest, AReleaseGetsPicturesInThreeSizes) {
-    EXPECT_EQ(ImportRelease(SavePicture(MakePicture(3000, 2000))), 3000 * 2000);
+    EXPECT_EQ(ImportReleaseAndCountPixels(SavePicture(MakePicture(3000, 2000))), 3000 * 2000);
     EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(1600, 1067));
     EXPECT_EQ(ReadPreview(ImgSize::Large).size(), QSize(800, 533));
     EXPECT_EQ(ReadPreview(ImgSize::Small).size(), QSize(300, 200));
 }
 
 TEST_F(ImageFilesTest, TheDocumentOfAReleaseIsNotEnlarged) {
-    ImportRelease(SavePicture(MakePicture(500, 400)));
+    ImportReleaseAndCountPixels(SavePicture(MakePicture(500, 400)));
     EXPECT_EQ(ReadPreview(ImgSize::Large).size(), QSize(500, 400));
 }
 
@@ -119,21 +121,21 @@ TEST_F(ImageFilesTest, TheSmallPictureOfAReleaseShowsThePortraitOfTheModelOrTheW
     // Release forms have the portrait of the model in this part. Here, it is red, and the rest is green.
     QPainter(&document).fillRect(1950, 200, 750, 500, Qt::red);
     const QString path = SavePicture(document);
-    const auto getRednessOfCentre = [&](bool showPortrait) {
+    const auto getRednessOfSmallPicture = [&](bool showPortrait) {
         ImageFiles::CreateScaledReleaseFromOrig(path, id, showPortrait);
         EXPECT_EQ(ReadPreview(ImgSize::Small).size(), QSize(300, 200));
         return ReadPreview(ImgSize::Small).pixelColor(150, 100).red();
     };
-    EXPECT_GT(getRednessOfCentre(true), 240) << "the small picture lacks the portrait";
-    EXPECT_LT(getRednessOfCentre(false), 20) << "the small picture shows only the portrait, not the whole page";
+    EXPECT_GT(getRednessOfSmallPicture(/*showPortrait*/ true), 240) << "the small picture lacks the portrait";
+    EXPECT_LT(getRednessOfSmallPicture(/*showPortrait*/ false), 20) << "the small picture doesn't show the whole page";
 }
 
 TEST_F(ImageFilesTest, AReleaseThatIsTooSmallOrMissingGetsNoPictures) {
-    // A document needs at least 10,000 pixels.
-    EXPECT_EQ(ImportRelease(SavePicture(MakePicture(100, 99))), 100 * 99);
-    EXPECT_TRUE(ReadPreview(ImgSize::Small).isNull());
-    EXPECT_EQ(ImportRelease(GetTempPath("none")), 0);
-    EXPECT_TRUE(ReadPreview(ImgSize::Small).isNull());
+    // A document needs at least 10,000 pixels. The program tells the user that this one has fewer.
+    EXPECT_EQ(ImportReleaseAndCountPixels(SavePicture(MakePicture(100, 99))), 100 * 99);
+    EXPECT_TRUE(ReadPreview(ImgSize::Small).isNull()) << "a document that is too small got a picture";
+    EXPECT_EQ(ImportReleaseAndCountPixels(GetTempPath("none")), 0);
+    EXPECT_TRUE(ReadPreview(ImgSize::Small).isNull()) << "a missing document got a picture";
 }
 
 /// Returns a grey TIFF file that contains pictures of these sizes.
@@ -162,13 +164,13 @@ QByteArray MakeTiff(const std::vector<QSize>& pictures) {
 TEST_F(ImageFilesTest, AScanWithSeveralPagesIsRefusedBecauseOnlyTheFirstWouldBeUploaded) {
     // Some scanners also store a small picture of the page in the same file. It doesn't count as a page.
     const QSize page(300, 400), secondPage(300, 401), smallPicture(90, 120);
-    const auto importScan = [&](const std::vector<QSize>& pictures) {
-        return ImportRelease(WriteFile("scan.tif", MakeTiff(pictures)));
+    const auto importScanAndCountPixels = [&](const std::vector<QSize>& pictures) {
+        return ImportReleaseAndCountPixels(WriteFile("scan.tif", MakeTiff(pictures)));
     };
-    EXPECT_EQ(importScan({page}), 300 * 400);
-    EXPECT_EQ(importScan({page, smallPicture}), 300 * 400);
+    EXPECT_EQ(importScanAndCountPixels({page}), 300 * 400);
+    EXPECT_EQ(importScanAndCountPixels({page, smallPicture}), 300 * 400);
     EXPECT_EQ(ReadPreview(ImgSize::Release).size(), page);
-    EXPECT_THROW(importScan({page, smallPicture, secondPage}), Exception);
+    EXPECT_THROW(importScanAndCountPixels({page, smallPicture, secondPage}), Exception);
 }
 
 TEST_F(ImageFilesTest, AScanInBlackAndWhiteKeepsItsThinLines) {
@@ -183,7 +185,7 @@ TEST_F(ImageFilesTest, AScanInBlackAndWhiteKeepsItsThinLines) {
     scan.convertTo(QImage::Format_Mono);
 
     for (const char* format : {"PNG", "TIFF"}) {
-        EXPECT_EQ(ImportRelease(SavePicture(scan, format)), 3000 * 2000);
+        EXPECT_EQ(ImportReleaseAndCountPixels(SavePicture(scan, format)), 3000 * 2000);
         const QImage page = ReadPreview(ImgSize::Release);
         int gaps = 0;
         for (int x = LineDistance; x < scan.width(); x += LineDistance)
@@ -204,7 +206,7 @@ TEST_F(ImageFilesTest, AReleaseInTheColoursOfAPrinterIsConvertedToThoseOfAScreen
     // Printers use CMYK, and screens RGB.
     const QString path = SavePicture(MakePicture(300, 200).convertToFormat(QImage::Format_CMYK8888));
     ASSERT_EQ(QImage(path).format(), QImage::Format_CMYK8888);
-    ImportRelease(path);
+    ImportReleaseAndCountPixels(path);
     for (const ImgSize size : {ImgSize::Release, ImgSize::Large, ImgSize::Small})
         EXPECT_EQ(ReadPreview(size).format(), QImage::Format_RGB32);
 }
@@ -212,11 +214,12 @@ TEST_F(ImageFilesTest, AReleaseInTheColoursOfAPrinterIsConvertedToThoseOfAScreen
 #endif
 
 TEST_F(ImageFilesTest, ADrawingThatPretendsToBeAPhotoIsRefusedBecauseItCouldShowAnyFileOfTheUser) {
+    // An SVG drawing can contain the paths of other pictures, which it then shows. Somebody else may have made it.
     const QString secretPicture = SavePicture(MakePicture(300, 300), "PNG");
     const QByteArray svgDrawing = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
                                   "width='300' height='300'><image width='300' height='300' xlink:href='"
                                   + secretPicture.toUtf8() + "'/></svg>";
-    EXPECT_EQ(ImportRelease(WriteFile("photo.jpg", svgDrawing)), 0);
+    EXPECT_EQ(ImportReleaseAndCountPixels(WriteFile("photo.jpg", svgDrawing)), 0) << "the drawing was accepted";
 }
 
 TEST_F(ImageFilesTest, APhotoWhoseHeaderHasAHugeSizeIsRefusedBeforeItFillsTheMemory) {
@@ -241,7 +244,7 @@ QByteArray MakePdfForm(const QByteArray& trailer = {}) {
 
 TEST_F(ImageFilesTest, ThePictureOfAPdfFormShowsItsFilledInFields) {
     // The left half of the page is a form field, which is filled in with black. The right half is empty.
-    EXPECT_GT(ImportRelease(WriteFile("form.pdf", MakePdfForm())), 0);
+    EXPECT_GT(ImportReleaseAndCountPixels(WriteFile("form.pdf", MakePdfForm())), 0);
     const QImage page = ReadPreview(ImgSize::Release);
     EXPECT_EQ(page.size(), QSize(1600, 800));
     constexpr int AlmostBlack = 10, AlmostWhite = 245;
@@ -254,7 +257,7 @@ TEST_F(ImageFilesTest, APdfThatNeedsAPasswordIsRefusedWithThisReason) {
     const QByteArray locked =
         MakePdfForm("/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O" + key + "/U" + key + ">>");
     try {
-        ImportRelease(WriteFile("locked.pdf", locked));
+        ImportReleaseAndCountPixels(WriteFile("locked.pdf", locked));
         FAIL() << "the document was accepted";
     } catch (const Exception& e) {
         EXPECT_EQ(e.Message(), Env::rsc(Phrase::PdfNeedsPassword));
@@ -262,6 +265,7 @@ TEST_F(ImageFilesTest, APdfThatNeedsAPasswordIsRefusedWithThisReason) {
 }
 
 TEST_F(ImageFilesTest, EveryThirdPixelOfAPictureIsReturned) {
+    // The program only uses these pixels to find the colors of a picture, so it doesn't need them all.
     EXPECT_EQ(ImageFiles::GetPixelsForImagePath(SavePicture(MakePicture(3, 1), "PNG")).size(), 1u);
     // Of these four pixels, the first and the last are returned.
     QImage square = MakePicture(2, 2);
