@@ -413,7 +413,7 @@ TEST_F(UndoTest, UndoRestoresTheStatusAfterAChangeOfReleases) {
     EXPECT_EQ(uploaded->Status(), AssetStatus::ReadySubmit);
 }
 
-TEST_F(UndoTest, AnAssetThatLosesItsTitleIsQueuedAgainByUndo) {
+TEST_F(UndoTest, UndoOfADeletedTitleQueuesAnUploadedAssetForTheSameStepAgain) {
     using enum AssetStatus;
     const auto uploaded = AddAssetWithoutErrors("1");
     Asset untitled;
@@ -443,7 +443,7 @@ TEST_F(UndoTest, UndoKeepsATermThatTheProgramHasAddedSinceTheEdit) {
     EXPECT_TRUE(HasUnsentEdits(oak)) << "the portal doesn't get the term";
 }
 
-TEST_F(UndoTest, IfThePortalHasTwoEditsTheirUndoSendsBothOldValues) {
+TEST_F(UndoTest, AfterTheUndoOfTwoSentEditsBothOldValuesMustBeSent) {
     const auto oak = AddAsset("Oak");
     EditTitle({oak}, "Tree");
     EditCity({oak}, "Reine");
@@ -477,7 +477,7 @@ TEST_F(UndoTest, RemovingAllTagsAndItsUndoDoNotChangeTheStatus) {
     EXPECT_EQ(untitled->Status(), AssetStatus::Ready);
 }
 
-TEST_F(UndoTest, AfterTheUndoOfRemovedTagsTheRedoCommandTellsHowManyAssetsGotTheirTagsBack) {
+TEST_F(UndoTest, AfterTheUndoOfRemovedTagsTheRedoCommandDescribesThisUndo) {
     const auto asset = AddAssetWithTermsAndTags({}, {"bark"});
     undo.PushAndDo(std::make_unique<UndoAssetTagDeleteAll>(AssetList{asset}));
     undo.Undo();
