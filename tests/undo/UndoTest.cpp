@@ -116,6 +116,12 @@ protected:
     /// True if the program will send values of the asset to the portal.
     static bool HasUnsentEdits(const std::shared_ptr<Asset>& asset) { return asset->StockDirty(); }
 
+    /// True if the program will send this field of the asset to the portal.
+    static bool IsUnsent(const Asset& asset, FieldDef field) {
+        const auto fields = asset.GetUnsentFields();
+        return fields && std::ranges::count(*fields, field) > 0;
+    }
+
     UndoHandler& undo = Dbs::UndoHandler();
     /// The texts that told the user what was done or undone.
     QStringList shownTexts;
@@ -201,6 +207,8 @@ TEST_F(UndoTest, AfterANewEditTheUndoneOnesCanNoLongerBeRedone) {
 }
 
 TEST_F(UndoTest, OneUndoRevertsAllTypingAlthoughOneOfTheAssetsWasSubmittedMeanwhile) {
+    // The form stores a text repeatedly while the user is typing. One undo reverts all these edits, as long as they
+    // change the same assets.
     const auto oak = AddAsset("Oak"), ash = AddAsset("Ash"), elm = AddAsset("Elm");
     EditTitle({oak, ash, elm}, "T");
     // A submitted asset can't be edited, so the user's next edit leaves it out.
@@ -214,17 +222,18 @@ TEST_F(UndoTest, OneUndoRevertsAllTypingAlthoughOneOfTheAssetsWasSubmittedMeanwh
 }
 
 TEST_F(UndoTest, AnEditOfOnlySomeOfTheAssetsIsUndoneByItself) {
-    const auto oak = AddAsset("Oak"), ash = AddAsset("Ash"), elm = AddAsset("Elm");
-    EditTitle({oak, ash, elm}, "Tree");
-    ash->SetStatusAndNotify(AssetStatus::Submitted);
-    // This edit leaves out the submitted asset, but also another one, which could still be edited.
+    // One undo reverts several edits of the same field, but only if they change the same assets. A submitted asset may
+    // be missing in the later edit, because nobody can edit it any more. Any other missing asset makes a difference.
+    const auto oak = AddAsset("Oak"), submitted = AddAsset("Ash"), editable = AddAsset("Elm");
+    EditTitle({oak, submitted, editable}, "Tree");
+    submitted->SetStatusAndNotify(AssetStatus::Submitted);
     EditTitle({oak}, "Trees");
-    EXPECT_EQ(undo.UndoCount(), 2);
+    EXPECT_EQ(undo.UndoCount(), 2) << "one undo would revert both edits";
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Tree");
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");
-    EXPECT_EQ(elm->Title(), "Elm");
+    EXPECT_EQ(editable->Title(), "Elm");
 }
 
 TEST_F(UndoTest, AfterLeavingAFieldTheNextEditIsUndoneByItself) {
@@ -267,10 +276,12 @@ TEST_F(UndoTest, UndoRestoresAllSitesOfAnAssetAndNotOnlyTheFirst) {
     const auto chooseOnlySite = [&](qint32 site) {
         undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{oak}, FieldDef::SiteDestination, site));
     };
-    // The form shows only the first site of an asset. So it looks the same now and after the second choice.
+    // The form shows only the first site of an asset. So it looks the same before the first choice and after the
+    // second one. The undo must still notice that the second site is gone.
     chooseOnlySite(AnotherSite);
     chooseOnlySite(FirstSite);
     EXPECT_EQ(oak->SiteDestination(), std::vector{FirstSite});
+    // One undo reverts both choices, because they are successive edits of the same field.
     undo.Undo();
     EXPECT_EQ(oak->SiteDestination(), (std::vector{FirstSite, SecondSite}));
     EXPECT_FALSE(HasUnsentEdits(oak)) << "the portal has these sites already";
@@ -354,22 +365,26 @@ TEST_F(UndoTest, UndoOfARevisionTakesTheAssetOutOfTheUploadQueue) {
 }
 
 TEST_F(UndoTest, UndoDoesNotQueueAnAssetThatTheUserHasTakenOutOfTheUploadQueue) {
+    // An asset with an error, such as an empty title, leaves the upload queue. If the user undoes this edit, the asset
+    // returns there. But if the user has taken the asset out of the queue since, it must stay out.
     const auto asset = AddAssetWithoutErrors();
     asset->SetStatusAndNotify(AssetStatus::Queued);
-    // Without a title, the asset leaves the queue. Undoing such an edit queues the asset again. But here, the user
-    // enters another title, queues the asset and takes it out. One undo reverts both edits.
     EditTitle({asset}, "");
+    // The user corrects the error, queues the asset and then takes it out.
     EditTitle({asset}, "Oak again");
     asset->MoveToUploadQueue(true);
     asset->RemoveFromUploadQueue();
+    // One undo reverts both edits of the title, because they follow each other. Before them, the asset was queued.
     undo.Undo();
-    EXPECT_EQ(asset->Status(), AssetStatus::Ready);
+    EXPECT_EQ(asset->Title(), "Oak");
+    EXPECT_EQ(asset->Status(), AssetStatus::Ready) << "the asset should have no errors, but not be queued";
 }
 
 TEST_F(UndoTest, UndoOfTheEditThatHadTakenAnAssetOutOfTheUploadQueueQueuesItAgain) {
     const auto asset = AddAssetWithoutErrors();
     asset->SetStatusAndNotify(AssetStatus::Queued);
-    // Without a title, the asset leaves the queue. The user then enters another title and queues the asset.
+    // An asset without a title has an error, so it leaves the queue. The user then enters another title and queues the
+    // asset.
     EditTitle({asset}, "");
     undo.StartNewEntryWithNextEdit();
     EditTitle({asset}, "Oak again");
@@ -381,14 +396,18 @@ TEST_F(UndoTest, UndoOfTheEditThatHadTakenAnAssetOutOfTheUploadQueueQueuesItAgai
 }
 
 TEST_F(UndoTest, UndoQueuesAnAssetAgainThatARedoHadTakenOutOfTheUploadQueue) {
+    // An asset without a title has an error, so it leaves the upload queue. If the user undoes this edit, the asset
+    // returns there. That must also work if the edit was redone.
     const auto asset = AddAssetWithoutErrors();
     asset->SetStatusAndNotify(AssetStatus::Queued);
     EditTitle({asset}, "");
     undo.Undo();
-    // When the user queues an asset, the program forgets whether an edit had taken it out before.
+    // The program remembers which assets an edit has taken out of the queue, and forgets it when the user queues them.
+    // So the last undo only works if the redo has noted it again.
     asset->RemoveFromUploadQueue();
     asset->MoveToUploadQueue(true);
     undo.Redo();
+    EXPECT_FALSE(asset->IsInQueue()) << "an asset without a title is in the queue";
     undo.Undo();
     EXPECT_EQ(asset->Status(), AssetStatus::Queued);
 }
@@ -414,23 +433,37 @@ TEST_F(UndoTest, UndoRestoresTheStatusAfterAChangeOfReleases) {
 }
 
 TEST_F(UndoTest, UndoOfADeletedTitleQueuesAnUploadedAssetForTheSameStepAgain) {
-    using enum AssetStatus;
+    // An asset without a title has an error, so it leaves the upload queue. If the user undoes this edit, the asset
+    // returns there. An uploaded asset can be queued for one of two steps: the upload of its releases, or its
+    // submission.
     const auto uploaded = AddAssetWithoutErrors("1");
-    Asset untitled;
-    untitled.Change([](AssetFields& f) { f.ReleaseRefs.Edit().Add(AddRelease()->ID()); });
+    Asset untitledWithRelease;
+    untitledWithRelease.Change([](AssetFields& f) { f.ReleaseRefs.Edit().Add(AddRelease()->ID()); });
     const auto titleAndReleases = PasteFlags(PasteFlag::Title) | PasteFlag::Releases;
-    // An uploaded asset can be queued for the upload of its releases or for its submission.
-    for (const AssetStatus queued : {QueuedReleases, QueuedSubmit}) {
-        SCOPED_TRACE(Enum<AssetStatus>::GetName(queued).toUtf8().constData());
-        uploaded->SetStatusAndNotify(queued);
-        undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{uploaded}, untitled, titleAndReleases));
-        EXPECT_FALSE(uploaded->IsInQueue()) << "an asset without a title is still in the upload queue";
-        undo.Undo();
-        EXPECT_EQ(uploaded->Status(), queued) << "after pasting an empty title and a release";
-        EditTitle({uploaded}, "");
-        undo.Undo();
-        EXPECT_EQ(uploaded->Status(), queued) << "after deleting the title";
-    }
+
+    const struct {
+        const char* label;
+        std::function<void()> run;
+    } edits[] = {
+        {.label = "the user deletes the title", .run = [&] { EditTitle({uploaded}, ""); }},
+        // A new release also changes the step that the asset needs next.
+        {.label = "the user pastes an empty title and a release",
+         .run =
+             [&] {
+                 undo.PushAndDo(
+                     std::make_unique<UndoAsset>(AssetList{uploaded}, untitledWithRelease, titleAndReleases));
+             }},
+    };
+
+    for (const AssetStatus queued : {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit})
+        for (const auto& [label, run] : edits) {
+            SCOPED_TRACE(label);
+            uploaded->SetStatusAndNotify(queued);
+            run();
+            EXPECT_FALSE(uploaded->IsInQueue()) << "an asset without a title is still in the upload queue";
+            undo.Undo();
+            EXPECT_EQ(uploaded->Status(), queued);
+        }
 }
 
 TEST_F(UndoTest, UndoKeepsATermThatTheProgramHasAddedSinceTheEdit) {
@@ -451,7 +484,9 @@ TEST_F(UndoTest, AfterTheUndoOfTwoSentEditsBothOldValuesMustBeSent) {
     undo.Undo();
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");
-    EXPECT_TRUE(HasUnsentEdits(oak)) << "the portal keeps the new title";
+    EXPECT_EQ(oak->City(), "");
+    EXPECT_TRUE(IsUnsent(*oak, FieldDef::Title)) << "the portal keeps the new title";
+    EXPECT_TRUE(IsUnsent(*oak, FieldDef::City)) << "the portal keeps the new city";
 }
 
 TEST_F(UndoTest, UndoSendsTheOldValueIfThePortalHasOnlyTheBeginningOfTheTypedText) {
@@ -466,7 +501,9 @@ TEST_F(UndoTest, UndoSendsTheOldValueIfThePortalHasOnlyTheBeginningOfTheTypedTex
 }
 
 TEST_F(UndoTest, RemovingAllTagsAndItsUndoDoNotChangeTheStatus) {
-    // The asset has no title. After any other edit, the program would notice this error and set the status to New.
+    // Tags are keywords that have no term in the agency's vocabulary yet. Only terms count for errors. So after
+    // removing all tags, the program doesn't check the asset for errors. To see that, this asset has one that was never
+    // checked: it is Ready without a title. After any other edit, its status would become New.
     const auto untitled = AddAsset("", AssetStatus::Ready);
     Keywords tags;
     tags.Add("bark", false);
@@ -478,6 +515,8 @@ TEST_F(UndoTest, RemovingAllTagsAndItsUndoDoNotChangeTheStatus) {
 }
 
 TEST_F(UndoTest, AfterTheUndoOfRemovedTagsTheRedoCommandDescribesThisUndo) {
+    // Usually, the redo command describes the edit that it makes again. After the undo of "remove all tags", it instead
+    // says how many assets have got their tags back.
     const auto asset = AddAssetWithTermsAndTags({}, {"bark"});
     undo.PushAndDo(std::make_unique<UndoAssetTagDeleteAll>(AssetList{asset}));
     undo.Undo();
