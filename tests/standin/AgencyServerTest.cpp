@@ -5,9 +5,9 @@
 namespace Velmora {
 namespace {
 
-using StandInServer = StandInTest;
+using SimulatedServerTest = StandInTest;
 
-TEST_F(StandInServer, AnInjectedFaultSpoilsOnlyTheNthRequest) {
+TEST_F(SimulatedServerTest, AnInjectedFaultSpoilsOnlyTheNthRequest) {
     // Tests use such faults to simulate a bad connection. After some of them, the portal has done its work, but the
     // program doesn't get the answer.
     constexpr int LostConnection = 0;
@@ -50,9 +50,9 @@ TEST_F(StandInServer, AnInjectedFaultSpoilsOnlyTheNthRequest) {
     }
 }
 
-TEST_F(StandInServer, AThrottledServerTakesAsLongAsASlowConnection) {
+TEST_F(SimulatedServerTest, AThrottledServerTakesAsLongAsASlowConnection) {
     constexpr int BytesPerMs = 10'000, LatencyMs = 30, TransferMs = 100, TimerErrorMs = 5;
-    CreateContribution();
+    CreateBatchWithContribution();
     agency_->Throttle(1000.0 * BytesPerMs, LatencyMs);
     QElapsedTimer time;
     time.start();
@@ -61,7 +61,7 @@ TEST_F(StandInServer, AThrottledServerTakesAsLongAsASlowConnection) {
     EXPECT_GE(time.elapsed(), 2 * LatencyMs + TransferMs - TimerErrorMs);
 }
 
-TEST_F(StandInServer, TheSecurePortUsesTheKeyWhosePinItReturns) {
+TEST_F(SimulatedServerTest, TheSecurePortUsesTheKeyWhosePinItReturns) {
     // The program accepts only a server whose key it knows. It compares a hash of the key, which is called a pin.
     const auto secure = agency_->ListenSecurely();
     QNetworkRequest request{QUrl(secure.address + "backend/versions")};

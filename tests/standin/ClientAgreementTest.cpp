@@ -14,34 +14,50 @@ struct AssetKind {
     BatchType type;
 };
 
-class StandInAndClient : public TestWorld, public testing::WithParamInterface<AssetKind> {
+/// Tests whether the program and the stand-in, which simulates the agency's portal, have the same rules.
+class ProgramAndSimulatedPortalTest : public TestWorld, public testing::WithParamInterface<AssetKind> {
 protected:
-    ~StandInAndClient() override { WaitForPoolWork(); }
+    /// Loads an empty catalogue, and signs in at the site of the test's parameter.
+    ProgramAndSimulatedPortalTest() {
+        agency_.RedirectProgramHere();
+        Env::Init(Env::Current().AccountDirName);
+        WaitFor(Dbs::UnpersistFromFileAsync());
+        SignIn(agency_, GetParam().site);
+    }
+
+    ~ProgramAndSimulatedPortalTest() override { WaitForPoolWork(); }
+
+    /// Creates a batch of this type on the portal, and adds it to the catalogue.
+    static std::shared_ptr<Batch> CreateBatch(BatchType type) {
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([&](BatchFields& f) {
+            f.Name = "Coast";
+            f.Type = type;
+        });
+        const auto created = WaitFor(KRTCmd::CreateSubmissionBatchAsync(*batch, {}));
+        batch->Change([&](BatchFields& f) { f.KRTID = created.id; });
+        return Dbs::Batches().AddOrUpdate(batch);
+    }
+
+    /// Creates a contribution, the portal's record of this asset. Its file counts as uploaded.
+    void CreateContributionWithFile(Asset& asset) {
+        const QString uploadBucket = "ireland";
+        asset.SetKRTID(WaitFor(KRTCmd::CreateContributionAsync(asset, uploadBucket, {})).contribution_id);
+        agency_.GetService<SimulatedPortal>()->Contribution(asset.KRTID()).hasFile = true;
+    }
 
     AgencyServer agency_;
 };
 
-TEST_P(StandInAndClient, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
-    // The stand-in and the program have separate rules for required fields. They must agree: otherwise the program
-    // would submit assets that the portal rejects. This test runs for each kind of assets on both sites.
-    agency_.RedirectProgramHere();
-    Env::Init(Env::Current().AccountDirName);
-    WaitFor(Dbs::UnpersistFromFileAsync());
-    SignIn(agency_, GetParam().site);
-    auto batch = std::make_shared<Batch>();
-    batch->Change([](BatchFields& f) {
-        f.Name = "Coast";
-        f.Type = GetParam().type;
-    });
-    const auto created = WaitFor(KRTCmd::CreateSubmissionBatchAsync(*batch, {}));
-    batch->Change([&](BatchFields& f) { f.KRTID = created.id; });
-    Dbs::Batches().AddOrUpdate(batch);
+TEST_P(ProgramAndSimulatedPortalTest, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
+    // The simulated portal and the program have separate rules for required fields. They must agree: otherwise the
+    // program would submit assets that the portal rejects. This test runs for each kind of assets on both sites.
+    const auto batch = CreateBatch(GetParam().type);
 
     // Fill in exactly the fields that the program requires, except for the keywords.
     Asset asset(*batch);
     asset.SetFileOrigPath("/photos/灯台");
     asset.SetFieldDefaults();
-    asset.SetNeedsFullWrite(true);
     asset.SetTitle("Lighthouse");
     asset.SetDescription("At dusk");
     asset.SetShootCountry(Refs::UnitedStates());
@@ -49,12 +65,16 @@ TEST_P(StandInAndClient, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
     for (const FieldDef field : {FieldDef::FrameRate, FieldDef::MediaFormat, FieldDef::FrameComposition,
                                  FieldDef::Source, FieldDef::RiskCategory, FieldDef::ShotSpeed, FieldDef::Rank})
         asset.SetField(field, 1);
-    asset.SetKRTID(WaitFor(KRTCmd::CreateContributionAsync(asset, "ireland", {})).contribution_id);
-    agency_.GetService<SimulatedPortal>()->Contribution(asset.KRTID()).hasFile = true;
-    const auto answer = WaitFor(KRTCmd::UpdateContributionMetadataAsync(asset, {{{"62184", "red", true}}}, {}));
+    CreateContributionWithFile(asset);
+
+    // Send these fields and a keyword to the portal. The keyword is only in the message. So the asset itself still has
+    // one error, the missing keywords.
+    const KRT_SubmissionTermUpdate keyword{.term_id = "62184", .term = "red", .valid = true};
+    const bool sendsUneditedFieldsToo = true;
+    asset.SetNeedsFullWrite(sendsUneditedFieldsToo);
+    const auto answer = WaitFor(KRTCmd::UpdateContributionMetadataAsync(asset, std::vector{keyword}, {}));
     EXPECT_EQ(answer.submittable, true) << "the portal requires more fields";
-    EXPECT_EQ(asset.ErrorCount(), 1) << "only the keywords should be missing: "
-                                     << asset.ErrorStringHtml().toStdString();
+    EXPECT_EQ(asset.ErrorCount(), 1) << "the program requires more fields: " << asset.ErrorStringHtml().toStdString();
 
     // The portal's answer must contain the same values.
     Asset received(*batch);
@@ -62,15 +82,16 @@ TEST_P(StandInAndClient, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
     EXPECT_EQ(received.ShootDate(), asset.ShootDate());
     EXPECT_EQ(received.ShootCountry(), asset.ShootCountry());
     EXPECT_EQ(received.CreditLine(), asset.CreditLine());
-    constexpr int FirstInformation = 4000;
+    // The program reports failures as events with lower numbers than other events.
+    constexpr int MinNumberOfOtherEvents = 4000;
     for (const AppEvent event : Events())
-        EXPECT_GE(int(event), FirstInformation) << "the program reported a failure";
+        EXPECT_GE(int(event), MinNumberOfOtherEvents) << "the program reported a failure";
 }
 
 using enum AgencySite;
 
 INSTANTIATE_TEST_SUITE_P(
-    EveryKind, StandInAndClient,
+    EveryKind, ProgramAndSimulatedPortalTest,
     testing::Values(AssetKind{Lumbre, BatchType::Photo}, AssetKind{Lumbre, BatchType::EditorialPhoto},
                     AssetKind{Lumbre, BatchType::Illustration}, AssetKind{Lumbre, BatchType::Video},
                     AssetKind{Quarrin, BatchType::Photo}, AssetKind{Quarrin, BatchType::EditorialPhoto},

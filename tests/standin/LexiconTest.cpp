@@ -6,7 +6,7 @@
 namespace Velmora {
 namespace {
 
-using StandInLexicon = StandInTest;
+using SimulatedKeywordsTest = StandInTest;
 
 std::string JoinTexts(const std::vector<Lexicon::Meaning>& meanings) {
     QStringList texts;
@@ -15,7 +15,7 @@ std::string JoinTexts(const std::vector<Lexicon::Meaning>& meanings) {
     return texts.join(u", ").toStdString();
 }
 
-TEST_F(StandInLexicon, AKeywordLeadsToAllItsMeanings) {
+TEST_F(SimulatedKeywordsTest, AKeywordLeadsToAllItsMeanings) {
     // The agency's vocabulary has a term for each meaning of a word.
     const struct {
         const char* label;
@@ -42,18 +42,18 @@ TEST_F(StandInLexicon, AKeywordLeadsToAllItsMeanings) {
         EXPECT_EQ(JoinTexts(Lexicon::LookUp(keyword, "en")), terms) << label;
 }
 
-TEST_F(StandInLexicon, ATermHasTheSameIDInAllLanguages) {
+TEST_F(SimulatedKeywordsTest, ATermHasTheSameIDInAllLanguages) {
     const auto german = Lexicon::LookUp("strand", "de"), english = Lexicon::LookUp("beach", "en");
     EXPECT_EQ(JoinTexts(german), "Strand");
     EXPECT_EQ(german.at(0).id, english.at(0).id);
 }
 
-TEST_F(StandInLexicon, TheTermForRedHasTheIDThatTheProgramUsesInItsColorSuggestions) {
+TEST_F(SimulatedKeywordsTest, TheTermForRedHasTheIDThatTheProgramUsesInItsColorSuggestions) {
     constexpr int IDInColorSuggestions = 62184;
     EXPECT_EQ(Lexicon::LookUp("red", "en").at(0).id, IDInColorSuggestions);
 }
 
-TEST_F(StandInLexicon, EachTermIsFoundByItsOwnText) {
+TEST_F(SimulatedKeywordsTest, EachTermIsFoundByItsOwnText) {
     // Before the program sends a term to the portal, it looks up the term's text. This must lead to the same term.
     const auto isFoundByText = [](int id, const QString& text, const char* language) {
         return std::ranges::count(Lexicon::LookUp(text, language), id, &Lexicon::Meaning::id) == 1;
@@ -71,7 +71,7 @@ TEST_F(StandInLexicon, EachTermIsFoundByItsOwnText) {
     }
 }
 
-TEST_F(StandInLexicon, TheDownloadedVocabularyContainsTheTermsThatLookupsFind) {
+TEST_F(SimulatedKeywordsTest, TheDownloadedVocabularyContainsTheTermsThatLookupsFind) {
     const auto vocabulary = Lexicon::GetVocabulary();
     EXPECT_GT(vocabulary.size(), 100'000) << "the words of the dictionary are missing";
     for (const char* word : {"crane", "beautiful", "beach", "paris", "skydive"})
@@ -79,7 +79,7 @@ TEST_F(StandInLexicon, TheDownloadedVocabularyContainsTheTermsThatLookupsFind) {
             EXPECT_EQ(vocabulary[meaning.id].Text, meaning.text);
 }
 
-TEST_F(StandInLexicon, ThePortalLooksUpSeveralKeywordsAtOnce) {
+TEST_F(SimulatedKeywordsTest, ThePortalLooksUpSeveralKeywordsAtOnce) {
     // The keywords are separated by commas. Those that contain a comma or a plus sign are encoded.
     const QJsonObject found =
         CallPortal("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=Copy+space,a%2Cb,c%2B%2B")["keywords"]
@@ -89,7 +89,7 @@ TEST_F(StandInLexicon, ThePortalLooksUpSeveralKeywordsAtOnce) {
     EXPECT_EQ(found["a,b"], QJsonArray()) << "an unknown keyword must have an empty list of terms";
 }
 
-TEST_F(StandInLexicon, ThePortalSuggestsKeywordsForASentence) {
+TEST_F(SimulatedKeywordsTest, ThePortalSuggestsKeywordsForASentence) {
     QStringList suggested;
     for (const QJsonValue term :
          CallPortal("GET", "keywords/suggestions?submission_type=lumbre_photo&phrase=The+golden+retriever+and+tulips")

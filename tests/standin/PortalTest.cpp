@@ -12,13 +12,13 @@ namespace {
 
 /// Tests the stand-in's portal. A photo, illustration or video on the portal is called a contribution. It has the file,
 /// which is uploaded in parts, and metadata such as its title.
-class StandInPortal : public StandInTest {
+class SimulatedPortalTest : public StandInTest {
 protected:
     QJsonArray GetReviews() { return CallPortal("GET", "batches/" + batchID_ + "/reviews").ToArray(); }
 
     Reply GetContribution() { return CallPortal("GET", GetContributionPath()); }
 
-    /// Tries to create another contribution in the batch.
+    /// Tries to create another contribution in the same batch.
     Reply AddContributionToBatch() {
         return CallPortal("POST", "contributions",
                           {{"submission_batch_id", batchID_},
@@ -32,11 +32,64 @@ protected:
         return CallPortal("PUT", GetContributionPath(),
                           {{"contribution", QJsonObject{{"id", contributionID_}, {name, value}}}});
     }
+
+    /// Creates a property release in the batch, without its file.
+    Reply CreateRelease() {
+        return CallPortal("POST", "releases",
+                          {{"submission_batch_id", batchID_},
+                           {"release_type", "property"},
+                           {"file_name", "quay.jpg"},
+                           {"mime_type", "image/jpeg"}});
+    }
+
+    /// Uploads a file for a release, with this ID in all requests. Returns the status of the last request.
+    int UploadReleaseFile(const QString& id) {
+        const QString query = "?part_number=1&sha256=" + QString(Sha256Hex("quay"));
+        const Reply target = CallPortal("GET", "releases/" + id + "/authorize" + query);
+        if (target.status != 200)
+            return target.status;
+        const Reply stored = Send("PUT", target["upload_url"].toString(), "quay", target["headers"].toObject());
+        const QJsonArray etags{QJsonObject{{"part_number", 1}, {"etag", QString(stored.etag)}}};
+        return CallPortal("PUT", "releases/" + id + "/complete", {{"id", id}, {"etags", etags}}).status;
+    }
 };
 
-TEST_F(StandInPortal, AFileIsCompleteOnlyWithAllItsUploadedPartsInOrder) {
+/// Tests the web site of the stand-in's portal. The program uses it like a browser.
+class SimulatedPortalWebSiteTest : public StandInTest {
+protected:
+    SimulatedPortalWebSiteTest() {
+        network_.setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);
+        network_.cookieJar()->setCookiesFromUrl({QNetworkCookie("locale", "en")}, QUrl(GetPageAddress("")));
+    }
+
+    QString GetPageAddress(const QString& path) { return agency_->Address("portal/ui/" + path); }
+
+    /// Sends a sign-in form with these values, which the browser finds in hidden fields of the sign-in page.
+    void SendSignInForm(const QString& token, const QString& session) {
+        const QString form =
+            "authenticity_token=" + token + "&session=" + session + "&return_to=%2F&username=&password=";
+        Send("POST", GetPageAddress("sessions"), form.toLatin1(),
+             {{"Content-Type", "application/x-www-form-urlencoded"}});
+    }
+
+    /// Opens the sign-in page, and sends its form.
+    void SignIn() {
+        const QString page = Send("GET", GetPageAddress("sign_in")).body;
+        const auto getHiddenValue = [&](const QString& name) {
+            return page.section("name=\"" + name + "\" value=\"", 1).section('"', 0, 0);
+        };
+        SendSignInForm(getHiddenValue("authenticity_token"), getHiddenValue("session"));
+    }
+
+    bool IsSignedIn() {
+        constexpr int RedirectToSignIn = 302;
+        return Send("GET", GetPageAddress("user")).status != RedirectToSignIn;
+    }
+};
+
+TEST_F(SimulatedPortalTest, AFileIsCompleteOnlyWithAllItsUploadedPartsInOrder) {
     const QByteArray firstPart(SimulatedObjectStorage::PartSize, 'a'), lastPart = "the end";
-    CreateContribution();
+    CreateBatchWithContribution();
     const QJsonObject last = SendPart(2, lastPart);
     EXPECT_EQ(CompleteFile({QJsonObject{{"part_number", 1}, {"etag", "guessed"}}, last}).status, 400)
         << "accepted a part that was never uploaded";
@@ -51,13 +104,13 @@ TEST_F(StandInPortal, AFileIsCompleteOnlyWithAllItsUploadedPartsInOrder) {
     EXPECT_EQ(AuthorizeUploadOfFilePart(1, lastPart).status, 409) << "accepted a part after the file was complete";
 }
 
-TEST_F(StandInPortal, OnlyTheLastPartOfAFileMayBeShort) {
-    CreateContribution();
+TEST_F(SimulatedPortalTest, OnlyTheLastPartOfAFileMayBeShort) {
+    CreateBatchWithContribution();
     EXPECT_EQ(CompleteFile({SendPart(1, "short"), SendPart(2, "the end")}).status, 400);
 }
 
-TEST_F(StandInPortal, AnUploadedFileCanBeDownloadedOnlyFromItsSignedAddress) {
-    CreateContribution();
+TEST_F(SimulatedPortalTest, AnUploadedFileCanBeDownloadedOnlyFromItsSignedAddress) {
+    CreateBatchWithContribution();
     CompleteFile({SendPart(1, "picture")});
     const QString address = GetContribution()["storage_url"].toString();
     EXPECT_EQ(Send("GET", address).body, "picture");
@@ -65,10 +118,10 @@ TEST_F(StandInPortal, AnUploadedFileCanBeDownloadedOnlyFromItsSignedAddress) {
     EXPECT_EQ(Send("GET", withWrongSignature).status, 403);
 }
 
-TEST_F(StandInPortal, APartIsAcceptedOnlyAsItWasAuthorized) {
+TEST_F(SimulatedPortalTest, APartIsAcceptedOnlyAsItWasAuthorized) {
     // Before each part, the program announces its number and its hash. The portal returns the address and the headers
     // for the upload.
-    CreateContribution();
+    CreateBatchWithContribution();
     const Reply target = AuthorizeUploadOfFilePart(1, "right");
     const QString address = target["upload_url"].toString();
     const QJsonObject headers = target["headers"].toObject();
@@ -83,16 +136,16 @@ TEST_F(StandInPortal, APartIsAcceptedOnlyAsItWasAuthorized) {
     }
 }
 
-TEST_F(StandInPortal, ADeletedContributionAcceptsNoParts) {
-    CreateContribution();
+TEST_F(SimulatedPortalTest, ADeletedContributionAcceptsNoParts) {
+    CreateBatchWithContribution();
     const Reply target = AuthorizeUploadOfFilePart(1, "picture");
     EXPECT_EQ(CallPortal("DELETE", GetContributionPath()).status, 200);
     EXPECT_EQ(Send("PUT", target["upload_url"].toString(), "picture", target["headers"].toObject()).status, 404);
     EXPECT_EQ(AuthorizeUploadOfFilePart(1, "picture").status, 404);
 }
 
-TEST_F(StandInPortal, AnInvalidFieldIsRejectedByName) {
-    CreateContribution();
+TEST_F(SimulatedPortalTest, AnInvalidFieldIsRejectedByName) {
+    CreateBatchWithContribution();
 
     const struct {
         const char* label;
@@ -118,8 +171,8 @@ TEST_F(StandInPortal, AnInvalidFieldIsRejectedByName) {
     EXPECT_EQ(accepted["camera_shot_date"], "03/05/2020 00:00:00") << "the portal refuses valid fields, too";
 }
 
-TEST_F(StandInPortal, AWriteKeepsTheFieldsThatItDoesNotContainAndClearsEmptyOnes) {
-    CreateContribution();
+TEST_F(SimulatedPortalTest, AWriteKeepsTheFieldsThatItDoesNotContainAndClearsEmptyOnes) {
+    CreateBatchWithContribution();
     WriteMetadata({{"content_warnings", QJsonArray{"drugs"}}, {"caption", "Dusk"}});
 
     const struct {
@@ -142,8 +195,8 @@ TEST_F(StandInPortal, AWriteKeepsTheFieldsThatItDoesNotContainAndClearsEmptyOnes
     }
 }
 
-TEST_F(StandInPortal, AWriteOfABatchCanClearItsBriefButNotItsName) {
-    CreateContribution();
+TEST_F(SimulatedPortalTest, AWriteOfABatchCanClearItsBriefButNotItsName) {
+    CreateBatchWithContribution();
     const auto update = [&](const QJsonObject& fields) { return CallPortal("PUT", "batches/" + batchID_, fields); };
     update({{"brief_id", "12"}, {"note", "Hi"}});
     const Reply cleared = update({{"brief_id", QJsonValue::Null}});
@@ -152,9 +205,9 @@ TEST_F(StandInPortal, AWriteOfABatchCanClearItsBriefButNotItsName) {
     EXPECT_EQ(update({{"submission_name", ""}}).status, 422);
 }
 
-TEST_F(StandInPortal, ASuccessfulWriteListsTheFieldsThatWereNotAccepted) {
+TEST_F(SimulatedPortalTest, ASuccessfulWriteListsTheFieldsThatWereNotAccepted) {
     GetPortal()->options.refusedText = "cheap";
-    CreateContribution();
+    CreateBatchWithContribution();
     WriteMetadata();
     const Reply reply = WriteMetadata({{"headline", "A cheap lamp"}, {"caption", "Dusk"}});
     EXPECT_EQ(reply.status, 200);
@@ -166,23 +219,28 @@ TEST_F(StandInPortal, ASuccessfulWriteListsTheFieldsThatWereNotAccepted) {
     EXPECT_TRUE(WriteMetadata()["errors"].isUndefined()) << "the error stays after a valid write";
 }
 
-TEST_F(StandInPortal, ThePortalCanHaveItsOwnIDsForKeywords) {
-    // With this option, it replaces the IDs of all keywords that contain "sea".
+TEST_F(SimulatedPortalTest, ThePortalCanHaveItsOwnIDsForKeywords) {
+    // The real portal stores some keywords with other IDs than the agency's vocabulary. This option simulates that for
+    // all keywords that contain "sea".
     GetPortal()->options.renumberedKeywordText = "sea";
-    CreateContribution();
+    CreateBatchWithContribution();
     const QJsonObject sea{{"term", "sea"}, {"term_id", "7"}, {"valid", true}},
-        withoutID{{"term", "seaside"}, {"valid", false}}, harbor{{"term", "harbor"}, {"term_id", "9"}, {"valid", true}};
-    const QJsonArray stored = WriteMetadata({{"keywords", QJsonArray{sea, withoutID, harbor}}})["keywords"].toArray();
-    EXPECT_NE(stored[0]["term_id"], "7") << "the portal kept the ID of the vocabulary";
-    EXPECT_EQ(stored[1]["valid"], true) << "the portal must recognize this keyword by its text";
-    EXPECT_EQ(stored[2], harbor) << "a keyword without \"sea\" changed";
+        seasideWithoutID{{"term", "seaside"}, {"valid", false}},
+        harbor{{"term", "harbor"}, {"term_id", "9"}, {"valid", true}};
+    const QJsonArray stored =
+        WriteMetadata({{"keywords", QJsonArray{sea, seasideWithoutID, harbor}}})["keywords"].toArray();
+    const QJsonValue storedSea = stored[0], storedSeaside = stored[1], storedHarbor = stored[2];
+    EXPECT_NE(storedSea["term_id"], "7") << "the portal kept the ID of the vocabulary";
+    EXPECT_EQ(storedSeaside["valid"], true) << "the portal must recognize this keyword by its text";
+    EXPECT_EQ(storedHarbor, harbor) << "a keyword without \"sea\" changed";
+
     const QJsonValue found =
         CallPortal("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=sea,seaside")["keywords"];
-    EXPECT_EQ(stored[0]["term_id"], found["sea"][0]["term_id"]) << "a lookup returns another ID than the write";
-    EXPECT_EQ(stored[1]["term_id"], found["seaside"][0]["term_id"]) << "a lookup returns another ID than the write";
+    EXPECT_EQ(storedSea["term_id"], found["sea"][0]["term_id"]) << "a lookup returns another ID than the write";
+    EXPECT_EQ(storedSeaside["term_id"], found["seaside"][0]["term_id"]) << "a lookup returns another ID than the write";
 }
 
-TEST_F(StandInPortal, AFileIsConfirmedLateAndMayTurnOutToBeUnreadable) {
+TEST_F(SimulatedPortalTest, AFileIsConfirmedLateAndMayTurnOutToBeUnreadable) {
     ManualClock clock;
     Start();
     const auto getState = [&] {
@@ -193,7 +251,7 @@ TEST_F(StandInPortal, AFileIsConfirmedLateAndMayTurnOutToBeUnreadable) {
     // The first file is unreadable, the second one isn't.
     GetPortal()->options = {.confirmDelaySeconds = 5, .readDelaySeconds = 10, .unreadableFileCount = 1};
     for (const QString& finalState : {"invalid, uploaded, read", "open, uploaded, read"}) {
-        CreateContribution();
+        CreateBatchWithContribution();
         CompleteFile({SendPart(1, "picture")});
         EXPECT_EQ(getState(), "open");
         clock.Advance(5'000);
@@ -205,81 +263,92 @@ TEST_F(StandInPortal, AFileIsConfirmedLateAndMayTurnOutToBeUnreadable) {
     agency_.reset();
 }
 
-TEST_F(StandInPortal, TextsThatThePortalReadsInAVideoReplaceThoseOfTheFirstWrite) {
-    // The portal reads the title and the keywords in the file. Depending on the options, it does this before the first
-    // write or during it. In both cases, the program must write its own texts twice.
+TEST_F(SimulatedPortalTest, TextsThatThePortalReadsInAVideoReplaceThoseOfTheFirstWrite) {
+    // When the real portal reads a new video, it sets a title and a keyword of its own. These replace what the program
+    // has written before. In addition, the portal ignores the keywords of the first write. So the program must write
+    // its texts twice. These options simulate such a portal.
     GetPortal()->options = {
         .overwritesVideoTexts = true, .fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true};
-    const auto getTexts = [](const Reply& reply) {
-        return QStringLiteral("title \"%1\", keyword \"%2\"%3")
-            .arg(reply["headline"].toString(), reply["keywords"][0]["term"].toString(),
-                 reply["extracted_metadata_present"].toBool() ? ", read" : "");
+    const QString portalsTitle = "a b.jpg", portalsKeyword = "camera";
+    const QString programsTitle = "灯台 at dusk", programsKeyword = "sea";
+
+    struct Texts {
+        QString title, keyword;
     };
-    const QString noTexts = R"(title "", keyword "")", textsOfFile = R"(title "a b.jpg", keyword "camera", read)",
-                  titleOfProgram = R"(title "灯台 at dusk", keyword "camera", read)",
-                  textsOfProgram = R"(title "灯台 at dusk", keyword "sea", read)";
 
     const struct {
+        const char* label;
         bool readsDuringWrites;
-        QString beforeFirstWrite, afterFirstWrite;
+        Texts beforeFirstWrite, afterFirstWrite;
     } cases[] = {
-        {.readsDuringWrites = false, .beforeFirstWrite = textsOfFile, .afterFirstWrite = titleOfProgram},
-        {.readsDuringWrites = true, .beforeFirstWrite = noTexts, .afterFirstWrite = textsOfFile},
+        {.label = "the portal reads the video before the first write",
+         .readsDuringWrites = false,
+         .beforeFirstWrite = {portalsTitle, portalsKeyword},
+         .afterFirstWrite = {programsTitle, portalsKeyword}},
+        {.label = "the portal reads the video during the first write",
+         .readsDuringWrites = true,
+         .beforeFirstWrite = {"", ""},
+         .afterFirstWrite = {portalsTitle, portalsKeyword}},
     };
 
-    for (const auto& [readsDuringWrites, beforeFirstWrite, afterFirstWrite] : cases) {
-        SCOPED_TRACE(readsDuringWrites ? "reads during the first write" : "reads before the first write");
+    const auto expectTexts = [](const Reply& contribution, const Texts& expected, const char* time) {
+        EXPECT_EQ(contribution["headline"].toString(), expected.title) << time;
+        EXPECT_EQ(contribution["keywords"][0]["term"].toString(), expected.keyword) << time;
+    };
+    const auto hasReadVideo = [](const Reply& reply) { return reply["extracted_metadata_present"].toBool(); };
+
+    for (const auto& [label, readsDuringWrites, beforeFirstWrite, afterFirstWrite] : cases) {
+        SCOPED_TRACE(label);
         GetPortal()->options.readsDuringWrites = readsDuringWrites;
-        CreateContribution("lumbre_video");
+        CreateBatchWithContribution("lumbre_video");
         CompleteFile({SendPart(1, "film")});
-        EXPECT_EQ(getTexts(GetContribution()), beforeFirstWrite);
+        const Reply newVideo = GetContribution();
+        EXPECT_EQ(hasReadVideo(newVideo), !readsDuringWrites);
+        expectTexts(newVideo, beforeFirstWrite, "before the first write");
+
         const Reply firstWrite = WriteMetadata();
-        EXPECT_EQ(getTexts(firstWrite), afterFirstWrite);
+        EXPECT_TRUE(hasReadVideo(firstWrite));
+        expectTexts(firstWrite, afterFirstWrite, "after the first write");
         EXPECT_TRUE(firstWrite["errors"].isUndefined()) << "the portal reports the texts that it has ignored";
-        EXPECT_EQ(getTexts(WriteMetadata()), textsOfProgram);
+
+        const Reply secondWrite = WriteMetadata();
+        EXPECT_TRUE(hasReadVideo(secondWrite));
+        expectTexts(secondWrite, {programsTitle, programsKeyword}, "after the second write");
     }
 }
 
-TEST_F(StandInPortal, ABusyPortalAcceptsAContributionAndItsPartsAfterSomeAttempts) {
+TEST_F(SimulatedPortalTest, ABusyPortalAcceptsAContributionAndItsPartsAfterSomeAttempts) {
+    // The real portal is sometimes too busy to create a contribution. And it may not find a new contribution at first,
+    // so it refuses to receive the parts of its file. These options simulate both.
     GetPortal()->options = {.partRequestsNotFound = 2, .busyCreationCount = 1};
-    CreateContribution();
-    EXPECT_EQ(contributionID_, "") << "the first attempt succeeded";
+    CreateBatchWithContribution();
+    EXPECT_EQ(contributionID_, "") << "the portal has created the contribution at the first attempt";
     contributionID_ = AddContributionToBatch()["contribution_id"].toString();
-    for (const int status : {404, 404, 200})
+    constexpr int NotFound = 404, Success = 200;
+    for (const int status : {NotFound, NotFound, Success})
         EXPECT_EQ(AuthorizeUploadOfFilePart(1, "picture").status, status);
 }
 
-TEST_F(StandInPortal, TheNumberOfContributionsInABatchCanBeLimited) {
+TEST_F(SimulatedPortalTest, TheNumberOfContributionsInABatchCanBeLimited) {
     GetPortal()->options.maxBatchSizes = {{"lumbre_photo", 1}};
-    CreateContribution();
+    CreateBatchWithContribution();
     EXPECT_EQ(AddContributionToBatch()["message"], "The batch is full.");
     // The program asks for the limit together with the rules for fields.
     const QString account = GetPortal()->Account(AgencySite::Lumbre).id;
     EXPECT_EQ(CallPortal("GET", "accounts/" + account + "/field_restrictions/lumbre_photo")["max_batch_size"], 1);
 }
 
-TEST_F(StandInPortal, TheUploadOfAReleaseCanHaveAnIDOfItsOwn) {
+TEST_F(SimulatedPortalTest, TheUploadOfAReleaseCanHaveAnIDOfItsOwn) {
+    // The real portal may return two IDs for a new release: its own, and one for the upload of its file. A program that
+    // confuses them can't upload the file. With this option, tests of the program notice that.
     GetPortal()->options.usesReleaseUploadIDs = true;
-    CreateContribution();
-    const Reply created = CallPortal("POST", "releases",
-                                     {{"submission_batch_id", batchID_},
-                                      {"release_type", "property"},
-                                      {"file_name", "quay.jpg"},
-                                      {"mime_type", "image/jpeg"}});
+    CreateBatchWithContribution();
+    const Reply created = CreateRelease();
     const QString id = created["id"].toString(), uploadID = created["release_id"].toString();
-    // Uploads the file with this ID. Returns the status of the last request.
-    const auto uploadFile = [&](const QString& usedID) {
-        const QString query = "?part_number=1&sha256=" + QString(Sha256Hex("quay"));
-        const Reply target = CallPortal("GET", "releases/" + usedID + "/authorize" + query);
-        if (target.status != 200)
-            return target.status;
-        const Reply stored = Send("PUT", target["upload_url"].toString(), "quay", target["headers"].toObject());
-        const QJsonArray etags{QJsonObject{{"part_number", 1}, {"etag", QString(stored.etag)}}};
-        return CallPortal("PUT", "releases/" + usedID + "/complete", {{"id", usedID}, {"etags", etags}}).status;
-    };
-    EXPECT_EQ(uploadFile(id), 404) << "the file was uploaded with the ID of the release";
-    EXPECT_EQ(uploadFile(uploadID), 200);
-    // All other requests accept both IDs.
+    EXPECT_EQ(UploadReleaseFile(id), 404) << "the file was uploaded with the ID of the release";
+    EXPECT_EQ(UploadReleaseFile(uploadID), 200);
+
+    // All other requests accept both IDs: those that link the release to a contribution, unlink it and delete it.
     for (const QString& usedID : {id, uploadID}) {
         const QString link = "contributions/" + contributionID_ + "/releases/" + usedID;
         EXPECT_EQ(CallPortal("POST", link).status, 200);
@@ -289,7 +358,7 @@ TEST_F(StandInPortal, TheUploadOfAReleaseCanHaveAnIDOfItsOwn) {
     EXPECT_EQ(CallPortal("DELETE", "batches/" + batchID_ + "/releases/" + uploadID).status, 200);
 }
 
-TEST_F(StandInPortal, AnOpenReviewIsListedAndContinuesAfterAResubmission) {
+TEST_F(SimulatedPortalTest, AnOpenReviewIsListedAndContinuesAfterAResubmission) {
     // With these options, a submission appears at once as an open review, and a resubmission continues that review.
     GetPortal()->options = {.listsOpenReviews = true, .reopensReviews = true};
     UploadAndSubmit();
@@ -309,7 +378,9 @@ TEST_F(StandInPortal, AnOpenReviewIsListedAndContinuesAfterAResubmission) {
     EXPECT_EQ(GetReviews().at(0)["id"], open["id"]);
 }
 
-TEST_F(StandInPortal, AContributionCanGetItsMasterIDOnlyWhenItIsPublished) {
+TEST_F(SimulatedPortalTest, AContributionCanGetItsMasterIDOnlyWhenItIsPublished) {
+    // Usually, it gets this ID as soon as the portal has read its file. The option simulates a portal that waits
+    // longer.
     GetPortal()->options.assignsMasterIDOnPublication = true;
     UploadAndSubmit();
     EXPECT_TRUE(GetContribution()["master_id"].isNull());
@@ -317,13 +388,15 @@ TEST_F(StandInPortal, AContributionCanGetItsMasterIDOnlyWhenItIsPublished) {
     EXPECT_TRUE(GetContribution()["master_id"].isString());
 }
 
-TEST_F(StandInPortal, ThePortalCanHaveOtherNamesForStates) {
+TEST_F(SimulatedPortalTest, ThePortalCanHaveOtherNamesForStates) {
+    // The real portal may call the state of a submitted photo "queued" or "awaiting_review". The program must accept
+    // both.
     GetPortal()->options.stateNames = {{"awaiting_review", "queued"}};
     UploadAndSubmit();
     EXPECT_EQ(GetContribution()["status"], "queued");
 }
 
-TEST_F(StandInPortal, ThePortalSendsTimesInItsTimeZone) {
+TEST_F(SimulatedPortalTest, ThePortalSendsTimesInItsTimeZone) {
     ManualClock clock;
     Start({}, AgencySite::Quarrin);
     GetPortal()->options.utcOffsetMinutes = 120;
@@ -347,10 +420,10 @@ TEST_F(StandInPortal, ThePortalSendsTimesInItsTimeZone) {
     agency_.reset();
 }
 
-TEST_F(StandInPortal, AContributionCanBeSubmittedOnlyIfItIsComplete) {
+TEST_F(SimulatedPortalTest, AContributionCanBeSubmittedOnlyIfItIsComplete) {
     // The portal has read the file when the program asks for the second time.
     GetPortal()->options.pollsUntilExtracted = 1;
-    CreateContribution();
+    CreateBatchWithContribution();
     WriteMetadata();
     EXPECT_EQ(Submit().status, 422) << "submitted without a file";
     CompleteFile({SendPart(1, "picture")});
@@ -362,7 +435,7 @@ TEST_F(StandInPortal, AContributionCanBeSubmittedOnlyIfItIsComplete) {
     EXPECT_EQ(Submit().status, 200);
 }
 
-TEST_F(StandInPortal, ASubmittedContributionCannotBeSubmittedAgainChangedOrDeleted) {
+TEST_F(SimulatedPortalTest, ASubmittedContributionCannotBeSubmittedAgainChangedOrDeleted) {
     UploadAndSubmit();
     for (const Reply& reply : {Submit(), WriteMetadata(), CallPortal("DELETE", GetContributionPath())}) {
         EXPECT_EQ(reply.status, 422);
@@ -371,7 +444,7 @@ TEST_F(StandInPortal, ASubmittedContributionCannotBeSubmittedAgainChangedOrDelet
     EXPECT_EQ(GetPortal()->Contribution(contributionID_).timesSubmitted, 1);
 }
 
-TEST_F(StandInPortal, APhotoThatMustBeRevisedAppearsInItsBatchAndInAReview) {
+TEST_F(SimulatedPortalTest, APhotoThatMustBeRevisedAppearsInItsBatchAndInAReview) {
     UploadAndSubmit();
     GetPortal()->Review(contributionID_, Verdict::Revise);
     EXPECT_EQ(CallPortal("GET", "batches/" + batchID_)["revisable_contributions_count"], 1);
@@ -380,7 +453,7 @@ TEST_F(StandInPortal, APhotoThatMustBeRevisedAppearsInItsBatchAndInAReview) {
     EXPECT_EQ(review["review_revision_reasons"][0]["contribution_review_id"], review["id"].toString().toInt());
 }
 
-TEST_F(StandInPortal, APhotoThatMustBeRevisedCanGetANewFileAndBeResubmitted) {
+TEST_F(SimulatedPortalTest, APhotoThatMustBeRevisedCanGetANewFileAndBeResubmitted) {
     UploadAndSubmit();
     GetPortal()->Review(contributionID_, Verdict::Revise);
     EXPECT_EQ(CallPortal("PUT", "contributions/" + contributionID_ + "/replace?upload_bucket=oregon").status, 200);
@@ -396,8 +469,8 @@ TEST_F(StandInPortal, APhotoThatMustBeRevisedCanGetANewFileAndBeResubmitted) {
     EXPECT_EQ(QImage::fromData(thumbnail).size(), QSize(800, 533));
 }
 
-TEST_F(StandInPortal, AnAccountSeesOnlyItsOwnWork) {
-    CreateContribution();
+TEST_F(SimulatedPortalTest, AnAccountSeesOnlyItsOwnWork) {
+    CreateBatchWithContribution();
     // Now somebody signs in at the other site.
     signIn_ = agency_->GetService<SimulatedSignInRelay>()->SignInWithoutWebPage(AgencySite::Quarrin);
     EXPECT_EQ(GetContribution().status, 404);
@@ -408,7 +481,7 @@ TEST_F(StandInPortal, AnAccountSeesOnlyItsOwnWork) {
     EXPECT_EQ(batchForOtherSite.status, 403);
 }
 
-TEST_F(StandInPortal, ATokenIsValidOnlyWithTheAPIKeyOfItsSiteAndForALimitedTime) {
+TEST_F(SimulatedPortalTest, ATokenIsValidOnlyWithTheAPIKeyOfItsSiteAndForALimitedTime) {
     ManualClock clock;
     Start({}, AgencySite::Quarrin);
     const QString rightKey = std::exchange(signIn_.apiKey, SimulatedSignInRelay::GetApiKeyForSite(AgencySite::Lumbre));
@@ -422,7 +495,7 @@ TEST_F(StandInPortal, ATokenIsValidOnlyWithTheAPIKeyOfItsSiteAndForALimitedTime)
     agency_.reset();
 }
 
-TEST_F(StandInPortal, SubmissionsAndReviewsSurviveARestart) {
+TEST_F(SimulatedPortalTest, SubmissionsAndReviewsSurviveARestart) {
     Start(GetTempPath("agency"));
     UploadAndSubmit("first");
     GetPortal()->Review(contributionID_, Verdict::Reject);
@@ -435,11 +508,11 @@ TEST_F(StandInPortal, SubmissionsAndReviewsSurviveARestart) {
     EXPECT_EQ(GetPortal()->GetUploadedFile(rejected), "first");
     EXPECT_EQ(GetContribution()["headline"], "灯台 at dusk");
     EXPECT_EQ(GetContribution()["status"], "awaiting_review");
-    CreateContribution();
+    CreateBatchWithContribution();
     EXPECT_EQ(GetPortal()->Batches().size(), 3u) << "the new batch has got the ID of an old one";
 }
 
-TEST_F(StandInPortal, SubmissionsCanBeReviewedAutomaticallyAfterSomeTime) {
+TEST_F(SimulatedPortalTest, SubmissionsCanBeReviewedAutomaticallyAfterSomeTime) {
     ManualClock clock;
     Start();
     GetPortal()->options.autoReviewDelaySeconds = 20;
@@ -451,7 +524,7 @@ TEST_F(StandInPortal, SubmissionsCanBeReviewedAutomaticallyAfterSomeTime) {
     agency_.reset();
 }
 
-TEST_F(StandInPortal, BatchesAreListedInPagesWithTheLatestFirst) {
+TEST_F(SimulatedPortalTest, BatchesAreListedInPagesWithTheLatestFirst) {
     constexpr int BatchCount = 200, PageSize = 20, PageCount = BatchCount / PageSize;
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, BatchCount, /*contributionsPerBatch*/ 1);
     QStringList ids, times;
@@ -468,7 +541,7 @@ TEST_F(StandInPortal, BatchesAreListedInPagesWithTheLatestFirst) {
     EXPECT_TRUE(std::ranges::is_sorted(times, std::greater())) << "the latest change must come first";
 }
 
-TEST_F(StandInPortal, ASampleBatchIsFullAndEightOfTenContributionsArePublished) {
+TEST_F(SimulatedPortalTest, ASampleBatchIsFullAndEightOfTenContributionsArePublished) {
     constexpr int MaxBatchSize = 100;
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, /*batches*/ 1, MaxBatchSize);
     batchID_ = GetPortal()->Batches().begin()->first;
@@ -479,33 +552,18 @@ TEST_F(StandInPortal, ASampleBatchIsFullAndEightOfTenContributionsArePublished) 
     EXPECT_EQ(AddContributionToBatch()["message"], "The batch is full.");
 }
 
-TEST_F(StandInPortal, TheWebSiteAcceptsOnlyItsOwnSignInForm) {
-    // The portal also has a web site. Its sign-in form contains two hidden values, which the browser must send back.
-    const auto getAddress = [&](const QString& path) { return agency_->Address("portal/ui/" + path); };
-    const auto signIn = [&](const QString& token, const QString& session) {
-        const QString form =
-            "authenticity_token=" + token + "&session=" + session + "&return_to=%2F&username=&password=";
-        Send("POST", getAddress("sessions"), form.toLatin1(), {{"Content-Type", "application/x-www-form-urlencoded"}});
-    };
-    const auto isSignedIn = [&] {
-        constexpr int RedirectToSignIn = 302;
-        return Send("GET", getAddress("user")).status != RedirectToSignIn;
-    };
-    network_.setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);
-    network_.cookieJar()->setCookiesFromUrl({QNetworkCookie("locale", "en")}, QUrl(getAddress("")));
-    signIn("invented", "invented");
-    EXPECT_FALSE(isSignedIn()) << "signed in with values that aren't from the form";
+TEST_F(SimulatedPortalWebSiteTest, ASignInNeedsTheHiddenValuesOfTheSignInPage) {
+    const QString inventedToken = "invented", inventedSession = "invented";
+    SendSignInForm(inventedToken, inventedSession);
+    EXPECT_FALSE(IsSignedIn()) << "signed in with values that aren't from the page";
+    SignIn();
+    EXPECT_TRUE(IsSignedIn());
+}
 
-    const QString page = Send("GET", getAddress("sign_in")).body;
-    const auto getHiddenValue = [&](const QString& name) {
-        return page.section("name=\"" + name + "\" value=\"", 1).section('"', 0, 0);
-    };
-    signIn(getHiddenValue("authenticity_token"), getHiddenValue("session"));
-    EXPECT_TRUE(isSignedIn());
-
-    // The page with the latest activity can skip the first assets.
+TEST_F(SimulatedPortalWebSiteTest, ThePageWithTheRecentActivityCanSkipTheFirstAssets) {
+    SignIn();
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, /*batches*/ 1, /*contributionsPerBatch*/ 3, Verdict::Accept);
-    const Reply activity = Send("GET", getAddress("activity?offset=2&count=100"));
+    const Reply activity = Send("GET", GetPageAddress("activity?offset=2&count=100"));
     EXPECT_EQ(activity["total"], 3);
     EXPECT_EQ(activity["assets"].toArray().size(), 1);
 }

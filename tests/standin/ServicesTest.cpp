@@ -10,7 +10,8 @@ namespace Velmora {
 
 namespace {
 
-class ServicesTest : public StandInTest {
+/// Tests the stand-in's versions of the agency's other services. The image API returns published photos and videos.
+class SimulatedServicesTest : public StandInTest {
 protected:
     Reply CallImageAPI(const QString& path, QJsonObject headers = {}, const QByteArray& upload = {}) {
         const QJsonObject usual{{"Api-Key", keys_.Lumbre.ApiKey}, {"Accept-Language", "en"}};
@@ -34,7 +35,7 @@ protected:
     const Deployment::Keys keys_ = Deployment::Current().keys;
 };
 
-TEST_F(ServicesTest, ASearchByImageFindsAPhotoEvenIfItsCopyIsCroppedAndMirrored) {
+TEST_F(SimulatedServicesTest, ASearchByImageFindsAPhotoEvenIfItsCopyIsCroppedAndMirrored) {
     const auto photos = SamplePhoto::All();
     const int count = int(photos.size());
     std::vector<QImage> images;
@@ -55,7 +56,7 @@ TEST_F(ServicesTest, ASearchByImageFindsAPhotoEvenIfItsCopyIsCroppedAndMirrored)
     }
 }
 
-TEST_F(ServicesTest, TheImageAPIHasThePhotosThatTheReviewersHaveAccepted) {
+TEST_F(SimulatedServicesTest, TheImageAPIHasThePhotosThatTheReviewersHaveAccepted) {
     // The reviewers accept five of these seven photos.
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, /*batches*/ 1, /*contributionsEach*/ 7);
     QStringList masterIDs;
@@ -68,7 +69,7 @@ TEST_F(ServicesTest, TheImageAPIHasThePhotosThatTheReviewersHaveAccepted) {
         << "the answer must contain the ID and the requested fields";
 }
 
-TEST_F(ServicesTest, TheImageAPIListsThePhotosOfAnArtistInPages) {
+TEST_F(SimulatedServicesTest, TheImageAPIListsThePhotosOfAnArtistInPages) {
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, /*batches*/ 1, /*contributionsEach*/ 5, Verdict::Accept);
     const auto photos = GetPortal()->Contributions();
     const QString artist =
@@ -82,7 +83,9 @@ TEST_F(ServicesTest, TheImageAPIListsThePhotosOfAnArtistInPages) {
     EXPECT_FALSE(QImage::fromData(picture).isNull()) << "the address of the picture is wrong";
 }
 
-TEST_F(ServicesTest, TheImageAPIRejectsInvalidRequests) {
+TEST_F(SimulatedServicesTest, TheImageAPIRejectsInvalidRequests) {
+    // The simulated API must be as strict as the agency's real one. Otherwise, tests of the program would not notice
+    // that it sends invalid requests.
     const QString id = agency_->GetService<SimulatedLibrary>()->Publish({.isVideo = true});
     const QString token = "Bearer " + RequestToken(keys_.Lumbre, SimulatedTokenService::Password);
     const QString tokenOfOtherBrand = "Bearer " + RequestToken(keys_.Quarrin, SimulatedTokenService::Password);
@@ -113,7 +116,7 @@ TEST_F(ServicesTest, TheImageAPIRejectsInvalidRequests) {
         EXPECT_EQ(CallImageAPI(path, headers).status, status) << label;
 }
 
-TEST_F(ServicesTest, AUserWithAWrongPasswordGetsNoToken) {
+TEST_F(SimulatedServicesTest, AUserWithAWrongPasswordGetsNoToken) {
     EXPECT_EQ(RequestToken(keys_.Lumbre, "wrong"), "");
     EXPECT_NE(RequestToken(keys_.Lumbre, SimulatedTokenService::Password), "");
 }

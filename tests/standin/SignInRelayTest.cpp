@@ -10,9 +10,10 @@ namespace {
 constexpr auto StepCode = "F2", State = "F1", PageAddress = "F4", Token = "F6", RefreshToken = "F7", ApiKey = "F10",
                Proof = "F15";
 
-/// Tests the relay, with which a user signs in. The program sends it a random text, the state value, and gets the
-/// address of a sign-in page. When the user has signed in there, the relay returns a token for this state value.
-class StandInRelay : public StandInTest {
+/// Tests the stand-in's relay, with which a user signs in. The program sends it a random text, the state value, and
+/// gets the address of a sign-in page. When the user has signed in there, the relay returns a token for this state
+/// value.
+class SimulatedRelayTest : public StandInTest {
 protected:
     /// Sends an encrypted request to the relay and returns the decrypted answer. If the relay rejects the request,
     /// returns only the `status`.
@@ -71,9 +72,16 @@ protected:
     QJsonObject Renew(const QJsonObject& signIn) {
         return CallRelay(Relay::RenewPath, {{RefreshToken, signIn[RefreshToken]}, {ApiKey, signIn[ApiKey]}});
     }
+
+    /// Requests the user's account from the portal. This needs a valid token and the API key that belongs to it.
+    Reply RequestAccount(const QJsonValue& apiKey, const QJsonValue& token) {
+        signIn_.apiKey = apiKey.toString();
+        signIn_.token = token.toString();
+        return CallPortal("GET", "accounts/me");
+    }
 };
 
-TEST_F(StandInRelay, ASignInNeedsAClickOnItsPage) {
+TEST_F(SimulatedRelayTest, ASignInNeedsAClickOnItsPage) {
     // This text contains + / and =, which must be encoded in the address of the page.
     const QString state = "a+b/c==";
     const QString page = RequestPage(state);
@@ -83,36 +91,38 @@ TEST_F(StandInRelay, ASignInNeedsAClickOnItsPage) {
     EXPECT_TRUE(RequestToken(state).contains(Token));
 }
 
-TEST_F(StandInRelay, ARequestWithAForgedProofIsRejected) {
+TEST_F(SimulatedRelayTest, ARequestWithAForgedProofIsRejected) {
     EXPECT_EQ(CallRelay(Relay::PagePath, {{State, "a"}, {Proof, "forged"}}).value("status"), 403);
 }
 
-TEST_F(StandInRelay, ASignInCanBeRenewedAfterARestartOfTheStandIn) {
-    Start(GetTempPath("agency"));
+TEST_F(SimulatedRelayTest, ASignInCanBeRenewedAfterARestartOfTheStandIn) {
+    // The stand-in is the server that simulates the agency. It stores its data in this folder.
+    const QString folder = GetTempPath("agency");
+    Start(folder);
     const QJsonObject signIn = SignInOnPage();
-    Start(GetTempPath("agency"));
+    Start(folder);
     const QJsonObject renewed = Renew(signIn);
-    signIn_ = {signIn[ApiKey].toString(), {}, renewed[Token].toString()};
-    EXPECT_EQ(CallPortal("GET", "accounts/me")["domain"], "quarrin.example");
+    EXPECT_EQ(RequestAccount(signIn[ApiKey], renewed[Token])["domain"], "quarrin.example");
 }
 
-TEST_F(StandInRelay, ARenewedSignInCanHaveANewAPIKey) {
+TEST_F(SimulatedRelayTest, ARenewedSignInCanHaveANewAPIKey) {
+    // Each request to the portal contains a token and an API key. When the program renews the token, the real relay may
+    // return a new API key, too. This option simulates that.
     const QJsonObject signIn = SignInOnPage();
     agency_->GetService<SimulatedSignInRelay>()->renewsApiKeys = true;
     const QJsonObject renewed = Renew(signIn);
-    signIn_ = {signIn[ApiKey].toString(), {}, renewed[Token].toString()};
-    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401) << "the new token worked with the old API key";
-    signIn_.apiKey = renewed[ApiKey].toString();
-    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
+    EXPECT_EQ(RequestAccount(signIn[ApiKey], renewed[Token]).status, 401) << "the new token works with the old API key";
+    EXPECT_EQ(RequestAccount(renewed[ApiKey], renewed[Token]).status, 200);
 }
 
-TEST_F(StandInRelay, ARevokedSignInCannotBeUsedOrRenewed) {
+TEST_F(SimulatedRelayTest, ARevokedSignInCannotBeUsedOrRenewed) {
     const QJsonObject signIn = SignInOnPage();
-    signIn_ = {signIn[ApiKey].toString(), {}, Renew(signIn)[Token].toString()};
-    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
+    const QJsonValue token = Renew(signIn)[Token];
+    EXPECT_EQ(RequestAccount(signIn[ApiKey], token).status, 200);
     agency_->GetService<SimulatedSignInRelay>()->RevokeAllTokens();
-    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401);
-    EXPECT_EQ(Renew(signIn).keys(), (QStringList{Proof, StepCode})) << "the answer contains a new token";
+    EXPECT_EQ(RequestAccount(signIn[ApiKey], token).status, 401) << "the old token is still valid";
+    const QStringList membersOfEachAnswer = {Proof, StepCode};
+    EXPECT_EQ(Renew(signIn).keys(), membersOfEachAnswer) << "the relay returns a new token";
 }
 
 } // namespace

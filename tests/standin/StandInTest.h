@@ -64,7 +64,7 @@ protected:
     }
 
     /// Creates a batch with an empty contribution, and sets `batchID_` and `contributionID_`.
-    void CreateContribution(const QString& type = "lumbre_photo") {
+    void CreateBatchWithContribution(const QString& type = "lumbre_photo") {
         const QString name = QStringLiteral("Coast %1").arg(GetPortal()->Batches().size());
         batchID_ =
             CallPortal("POST", "batches", {{"submission_name", name}, {"submission_type", type}})["id"].toString();
@@ -114,7 +114,7 @@ protected:
     Reply Submit() { return CallPortal("PUT", GetContributionPath() + "/submit"); }
 
     void UploadAndSubmit(const QByteArray& file = "picture") {
-        CreateContribution();
+        CreateBatchWithContribution();
         ASSERT_EQ(CompleteFile({SendPart(1, file)}).status, 200);
         ASSERT_EQ(WriteMetadata().status, 200);
         ASSERT_EQ(Submit().status, 200);
