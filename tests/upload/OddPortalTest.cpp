@@ -43,11 +43,14 @@ protected:
         Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType[type].Fields[field] = {flags}; });
     }
 
-    /// Uploads an asset whose title the portal refuses, and then has its description edited on the web site. Once the
-    /// user has corrected the title, the new description must be submitted with it. The asset also has a city and a
-    /// frame size, which the portal may not accept.
-    void ExpectWebSiteDescriptionAfterRefusedTitle(BatchType type) {
-        SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
+    /// Returns how often the program has sent fields of this asset.
+    qsizetype CountWrites(const Asset& asset) const {
+        return std::ranges::count(agency_.Requests(GetContributionPath(asset)), "PUT", &AgencyRequest::method);
+    }
+
+    /// Uploads an asset without submitting it. The portal refuses its title. The asset also has a city and a frame
+    /// size, and a video has a shot speed. Not every account may send these fields.
+    std::shared_ptr<Asset> AddUploadedAssetWithRefusedTitle(BatchType type) {
         GetPortal()->options.refusedText = "cheap";
         const auto asset =
             AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "A cheap harbor", "file");
@@ -56,12 +59,30 @@ protected:
         if (type == BatchType::Video)
             asset->SetShotSpeed(1);
         UploadWithoutSubmitting({asset});
-        EditOnWebSite(*asset, {{"caption", "Polished"}});
+        return asset;
+    }
+
+    /// Gives the asset a title that the portal accepts, and submits it.
+    void CorrectTitleAndSubmit(const std::shared_ptr<Asset>& asset) {
         EditTitle(asset, "A harbor");
         Submit({asset});
         EXPECT_EQ(asset->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_EQ(GetTitleOnPortal(*asset), "A harbor");
-        EXPECT_EQ(GetFromPortal(*asset).fields["caption"].toString(), "Polished");
+    }
+
+    /// Installs the agency's vocabularies of these languages.
+    static void InstallVocabularies(const QStringList& locales) {
+        for (const QString& locale : locales) {
+            const Language& language = Refs::Languages().GetForLocale(locale);
+            WriteFile(Env::DataPathRuntime() + QStringLiteral("/tdata%1-1.data").arg(language.Index),
+                      SampleVocabulary::MakeTermDataFile(SampleVocabulary::GetForLanguage(language), language));
+        }
+        Singleton<RuntimeItems>::Instance().ScanFolder();
+    }
+
+    /// Chooses the language in which the user types keywords, and in which the portal gets them.
+    static void SetKeywordLanguage(const char* locale) {
+        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(locale); });
     }
 
     /// The number of keywords that AddAsset gives to each asset.
@@ -76,18 +97,18 @@ protected:
 };
 
 TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
+    // If a write leaves out a field, the portal keeps its old value. So the program must send an empty value for each
+    // field that the user has emptied. It must not do so for fields that were always empty, because the portal would
+    // lose their defaults.
     const auto photo = AddUploadedAsset("Harbor");
-    const auto countWrites = [&] {
-        return std::ranges::count(agency_.Requests(GetContributionPath(*photo)), "PUT", &AgencyRequest::method);
-    };
-    const auto writesBefore = countWrites();
+    const auto writesBefore = CountWrites(*photo);
     Edit(photo, [](Asset& a) {
         a.SetEventID("1234567");
         a.SetCity("Bergen");
         a.SetContentWarnings(AssetContentWarning::Blood);
     });
     SendEdits(photo);
-    EXPECT_EQ(countWrites(), writesBefore + 1) << "the edit takes more than one write although it empties no field";
+    EXPECT_EQ(CountWrites(*photo), writesBefore + 1) << "the program sends the same edits more than once";
     EXPECT_EQ(GetFromPortal(*photo).fields["city"], "Bergen");
 
     Edit(photo, [](Asset& a) {
@@ -100,8 +121,8 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
     EXPECT_FALSE(HasUnsentEdits(*photo));
     for (const char* name : {"event_id", "city", "content_warnings", "camera_shot_date"})
         EXPECT_FALSE(GetFromPortal(*photo).fields.contains(name)) << name << " still has a value";
-    EXPECT_EQ(GetFromPortal(*photo).fields["credit_line"], "Jonas Lindqvist")
-        << "the portal loses the default of a field that the user has never edited";
+    // The user has never entered a credit line. The portal's default is the user's name.
+    EXPECT_EQ(GetFromPortal(*photo).fields["credit_line"], "Jonas Lindqvist") << "the portal has lost its default";
 }
 
 TEST_F(OddQuarrinPortalTest, AFieldThatThePortalDoesNotEmptyGetsItsOldValueBack) {
@@ -123,9 +144,10 @@ TEST_F(OddQuarrinPortalTest, AFieldThatThePortalDoesNotEmptyGetsItsOldValueBack)
 }
 
 TEST_F(OddPortalTest, APhotoWithATitleThatThePortalRefusesIsNotSubmittedUntilTheUserCorrectsIt) {
+    // The portal refuses all titles that contain "cheap". After each attempt to send such a title, the history and an
+    // alert must tell the user why.
     GetPortal()->options.refusedText = "cheap";
     const auto photo = AddUploadedAsset("A cheap harbor");
-    // After each attempt, the history and an alert give the reason.
     const QString reason = "headline must not contain \"cheap\"";
     const auto expectReported = [&](const char* when) {
         EXPECT_THAT(GetHistory().last().toStdString(), HasSubstr(reason.toStdString())) << when;
@@ -135,12 +157,12 @@ TEST_F(OddPortalTest, APhotoWithATitleThatThePortalRefusesIsNotSubmittedUntilThe
         EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0) << when;
     };
     expectReported("after the upload");
-    const auto isWrite = [](const AgencyRequest& request) { return request.method == "PUT"; };
-    EXPECT_EQ(std::ranges::count_if(agency_.Requests(GetContributionPath(*photo)), isWrite), 2)
-        << "after a second refusal, the title must not be sent again";
+    // Some refusals are only temporary, so the upload tries twice.
+    EXPECT_EQ(CountWrites(*photo), 2) << "the upload gives up too early, or sends the title again and again";
 
     Submit({photo});
-    expectReported("after a submission");
+    expectReported("after the attempt to submit the photo");
+    // A sync can also send edits without a submission.
     EXPECT_THAT(SendRefusedEdits(photo).toStdString(), HasSubstr(reason.toStdString()));
     Sync();
     EXPECT_EQ(photo->Title(), "A cheap harbor") << "a sync has deleted the refused title";
@@ -152,19 +174,40 @@ TEST_F(OddPortalTest, APhotoWithATitleThatThePortalRefusesIsNotSubmittedUntilThe
 }
 
 TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedAfterThePortalHasRefusedATitle) {
-    for (const BatchType type : {BatchType::Photo, BatchType::Video})
-        ExpectWebSiteDescriptionAfterRefusedTitle(type);
-    // The agency's second brand has rules for these two fields of a video. But the program never sends them there, so
-    // they always differ from the portal's. That must not count as unsent edits.
+    // After an upload, the program's texts replace those of the portal until the portal has all that it accepts. From
+    // then on, edits on the web site count. The program must not wait for a title that the portal refuses, or it would
+    // overwrite the new description.
+    for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
+        SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
+        const auto asset = AddUploadedAssetWithRefusedTitle(type);
+        EditOnWebSite(*asset, {{"caption", "Polished"}});
+        CorrectTitleAndSubmit(asset);
+        EXPECT_EQ(GetFromPortal(*asset).fields["caption"].toString(), "Polished") << "the edit on the web site is lost";
+    }
+}
+
+TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedThoughThePortalNeverGetsTheFrameSize) {
+    // After an upload, the program's texts replace those of the portal until the portal has all that it accepts. From
+    // then on, edits on the web site count. This video has a frame size and a shot speed, but the program never sends
+    // them: the shot speed is read-only, and frame sizes belong to the agency's other site, although this one has a
+    // rule for them. The program must not wait for them, or it would overwrite the new description.
     SetFieldRule(AssetAPIType::LumbreVideo, FieldDef::FrameSize, 0);
     SetFieldRule(AssetAPIType::LumbreVideo, FieldDef::ShotSpeed, FieldRestriction::ReadOnly);
-    ExpectWebSiteDescriptionAfterRefusedTitle(BatchType::Video);
+    const auto video = AddUploadedAssetWithRefusedTitle(BatchType::Video);
+    EditOnWebSite(*video, {{"caption", "Polished"}});
+    CorrectTitleAndSubmit(video);
+    EXPECT_EQ(GetFromPortal(*video).fields["caption"].toString(), "Polished") << "the edit on the web site is lost";
 }
 
 TEST_F(OddQuarrinPortalTest, ADescriptionFromTheWebSiteIsSubmittedAlsoIfTheCityIsReadOnly) {
-    // The photo has a city, but the portal doesn't accept it. That must not count as an unsent edit.
+    // After an upload, the program's texts replace those of the portal until the portal has all that it accepts. From
+    // then on, edits on the web site count. This photo has a city, which the portal never accepts. The program must not
+    // wait for it, or it would overwrite the new description.
     SetFieldRule(AssetAPIType::QuarrinPhoto, FieldDef::City, FieldRestriction::ReadOnly);
-    ExpectWebSiteDescriptionAfterRefusedTitle(BatchType::Photo);
+    const auto photo = AddUploadedAssetWithRefusedTitle(BatchType::Photo);
+    EditOnWebSite(*photo, {{"caption", "Polished"}});
+    CorrectTitleAndSubmit(photo);
+    EXPECT_EQ(GetFromPortal(*photo).fields["caption"].toString(), "Polished") << "the edit on the web site is lost";
 }
 
 TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalUntilBothNewOnesCanBeSent) {
@@ -186,15 +229,18 @@ TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalUntilBothNewOnesC
 }
 
 TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToReadTheFile) {
+    // The portal reads a file only after its upload, and fills empty fields with the texts in it. So if the user has
+    // emptied a field, the upload waits until the portal has read the file, and empties the field again. A nomination
+    // for the premium collection that the user has withdrawn is an emptied field, too. But no file contains a
+    // nomination, so the upload must not wait.
     GetPortal()->options.readDelaySeconds = 60;
     SetSubmitAfterUpload(false);
-    // The user nominates the photo for the premium collection, and withdraws that before the upload.
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     photo->SetTPlusNominated(true);
     Edit(photo, [](Asset& a) { a.SetTPlusNominated(false); });
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    // The portal nominates the photo by itself. So the upload must send the user's choice.
+    // The portal nominates the photo by itself, so the upload must send that the user doesn't want this.
     GetPortal()->Contribution(photo->KRTID()).fields["nominate_for_tallisk_plus"] = true;
     FinishUpload();
     // While an upload waits for the portal, it asks every five seconds.
@@ -208,13 +254,15 @@ TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToRead
 }
 
 TEST_F(OddPortalTest, ARefusedTitleIsReportedAlsoForAPhotoWithARelease) {
+    // The release is sent in a second step, after the photo. The refusal comes in the first step, and must not get
+    // lost.
     GetPortal()->options.refusedText = "cheap";
     const auto photo = AddAsset(*AddBatch("One"), "A cheap harbor", "file");
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     UploadWithoutSubmitting({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
     EXPECT_THAT(GetHistory().last().toStdString(), HasSubstr("must not contain \"cheap\""));
-    EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_EQ(Platform().alerts.size(), 1) << "the user isn't told, or is told twice";
 }
 
 TEST_F(OddPortalTest, TypedKeywordsAreLookedUpBeforeTheSubmission) {
@@ -244,56 +292,54 @@ TEST_F(OddPortalTest, APhotoIsNotSubmittedIfATypedKeywordCannotBeLookedUp) {
 }
 
 TEST_F(OddPortalTest, TheHistoryNamesTheKeywordsThatWereNotSubmitted) {
+    // A typed keyword is submitted only if it has one meaning in the agency's vocabulary, such as "beach", or if the
+    // user has chosen one. "Crane" can mean a bird or a machine, and the user has chosen. "Bark" has several meanings,
+    // too, but the user hasn't chosen. "Qwzx" has none.
+    const QString result = " = OK, keywords not submitted: qwzx, bark";
+    const auto craneMeanings = Lexicon::LookUp("crane", "en");
+    ASSERT_GT(craneMeanings.size(), 1U);
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
-    // "Crane" can mean a bird or a machine. The user has chosen one of them.
-    const auto meanings = Lexicon::LookUp("crane", "en");
-    ASSERT_GT(meanings.size(), 1U);
     photo->Change([&](AssetFields& f) {
         for (const char* text : {"beach", "crane", "qwzx", "bark"})
             f.Keywords.Edit().Add(text, true);
-        f.TermRefs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(meanings[1].id, meanings[1].text))->ID());
+        const Lexicon::Meaning& chosen = craneMeanings[1];
+        f.TermRefs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(chosen.id, chosen.text))->ID());
     });
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
-    // The agency doesn't know "qwzx". "Bark" has several meanings, and the user hasn't chosen one.
-    EXPECT_TRUE(GetHistory().last().endsWith(" = OK, keywords not submitted: qwzx, bark")) << GetHistoryText();
+    EXPECT_TRUE(GetHistory().last().endsWith(result)) << GetHistoryText();
 
-    // The same keywords still have their English meanings after the user has chosen German for new ones.
+    // Keywords keep the meaning that they had when the user typed them. So if the user chooses German for new keywords,
+    // the history must name the same ones for another photo with these keywords.
     const auto later = AddAsset(*AddBatch("Two"), "Cranes", "other file");
     later->Change([&](AssetFields& f) {
         f.Keywords = photo->Keywords();
         f.TermRefs = photo->TermRefs();
     });
-    Dbs::Options().Change([](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale("de"); });
+    SetKeywordLanguage("de");
     Upload({later});
-    EXPECT_TRUE(GetHistory().last().endsWith(" = OK, keywords not submitted: qwzx, bark")) << GetHistoryText();
+    EXPECT_TRUE(GetHistory().last().endsWith(result)) << GetHistoryText();
 }
 
 TEST_F(OddPortalTest, KeywordsKeepTheirMeaningWhenTheKeywordLanguageHasChanged) {
-    // Install the vocabularies of two languages.
-    const auto installVocabulary = [](const char* locale) {
-        const Language& language = Refs::Languages().GetForLocale(locale);
-        WriteFile(Env::DataPathRuntime() + QStringLiteral("/tdata%1-1.data").arg(language.Index),
-                  SampleVocabulary::MakeTermDataFile(SampleVocabulary::GetForLanguage(language), language));
-    };
-    installVocabulary("en");
-    installVocabulary("de");
-    Singleton<RuntimeItems>::Instance().ScanFolder();
-
-    // The photo always has the same five keywords. The portal must get them in the chosen language.
+    // The portal must get all keywords in the language that the user has chosen for them, even if they were entered in
+    // another one. For that, the program looks them up in the agency's vocabularies.
+    InstallVocabularies({"en", "de"});
     const QStringList english{"hot pink", "forest", "lake", "tree", "boat"};
+    const QStringList german{"Pink", "Wald", "See", "Baum", "Boot"};
     const std::pair<const char*, QStringList> cases[] = {
         {"en", english},
-        {"de", {"Pink", "Wald", "See", "Baum", "Boot"}},
+        {"de", german},
         // Dutch has no vocabulary here, so the portal answers in English.
         {"nl", english},
     };
-    // The photo also has the English keyword "boot", which isn't in the vocabularies. In German, that word means a
-    // boat. The portal must get it unchanged, with its English meaning.
+    // The English word "boot" is a trap. It isn't in the vocabularies, so the portal must get it unchanged in each
+    // language. In German, the same word means a boat, so it must also keep the ID of its English meaning.
     const Lexicon::Meaning boot = Lexicon::LookUp("boot", "en").front();
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(boot.id, boot.text));
     for (const auto& [locale, expected] : cases) {
         SCOPED_TRACE(locale);
+        // The user has entered the five keywords in German, so the catalogue stores their German texts.
         const auto photo = AddAsset(*AddBatch(locale), "Harbor", locale);
         photo->Change([&](AssetFields& f) {
             f.TermRefs.IDs.clear();
@@ -302,16 +348,17 @@ TEST_F(OddPortalTest, KeywordsKeepTheirMeaningWhenTheKeywordLanguageHasChanged) 
                     f.TermRefs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(entry.id, entry.german))->ID());
             f.TermRefs.Add(boot.id);
         });
-        Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(locale); });
+        SetKeywordLanguage(locale);
         Upload({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-        QStringList arrived;
+
         // Mark keywords that the portal doesn't know with "?".
+        QStringList arrived;
         const QJsonArray keywords = GetFromPortal(*photo).fields["keywords"].toArray();
         for (const QJsonValue keyword : keywords)
             arrived << keyword["term"].toString() + (keyword["valid"].toBool() ? "" : "?");
         EXPECT_EQ(arrived, expected + QStringList(boot.text));
-        EXPECT_EQ(keywords.last()["term_id"].toString(), QString::number(boot.id));
+        EXPECT_EQ(keywords.last()["term_id"].toString(), QString::number(boot.id)) << "\"boot\" has another meaning";
     }
 }
 
@@ -346,7 +393,7 @@ TEST_F(OddPortalTest, AThumbnailThatArrivesDuringAWriteDoesNotCountAsAnEdit) {
 
 TEST_F(OddPortalTest, AVideoKeepsItsTitleThoughThePortalReplacesItWhenItReadsTheFile) {
     // The portal reads the video a minute after the upload. Then it replaces the title, the description and the
-    // keywords.
+    // keywords with those in the file. Neither side may keep them.
     GetPortal()->options.overwritesVideoTexts = true;
     GetPortal()->options.readDelaySeconds = 60;
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
@@ -368,54 +415,67 @@ TEST_F(OddPortalTest, AVideoKeepsItsTitleThoughThePortalReplacesItWhenItReadsThe
 }
 
 TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThoseOfTheFirstWrites) {
-    // The program must notice that its title or keywords are missing, and send them again before it submits the video.
-    const std::pair<const char*, SimulatedPortal::ServiceOptions> cases[] = {
-        {"the portal keeps its own keywords at first",
-         {.fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true}},
-        {"the portal reads the file during the first write",
-         {.overwritesVideoTexts = true, .fillsEmptyVideoTexts = true, .readsDuringWrites = true}},
-        {"the portal refuses the first write, and reads the file during the second",
-         {.overwritesVideoTexts = true, .readsDuringWrites = true, .refusesFirstWrites = true}},
+    // In each case, the portal loses texts that the program has just sent, because it ignores a write or replaces the
+    // texts with those of the video file. The program must notice that, and send its title and keywords again before it
+    // submits the video.
+    const struct {
+        const char* name;
+        SimulatedPortal::ServiceOptions portalOptions;
+    } cases[] = {
+        {.name = "the portal ignores the keywords of the first write, and uses one of its own",
+         .portalOptions = {.fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true}},
+        {.name = "the portal reads the file right after the first write, and replaces all texts",
+         .portalOptions = {.overwritesVideoTexts = true, .fillsEmptyVideoTexts = true, .readsDuringWrites = true}},
+        {.name = "the portal ignores the first write, and replaces all texts right after the second one",
+         .portalOptions = {.overwritesVideoTexts = true, .readsDuringWrites = true, .refusesFirstWrites = true}},
     };
-    for (const auto& [name, options] : cases) {
+
+    for (const auto& [name, portalOptions] : cases) {
         SCOPED_TRACE(name);
-        GetPortal()->options = options;
+        GetPortal()->options = portalOptions;
         const int requestsBefore = CountFileRequests();
         const auto video = AddAsset(*AddBatch(name, BatchType::Video), "Waves", "film");
         Upload({video});
         EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_EQ(GetTitleOnPortal(*video), "Waves");
-        EXPECT_EQ(GetFromPortal(*video).fields["keywords"].toArray().size(), KeywordCount);
+        EXPECT_EQ(GetFromPortal(*video).fields["keywords"].toArray().size(), KeywordCount)
+            << "not all keywords of the video were submitted";
         EXPECT_EQ(CountFileRequests(), requestsBefore + 1) << "the file is sent more than once";
     }
 }
 
 TEST_F(OddPortalTest, AVideoWithARefusedTitleIsUploadedOnceAndKeepsEditsOfTheWebSite) {
-    // The portal ignores the first write, reads the file during the second one, and refuses the title. It also gives
-    // some keywords other IDs.
-    GetPortal()->options = {.overwritesVideoTexts = true,
-                            .readsDuringWrites = true,
-                            .refusedText = "cheap",
-                            .renumberedKeywordText = "a",
-                            .refusesFirstWrites = true};
+    // After an upload, the program's texts replace those of the portal until the portal has all that it accepts. From
+    // then on, edits on the web site count. This portal makes it hard to recognise that moment:
+    GetPortal()->options = {
+        // After the second write, it replaces all texts with those of the video file.
+        .overwritesVideoTexts = true,
+        .readsDuringWrites = true,
+        // It refuses the title.
+        .refusedText = "cheap",
+        // It stores keywords that contain an "a" with other IDs than it got.
+        .renumberedKeywordText = "a",
+        // It ignores the first write.
+        .refusesFirstWrites = true,
+    };
     const auto video = AddUploadedAsset("A cheap harbor", BatchType::Video);
-    EXPECT_EQ(CountFileRequests(), 1) << "the file is sent more than once";
+    // The user can correct the title without sending the file again. So the upload counts as successful.
     ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
+    EXPECT_EQ(CountFileRequests(), 1) << "the file is sent more than once";
 
     EditOnWebSite(*video, {{"caption", "Polished"}});
-    EditTitle(video, "A harbor");
-    Submit({video});
-    EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetTitleOnPortal(*video), "A harbor");
-    EXPECT_EQ(GetFromPortal(*video).fields["caption"], "Polished");
+    CorrectTitleAndSubmit(video);
+    EXPECT_EQ(GetFromPortal(*video).fields["caption"], "Polished") << "the edit on the web site is lost";
 }
 
 TEST_F(OddPortalTest, AllKeywordsAreSubmittedThoughThePortalDropsThoseOfTheFirstWrite) {
-    // After the first write, the portal has only the two keywords that it finds in the file.
+    // The photo has ten keywords, among them "harbor" and "boat". The portal ignores the ten that the program sends at
+    // first. It only finds these two in the file. So the program must notice that the others are missing.
     GetPortal()->options.dropsKeywordsOfFirstWrite = true;
     const auto photo = AddAsset(*AddBatch("One"), "Harbor",
                                 MakeXmpPacket("dc:rights='Mara'><dc:subject><rdf:Bag><rdf:li>harbor</rdf:li>"
                                               "<rdf:li>boat</rdf:li></rdf:Bag></dc:subject>"));
+    ASSERT_EQ(photo->TermCount(), KeywordCount);
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetFromPortal(*photo).fields["keywords"].toArray().size(), KeywordCount);
@@ -446,13 +506,12 @@ TEST_F(OddPortalTest, AFileThatThePortalCannotReadCanBeReplaced) {
 TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStillCountsAsSubmitted) {
     // For 25 seconds, the portal still reports a submitted photo as not submitted. A sync must not believe that.
     GetPortal()->options.submissionDelaySeconds = 25;
-    agency_.GetService<SimulatedObjectStorage>()->hasWeakETags = true;
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     Upload({photo});
     Sync();
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 
-    // The same applies to a photo that the reviewers have sent back and that is submitted again.
+    // After that time, a sync must notice when the reviewers send the photo back.
     const auto sendBackAndSync = [&] {
         WaitSeconds(30);
         GetPortal()->Review(photo->KRTID(), Verdict::Revise);
@@ -460,6 +519,9 @@ TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStillCountsAsSubmitted) {
         ASSERT_EQ(photo->Status(), AssetStatus::Revise) << GetHistoryText();
     };
     sendBackAndSync();
+
+    // The same applies to a resubmission: at first, a sync must not believe that the photo still has to be revised.
+    // Later, it must notice when the reviewers send the photo back again.
     EditTitle(photo, "Quay");
     Submit({photo});
     Sync();
@@ -467,46 +529,60 @@ TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStillCountsAsSubmitted) {
     sendBackAndSync();
 }
 
-TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalReportsTheTimeOfTheFirstSubmission) {
+TEST_F(OddPortalTest, AFileArrivesThoughTheStorageMarksItsETagsAsWeak) {
+    // The storage confirms each part of a file with an ETag. The program passes these on to the portal, which knows
+    // them only without the mark "W/" of a weak ETag.
+    agency_.GetService<SimulatedObjectStorage>()->hasWeakETags = true;
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     Upload({photo});
-    const QDateTime submittedAt = GetFromPortal(*photo).submittedAt;
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetFileOnPortal(*photo), "file");
+}
+
+TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalReportsTheTimeOfTheFirstSubmission) {
+    // The reviewers send a photo back. The user corrects and resubmits it.
+    const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
+    Upload({photo});
+    const QDateTime firstSubmission = GetFromPortal(*photo).submittedAt;
     GetPortal()->Review(photo->KRTID(), Verdict::Revise);
     Sync();
     EditTitle(photo, "Quay");
     Submit({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
 
-    // The reviewers send the photo back again, but the portal still reports the time of the first submission. Directly
-    // after the resubmission, that may mean that the portal shows it late. After an hour, it can't mean that any more.
-    for (const auto expected : {AssetStatus::Resubmitted, AssetStatus::Revise}) {
+    // The reviewers send it back again. But this portal goes on reporting the time of the first submission.
+    const auto sendBackAgainAndSync = [&] {
         GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Resubmitted;
         GetPortal()->Review(photo->KRTID(), Verdict::Revise);
-        GetPortal()->Contribution(photo->KRTID()).submittedAt = submittedAt;
+        GetPortal()->Contribution(photo->KRTID()).submittedAt = firstSubmission;
         Sync();
-        EXPECT_EQ(photo->Status(), expected);
-        WaitMinutes(65);
-    }
+    };
+    // Soon after the resubmission, this looks as if the portal still showed the reviewers' first decision.
+    sendBackAgainAndSync();
+    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << "the sync takes an old decision for a new one";
+    // After an hour, it can only be a new decision.
+    WaitMinutes(65);
+    sendBackAgainAndSync();
+    EXPECT_EQ(photo->Status(), AssetStatus::Revise) << "the sync doesn't notice the second request to revise";
 }
 
 TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteDuringItsUploadIsNoFailure) {
-    SetSubmitAfterUpload(false);
+    // The portal needs a while to read the video. Until then, the upload asks again and again whether that is done.
     GetPortal()->options.pollsUntilExtracted = 2;
+    SetSubmitAfterUpload(false);
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
     Queue({video});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    // Hold a later request of the upload. Meanwhile, somebody submits the video on the web site.
+    // After the file, the program first gets the video's fields from the portal, and then writes them. The third
+    // request asks whether the portal has read the file. Hold the answer to that.
     HoldNthAnswer(3, GetContributionPath(*video));
     agency_.SendHeldAnswers();
     ASSERT_TRUE(WaitForHeldRequest());
-    {
-        const auto portal = GetPortal();
-        auto& contribution = portal->Contribution(video->KRTID());
-        contribution.state = PortalContribution::State::AwaitingReview;
-        contribution.submittedAt = QDateTime::currentDateTimeUtc();
-    }
+    // Meanwhile, somebody submits the video on the web site.
+    SubmitFromAnotherComputer(*video);
     FinishUpload();
     EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
+    // When an upload fails, the program deletes on the portal what it has sent. It must not take this for a failure.
     for (const auto& request : agency_.Requests(GetContributionPath(*video)))
         EXPECT_NE(request.method, "DELETE") << "the program tries to delete the submitted video";
     EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
