@@ -199,7 +199,7 @@ TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedThoughThePortalNeverG
     EXPECT_EQ(GetFromPortal(*video).fields["caption"].toString(), "Polished") << "the edit on the web site is lost";
 }
 
-TEST_F(OddQuarrinPortalTest, ADescriptionFromTheWebSiteIsSubmittedAlsoIfTheCityIsReadOnly) {
+TEST_F(OddQuarrinPortalTest, ADescriptionFromTheWebSiteIsSubmittedThoughThePortalNeverGetsTheCity) {
     // After an upload, the program's texts replace those of the portal until the portal has all that it accepts. From
     // then on, edits on the web site count. This photo has a city, which the portal never accepts. The program must not
     // wait for it, or it would overwrite the new description.
@@ -253,7 +253,7 @@ TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToRead
     EXPECT_EQ(GetFromPortal(*photo).fields["nominate_for_tallisk_plus"], false);
 }
 
-TEST_F(OddPortalTest, ARefusedTitleIsReportedAlsoForAPhotoWithARelease) {
+TEST_F(OddPortalTest, ARefusedTitleOfAPhotoWithAReleaseIsReported) {
     // The release is sent in a second step, after the photo. The refusal comes in the first step, and must not get
     // lost.
     GetPortal()->options.refusedText = "cheap";
