@@ -19,12 +19,12 @@ protected:
     }
 };
 
-TEST_F(DeploymentTest, UpdatesMustBeSignedWithTheKeyInTheSettingsOfTheInstallation) {
+TEST_F(DeploymentTest, TheProgramTrustsTheUpdateKeyInTheSettingsOfTheInstallation) {
     const QString otherKey = "a2V5";
     EXPECT_EQ(GetTrustedKey(otherKey), otherKey);
 }
 
-TEST_F(DeploymentTest, WithoutAKeyInTheSettingsUpdatesMustBeSignedWithTheKeyOfThisBuild) {
+TEST_F(DeploymentTest, WithoutAKeyInTheSettingsTheProgramTrustsTheUpdateKeyOfThisBuild) {
     constexpr int Ed25519KeySize = 32;
     EXPECT_EQ(QByteArray::fromBase64(GetTrustedKey("").toLatin1()).size(), Ed25519KeySize);
 }

@@ -51,7 +51,7 @@ TEST_F(UtilTest, NumbersWithCommasOrPointsBetweenTheThousandsAreRead) {
     EXPECT_EQ(Util::Extract1000SeparatedNumber(" 12 "), 12);
 }
 
-TEST_F(UtilTest, ATextWithoutANumberIsReadAsMinusOne) {
+TEST_F(UtilTest, ATextThatIsNoValidNumberIsReadAsMinusOne) {
     for (const char* text : {"many", "", "99999999999"})
         EXPECT_EQ(Util::Extract1000SeparatedNumber(text), -1) << text;
 }
