@@ -8,6 +8,8 @@ namespace {
 
 using enum ThrottleReason;
 
+using OptionalID = std::optional<QUuid>;
+
 class Throttles : public TestWorld {
 protected:
     ManualClock clock_;
@@ -16,7 +18,7 @@ protected:
 TEST_F(Throttles, EventsArePassedOnWhenNoFurtherOneOccursForAWhile) {
     int passedEvents = 0;
     constexpr int WaitMs = 100;
-    EventThrottler throttler([&](ThrottleReason, auto) { ++passedEvents; }, WaitMs);
+    EventThrottler throttler([&](ThrottleReason, OptionalID) { ++passedEvents; }, WaitMs);
     throttler.EventOccurred(DataChanged);
     clock_.Advance(WaitMs - 1);
     throttler.EventOccurred(OtherItems);
@@ -27,9 +29,9 @@ TEST_F(Throttles, EventsArePassedOnWhenNoFurtherOneOccursForAWhile) {
 }
 
 TEST_F(Throttles, EventsArePassedOnInTheirOrderAndEqualOnesInARowOnlyOnce) {
-    std::vector<std::pair<ThrottleReason, std::optional<QUuid>>> passed;
+    std::vector<std::pair<ThrottleReason, OptionalID>> passed;
     constexpr int WaitMs = 100;
-    EventThrottler throttler([&](ThrottleReason reason, auto id) { passed.emplace_back(reason, id); }, WaitMs);
+    EventThrottler throttler([&](ThrottleReason reason, OptionalID id) { passed.emplace_back(reason, id); }, WaitMs);
     const QUuid asset = QUuid::createUuid();
     throttler.EventOccurred(DataChanged, asset);
     throttler.EventOccurred(DataChanged, asset);
@@ -75,18 +77,16 @@ TEST_F(Throttles, ACancelledActionNeverRuns) {
     EXPECT_EQ(runs, 0);
 }
 
-// An ItemThrottler prepares on the thread pool what a view shows for some items, and then shows it.
-
 TEST_F(Throttles, WhileAViewIsPreparedOnlyTheLatestOfTheOtherRequestsIsKept) {
-    std::vector<std::tuple<ThrottleReason, int, std::optional<QUuid>>> shown;
+    // An ItemThrottler prepares on the thread pool what a view shows for some items, and then shows it.
+    std::vector<std::tuple<ThrottleReason, int, OptionalID>> shown;
     std::atomic<int> preparations = 0;
-    const auto prepareOnPool = [&](ThrottleReason, const std::vector<int>& items) {
+    const auto prepare = [&](ThrottleReason, const std::vector<int>& items) {
         ++preparations;
         return items[0];
     };
-    ItemThrottler<int, int> throttler(prepareOnPool, [&](ThrottleReason reason, int item, std::optional<QUuid> id) {
-        shown.emplace_back(reason, item, id);
-    });
+    const auto show = [&](ThrottleReason reason, int item, OptionalID id) { shown.emplace_back(reason, item, id); };
+    ItemThrottler<int, int> throttler(prepare, show);
     const QUuid view = QUuid::createUuid();
     // The first request starts at once. The third one replaces the second.
     throttler.ItemsChanged(OtherItems, {1});
@@ -98,25 +98,32 @@ TEST_F(Throttles, WhileAViewIsPreparedOnlyTheLatestOfTheOtherRequestsIsKept) {
 }
 
 TEST_F(Throttles, IfAPreparationFailsTheViewShowsAnEmptyValue) {
-    std::optional<int> shown;
-    const auto failOnPool = [](ThrottleReason, const std::vector<int>&) -> int { throw Exception("It failed"); };
-    ItemThrottler<int, int> throttler(failOnPool, [&](auto, int value, auto) { shown = value; });
+    // An ItemThrottler prepares on the thread pool what a view shows for some items, here a number. Then it shows it.
+    // If nothing was shown, the view would still have the number of the items before.
+    std::optional<int> shownNumber;
+    const auto prepare = [](ThrottleReason, const std::vector<int>&) -> int { throw Exception("It failed"); };
+    const auto show = [&](ThrottleReason, int number, OptionalID) { shownNumber = number; };
+    ItemThrottler<int, int> throttler(prepare, show);
     throttler.ItemsChanged(OtherItems, {13});
-    EXPECT_TRUE(RunUntil([&] { return shown.has_value(); }));
-    EXPECT_EQ(shown, 0);
+    EXPECT_TRUE(RunUntil([&] { return shownNumber.has_value(); }));
+    constexpr int EmptyValue = 0;
+    EXPECT_EQ(shownNumber, EmptyValue);
 }
 
 TEST_F(Throttles, AViewThatIsClosedDuringAPreparationShowsNothing) {
-    bool hasShown = false;
-    {
-        const auto prepareOnPool = [](auto, const auto&) { return 1; };
-        ItemThrottler<int, int> throttler(prepareOnPool, [&](auto, int, auto) { hasShown = true; });
-        throttler.ItemsChanged(OtherItems, {1});
-    }
+    // An ItemThrottler prepares on the thread pool what a view shows for some items, here a number. Then it shows it.
+    // A view that is closed destroys its throttler. After that, `show` mustn't be called, because it would use the
+    // view.
+    bool hasShownNumber = false;
+    const auto prepare = [](ThrottleReason, const std::vector<int>&) { return 1; };
+    const auto show = [&](ThrottleReason, int, OptionalID) { hasShownNumber = true; };
+    auto throttler = std::make_unique<ItemThrottler<int, int>>(prepare, show);
+    throttler->ItemsChanged(OtherItems, {1});
+    throttler.reset();
     WaitForPoolWork();
     for (int i = 0; i < 20; ++i)
         ProcessDueEvents();
-    EXPECT_FALSE(hasShown);
+    EXPECT_FALSE(hasShownNumber);
 }
 
 } // namespace

@@ -32,11 +32,13 @@ protected:
 };
 
 TEST_F(UtilTest, AmountsAndPercentagesLookTheSameInEveryLocale) {
-    // In German texts, a comma is the decimal point.
+    // In German texts, a comma is the decimal point. But these functions always write a point, and no group separators.
     QLocale::setDefault(QLocale("de_DE"));
     EXPECT_EQ(Util::As2DecimalString(Decimal::FromLiteral("1234.355")), "1234.36");
     EXPECT_EQ(Util::As5DecimalString(Decimal::FromLiteral("1.5")), "1.50000");
     EXPECT_EQ(Util::AsPercentString(Decimal::FromLiteral("0.135")), "14%");
+    // This function leaves out the percent sign. An amount between two numbers, here 12.345, is rounded to the even
+    // one.
     EXPECT_EQ(Util::As2DecimalPercentString(Decimal::FromLiteral("0.12345")), "12.34");
 }
 
@@ -52,7 +54,8 @@ TEST_F(UtilTest, NumbersWithCommasOrPointsBetweenTheThousandsAreRead) {
 }
 
 TEST_F(UtilTest, ATextThatIsNoValidNumberIsReadAsMinusOne) {
-    for (const char* text : {"many", "", "99999999999"})
+    constexpr auto TooLargeForAnInt = "99999999999";
+    for (const char* text : {"many", "", TooLargeForAnInt})
         EXPECT_EQ(Util::Extract1000SeparatedNumber(text), -1) << text;
 }
 
@@ -264,21 +267,25 @@ TEST_F(UtilTest, LinesInAnOldEncodingAreReadInThatOfTheSystemsLanguage) {
 }
 
 TEST_F(UtilTest, IfTheProgramIsNotInEnglishItsLanguageDecidesAboutOldEncodingsAndNotThatOfTheSystem) {
+    // The bytes are in the encoding that Windows programs used for Russian before Unicode.
     QLocale::setDefault(QLocale("en"));
     Phrases::Current().Load("ru");
     EXPECT_EQ(ReadBytesAsText("\xCC\xEE\xF1\xEA\xE2\xE0"), "Москва");
 }
 
 TEST_F(UtilTest, LinesThatAreUtf8OnlyByAccidentAreReadInTheOldEncodingOfTheOtherLines) {
+    // In the old encoding of Windows, the bytes of "ß…" and "é…”" are also valid UTF-8: an African letter and a Chinese
+    // one. But neither makes sense in a word of Latin letters. So in a file with other lines in the old encoding, these
+    // lines are read in it, too. "Düne" is in UTF-8 and makes sense, so it stays as it is.
     QLocale::setDefault(QLocale("en"));
-    // In the old encoding of Windows, the bytes of "ß…" and "é…”" are also valid UTF-8: a letter of N'Ko and a Chinese
-    // one.
     EXPECT_EQ(ReadBytesAsText("Spa\xDF\x85\nCaf\xE9\x85\x94\nT\xFCr\nM\xFCnchen\nK\xF6ln\nDüne"),
               "Spaß…\nCafé…”\nTür\nMünchen\nKöln\nDüne");
-    EXPECT_EQ(ReadBytesAsText("Spa\xDF\x85\nSpa\xDF\x85\nT\xFCr"), "Spaß…\nSpaß…\nTür");
+    EXPECT_EQ(ReadBytesAsText("Spa\xDF\x85\nSpa\xDF\x85\nT\xFCr"), "Spaß…\nSpaß…\nTür")
+        << "one line that is clearly in the old encoding must be enough";
 }
 
 TEST_F(UtilTest, JapaneseLinesInUtf8StayAsTheyAreBesideLinesInAnOldEncoding) {
+    // In each text, the lines that are written as bytes are in the old encoding of the program's language.
     QLocale::setDefault(QLocale("en"));
     Phrases::Current().Load("ja");
     EXPECT_EQ(ReadBytesAsText("\x93\x8C\x8B\x9E\n\x93\x8C\x8B\x9E\n東京の桜\n5 kΩ"), "東京\n東京\n東京の桜\n5 kΩ");
