@@ -66,13 +66,16 @@ TEST_F(AssetDeletionTest, OnlyDeletedAssetsThatWereUploadedAreRememberedAfterARe
 }
 
 TEST_F(AssetDeletionTest, OnlyTheNextSyncLearnsThatTheUserHasDeletedAnUploadedAsset) {
-    // The portal keeps an uploaded asset. When a sync adds it to the catalogue again, it removes the asset from this
-    // list. If it finds the asset in the list, it marks the asset as deleted.
+    // The portal keeps an uploaded asset that the user has deleted, so the next sync adds it to the catalogue again.
+    // This sync must mark the asset as deleted, so that it stays hidden. Later syncs must not: the user may have
+    // restored the asset meanwhile.
     DeletedUploadFields deleted;
     deleted.KRTID = "7";
     Dbs::DeletedUploads().Add(deleted);
-    EXPECT_TRUE(Dbs::DeletedUploads().Remove("7"));
-    EXPECT_FALSE(Dbs::DeletedUploads().Remove("7")) << "the next sync would mark the restored asset as deleted again";
+    // Each sync that adds the asset makes this call.
+    const auto wasDeletedByUser = [] { return Dbs::DeletedUploads().Remove("7") != nullptr; };
+    EXPECT_TRUE(wasDeletedByUser());
+    EXPECT_FALSE(wasDeletedByUser()) << "a later sync could hide the restored asset";
 }
 
 TEST_F(AssetDeletionTest, DeletingABatchAlsoDeletesReviewsThatConcernNoOtherAsset) {
@@ -92,14 +95,18 @@ TEST_F(AssetDeletionTest, AnAssetThatIsImportedWhileItsBatchIsBeingDeletedIsDele
     const auto deleted = AddBatch();
     AddManyAssetsTo(*deleted);
     const auto assetOfOtherBatch = AddAssetTo(*AddBatch());
+    // Deleting so many assets takes a while. Meanwhile, an import that is still running adds another one.
     deleted->Delete();
-    ASSERT_TRUE(deleted->IsStored()) << "so many assets must be deleted in time slices";
+    ASSERT_TRUE(deleted->IsStored()) << "the batch was deleted at once";
     AddAssetTo(*deleted);
     ASSERT_TRUE(RunUntil([&] { return !deleted->IsStored(); }));
     EXPECT_EQ(Dbs::Assets().AsList(), std::vector{assetOfOtherBatch});
 }
 
 TEST_F(AssetDeletionTest, AnAssetWhoseUploadBeginsWhileItsBatchIsBeingDeletedIsOnlyMarkedAsDeleted) {
+    // An asset can't be removed from the catalogue while it is being uploaded, since the portal may already have it. It
+    // is only marked as deleted, so that the program doesn't submit it. If the agency's reviewers already have the
+    // asset, it isn't even marked, because nobody can withdraw it.
     const auto batch = AddBatch();
     AddManyAssetsTo(*batch);
     const auto uploading = AddAssetTo(*batch), submitted = AddAssetTo(*batch);
@@ -108,9 +115,10 @@ TEST_F(AssetDeletionTest, AnAssetWhoseUploadBeginsWhileItsBatchIsBeingDeletedIsO
     ASSERT_TRUE(QDir().mkpath(QFileInfo(preview).path()));
     WriteFileAtomically(preview, "picture");
 
+    // Deleting so many assets takes a while. Meanwhile, the uploads of two assets begin. One of them even reaches the
+    // agency's reviewers.
     batch->Delete();
-    ASSERT_TRUE(uploading->IsStored()) << "so many assets must be deleted in time slices";
-    // The uploads of both assets begin. One of them even reaches the agency's reviewers.
+    ASSERT_TRUE(uploading->IsStored()) << "the assets were deleted at once";
     constexpr int BeginOfUploadPercent = 1;
     uploading->SetUploadPercentageAndNotify(BeginOfUploadPercent);
     submitted->SetUploadPercentageAndNotify(BeginOfUploadPercent);
@@ -118,7 +126,7 @@ TEST_F(AssetDeletionTest, AnAssetWhoseUploadBeginsWhileItsBatchIsBeingDeletedIsO
     ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() == 2; })) << "the other assets weren't deleted";
     WaitForPoolWork();
 
-    EXPECT_EQ(uploading->Batch(), batch);
+    EXPECT_EQ(uploading->Batch(), batch) << "the asset has lost its batch";
     EXPECT_TRUE(QFile::exists(preview)) << "the asset has lost its preview";
     EXPECT_TRUE(uploading->IsDeleted()) << "the asset would be submitted although the user has deleted it";
     EXPECT_FALSE(submitted->IsDeleted()) << "the reviewers have the asset already";

@@ -368,13 +368,15 @@ TEST(AssetRecord, AnInterruptedUploadIsRecognizedInFilesThatDoNotMarkIt) {
 }
 
 TEST(AssetRecord, ATitleThatTheUserEmptiedInAnOlderVersionStaysEmpty) {
-    // Only since format 41, files tell which fields the user has emptied. In older files, every empty title or
-    // description counts as emptied by the user.
+    // A sync fills empty fields with the portal's values, except for fields that the user has emptied. Files tell only
+    // since format 41 which ones these are. In older files, every empty title or description counts as emptied by the
+    // user.
     constexpr qint32 OlderFormat = 40;
     Asset stored = MakeAssetWithAllValues();
     stored.SetTitle({});
     stored.SetDescription({});
     Asset read(std::make_shared<AssetFields>(ReadRecord(MakeRecord(stored, OlderFormat), OlderFormat)));
+    // The portal has found these texts in the asset's file.
     Asset onPortal(read);
     onPortal.SetFileNotReadByPortal(false);
     onPortal.SetTitle("Harbor");
@@ -446,39 +448,41 @@ TEST_F(CatalogueTest, KeywordsOfAnOlderFileAreLookedUpUnlessTheyHaveATag) {
     EXPECT_TRUE(loaded->Keywords().NeedsAutoMatch(unknown));
 }
 
-/// The parameter is the text of the second tag in a catalogue of format 9.
-class OldestFormatTest : public CatalogueTest, public testing::WithParamInterface<const char16_t*> {};
-
-TEST_P(OldestFormatTest, KeywordsAndTermsReplaceTheTagsOfAnAssetFromTheOldestFiles) {
-    // In this format, an asset refers to tags instead of keywords. Each reference says which terms of the agency's
-    // vocabulary belong to the tag: none, the term with the same text as the tag, or several terms by their IDs.
-    const std::vector<V36TagRef> references = MakeOldTagRefs();
-    const QUuid tagWithoutTerm = references[0].TagID, tagWithTermOfSameText = references[1].TagID;
-    const std::vector<qint32> termsOfThirdTag = {12, 34};
-    // The test runs twice. The second time, both tags have the same text.
-    const QString textOfSecondTag = QString::fromUtf16(GetParam());
+TEST_F(CatalogueTest, KeywordsAndTermsReplaceTheTagsOfAnAssetFromTheOldestFiles) {
+    // In these files, an asset refers to tags. A tag is the text of a keyword. The reference says which terms of the
+    // agency's vocabulary the user has chosen for this text. Now, an asset has the chosen terms themselves. It keeps
+    // the text of a keyword only if the user has chosen no term.
+    constexpr qint32 OldestTagFormat = 9;
+    const QUuid harbourTag = QUuid::createUuid(), sunsetTag = QUuid::createUuid(), craneTag = QUuid::createUuid();
+    constexpr qint32 Bird = 12, Machine = 34;
+    const QString none = "", termWithSameText = ".", birdAndMachine = "12,34";
     Asset asset = MakeAssetWithAllValues();
-    asset.Change([&](AssetFields& f) { f.RuntimeData.Edit().V36TagRefs = references; });
-    WriteOldCatalogue(9,
-                      {MakeOldestTagRecord(tagWithoutTerm, "Harbour Lights"),
-                       MakeOldestTagRecord(tagWithTermOfSameText, textOfSecondTag)},
-                      asset);
+    asset.Change([&](AssetFields& f) {
+        f.RuntimeData.Edit().V36TagRefs = {{.TagID = harbourTag, .Selection = none},
+                                           {.TagID = sunsetTag, .Selection = termWithSameText},
+                                           {.TagID = craneTag, .Selection = birdAndMachine}};
+    });
 
-    Load();
-    for (const char* start : {"after the first start with the old files", "after the second start"}) {
-        SCOPED_TRACE(start);
-        const auto loaded = Dbs::Assets()[asset.ID()];
-        ASSERT_TRUE(loaded);
-        EXPECT_EQ(loaded->Keywords().Texts, QStringList("harbour lights"));
-        const auto termOfSecondTag = Dbs::Terms().FindOrAddTerm(textOfSecondTag, false);
-        ASSERT_TRUE(termOfSecondTag);
-        EXPECT_EQ(loaded->TermRefs().IDs, (std::vector{termOfSecondTag->ID(), termsOfThirdTag[0], termsOfThirdTag[1]}));
-        // Save the catalogue in the current format, and load it again.
-        Restart();
+    // In these files, two tags may even have the same text.
+    for (const QString textOfSunsetTag : {"Sunset", "Harbour Lights"}) {
+        WriteOldCatalogue(
+            OldestTagFormat,
+            {MakeOldestTagRecord(harbourTag, "Harbour Lights"), MakeOldestTagRecord(sunsetTag, textOfSunsetTag)},
+            asset);
+        Load();
+        for (const char* start : {"after the first start with the old files", "after the second start"}) {
+            SCOPED_TRACE("second tag: " + textOfSunsetTag.toStdString() + ", " + start);
+            const auto loaded = Dbs::Assets()[asset.ID()];
+            ASSERT_TRUE(loaded);
+            EXPECT_EQ(loaded->Keywords().Texts, QStringList("harbour lights"));
+            const auto sunsetTerm = Dbs::Terms().FindOrAddTerm(textOfSunsetTag, false);
+            ASSERT_TRUE(sunsetTerm);
+            EXPECT_EQ(loaded->TermRefs().IDs, (std::vector{sunsetTerm->ID(), Bird, Machine}));
+            // Save the catalogue in the current format, and load it again.
+            Restart();
+        }
     }
 }
-
-INSTANTIATE_TEST_SUITE_P(, OldestFormatTest, testing::Values(u"Sunset", u"Harbour Lights"));
 
 } // namespace
 

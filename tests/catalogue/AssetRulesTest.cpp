@@ -121,6 +121,8 @@ TEST_F(AssetRules, AnErrorInAReleaseIsAnErrorOfTheAsset) {
 }
 
 TEST_F(AssetRules, FieldsThatThePortalDoesNotRequireMayBeEmpty) {
+    // Every asset needs a title, a country and keywords. All other fields are optional, unless the portal's rules
+    // require them. In this test, there are no such rules.
     const auto photo = AddAssetWithoutErrors(photos);
     EXPECT_EQ(GetErrors(photo, FieldDef::City, QString()), "");
     EXPECT_EQ(GetErrors(photo, FieldDef::Audio, false), "");
@@ -259,18 +261,23 @@ TEST_F(AssetRules, ThePlaceAndDateAtTheBeginningOfAPressCaptionAreRead) {
 }
 
 TEST_F(AssetRules, ATextWithoutExactlyOnePlaceAndDateAtItsBeginningIsNoPressCaption) {
-    const char* const texts[] = {
-        "",
-        "A photo of Paris, France",
-        "Tea, coffee - my favourites: a list",
-        "Sun, sand - 20 days: my summer",
-        // Two captions with place and date.
-        "PARIS, FRANCE - JULY 1: One. ROME, ITALY - JULY 2: Two",
-        // The place isn't at the beginning.
-        "Seen in PARIS. PARIS, FRANCE - on the long way to July 14 2019: x",
+    // A press caption looks like this: "PARIS, FRANCE - JULY 14, 2019: Fireworks".
+    const struct {
+        const char* fault;
+        const char* text;
+    } cases[] = {
+        {.fault = "empty", .text = ""},
+        {.fault = "no date and no colon", .text = "A photo of Paris, France"},
+        {.fault = "no date before the colon", .text = "Tea, coffee - my favourites: a list"},
+        {.fault = "neither a country nor a date", .text = "Sun, sand - 20 days: my summer"},
+        {.fault = "two captions", .text = "PARIS, FRANCE - JULY 1: One. ROME, ITALY - JULY 2: Two"},
+        {.fault = "not at the beginning", .text = "Summer: PARIS, FRANCE - JULY 14, 2019: Fireworks"},
+        {.fault = "too much text between place and colon",
+         .text = "Seen in PARIS. PARIS, FRANCE - on the long way to July 14 2019: x"},
     };
-    for (const char* text : texts)
-        EXPECT_FALSE(Dateline::Parse(text)) << text;
+
+    for (const auto& [fault, text] : cases)
+        EXPECT_FALSE(Dateline::Parse(text)) << fault << ": " << text;
 }
 
 TEST_F(AssetRules, ANewsPhotoGetsTheCountryThatItsCaptionNames) {
@@ -311,6 +318,9 @@ TEST_F(AssetRules, OnlyACertainDateInACaptionReplacesTheDateOfANewsPhoto) {
 }
 
 TEST_F(AssetRules, APlaceStaysInTheTitleIfNoDateFollowsIt) {
+    // When a news photo is added, the program removes place and date from its title. So "ROME, ITALY - JULY 15, 2019:
+    // Fountain" becomes "Fountain". But "Covid-19" is no date and belongs to the title, so nothing must be removed
+    // here.
     const QString title = "Lyon, France - Covid-19: An empty square";
     const auto asset = AddAssetWithTitle(news, title);
     asset->DetectAndHandleAsEditorial();
@@ -446,6 +456,8 @@ TEST_F(AssetRules, TheHistoryShowsOldAndNewTitleAndNumberOfTermsAfterASync) {
 }
 
 TEST_F(AssetRules, ForANewKeywordWithoutATermTheHistoryOnlySaysUpdated) {
+    // The history shows how many terms of the agency's vocabulary an asset has, such as "Keywords: 5 → 6". The
+    // vocabulary lacks this new keyword, so the number stays the same.
     const auto asset = AddAssetWithoutErrors(photos);
     const AssetChanges changes(asset);
     asset->Change([](AssetFields& f) { f.Keywords.Edit().Texts << "new"; });

@@ -7,6 +7,14 @@ namespace {
 
 class AssetValuesTest : public CatalogueTest {
 protected:
+    /// Returns an asset without a stored upload date. It has the first number that the site Lumbre gave to an asset on
+    /// this day, so the program can estimate the date.
+    static Asset MakeAssetNumberedByLumbreOn(const DateTime& day) {
+        Asset asset;
+        asset.SetLumbreID(DateMap::FirstIDs()[size_t(day.DaysSince(DateTime(2000, 1, 1)))]);
+        return asset;
+    }
+
     /// A status of an asset, and whether the asset is being uploaded at the moment.
     struct ShownStatus {
         AssetStatus status;
@@ -127,34 +135,39 @@ TEST_F(AssetValuesTest, AnAssetThatTheAgencyDoesNotHaveHasNoUploadDate) {
 }
 
 TEST_F(AssetValuesTest, TheUploadDateOfAnAssetOnLumbreIsEstimatedFromItsNumber) {
-    // The site Lumbre numbered its assets in the order of their upload. FirstIDs has the first number of each day since
-    // 2000-01-01.
-    constexpr int Day = 1000;
-    Asset asset;
-    asset.SetShootDate(DateTime(2015, 5, 5));
-    asset.SetLumbreID(DateMap::FirstIDs()[Day]);
-    EXPECT_EQ(asset.UploadedAt(), DateTime(2000, 1, 1).AddDays(Day));
+    // Until February 2017, the site Lumbre numbered its assets in the order of their upload. The program has a list of
+    // the first number of each day.
+    const DateTime uploadDay(2012, 9, 27), dateOfPhoto(2011, 5, 5);
+    Asset asset = MakeAssetNumberedByLumbreOn(uploadDay);
+    asset.SetShootDate(dateOfPhoto);
+    EXPECT_EQ(asset.UploadedAt(), uploadDay);
 
-    // This number is higher than all in the list, so the date of the photo must do.
-    asset.SetLumbreID(std::numeric_limits<qint32>::max());
-    EXPECT_EQ(asset.UploadedAt(), DateTime(2015, 5, 5));
+    constexpr qint32 LaterNumber = std::numeric_limits<qint32>::max();
+    asset.SetLumbreID(LaterNumber);
+    EXPECT_EQ(asset.UploadedAt(), dateOfPhoto) << "without a known number, the date of the photo must do";
 }
 
 TEST_F(AssetValuesTest, AStoredUploadDateCountsMoreThanAnEstimate) {
-    Asset asset;
-    asset.SetLumbreID(DateMap::FirstIDs()[1000]);
-    asset.SetRawUploadedAt(DateTime(2019, 1, 1));
-    EXPECT_EQ(asset.UploadedAt(), DateTime(2019, 1, 1));
+    // If the agency hasn't told when an asset was uploaded, the program estimates the day from the asset's number on
+    // the site Lumbre.
+    const DateTime estimate(2012, 9, 27), dateFromAgency(2012, 9, 28);
+    Asset asset = MakeAssetNumberedByLumbreOn(estimate);
+    ASSERT_EQ(asset.UploadedAt(), estimate);
+    asset.SetRawUploadedAt(dateFromAgency);
+    EXPECT_EQ(asset.UploadedAt(), dateFromAgency);
 }
 
 TEST_F(AssetValuesTest, TheUploadDateOfAnAssetOnThePortalIsNeverEstimated) {
-    Asset asset;
-    asset.SetLumbreID(DateMap::FirstIDs()[1000]);
-    asset.SetShootDate(DateTime(2015, 5, 5));
+    // The program estimates when an asset was uploaded to the site Lumbre, from the asset's number there. But the
+    // portal tells the exact date, so the program waits for that.
+    const DateTime estimate(2012, 9, 27), dateFromPortal(2020, 1, 1);
+    Asset asset = MakeAssetNumberedByLumbreOn(estimate);
+    asset.SetShootDate(DateTime(2011, 5, 5));
+    ASSERT_EQ(asset.UploadedAt(), estimate) << "without an ID of the portal, the date must be estimated";
     asset.SetKRTID("ID on the portal");
     EXPECT_EQ(asset.UploadedAt(), std::nullopt);
-    asset.SetRawUploadedAt(DateTime(2020, 1, 1));
-    EXPECT_EQ(asset.UploadedAt(), DateTime(2020, 1, 1));
+    asset.SetRawUploadedAt(dateFromPortal);
+    EXPECT_EQ(asset.UploadedAt(), dateFromPortal);
 }
 
 TEST_F(AssetValuesTest, TheAgencysCodeTellsWhetherAnAssetIsInThePremiumCollection) {

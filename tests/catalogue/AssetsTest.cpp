@@ -283,6 +283,8 @@ TEST_F(AssetsTest, AnAssetThatIsQueuedAfterARestartGoesToTheEndOfTheQueue) {
 }
 
 TEST_F(AssetsTest, EachDamagedByteInTheFileOfTheCatalogueCostsAtMostOneAsset) {
+    // If the damage doesn't allow the program to read the file at all, it loads the previous file instead. This test
+    // checks the other case: the program reads the file, and skips the assets that it can't read.
     constexpr int AssetCount = 20, DamagedCopies = 1000, MaxDamagedBytes = 3;
     const auto batch = AddBatch(BatchType::Photo);
     for (int i = 0; i < AssetCount; ++i)
@@ -290,7 +292,8 @@ TEST_F(AssetsTest, EachDamagedByteInTheFileOfTheCatalogueCostsAtMostOneAsset) {
     WaitFor(All().PersistToFile());
     const QByteArray undamaged = InflateFile(ReadWholeFile(All().CurPath()));
 
-    // Start to read many copies of the file. In each, a few random bytes are changed, and every fifth lacks its end.
+    // Start to read many copies of the file. In each, one to three random bytes are changed. Every fifth copy also
+    // lacks its end. The program must refuse to read these copies, because several assets may be missing.
     struct DamagedCopy {
         int damagedBytes;
         Assets assets = {};
@@ -317,7 +320,7 @@ TEST_F(AssetsTest, EachDamagedByteInTheFileOfTheCatalogueCostsAtMostOneAsset) {
     for (DamagedCopy& copy : copies)
         if (WaitFor(std::move(*copy.reading))) {
             ++readableCopies;
-            EXPECT_GE(copy.assets.Count(), AssetCount - copy.damagedBytes);
+            EXPECT_GE(copy.assets.Count(), AssetCount - copy.damagedBytes) << "a damaged byte has cost several assets";
         }
     EXPECT_GE(readableCopies, DamagedCopies / 2) << "most damaged files couldn't be read at all";
 }

@@ -6,10 +6,9 @@ namespace Velmora {
 
 namespace {
 
-// Until February 2017, the site Lumbre numbered its assets in the order of their upload. So the number of an asset
-// tells on which day it was uploaded. FirstIDs has the first number of each day.
-
 TEST(DateMap, KnowsTheFirstAssetNumberOfEachDayFrom2000ToFebruary2017) {
+    // Until then, the site Lumbre numbered its assets in the order of their upload. So this list tells on which day an
+    // asset was uploaded.
     const auto& firstIDs = DateMap::FirstIDs();
     const qint64 days = DateTime(2017, 2, 28).DaysSince(DateTime(2000, 1, 1));
     EXPECT_EQ(qint64(firstIDs.size()), days);
@@ -17,6 +16,7 @@ TEST(DateMap, KnowsTheFirstAssetNumberOfEachDayFrom2000ToFebruary2017) {
 }
 
 TEST(DateMap, FindsTheDayOnWhichTheSiteLumbreGaveAnAssetItsNumber) {
+    // This is the day on which the asset was uploaded.
     const struct {
         const char* description;
         qint64 number;
