@@ -403,7 +403,7 @@ TEST_F(ListPreviewsTest, TheDividerBetweenListAndPreviewHasItsOwnPlaceInEachSect
     EXPECT_NEAR(Open(UISection::Assets).width(), widthOfAssets, 1) << "the section has forgotten the divider's place";
 }
 
-TEST_F(ListPreviewsTest, TheStatisticsOpenWithChartsFromTheSidebarAndWithoutThemFromALink) {
+TEST_F(ListPreviewsTest, TheStatisticsShowSalesIfOpenedFromTheSidebarAndUploadsIfOpenedFromALink) {
     constexpr int UploadsMode = 0, SalesChartsMode = 1;
     constexpr int StatisticsRow = 14;
     Find<SourceListView>(window_.Window(), "sourceList").SelectRow(StatisticsRow);
