@@ -57,13 +57,17 @@ public:
     }
 };
 
+/// Notes have no columns of their own, so their list uses those of batches. At first, it has only the first two.
+constexpr ColumnID TextColumnID = ColumnID::BatchName, NumberColumnID = ColumnID::BatchAssetCount,
+                   ThirdColumnID = ColumnID::BatchNote;
+
 /// The number of a damaged record. Its cell can't be read.
 constexpr int DamagedNumber = -1;
 
 CellValue GetCellValue(ColumnID column, const Note& note) {
-    if (note.Data().Count == DamagedNumber && column == ColumnID::BatchAssetCount)
+    if (note.Data().Count == DamagedNumber && column == NumberColumnID)
         throw Exception("A bad record");
-    return column == ColumnID::BatchName ? CellValue(note.Data().Text) : CellValue(note.Data().Count);
+    return column == TextColumnID ? CellValue(note.Data().Text) : CellValue(note.Data().Count);
 }
 
 class NoteGrid final : public GridVM<Note> {
@@ -84,12 +88,11 @@ protected:
     FastSort<Note> Sorter(int direction, const QString& property) const override {
         if (property == "Name")
             return {direction, [](const Note& note) { return SortKey(note.Data().Text); }};
-        return {direction, [](const Note& note) {
-                    return SortKey(std::get<qint32>(GetCellValue(ColumnID::BatchAssetCount, note)));
-                }};
+        return {direction,
+                [](const Note& note) { return SortKey(std::get<qint32>(GetCellValue(NumberColumnID, note))); }};
     }
 
-    ColumnMenu HeaderContextMenuItems() const override { return {ColumnID::BatchName, ColumnID::BatchNote}; }
+    ColumnMenu HeaderContextMenuItems() const override { return {TextColumnID, ThirdColumnID}; }
 
     void DoubleAction(const NotePtr& note) override { openedNotes << note->Data().Text; }
 };
@@ -190,7 +193,8 @@ protected:
     GridVMTest() {
         Dbs::Options().EditViewSettings(ViewSectionID::Batches, [](ViewSection& section) {
             auto& columns = section.Settings.Active().Columns;
-            columns.Columns = {ViewColumn(ColumnID::BatchName, 1), ViewColumn(ColumnID::BatchAssetCount)};
+            constexpr int Ascending = 1;
+            columns.Columns = {ViewColumn(TextColumnID, Ascending), ViewColumn(NumberColumnID)};
         });
         table.resize(500, 400);
         table.show();
@@ -244,9 +248,9 @@ protected:
     }
 
     /// Adds a third column to the stored view. The next list will have it.
-    static void AddColumnForNotes() {
+    static void AddThirdColumn() {
         Dbs::Options().EditViewSettings(ViewSectionID::Batches, [](ViewSection& section) {
-            section.Settings.Active().Columns.Columns.emplace_back(ColumnID::BatchNote);
+            section.Settings.Active().Columns.Columns.emplace_back(ThirdColumnID);
         });
     }
 
@@ -265,8 +269,8 @@ protected:
 /// The list has a hundred numbered notes, more than fit into its window.
 class GridScrollingTest : public GridVMTest {
 protected:
-    /// Five new rows are added one by one. For 150 new rows, the list is reloaded.
-    static constexpr int AddedRows[] = {5, 150};
+    /// The list inserts a few new rows one by one. If there are more than a hundred, it reloads itself instead.
+    static constexpr int FewRows = 5, EnoughRowsForAReload = 150;
 
     GridScrollingTest() {
         for (int number = 0; number < 100; ++number)
@@ -308,8 +312,8 @@ protected:
                 notes.Remove(note);
     }
 
-    /// Adds notes at the top of the list, and removes one there.
-    void ChangeRowsAtTop(int addedCount) {
+    /// Adds notes at the top of the list, far above the visible rows, and removes one there.
+    void AddRowsAtTopAndRemoveOne(int addedCount) {
         for (int i = 0; i < addedCount; ++i)
             notes.Add("a " + QString::number(i));
         RemoveNote(removedCount_++);
@@ -505,30 +509,43 @@ TEST_F(GridVMTest, AfterSortingAnArrowKeyStartsAtTheRecordThatWasClickedLast) {
 }
 
 TEST_F(GridVMTest, ChangingTheColumnsKeepsTheSelectionAndTheOrder) {
+    // The list has a column with texts, by which it is sorted, and one with numbers. When a column is inserted or
+    // removed, the list creates all columns again, which could lose the selection and the order.
     notes.Add("oak", 1);
     notes.Add("ash", 2);
     notes.Add("elm", 3);
     NoteGrid grid(table, notes);
     grid.UpdateContent();
-    // The list is sorted by text, so this is the row of "ash".
-    ClickRow(0);
-    const auto getMenuText = [](ColumnID id) { return ColumnDefs::Find(id)->NameWithShortInfo(); };
-    const QStringList commands[] = {{"Insert Column", getMenuText(ColumnID::BatchNote)},
-                                    {"Fit Columns to Width"},
-                                    {"Remove Column"},
-                                    // The list already has this column. The command moves it.
-                                    {"Insert Column", getMenuText(ColumnID::BatchName)}};
-    for (const QStringList& command : commands) {
-        SCOPED_TRACE(command.join(' ').toStdString());
+    constexpr int RowOfAsh = 0;
+    ClickRow(RowOfAsh);
+
+    const auto insertColumn = [](ColumnID id) {
+        return QStringList{"Insert Column", ColumnDefs::Find(id)->NameWithShortInfo()};
+    };
+
+    const struct {
+        const char* label;
+        QStringList command;
+    } changes[] = {
+        {.label = "insert a third column between the two", .command = insertColumn(ThirdColumnID)},
+        {.label = "fit the columns to the list", .command = {"Fit Columns to Width"}},
+        {.label = "remove the third column", .command = {"Remove Column"}},
+        // The list already has this column, so the command moves it.
+        {.label = "move the texts to the right of the numbers", .command = insertColumn(TextColumnID)},
+    };
+
+    for (const auto& [label, command] : changes) {
+        SCOPED_TRACE(label);
         const QPoint secondHeader(table.Header().sectionViewportPosition(1) + 5, 5);
         ChooseFromMenu([&] { RightClick(*table.Header().viewport(), secondHeader); }, command);
         EXPECT_EQ(GetSelectedTexts(grid), QStringList("ash"));
-        EXPECT_EQ(grid.SelectedIndex(), 0) << "the order has changed";
+        EXPECT_EQ(grid.SelectedIndex(), RowOfAsh) << "the order has changed";
     }
-    EXPECT_EQ(table.Header().sortIndicatorSection(), 1) << "the sort arrow hasn't moved with its column";
-    // Sort the list as it is stored.
+    constexpr int NewPlaceOfTexts = 1;
+    EXPECT_EQ(table.Header().sortIndicatorSection(), NewPlaceOfTexts) << "the sort arrow hasn't moved with its column";
+    // Read the stored order, as the next start of the program does.
     grid.InitSorting();
-    EXPECT_EQ(grid.SelectedIndex(), 0) << "the stored view has forgotten the order";
+    EXPECT_EQ(grid.SelectedIndex(), RowOfAsh) << "the stored view has forgotten the order";
 }
 
 TEST_F(GridVMTest, ADamagedRecordHasAnEmptyCell) {
@@ -588,46 +605,54 @@ TEST_F(GridVMTest, ARecordToSelectLaterDoesNotScrollTheListBeforeItIsListed) {
 }
 
 TEST_F(GridScrollingTest, TheTopRowStaysInPlaceWhenOthersAreAddedAndRemovedAboveIt) {
-    for (const int addedRows : AddedRows) {
+    // A sync may add and remove records while the user is reading the list. The visible rows shouldn't jump.
+    for (const int addedRows : {FewRows, EnoughRowsForAReload}) {
         ScrollTo(40);
         const int position = GetPosition(40);
-        ChangeRowsAtTop(addedRows);
+        AddRowsAtTopAndRemoveOne(addedRows);
         EXPECT_EQ(GetPosition(40), position) << addedRows << " rows were added";
     }
 }
 
 TEST_F(GridScrollingTest, TheSelectedRowStaysInPlaceEvenIfTheTopRowMoves) {
-    for (const int addedRows : AddedRows) {
-        ScrollTo(40);
-        SelectNote(42);
-        const int position = GetPosition(42);
-        // The rows above the selected one must move down by one row.
-        RemoveNote(41);
-        ChangeRowsAtTop(addedRows);
-        EXPECT_EQ(GetPosition(42), position) << addedRows << " rows were added";
-        AddNote(41);
+    // When other rows are added or removed, the list keeps one row in its place on the screen. The selected row is more
+    // important than the top row. To see which of them the list keeps, this test also removes a row between the two.
+    constexpr int TopRow = 40, RowBetween = 41, SelectedRow = 42;
+    for (const int addedRows : {FewRows, EnoughRowsForAReload}) {
+        ScrollTo(TopRow);
+        SelectNote(SelectedRow);
+        const int position = GetPosition(SelectedRow);
+        RemoveNote(RowBetween);
+        AddRowsAtTopAndRemoveOne(addedRows);
+        EXPECT_EQ(GetPosition(SelectedRow), position) << addedRows << " rows were added";
+        // Restore the list for the next round.
+        AddNote(RowBetween);
     }
 }
 
 TEST_F(GridScrollingTest, TheRowUnderTheMouseStaysInPlaceEvenIfTheSelectedOneIsRemoved) {
-    for (const int addedRows : AddedRows) {
-        ScrollTo(40);
-        SelectNote(42);
-        MoveMouseTo(44);
-        const int position = GetPosition(44);
-        RemoveNote(42);
-        ChangeRowsAtTop(addedRows);
-        EXPECT_EQ(GetPosition(44), position) << addedRows << " rows were added";
-        EXPECT_EQ(table.HoveredRow(), FindRow(44)) << "another row is drawn as the one under the mouse";
-        AddNote(42);
+    // When other rows are added or removed, the list keeps one row in its place on the screen: the one under the mouse,
+    // because the user may be about to click it.
+    constexpr int TopRow = 40, SelectedRow = 42, RowUnderMouse = 44;
+    for (const int addedRows : {FewRows, EnoughRowsForAReload}) {
+        ScrollTo(TopRow);
+        SelectNote(SelectedRow);
+        MoveMouseTo(RowUnderMouse);
+        const int position = GetPosition(RowUnderMouse);
+        RemoveNote(SelectedRow);
+        AddRowsAtTopAndRemoveOne(addedRows);
+        EXPECT_EQ(GetPosition(RowUnderMouse), position) << addedRows << " rows were added";
+        EXPECT_EQ(table.HoveredRow(), FindRow(RowUnderMouse)) << "another row is drawn as the one under the mouse";
+        // Restore the list for the next round.
+        AddNote(SelectedRow);
         MoveMouseAway();
     }
 }
 
 TEST_F(GridScrollingTest, AListThatIsScrolledToItsTopShowsNewRowsThere) {
     ASSERT_EQ(table.verticalScrollBar()->value(), 0);
-    ChangeRowsAtTop(5);
-    EXPECT_EQ(table.verticalScrollBar()->value(), 0);
+    AddRowsAtTopAndRemoveOne(FewRows);
+    EXPECT_EQ(table.verticalScrollBar()->value(), 0) << "the list has scrolled down, so the new rows are out of view";
 }
 
 TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
@@ -756,13 +781,17 @@ TEST_F(GridVMTest, ALongListIsLoadedWithoutBlockingTheMainThread) {
 }
 
 TEST_F(GridVMTest, ALargeSelectionIsReadInTimeSlicesWhileAnotherRowIsRemoved) {
+    // Reading 70,000 selected records at once would block the main thread for too long. So the list reads them in time
+    // slices. Between two slices, a row may disappear, and all rows below it move up. Even then, the list must read
+    // each selected record exactly once.
     constexpr int NoteCount = 70'000;
     for (int i = 0; i < NoteCount; ++i)
         notes.Add(QStringLiteral("note %1").arg(i, 5, 10, QChar('0')));
     NoteGrid grid(table, notes);
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
-    // Select all rows but four. Two of these ranges overlap, and the first one isn't at the top.
+
+    // Select all rows except for four. Two of these ranges overlap, and the first one isn't at the top.
     for (const auto& [first, last] : {std::pair(30'000, 69'998), {5, 40'000}, {1, 2}})
         table.selectionModel()->select({table.model()->index(first, 0), table.model()->index(last, 0)},
                                        QItemSelectionModel::Select | QItemSelectionModel::Rows);
@@ -773,7 +802,8 @@ TEST_F(GridVMTest, ALargeSelectionIsReadInTimeSlicesWhileAnotherRowIsRemoved) {
     EXPECT_EQ(grid.SelectedItemCount(), NoteCount - 4);
     EXPECT_EQ(grid.SelectedIndex(), 1);
 
-    // The first row, which isn't selected, is removed while the list reads the selection.
+    // Tell the list that the first note, which isn't selected, was removed. The list removes its row between the first
+    // two time slices. (notes.Remove would tell it too late, after a pause.)
     notes.CollectionChanged({CollectionChange<Note>::Removed, firstNote});
     auto reading = grid.ReadSelectionAsync({});
     EXPECT_FALSE(reading.isReady()) << "the selection is read in one time slice";
@@ -781,6 +811,7 @@ TEST_F(GridVMTest, ALargeSelectionIsReadInTimeSlicesWhileAnotherRowIsRemoved) {
     EXPECT_TRUE(*selection == expected) << "the removal has added or removed other records";
     EXPECT_EQ(grid.SelectedIndex(), 0) << "the first row wasn't removed meanwhile, so this checks nothing";
 
+    // Later callers get the same result at once.
     EXPECT_EQ(grid.CachedSelection(), selection) << "the large selection was read twice";
     EXPECT_TRUE(grid.SelectedItems() == expected);
 }
@@ -830,11 +861,13 @@ TEST_F(GridVMTest, SelectingAndSortingWithEverySecondRowSelectedIsQuick) {
 }
 
 TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
+    // To find the place of a new record, a long list searches all its rows. Many such changes at once would block the
+    // main thread. So the list applies only as many as fit into a time slice, and raises Changed after each slice.
     for (int i = 0; i < 3000; ++i)
         notes.Add("note " + QString::number(i));
     ProcessChanges();
-    clock.Advance(200);
-    // For each change, the list asks for the filter. This one takes a whole time slice, so that each change is slow.
+    // For each new record, the list asks for the filter. This one takes a whole time slice, so that each of them is
+    // slow.
     NoteGrid grid(table, notes, [] {
         for (const TimeSlice timeSlice; !timeSlice.IsOver();) {
         }
@@ -845,12 +878,14 @@ TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
 
     int timeSlices = 0;
     const Connection onChanged = grid.Changed.connect([&] { ++timeSlices; });
+    // Add three notes, and remove one of them before the list shows it.
     notes.Add("b");
     notes.Remove(notes.Add("gone again"));
     notes.Add("a");
+    // The notes report their changes after a pause.
     clock.Advance(200);
     ASSERT_TRUE(RunUntil([&] { return GetRowTexts().first() == "a"; }));
-    EXPECT_GE(timeSlices, 3) << "the list applied several changes in one time slice";
+    EXPECT_GE(timeSlices, 3) << "the list added several notes in one time slice";
     EXPECT_EQ(GetRowTexts().first(3), (QStringList{"a", "b", "note 0"}));
 }
 
@@ -941,12 +976,12 @@ TEST_F(GridVMTest, TheMenuKeyKeepsTheSelection) {
 }
 
 TEST_F(GridVMTest, AColumnIsWideEnoughForItsLongestNumberEvenInANarrowList) {
-    AddColumnForNotes();
+    AddThirdColumn();
     notes.Add("oak", 1'234'567'890);
     NoteGrid grid(table, notes);
     grid.UpdateContent();
     const auto& header = table.Header();
-    const int defaultWidth = ViewColumn(ColumnID::BatchAssetCount).Width;
+    const int defaultWidth = ViewColumn(NumberColumnID).Width;
     EXPECT_GT(header.sectionSize(NumberColumn), defaultWidth);
     EXPECT_EQ(header.length(), table.viewport()->width()) << "the widest text column doesn't fill the list";
     table.resize(NarrowWidth, 400);
@@ -954,7 +989,9 @@ TEST_F(GridVMTest, AColumnIsWideEnoughForItsLongestNumberEvenInANarrowList) {
 }
 
 TEST_F(GridVMTest, AColumnKeepsTheWidthThatTheUserHasChosen) {
-    AddColumnForNotes();
+    // The list makes columns as wide as their texts, and fills itself by widening them further. Both must not change a
+    // width that the user has chosen.
+    AddThirdColumn();
     notes.Add("oak", 1'234'567'890);
     NoteGrid grid(table, notes);
     grid.UpdateContent();
@@ -967,7 +1004,7 @@ TEST_F(GridVMTest, AColumnKeepsTheWidthThatTheUserHasChosen) {
     EXPECT_EQ(header.length(), table.viewport()->width()) << "the other columns don't fill the list";
 
     const auto& storedColumns = grid.ActiveView().Columns.Columns;
-    const int defaultTextWidth = ViewColumn(ColumnID::BatchName).Width;
+    const int defaultTextWidth = ViewColumn(TextColumnID).Width;
     EXPECT_EQ(storedColumns[NumberColumn].Width, ChosenWidth);
     EXPECT_EQ(storedColumns[TextColumn].Width, defaultTextWidth) << "a width that the user hasn't chosen was stored";
     table.resize(NarrowWidth, 400);
@@ -975,6 +1012,8 @@ TEST_F(GridVMTest, AColumnKeepsTheWidthThatTheUserHasChosen) {
 }
 
 TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheList) {
+    // Normally, the column of texts gets all width that the list doesn't need. But if the user drags the border of a
+    // column, the column keeps this width, until the user chooses "Fit Columns to Width".
     notes.Add("oak", 1'234'567'890);
     NoteGrid grid(table, notes);
     grid.UpdateContent();
@@ -1024,14 +1063,20 @@ TEST_F(GridVMTest, FittingColumnsThatAreTooWideForTheListNeverMakesThemWider) {
     NoteGrid grid(table, notes);
     grid.UpdateContent();
     auto& header = table.Header();
+    // The command cuts off no numbers, and makes the column of texts no narrower than 76 pixels.
     const int numberWidth = header.sectionSize(NumberColumn);
     table.resize(numberWidth + 100, 400);
     ChooseFitColumns();
-    // Even with their smallest widths, the columns don't fit into this list.
+    ASSERT_EQ(header.length(), table.viewport()->width()) << "the columns don't fit into a list that is wide enough";
+
+    // Now the list has only about 40 pixels for the texts. The columns get as narrow as possible, but don't fit.
     table.resize(numberWidth + 40, 400);
     const int lengthBefore = header.length();
     ChooseFitColumns();
     EXPECT_LT(header.length(), lengthBefore) << "the columns didn't get narrower";
+
+    // The user makes the numbers narrower than their texts. The command would widen them again, but must not do so
+    // here.
     header.resizeSection(NumberColumn, numberWidth - 20);
     const int lengthAfterNarrowing = header.length();
     ChooseFitColumns();

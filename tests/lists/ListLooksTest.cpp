@@ -209,6 +209,7 @@ TEST_F(ListLooksTest, AnArrowKeyChoosesTheNextViewOfAList) {
 
 TEST_F(ListLooksTest, TheMostImportantColumnsAreVisibleWithoutScrolling) {
     SampleCatalogue({.assets = 60, .sales = 200}).Fill();
+    // Long texts in other columns could push the important ones out of view.
     FillAllColumnsOfFirstAsset();
     const auto statement = std::make_shared<Statement>();
     statement->Change([](StatementFields& f) {
@@ -237,6 +238,7 @@ TEST_F(ListLooksTest, TheMostImportantColumnsAreVisibleWithoutScrolling) {
 
 TEST_F(ListLooksTest, AtLeastTwentyLettersOfATitleAreVisible) {
     SampleCatalogue({.assets = 60, .sales = 200}).Fill();
+    // Long texts in other columns could leave too little space for the title.
     FillAllColumnsOfFirstAsset();
     const auto asset = Dbs::Assets().AsList().front();
     const auto setTitleAndGrabCell = [&](NSVLTableView& list, const QString& title) {
@@ -258,18 +260,24 @@ TEST_F(ListLooksTest, AtLeastTwentyLettersOfATitleAreVisible) {
 }
 
 TEST_F(ListLooksTest, TheStatusStaysVisibleWhenTheUserAddsAColumn) {
+    // The status is the last column, so an additional one could push it out of view. Other columns must get narrower
+    // instead. This is most difficult in accounts of the agency's site Quarrin, which have wider columns, and if each
+    // column contains a text.
     SampleCatalogue({.assets = 60, .sales = 200}).Fill();
     FillAllColumnsOfFirstAsset();
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
     window_.Window().resize(1440, 900);
-    // The status is the last column. Insert another one to its left.
+
+    // Leave the list of assets, and store another column for it. The list has this column when it is opened again.
     Open(UISection::History);
+    constexpr int NewColumn = 5;
     Dbs::Options().EditViewSettings(ViewSectionID::Assets, [](ViewSection& section) {
-        section.Settings.Active().Columns.Insert(5, ViewColumn(ColumnID::AssetRoyaltyStr));
+        section.Settings.Active().Columns.Insert(NewColumn, ViewColumn(ColumnID::AssetRoyaltyStr));
     });
     auto& list = Open(UISection::Assets);
-    ASSERT_EQ(FindColumn(list, "Royalty"), 5);
-    EXPECT_LE(GetRightEdge(list, FindColumn(list, "Status")), list.viewport()->width());
+    ASSERT_EQ(FindColumn(list, "Royalty"), NewColumn);
+    EXPECT_LE(GetRightEdge(list, FindColumn(list, "Status")), list.viewport()->width())
+        << "the user must scroll to see the status";
 }
 
 TEST_F(ListLooksTest, AFrameMarksTheCurrentRowAfterCtrlAndAnArrowKey) {

@@ -59,7 +59,8 @@ protected:
         ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
     }
 
-    /// Opens the form, closes it, and opens its tab for keywords.
+    /// Uses all shortcuts that open the form: Ctrl+E opens it and closes it again, and Alt+K opens its tab for
+    /// keywords.
     static void PressAllShortcutsOfForm() {
         PressKey(Qt::Key_E, Qt::ControlModifier);
         PressKey(Qt::Key_E, Qt::ControlModifier);
@@ -191,6 +192,8 @@ TEST_F(ListPreviewsTest, WithoutAssetsTheShortcutsOfTheFormDoNotMoveTheFocus) {
 }
 
 TEST_F(ListPreviewsTest, WithoutASelectedAssetScreenReadersReadWhatToDo) {
+    // While no asset is selected, the form shows only a help text. So the shortcuts can't focus any field. Instead, the
+    // form itself gets the focus, and its name for screen readers is the help text.
     AddAsset("Dune");
     Open(UISection::Assets);
     ActivateWindow();
@@ -316,6 +319,9 @@ TEST_F(ListPreviewsTest, ATitleCanBeTypedForManyAssetsWhileTheListIsSortedByTitl
 }
 
 TEST_F(ListPreviewsTest, ATitleCanBeTypedToTheEndAfterTheSearchNoLongerFindsIt) {
+    // The user has searched for "draft" and types another title for an asset that was found. At each pause in typing,
+    // the title is stored, and the search no longer finds the asset. It must stay in the list until the user selects
+    // another asset, or else the form would close in the middle of the title.
     MakeTitlesEditable();
     auto& list = Open(UISection::Assets);
     Find<QLineEdit>(window_.Window(), "searchField").setText("draft");
@@ -324,6 +330,7 @@ TEST_F(ListPreviewsTest, ATitleCanBeTypedToTheEndAfterTheSearchNoLongerFindsIt) 
         const auto draft = SampleUploads::AddAsset(*batch_, "draft", "photo");
         if (isQueued)
             draft->MoveToUploadQueue(true);
+        // The user selects this asset at the end.
         AddAsset("draft of a reef");
         window_.CurrentPane()->Refresh();
         ProcessChanges();
@@ -335,6 +342,7 @@ TEST_F(ListPreviewsTest, ATitleCanBeTypedToTheEndAfterTheSearchNoLongerFindsIt) 
         title.lineEdit()->selectAll();
         for (const char* part : {"Rain", "bow", " colours"}) {
             QTest::keyClicks(&title, part);
+            // The user pauses.
             WaitForSave();
             EXPECT_EQ(CountRows(list), 2) << "the asset disappeared while its title was being typed";
         }
@@ -353,7 +361,7 @@ TEST_F(ListPreviewsTest, BackspaceRestoresTheDifferentTitlesAlthoughOneAssetWasS
     // When the user deletes the letter, each asset gets its old title back.
     const auto [ash, elm, oak] = EditThreeAssets();
     PressInTitle(Qt::Key_W);
-    // An upload makes the same calls when it submits an asset.
+    // Submit one asset. An upload makes the same calls.
     Dbs::UndoHandler().FinalCommitRequested(elm->ID());
     elm->SetStatusAndNotify(AssetStatus::Submitted);
     WaitForSave();
@@ -364,7 +372,9 @@ TEST_F(ListPreviewsTest, BackspaceRestoresTheDifferentTitlesAlthoughOneAssetWasS
 }
 
 TEST_F(ListPreviewsTest, BackspaceRestoresNoTitlesAfterTheUserHasSelectedOtherAssets) {
-    // With the same selection, deleting the typed letter would bring back the different titles.
+    // Three assets with different titles are selected. If the user types a letter, it replaces all three titles. If the
+    // user then deletes the letter, the program takes it for a mistake and restores the old titles. But after a change
+    // of the selection, the letter is a title like any other, and deleting it leaves an empty title.
     const auto [ash, elm, oak] = EditThreeAssets();
     PressInTitle(Qt::Key_W);
     // Each row shows the title "w" now. This click deselects the first one.
@@ -372,7 +382,7 @@ TEST_F(ListPreviewsTest, BackspaceRestoresNoTitlesAfterTheUserHasSelectedOtherAs
     PressInTitle(Qt::Key_Backspace);
     QStringList titles{ash->Title(), elm->Title(), oak->Title()};
     titles.sort();
-    EXPECT_EQ(titles, QStringList({"", "", "w"})) << "not only the deselected asset has kept the letter";
+    EXPECT_EQ(titles, QStringList({"", "", "w"})) << "not exactly the two selected assets have an empty title";
 }
 
 TEST_F(ListPreviewsTest, AnEmptyListOfBoardsHasAButtonThatOpensTheHelp) {
@@ -404,23 +414,25 @@ TEST_F(ListPreviewsTest, TheDividerBetweenListAndPreviewHasItsOwnPlaceInEachSect
 }
 
 TEST_F(ListPreviewsTest, TheStatisticsShowSalesIfOpenedFromTheSidebarAndUploadsIfOpenedFromALink) {
-    constexpr int UploadsMode = 0, SalesChartsMode = 1;
+    // The section "Statistics" has two pages: the uploads, and charts of the sales. Above the charts, the user chooses
+    // between regular and Connect sales. The page of uploads doesn't have this choice.
+    constexpr int UploadsPage = 0, SalesPage = 1;
     constexpr int StatisticsRow = 14;
     Find<SourceListView>(window_.Window(), "sourceList").SelectRow(StatisticsRow);
     ASSERT_EQ(window_.CurrentSection(), UISection::Stats);
+    // A change of the language updates all texts, but must not open the other page.
     window_.Localize();
     ProcessChanges();
-    EXPECT_EQ(GetPreviewMode(), SalesChartsMode);
-    // Only sales have types: regular and Connect sales. At first, the charts show regular ones.
-    const auto& types = Find<NSSegmentedControl>(Pane(), "type");
+    EXPECT_EQ(GetPreviewMode(), SalesPage);
+    const auto& saleTypes = Find<NSSegmentedControl>(Pane(), "type");
     constexpr int Regular = 0, Connect = 1;
-    EXPECT_TRUE(types.isVisible());
-    EXPECT_TRUE(types.IsSelected(Regular) && !types.IsSelected(Connect));
+    EXPECT_TRUE(saleTypes.isVisible());
+    EXPECT_TRUE(saleTypes.IsSelected(Regular) && !saleTypes.IsSelected(Connect)) << "not only regular sales are chosen";
 
     // A link to the statistics calls this function.
     window_.GoToUISection(UISection::Stats);
-    EXPECT_EQ(GetPreviewMode(), UploadsMode);
-    EXPECT_FALSE(types.isVisible());
+    EXPECT_EQ(GetPreviewMode(), UploadsPage);
+    EXPECT_FALSE(saleTypes.isVisible());
 }
 
 } // namespace

@@ -191,6 +191,8 @@ TEST_F(PasteMoveExportTest, TextTypedDuringAMoveIsStoredInTheMovedAsset) {
 }
 
 TEST_F(PasteMoveExportTest, AKeywordCanBeTypedToTheEndAfterASelectedAssetWasRemoved) {
+    // Two assets are selected, and the user is typing a keyword for both. Then a sync removes one of them. The user
+    // must be able to finish the word for the other one.
     AddAsset("Ash");
     const auto oak = AddAsset("Oak"), other = AddAsset("Elm");
     auto& list = Open(UISection::Assets);
@@ -201,15 +203,15 @@ TEST_F(PasteMoveExportTest, AKeywordCanBeTypedToTheEndAfterASelectedAssetWasRemo
     auto& keywords = Find<QPlainTextEdit>(Pane(), "keywordField");
     QTest::keyClicks(&keywords, "sun");
 
-    // Many assets change, for example during a sync, and one of the selected assets is removed. The form updates only
-    // after a pause in the changes, but the list updates at once. So the list already lacks the removed asset while the
-    // form still edits it.
-    constexpr int ChangeCount = 33, RemovalIndex = 29;
-    for (int i = 0; i < ChangeCount; ++i) {
-        if (i == RemovalIndex)
+    // The difficult case is that the list drops the removed asset before the form does. The form always does so 100 ms
+    // after the removal. While other assets keep changing, the list is updated only every 1500 ms. So remove the asset
+    // 50 ms before such an update.
+    constexpr int ListUpdateMs = 1500, StepMs = 50, RemovalMs = ListUpdateMs - StepMs;
+    for (int time = 0; time < ListUpdateMs + 3 * StepMs; time += StepMs) {
+        if (time == RemovalMs)
             Dbs::Assets().Remove(oak);
-        other->SetUploadOrderAndNotify(i);
-        clock_.Advance(50);
+        other->SetUploadOrderAndNotify(time);
+        clock_.Advance(StepMs);
         ProcessDueEvents();
     }
     ASSERT_EQ(list.SelectedRowCount(), 1);

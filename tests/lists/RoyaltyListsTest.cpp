@@ -38,14 +38,6 @@ protected:
         Dbs::Sales().AddOrUpdate(sale);
     }
 
-    /// Adds a regular sale of a photo, one of a video, and a Connect sale. Their invoice numbers say which is which.
-    static void AddThreeSales() {
-        const auto regular = AddStatement(July), connect = AddStatement(August, StatementType::Connect);
-        AddSale(regular, "photo", AssetType::Photo);
-        AddSale(regular, "video", AssetType::Video);
-        AddSale(connect, "connected", AssetType::Photo);
-    }
-
     static QStringList GetSortedInvoices(const NSVLTableView& sales) {
         auto invoices = GetColumnTexts(sales, "Invoice");
         invoices.sort();
@@ -73,6 +65,7 @@ TEST_F(RoyaltyListsTest, BackspaceDeletesAllSelectedStatementsButNoHiddenOnes) {
     AddStatement(August);
     AddStatement(September, StatementType::Connect);
     auto& list = Open(UISection::Statements);
+    // At first, the filter shows both types. This click hides Connect statements.
     Click("type", Connect);
     list.selectAll();
     const bool confirmsDeletion = true;
@@ -121,7 +114,12 @@ TEST_F(RoyaltyListsTest, TheFocusMovesToTheListWhenItAppearsAndToTheSectionsWhen
 }
 
 TEST_F(RoyaltyListsTest, SalesAreFilteredByTypeAndByMedia) {
-    AddThreeSales();
+    // Each sale is of one of two types, regular or Connect. The type is that of its statement. In this test, the
+    // invoice numbers say which sale is which.
+    const auto regular = AddStatement(July), connect = AddStatement(August, StatementType::Connect);
+    AddSale(regular, "photo", AssetType::Photo);
+    AddSale(regular, "video", AssetType::Video);
+    AddSale(connect, "connected", AssetType::Photo);
     auto& list = Open(UISection::Sales);
     EXPECT_EQ(GetSortedInvoices(list), QStringList({"connected", "photo", "video"}));
     // At first, the filters show everything. Each click turns off one kind of sales.
@@ -133,17 +131,19 @@ TEST_F(RoyaltyListsTest, SalesAreFilteredByTypeAndByMedia) {
 }
 
 TEST_F(RoyaltyListsTest, SalesAreFoundByTheirInvoiceNumberAndCopiedThroughTheMenu) {
-    AddThreeSales();
+    const auto statement = AddStatement(July);
+    for (const char* invoice : {"480001", "480002", "715003"})
+        AddSale(statement, invoice, AssetType::Photo);
     auto& list = Open(UISection::Sales);
     auto& search = Find<NSSearchField>(window_.Window(), "searchField");
     search.setFocus();
-    QTest::keyClicks(&search, "conn");
+    QTest::keyClicks(&search, "715");
     QTest::keyClick(&search, Qt::Key_Return);
-    EXPECT_EQ(CountRows(list), 1);
+    EXPECT_EQ(GetSortedInvoices(list), QStringList("715003"));
     list.setFocus();
     list.selectAll();
     window_.Menu().Item(MenuCommand::Copy).trigger();
-    EXPECT_TRUE(Platform().clipboard.contains("connected")) << Platform().clipboard.toStdString();
+    EXPECT_TRUE(Platform().clipboard.contains("715003")) << Platform().clipboard.toStdString();
 }
 
 TEST_F(RoyaltyListsTest, DeletingAStatementRemovesItsSalesFromTheList) {
