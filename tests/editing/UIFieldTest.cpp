@@ -153,7 +153,7 @@ TEST_F(UIFieldTest, AnUpdateOfTheFormDoesNotReplaceATypedTextAlthoughALockedAsse
     EXPECT_EQ(locked->Description(), "A lane");
 }
 
-TEST_F(UIFieldTest, UndoAlsoRevertsATextThatIsNotStoredYetAndEmptiesTheFieldOfDifferentAssets) {
+TEST_F(UIFieldTest, AnUndoWhileTypingRevertsTheWholeTextAndUpdatesTheField) {
     const auto editable = AddAsset("A shed"), locked = AddAsset("A lane");
     locked->SetStatusAndNotify(AssetStatus::Submitted);
     FieldEditor editor(FieldDef::Description, {editable, locked});
@@ -283,7 +283,7 @@ TEST_F(UIFieldTest, UndoAfterEmptyingAFieldBringsBackTheTypedText) {
     }
 }
 
-TEST_F(UIFieldTest, EmptyingAFieldOrUndoAlsoRestoresATextThatASyncHasFetchedMeanwhile) {
+TEST_F(UIFieldTest, TheUserCanRestoreATextThatASyncHasChangedDuringTyping) {
     // The assets have different texts. The typed text replaces both. Emptying the field restores them, and so does
     // undo.
     for (const bool isUndone : {false, true}) {
