@@ -17,96 +17,55 @@ public:
 };
 
 TEST(SliderHandlerVM, ThumbnailsAreArrangedInRowsAndColumnsThatFillThePanel) {
+    // The thumbnails get places that are about as wide as high. So a wide panel has more columns than rows. There are
+    // only as many rows and columns as needed.
     const struct {
-        const char* label;
         double panelWidth, panelHeight;
-        int thumbCount, slider;
+        int thumbCount;
         int rows, columns;
     } cases[] = {
-        {.label = "a wide panel has more columns than rows",
-         .panelWidth = 400,
-         .panelHeight = 300,
-         .thumbCount = 10,
-         .slider = 0,
-         .rows = 3,
-         .columns = 4},
-        {.label = "a very wide panel",
-         .panelWidth = 800,
-         .panelHeight = 200,
-         .thumbCount = 32,
-         .slider = 0,
-         .rows = 3,
-         .columns = 11},
-        // In a square panel, no row or column stays empty.
-        {.label = "2 in a square panel",
-         .panelWidth = 300,
-         .panelHeight = 300,
-         .thumbCount = 2,
-         .slider = 0,
-         .rows = 2,
-         .columns = 1},
-        {.label = "3 in a square panel",
-         .panelWidth = 300,
-         .panelHeight = 300,
-         .thumbCount = 3,
-         .slider = 0,
-         .rows = 2,
-         .columns = 2},
-        {.label = "4 in a square panel",
-         .panelWidth = 300,
-         .panelHeight = 300,
-         .thumbCount = 4,
-         .slider = 0,
-         .rows = 2,
-         .columns = 2},
-        {.label = "5 in a square panel",
-         .panelWidth = 300,
-         .panelHeight = 300,
-         .thumbCount = 5,
-         .slider = 0,
-         .rows = 3,
-         .columns = 2},
-        {.label = "9 in a square panel",
-         .panelWidth = 300,
-         .panelHeight = 300,
-         .thumbCount = 9,
-         .slider = 0,
-         .rows = 3,
-         .columns = 3},
-        // The slider enlarges the thumbnails. Only 8 or 4 of them are then visible, and the user scrolls to the others.
-        {.label = "slider above 50",
-         .panelWidth = 400,
-         .panelHeight = 300,
-         .thumbCount = 32,
-         .slider = 60,
-         .rows = 3,
-         .columns = 3},
-        {.label = "slider at 75",
-         .panelWidth = 400,
-         .panelHeight = 300,
-         .thumbCount = 32,
-         .slider = 75,
-         .rows = 3,
-         .columns = 3},
-        {.label = "slider above 75",
-         .panelWidth = 400,
-         .panelHeight = 300,
-         .thumbCount = 32,
-         .slider = 80,
-         .rows = 2,
-         .columns = 2},
+        {.panelWidth = 400, .panelHeight = 300, .thumbCount = 10, .rows = 3, .columns = 4},
+        {.panelWidth = 800, .panelHeight = 200, .thumbCount = 32, .rows = 3, .columns = 11},
+        {.panelWidth = 300, .panelHeight = 300, .thumbCount = 2, .rows = 2, .columns = 1},
+        {.panelWidth = 300, .panelHeight = 300, .thumbCount = 3, .rows = 2, .columns = 2},
+        {.panelWidth = 300, .panelHeight = 300, .thumbCount = 4, .rows = 2, .columns = 2},
+        {.panelWidth = 300, .panelHeight = 300, .thumbCount = 5, .rows = 3, .columns = 2},
+        {.panelWidth = 300, .panelHeight = 300, .thumbCount = 9, .rows = 3, .columns = 3},
     };
 
-    for (const auto& c : cases) {
-        SCOPED_TRACE(c.label);
+    for (const auto& [panelWidth, panelHeight, thumbCount, rows, columns] : cases) {
+        SCOPED_TRACE(std::to_string(thumbCount) + " thumbnails");
         Panel panel;
-        panel.width = c.panelWidth;
-        panel.height = c.panelHeight;
+        panel.width = panelWidth;
+        panel.height = panelHeight;
         SliderHandlerVM handler(panel);
-        handler.OnSliderChanged(c.slider);
-        handler.OnThumbCountChanged(c.thumbCount);
-        EXPECT_EQ(handler.ThumbRows(), c.rows);
-        EXPECT_EQ(handler.ThumbColumns(), c.columns);
+        handler.OnThumbCountChanged(thumbCount);
+        EXPECT_EQ(handler.ThumbRows(), rows);
+        EXPECT_EQ(handler.ThumbColumns(), columns);
+    }
+}
+
+TEST(SliderHandlerVM, TheSliderEnlargesTheThumbnailsSoThatFewerAreVisible) {
+    // Above 50, the panel has places for at least 8 thumbnails, and above 75 for 4. The user scrolls to the others.
+    const struct {
+        int slider, rows, columns;
+    } cases[] = {
+        {.slider = 60, .rows = 3, .columns = 3},
+        {.slider = 75, .rows = 3, .columns = 3},
+        {.slider = 80, .rows = 2, .columns = 2},
+    };
+
+    for (const auto& [slider, rows, columns] : cases) {
+        SCOPED_TRACE("slider at " + std::to_string(slider));
+        Panel panel;
+        panel.width = 400;
+        panel.height = 300;
+        SliderHandlerVM handler(panel);
+        handler.OnSliderChanged(slider);
+        constexpr int ManyThumbnails = 32;
+        handler.OnThumbCountChanged(ManyThumbnails);
+        EXPECT_EQ(handler.ThumbRows(), rows);
+        EXPECT_EQ(handler.ThumbColumns(), columns);
     }
 }
 

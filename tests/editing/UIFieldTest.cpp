@@ -154,49 +154,55 @@ TEST_F(UIFieldTest, AnUpdateOfTheFormDoesNotReplaceATypedTextAlthoughALockedAsse
 }
 
 TEST_F(UIFieldTest, AnUndoWhileTypingRevertsTheWholeTextAndUpdatesTheField) {
-    const auto editable = AddAsset("A shed"), locked = AddAsset("A lane");
-    locked->SetStatusAndNotify(AssetStatus::Submitted);
-    FieldEditor editor(FieldDef::Description, {editable, locked});
+    // A submitted asset keeps its text. So after the undo, the two selected assets have different texts again, and the
+    // field must be empty.
+    const auto editable = AddAsset("A shed"), submitted = AddAsset("A lane");
+    submitted->SetStatusAndNotify(AssetStatus::Submitted);
+    FieldEditor editor(FieldDef::Description, {editable, submitted});
     editor.box.Type("Red barn");
     editor.Wait(SavePauseMs);
+    // The field hasn't stored the last letter yet when the user chooses "Undo".
     editor.box.Type("Red barns");
     Dbs::UndoHandler().Undo();
     editor.WaitUntilStored();
     EXPECT_EQ(editable->Description(), "A shed");
-    EXPECT_EQ(editor.box.Text(), "") << "the assets have different texts again";
+    EXPECT_EQ(editor.box.Text(), "") << "the field still shows the text that was undone";
 }
 
 TEST_F(UIFieldTest, DeletingOrReplacingSeveralCharactersAtOnceCanBeUndoneAlone) {
-    // Otherwise, one undo would revert everything that the user has typed since entering the field.
+    // Usually, one undo reverts everything that the user has typed since entering the field. But a user who deletes or
+    // replaces several characters at once, perhaps by mistake, gets back the text from before that.
+    const char* const textBefore = "A lane at noo";
+
     const struct {
         const char* label;
         const char* newText;
     } changes[] = {
-        {.label = "replaces all", .newText = "x"},
-        {.label = "deletes all", .newText = ""},
-        {.label = "replaces the end", .newText = "A lx"},
-        {.label = "replaces all by a longer text", .newText = "xane"},
-        {.label = "replaces all but the first word", .newText = "A xe"},
-        {.label = "replaces the end by a longer text", .newText = "A lane, pasted over itself, and mxre"},
-        {.label = "deletes two letters", .newText = "A lane at n"},
+        {.label = "deletes everything", .newText = ""},
+        {.label = "deletes the last two letters", .newText = "A lane at n"},
+        {.label = "replaces everything by one letter", .newText = "B"},
+        {.label = "replaces everything by a word", .newText = "Bird"},
+        {.label = "replaces the beginning", .newText = "Tree at noo"},
+        {.label = "replaces the end", .newText = "A lid"},
+        {.label = "replaces the end by a longer text", .newText = "A lane, and then a text from the clipboard"},
     };
 
     const auto asset = AddAsset();
     for (const bool isStoredBefore : {false, true})
         for (const auto& [label, newText] : changes) {
-            SCOPED_TRACE(label);
+            SCOPED_TRACE(std::string("the user ") + label);
             asset->SetDescription("A shed");
             FieldEditor editor(FieldDef::Description, {asset});
             // The user changes the text letter by letter. That is one edit.
             for (const char* text : {"A she", "A sh", "A s", "A ", "A l", "A la", "A lan", "A lane", "A lane ",
-                                     "A lane a", "A lane at", "A lane at ", "A lane at no", "A lane at noo"})
+                                     "A lane a", "A lane at", "A lane at ", "A lane at n", "A lane at no", textBefore})
                 editor.box.Type(text);
             editor.Wait(isStoredBefore ? SavePauseMs : 0);
             editor.box.Type(newText);
             editor.Wait(SavePauseMs);
             EXPECT_EQ(asset->Description(), newText);
             Dbs::UndoHandler().Undo();
-            EXPECT_EQ(asset->Description(), "A lane at noo");
+            EXPECT_EQ(asset->Description(), textBefore);
             Dbs::UndoHandler().Undo();
             EXPECT_EQ(asset->Description(), "A shed");
         }
@@ -211,43 +217,47 @@ TEST_F(UIFieldTest, EmptyingAFieldRestoresTheDifferentTextsThatTypingReplaced) {
         Dbs::UndoHandler().StartNewEntryWithNextEdit();
     };
     const auto deleteHistory = [] { Dbs::UndoHandler().Clear(); };
+    // How long the user pauses after each text. The field stores a text after a second. After five seconds, the edit is
+    // finished: the typing was no mistake, and the next change counts as a new edit.
+    constexpr qint64 None = 0, BeforeStoring = SavePauseMs - 100, UntilStored = SavePauseMs,
+                     UntilEditIsFinished = MaxPauseInEditMs + 100;
 
     const struct {
         const char* label;
         /// The contents of the field, one after the other.
         std::vector<const char*> typed;
-        qint64 pauseMs;
+        qint64 pause;
         bool isRestored = true;
         std::function<void()> afterEachText = [] {};
     } cases[] = {
-        {.label = "before the typed text is stored", .typed = {"wo", ""}, .pauseMs = 0},
-        {.label = "after the typed text is stored", .typed = {"wo", ""}, .pauseMs = SavePauseMs},
-        {.label = "letter by letter", .typed = {"wo", "w", ""}, .pauseMs = SavePauseMs},
-        {.label = "except for a space", .typed = {"wo", "word", "word by word", " "}, .pauseMs = SavePauseMs - 100},
-        {.label = "for the second time", .typed = {"wo", "", "word", ""}, .pauseMs = SavePauseMs},
+        {.label = "before the typed text is stored", .typed = {"wo", ""}, .pause = None},
+        {.label = "after the typed text is stored", .typed = {"wo", ""}, .pause = UntilStored},
+        {.label = "letter by letter", .typed = {"wo", "w", ""}, .pause = UntilStored},
+        {.label = "except for a space", .typed = {"wo", "word", "word by word", " "}, .pause = BeforeStoring},
+        {.label = "for the second time", .typed = {"wo", "", "word", ""}, .pause = UntilStored},
         {.label = "while a sync deletes the history",
          .typed = {"wo", "wor", ""},
-         .pauseMs = SavePauseMs,
+         .pause = UntilStored,
          .afterEachText = deleteHistory},
         {.label = "on purpose, after a long pause",
          .typed = {"wo", ""},
-         .pauseMs = MaxPauseInEditMs + 100,
+         .pause = UntilEditIsFinished,
          .isRestored = false},
         {.label = "on purpose, after leaving the field",
          .typed = {"wo", ""},
-         .pauseMs = 0,
+         .pause = None,
          .isRestored = false,
          .afterEachText = leaveField},
     };
 
-    for (const auto& [label, typed, pauseMs, isRestored, afterEachText] : cases) {
+    for (const auto& [label, typed, pause, isRestored, afterEachText] : cases) {
         SCOPED_TRACE(std::string("The user empties the field ") + label);
         shed->SetDescription("A shed");
         lane->SetDescription("A lane");
         FieldEditor editor(FieldDef::Description, {shed, lane});
         for (const char* text : typed) {
             editor.box.Type(text);
-            editor.Wait(pauseMs);
+            editor.Wait(pause);
             afterEachText();
         }
         editor.WaitUntilStored();
@@ -258,43 +268,47 @@ TEST_F(UIFieldTest, EmptyingAFieldRestoresTheDifferentTextsThatTypingReplaced) {
 }
 
 TEST_F(UIFieldTest, UndoAfterEmptyingAFieldBringsBackTheTypedText) {
+    // If the selected assets have different texts, a typed text replaces all of them. If the user then empties the
+    // field, each asset gets its own text back. Typing and emptying are two edits, which are undone one after the
+    // other.
     auto& undo = Dbs::UndoHandler();
     for (const bool isStoredBefore : {false, true}) {
         SCOPED_TRACE(isStoredBefore ? "the typed text was stored before" : "the typed text wasn't stored yet");
         const auto shed = AddAsset("A shed"), lane = AddAsset();
-        // An earlier edit, which must never be undone below.
+        // An earlier edit, which must never be undone below. Otherwise, the lane would have no text.
         undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{lane}, FieldDef::Description, QString("A lane")));
-        // The assets have different texts. The typed text replaces both. Emptying the field restores them.
         FieldEditor editor(FieldDef::Description, {shed, lane});
         editor.box.Type("A shed in a lane");
         editor.Wait(isStoredBefore ? SavePauseMs : 0);
         editor.box.Type("");
 
         undo.Undo();
-        EXPECT_EQ(lane->Description(), "A shed in a lane");
+        EXPECT_EQ(lane->Description(), "A shed in a lane") << "the first undo hasn't brought back the typed text";
         undo.Redo();
         EXPECT_EQ(lane->Description(), "A lane") << "redo hasn't emptied the field again";
+
+        // Undo both edits.
         undo.Undo();
         undo.Undo();
         EXPECT_EQ(shed->Description(), "A shed") << "the second undo hasn't reverted the typing";
         EXPECT_EQ(lane->Description(), "A lane") << "the second undo hasn't reverted the typing";
         undo.Redo();
-        EXPECT_EQ(lane->Description(), "A shed in a lane");
+        EXPECT_EQ(lane->Description(), "A shed in a lane") << "redo hasn't brought back the typed text";
     }
 }
 
 TEST_F(UIFieldTest, TheUserCanRestoreATextThatASyncHasChangedDuringTyping) {
-    // The assets have different texts. The typed text replaces both. Emptying the field restores them, and so does
-    // undo.
-    for (const bool isUndone : {false, true}) {
-        SCOPED_TRACE(isUndone ? "undo" : "emptying the field");
+    // If the selected assets have different texts, a typed text replaces all of them. If the user then empties the
+    // field or chooses "Undo", each asset gets its own text back. If a sync has changed this text while the user was
+    // typing, the asset must get the new one.
+    for (const bool usesUndo : {false, true}) {
+        SCOPED_TRACE(usesUndo ? "undo" : "emptying the field");
         const auto shed = AddAsset("A shed"), lane = AddAsset("A lane");
         FieldEditor editor(FieldDef::Description, {shed, lane});
         editor.TypeWithPauses({"wo"}, SavePauseMs);
-        // Somebody has changed this text on another computer.
         SyncDescription(*shed, "Another shed");
         editor.TypeWithPauses({"wor"}, SavePauseMs);
-        if (isUndone)
+        if (usesUndo)
             Dbs::UndoHandler().Undo();
         else
             editor.box.Type("");
@@ -305,15 +319,25 @@ TEST_F(UIFieldTest, TheUserCanRestoreATextThatASyncHasChangedDuringTyping) {
 }
 
 TEST_F(UIFieldTest, EmptyingAFieldRestoresTheTextsAfterASyncHasMadeThemDiffer) {
-    for (const char* textOfLane : {"", "A lane"}) {
-        SCOPED_TRACE(textOfLane);
-        const auto shed = AddAsset(""), lane = AddAsset(textOfLane);
+    // If the selected assets have different texts, a typed text replaces all of them. If the user then empties the
+    // field, each asset gets back the text that it had before this typing, even if that came from a sync.
+    const struct {
+        const char* label;
+        const char* firstTextOfLane;
+    } cases[] = {
+        {.label = "at first, neither asset has a text", .firstTextOfLane = ""},
+        {.label = "at first, only one asset has a text", .firstTextOfLane = "A lane"},
+    };
+
+    for (const auto& [label, firstTextOfLane] : cases) {
+        SCOPED_TRACE(label);
+        const auto shed = AddAsset(""), lane = AddAsset(firstTextOfLane);
         FieldEditor editor(FieldDef::Description, {shed, lane});
-        // At first, both assets get the typed text. Then a sync changes one of them.
+        // Both assets get the typed text. Then a sync changes one of them, so they have different texts.
         editor.TypeWithPauses({"A shed in a lane"}, SavePauseMs);
         SyncDescription(*lane, "Another lane");
         editor.Wait(100);
-        // From now on, the assets have different texts. So emptying the field restores these.
+        // The user types something else and deletes it again.
         editor.TypeWithPauses({"wo", ""}, SavePauseMs);
         EXPECT_EQ(shed->Description(), "A shed in a lane");
         EXPECT_EQ(lane->Description(), "Another lane");
@@ -321,8 +345,10 @@ TEST_F(UIFieldTest, EmptyingAFieldRestoresTheTextsAfterASyncHasMadeThemDiffer) {
 }
 
 TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
-    // An asset with errors leaves the upload queue. So a field doesn't store a text with errors while the user is still
-    // typing. A title must not be empty, and an event ID has seven digits.
+    // An asset with errors leaves the upload queue. A title must not be empty, and an event ID has seven digits. But a
+    // user who replaces such a text often deletes the old one first. So a field usually stores a text after a second
+    // without typing, but a text with errors only after five seconds (MaxPauseInEditMs). After two minutes
+    // (MaxTypingPauseMs), the text counts as finished. Until then, the asset isn't submitted.
     const struct {
         FieldDef field;
         QString originalText;
@@ -334,34 +360,36 @@ TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
         {.field = FieldDef::EventID, .originalText = "1234567", .textsWithErrors = {"76", "5"}, .finalText = "7654321"},
     };
 
-    constexpr qint64 ShortPauseMs = MaxPauseInEditMs - 1000;
+    constexpr qint64 FourSecondsMs = MaxPauseInEditMs - 1000;
     for (const auto& [field, originalText, textsWithErrors, finalText] : cases) {
         SCOPED_TRACE(finalText.toStdString());
-        const auto asset = AddAsset(), other = AddAsset();
-        Queue(*asset);
-        for (const auto& edited : {asset, other})
-            edited->SetField(field, originalText);
-        FieldEditor editor(field, {asset, other});
+        // The user edits two assets at once. Only one of them is queued.
+        const auto queued = AddAsset(), unqueued = AddAsset();
+        Queue(*queued);
+        for (const auto& asset : {queued, unqueued})
+            asset->SetField(field, originalText);
+        FieldEditor editor(field, {queued, unqueued});
         for (const char* text : textsWithErrors) {
-            editor.TypeWithPauses({text}, ShortPauseMs);
-            EXPECT_EQ(asset->Status(), AssetStatus::Queued);
-            EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(asset->ID()))
+            editor.TypeWithPauses({text}, FourSecondsMs);
+            EXPECT_EQ(queued->Status(), AssetStatus::Queued) << "the text with errors was stored";
+            EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(queued->ID()))
                 << "the asset may be submitted with the old text";
         }
         editor.box.Type(finalText);
         editor.Wait(MaxPauseInEditMs);
-        EXPECT_EQ(asset->GetField(field), FieldValue(finalText));
-        EXPECT_EQ(asset->Status(), AssetStatus::Queued);
-        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(asset->ID()))
-            << "the text is stored, but the user may continue it";
+        EXPECT_EQ(queued->GetField(field), FieldValue(finalText));
+        EXPECT_EQ(queued->Status(), AssetStatus::Queued);
+        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(queued->ID()))
+            << "the asset may be submitted, although the user may continue the text";
         editor.Wait(MaxTypingPauseMs - MaxPauseInEditMs);
-        EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(asset->ID())) << "the asset can't be submitted";
+        EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(queued->ID())) << "the asset can't be submitted";
     }
 }
 
 TEST_F(UIFieldTest, AQueuedAssetLeavesTheQueueIfTheUserStopsTypingAtATextWithErrors) {
-    // A title must not be empty, and an event ID has seven digits. While the user may still be typing, the field
-    // doesn't store a text with errors.
+    // An asset with errors leaves the upload queue. A title must not be empty, and an event ID has seven digits. But
+    // the user may still be typing. So a field stores a text with errors only after five seconds without typing
+    // (MaxPauseInEditMs). After two minutes (MaxTypingPauseMs), the text counts as finished.
     const struct {
         FieldDef field;
         QString originalText;
@@ -372,24 +400,25 @@ TEST_F(UIFieldTest, AQueuedAssetLeavesTheQueueIfTheUserStopsTypingAtATextWithErr
         {.field = FieldDef::EventID, .originalText = "1234567", .textsWithErrors = {"76", "5"}},
     };
 
-    constexpr qint64 ShortPauseMs = MaxPauseInEditMs - 1000;
+    constexpr qint64 FourSecondsMs = MaxPauseInEditMs - 1000;
     for (const auto& [field, originalText, textsWithErrors] : cases) {
         SCOPED_TRACE(textsWithErrors.back());
-        const auto asset = AddAsset(), other = AddAsset();
-        Queue(*asset);
-        for (const auto& edited : {asset, other})
-            edited->SetField(field, originalText);
-        FieldEditor editor(field, {asset, other});
-        editor.TypeWithPauses(textsWithErrors, ShortPauseMs);
-        EXPECT_TRUE(asset->IsInQueue()) << "the text was stored too early";
-        editor.Wait(MaxPauseInEditMs - ShortPauseMs);
-        EXPECT_EQ(asset->GetField(field), FieldValue(QString(textsWithErrors.back())))
-            << "the text wasn't stored after a long pause";
-        EXPECT_FALSE(asset->IsInQueue());
-        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(asset->ID()))
-            << "the text is stored, but the user may continue it";
+        // The user edits two assets at once. Only one of them is queued.
+        const auto queued = AddAsset(), unqueued = AddAsset();
+        Queue(*queued);
+        for (const auto& asset : {queued, unqueued})
+            asset->SetField(field, originalText);
+        FieldEditor editor(field, {queued, unqueued});
+        editor.TypeWithPauses(textsWithErrors, FourSecondsMs);
+        EXPECT_TRUE(queued->IsInQueue()) << "the text was stored too early";
+        editor.Wait(MaxPauseInEditMs - FourSecondsMs);
+        EXPECT_EQ(queued->GetField(field), FieldValue(QString(textsWithErrors.back())))
+            << "the text wasn't stored after five seconds";
+        EXPECT_FALSE(queued->IsInQueue()) << "an asset with errors is still queued";
+        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(queued->ID()))
+            << "the text counts as finished, although the user may continue it";
         editor.Wait(MaxTypingPauseMs - MaxPauseInEditMs);
-        EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(asset->ID()));
+        EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(queued->ID())) << "the text still counts as unfinished";
     }
 }
 
@@ -405,7 +434,8 @@ TEST_F(UIFieldTest, AQueuedAssetLeavesTheQueueIfItsEmptyTitleMustBeStoredAtOnce)
 }
 
 TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
-    // The program doesn't submit an asset that is being edited.
+    // Nobody can edit an asset after its submission. So the program doesn't submit an asset that is being edited. A
+    // text is only finished when the user leaves the field, selects other assets or hasn't typed for two minutes.
     const auto asset = AddAsset(), other = AddAsset();
     auto& undo = Dbs::UndoHandler();
 
@@ -420,8 +450,11 @@ TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
         {.label = "the user pauses for two minutes",
          .action = [](auto& editor) { editor.Wait(MaxTypingPauseMs); },
          .isStillBeingEdited = false},
-        {.label = "the user undoes the edit", .action = [&](auto&) { undo.Undo(); }, .isStillBeingEdited = true},
-        {.label = "another one of the selected assets is submitted",
+        {.label = "the user undoes the edit, but stays in the field",
+         .action = [&](auto&) { undo.Undo(); },
+         .isStillBeingEdited = true},
+        // Before a submission, these two events ask the form to store what the user has typed.
+        {.label = "another one of the selected assets is submitted, but the user stays in the field",
          .action =
              [&](auto&) {
                  undo.FinalCommitRequested(other->ID());
