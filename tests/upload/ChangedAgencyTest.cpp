@@ -135,15 +135,14 @@ TEST_F(ChangedAgencyTest, APhotoWhoseBatchWasDeletedOnThePortalCanBeMoved) {
 
 TEST_F(ChangedAgencyTest, APhotoWhoseBatchIsDeletedOnThePortalDuringItsUploadCanBeMoved) {
     // Without its batch, the photo can't be uploaded any more. So the history must advise the user to move it to
-    // another batch, and the program must allow that. The batch may be deleted at any moment, so test that during each
-    // request.
+    // another batch, and the program must allow that. The batch may be deleted at any moment.
     const auto queuePhoto = [&](int nth) {
         const auto photo = AddAsset(*AddBatch("Batch " + QString::number(nth)), "Harbor", "file");
         Dbs::History().Clear();
         Queue({photo});
         return photo;
     };
-    const auto deleteBatch = [&](const std::shared_ptr<Asset>& photo) {
+    const auto deleteBatchDuringRequest = [&](const std::shared_ptr<Asset>& photo) {
         // One of the first requests creates the batch on the portal. Until then, there is nothing to delete.
         if (const auto batch = photo->Batch(); batch->IsOnKRT())
             DeleteOnWebSite(*batch);
@@ -164,7 +163,8 @@ TEST_F(ChangedAgencyTest, APhotoWhoseBatchIsDeletedOnThePortalDuringItsUploadCan
             << GetHistoryText();
         EXPECT_TRUE(photo->AllowMove());
     };
-    TestAtEachRequestOfUpload(queuePhoto, deleteBatch, "portal/api/");
+    // Upload a new photo for each request to the portal, and delete its batch while the program waits for the answer.
+    TestAtEachRequestOfUpload(queuePhoto, deleteBatchDuringRequest, "portal/api/");
 }
 
 TEST_F(ChangedAgencyTest, AnUnknownCountryNameFromThePortalDoesNotReplaceTheCountry) {

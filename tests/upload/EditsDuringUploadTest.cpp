@@ -10,24 +10,32 @@ using testing::IsEmpty;
 /// Tests edits that the user makes while an upload runs.
 class EditsDuringUploadTest : public UploadTest {
 protected:
-    /// Adds a new photo with the title "Before" in a batch of its own, and queues it.
-    std::shared_ptr<Asset> QueuePhoto() {
-        const auto photo = AddAsset(*AddBatch("Photos " + QString::number(++batchCount_)), "Before", "photo");
+    /// Adds a new photo in a batch of its own, and queues it.
+    std::shared_ptr<Asset> QueuePhoto(const QString& title = "Harbor") {
+        const auto photo = AddAsset(*AddBatch("Photos " + QString::number(++batchCount_)), title, "photo");
         Queue({photo});
         return photo;
     }
 
     /// Uploads a photo without submitting it, and queues it for its submission.
-    std::shared_ptr<Asset> QueueUploadedPhoto() {
-        const auto photo = QueuePhoto();
+    std::shared_ptr<Asset> QueueUploadedPhoto(const QString& title = "Harbor") {
+        const auto photo = QueuePhoto(title);
         UploadWithoutSubmitting({photo});
         Queue({photo});
         return photo;
     }
 
+    static void EditDescription(const std::shared_ptr<Asset>& asset, const QString& description) {
+        Dbs::UndoHandler().PushAndDo(
+            std::make_unique<UndoAssetField>(Assets{asset}, FieldDef::Description, description));
+    }
+
     /// Simulates a user who is typing a title into the asset form. The first letter is already typed. The others follow
-    /// one by one, whenever the program asks whether the asset is being edited. Then the form stores the title.
-    void TypeTitle(const std::shared_ptr<Asset>& asset, const QString& title) {
+    /// one by one, whenever the program asks whether the asset is being edited. Then the user leaves the form, which
+    /// stores the title. If there is a condition `leavesForm`, the user waits for it before that.
+    void TypeTitle(
+        const std::shared_ptr<Asset>& asset, const QString& title,
+        const std::function<bool()>& leavesForm = [] { return true; }) {
         typedTitle_ = title.left(1);
         const auto store = [=, this] {
             if (!typedTitle_.isEmpty())
@@ -38,10 +46,10 @@ protected:
             if (asked != asset->ID())
                 return;
             isHeldBack |= !typedTitle_.isEmpty();
-            if (typedTitle_ == title)
-                store();
-            else if (!typedTitle_.isEmpty())
+            if (typedTitle_ != title && !typedTitle_.isEmpty())
                 typedTitle_ = title.left(typedTitle_.size() + 1);
+            else if (typedTitle_ == title && leavesForm())
+                store();
         });
     }
 
@@ -51,33 +59,40 @@ protected:
 };
 
 TEST_F(EditsDuringUploadTest, AnEditDuringAnyRequestOfAnUploadIsSentOrKeptForARevision) {
+    // The portal accepts edits only until the submission. Until then, the upload must send whatever the user edits. An
+    // edit during the submission comes too late. The program must keep it, in case the reviewers send the photo back,
+    // and tell the user.
     const auto release = AddRelease("Quay", "signed");
-    // Upload one photo after the other. Each time, the user edits it during the next request.
-    int nth = 1;
-    for (; !HasFailure(); ++nth) {
-        const auto photo = AddAsset(*AddBatch(QString::number(nth)), "Before", "photo");
-        Queue({photo});
-        if (!StartUploadAndHoldNthAnswer(nth))
-            break;
-        SCOPED_TRACE("edited during " + GetHeldRequest().toStdString());
-        const bool isTooLate = GetHeldRequest().endsWith("/submit");
+    const auto queuePhoto = [&](int) { return QueuePhoto("Before"); };
+    const auto editDuringRequest = [&](const std::shared_ptr<Asset>& photo) {
+        const bool isBeingSubmitted = GetHeldRequest().endsWith("/submit");
+        // The last requests follow the submission, when the photo can't be edited any more.
         const bool isEditable = photo->AllowEdit();
         EditTitle(photo, "After");
         LinkRelease({photo}, *release);
         FinishUpload();
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-        // The last requests follow the submission, when the photo can't be edited any more.
         if (!isEditable)
-            continue;
-        // An edit that misses the submission stays in the catalogue for a revision.
+            return;
         EXPECT_EQ(photo->Title(), "After");
-        EXPECT_EQ(HasUnsentEdits(*photo), isTooLate);
-        EXPECT_EQ(GetTitleOnPortal(*photo), isTooLate ? "Before" : "After");
-        EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), isTooLate ? 0 : 1);
-        EXPECT_EQ(HistoryEndsWith(Phrase::EditCameAfterSubmission), isTooLate) << GetHistoryText();
-        EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), isTooLate ? 1 : 0);
-    }
-    EXPECT_GT(nth, 10) << "the upload has fewer requests than expected, so this test checks too little";
+        const QStringList alerts = std::exchange(Platform().alerts, {});
+        if (isBeingSubmitted) {
+            EXPECT_EQ(GetTitleOnPortal(*photo), "Before");
+            EXPECT_THAT(GetFromPortal(*photo).releaseIDs, IsEmpty());
+            EXPECT_TRUE(HasUnsentEdits(*photo)) << "a revision would not include the edit";
+            EXPECT_TRUE(HistoryEndsWith(Phrase::EditCameAfterSubmission)) << GetHistoryText();
+            EXPECT_EQ(alerts.size(), 1) << "the user isn't told that the edit came too late";
+        } else {
+            EXPECT_EQ(GetTitleOnPortal(*photo), "After");
+            EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
+            EXPECT_FALSE(HasUnsentEdits(*photo));
+            EXPECT_FALSE(HistoryEndsWith(Phrase::EditCameAfterSubmission)) << GetHistoryText();
+            EXPECT_THAT(alerts, IsEmpty());
+        }
+    };
+    // Upload a new photo for each request, and edit it while the program waits for the answer.
+    const int requestCount = TestAtEachRequestOfUpload(queuePhoto, editDuringRequest);
+    EXPECT_GE(requestCount, 10) << "the upload has fewer requests than expected, so this test checks too little";
 }
 
 TEST_F(EditsDuringUploadTest, AFileThatIsReplacedDuringItsUploadArrivesOnThePortal) {
@@ -122,13 +137,12 @@ TEST_F(EditsDuringUploadTest, APhotoThatIsDeletedDuringItsUploadIsNotSubmitted) 
 }
 
 TEST_F(EditsDuringUploadTest, ASubmissionWaitsUntilTheUserHasTypedTheTitle) {
-    const auto photo = QueueUploadedPhoto();
-    // Take the photo out of the queue, because the next line uploads and submits everything in it.
-    photo->RemoveFromUploadQueue();
-    const auto other = QueueUploadedPhoto();
-
-    // The user is still typing a title when the upload starts. The other photo must not wait for that.
-    TypeTitle(photo, "Typed");
+    // The portal accepts no edits after the submission. So the program must not submit a photo while the user is typing
+    // its title, but it may submit others meanwhile.
+    const auto photo = AddUploadedAsset("Harbor"), other = AddUploadedAsset("Quay");
+    // The user stays in the form until the other photo is submitted. If that one waited, too, the upload would never
+    // finish.
+    TypeTitle(photo, "Typed", [&] { return other->Status() == AssetStatus::Submitted; });
     Submit({other, photo});
     EXPECT_EQ(GetFromPortal(*other).timesSubmitted, 1);
     EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
@@ -138,29 +152,32 @@ TEST_F(EditsDuringUploadTest, ASubmissionWaitsUntilTheUserHasTypedTheTitle) {
 }
 
 TEST_F(EditsDuringUploadTest, ATitleThatIsTypedDuringTheSubmissionIsKeptForARevision) {
+    // Once the answer to a submission arrives, the photo can't be edited any more. The program must store what the user
+    // has typed until then. If the reviewers send the photo back, the next submission must include it.
     const auto photo = QueueUploadedPhoto();
     ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
-    // The portal already has the submission with the old title.
+    // The user has typed only the first letter of a new title when the answer arrives.
     TypeTitle(photo, "T");
     FinishUpload();
     EXPECT_EQ(photo->Title(), "T");
     ASSERT_TRUE(HasUnsentEdits(*photo));
 
+    // The user revises only the description.
     SendBackToRevise(*photo);
-    // The new title counts as the user's revision, so the photo can be resubmitted.
-    photo->UpdateStatusAfterEdit(false);
+    EditDescription(photo, "Revised");
     Submit({photo});
-    EXPECT_EQ(GetTitleOnPortal(*photo), "T");
+    EXPECT_EQ(GetTitleOnPortal(*photo), "T") << "the resubmission lacks the title that was typed before";
 }
 
 TEST_F(EditsDuringUploadTest, UndoingTheOnlyEditOfARevisionStopsItsResubmission) {
     const auto photo = QueuePhoto();
     Upload({photo});
-    // The reviewers send the photo back, and the user revises its title.
+    // The reviewers send the photo back, and the user revises its title. Without a change, a photo must not be
+    // resubmitted.
     SendBackToRevise(*photo);
     EditTitle(photo, "Revised");
     Queue({photo});
-    // During the second request of the resubmission, the user takes the edit back.
+    // The first request only checks whether the portal answers. During the second one, the user takes the edit back.
     ASSERT_TRUE(StartUploadAndHoldNthAnswer(2));
     Dbs::UndoHandler().Undo();
     FinishUpload();
@@ -215,7 +232,7 @@ TEST_F(EditsDuringUploadTest, AnEditDuringTheSubmissionIsSentAfterwardsIfThePort
     // A photo without a title has an error, so that edit can't be sent.
     for (const QString title : {"After", ""}) {
         SCOPED_TRACE("the new title is \"" + title.toStdString() + '"');
-        const auto photo = QueueUploadedPhoto();
+        const auto photo = QueueUploadedPhoto("Before");
         ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
         // The portal still accepts edits, although it has got the submission.
         GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
@@ -233,72 +250,86 @@ TEST_F(EditsDuringUploadTest, AnEditDuringTheSubmissionIsSentAfterwardsIfThePort
 }
 
 TEST_F(EditsDuringUploadTest, AReleaseThatIsCorrectedDuringAnUploadArrivesCorrected) {
-    // Upload one photo after the other. Each time, the user corrects the model's year of birth during the next
-    // request.
-    for (int nth = 1; !HasFailure(); ++nth) {
+    // A model has signed a release for the photo, but her year of birth is wrong. The user corrects it during the
+    // upload. Until the submission, the program must replace the release on the portal.
+    std::shared_ptr<Release> release;
+    const auto setBirthYear = [&](int year) {
+        const auto copy = std::make_shared<Release>(*release);
+        copy->Change([&](ReleaseFields& f) {
+            f.Type = ReleaseType::Model;
+            f.Enhanced = ReleaseEnhanced::No;
+            f.BirthDate = DateTime(year, 3, 14);
+        });
+        Dbs::Releases().AddOrUpdate(copy);
+    };
+    const auto queuePhotoWithRelease = [&](int) {
         const auto photo = QueuePhoto();
-        const auto release = AddRelease("Anna", "signed");
-        const auto setBirthYear = [&](int year) {
-            const auto copy = std::make_shared<Release>(*release);
-            copy->Change([&](ReleaseFields& f) {
-                f.Type = ReleaseType::Model;
-                f.Enhanced = ReleaseEnhanced::No;
-                f.BirthDate = DateTime(year, 3, 14);
-            });
-            Dbs::Releases().AddOrUpdate(copy);
-        };
+        release = AddRelease("Anna", "signed");
         setBirthYear(1909);
         LinkRelease({photo}, *release);
-        ASSERT_TRUE(StartUploadAndHoldNthAnswer(nth));
-        SCOPED_TRACE("corrected during " + GetHeldRequest().toStdString());
-        const bool isTooLate = GetHeldRequest().endsWith("/submit");
+        return photo;
+    };
+    const auto correctDuringRequest = [&](const std::shared_ptr<Asset>& photo) {
+        // The last requests follow the submission, so they don't matter here.
+        if (photo->Status() == AssetStatus::Submitted)
+            return FinishUpload();
+        const bool isBeingSubmitted = GetHeldRequest().endsWith("/submit");
         setBirthYear(1990);
         FinishUpload();
-        EXPECT_EQ(Platform().alerts.isEmpty(), !isTooLate) << "only a correction that comes too late needs an alert\n"
-                                                           << GetHistoryText();
-        if (isTooLate)
-            break;
+        if (isBeingSubmitted) {
+            EXPECT_EQ(Platform().alerts.size(), 1) << "the user isn't told that the correction came too late";
+            return;
+        }
+        EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
         const auto latestRelease = GetPortal()->GetBatchOfContributionOrRelease(photo->KRTID()).releases.back();
         EXPECT_EQ(latestRelease.fields["model_date_of_birth"], "1990-03-14");
         EXPECT_THAT(GetFromPortal(*photo).releaseIDs, testing::ElementsAre(latestRelease.id))
             << "the photo isn't linked to the corrected release alone";
-    }
+    };
+    // Upload a new photo for each request, and correct its release while the program waits for the answer.
+    TestAtEachRequestOfUpload(queuePhotoWithRelease, correctDuringRequest);
+    EXPECT_EQ(Platform().alerts.size(), 1)
+        << "no correction was made during a submission, so this test checks too little";
 }
 
 TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBeforeTheSubmission) {
-    // A release is a signed document that permits the use of a photo. The user links one that doesn't belong to the
-    // photo.
+    // A release is a signed document that permits the use of a photo. The user has linked one that doesn't belong to
+    // the photo, and removes it after the upload. The portal keeps the link until the program removes it there, too.
+    // That must work in each combination of these three conditions.
     const auto wrong = AddRelease("Quay", "signed");
     const auto right = AddRelease("Pier", "signed too");
-    for (const bool isOnlyRelease : {false, true}) {
-        SCOPED_TRACE(isOnlyRelease ? "the photo has no other release" : "the photo keeps another release");
-        const auto photo = QueuePhoto();
-        LinkRelease({photo}, *wrong);
-        if (!isOnlyRelease)
-            LinkRelease({photo}, *right);
-        UploadWithoutSubmitting({photo});
-        const QStringList linked = GetFromPortal(*photo).releaseIDs;
-        ASSERT_EQ(linked.size(), photo->ReleaseCount()) << GetHistoryText();
+    for (const bool hasOtherRelease : {true, false})
+        for (const bool skipsReleaseStep : {false, true})
+            for (const bool hasProxyError : {false, true}) {
+                SCOPED_TRACE(testing::Message()
+                             << (hasOtherRelease ? "the photo keeps another release" : "the photo has no other release")
+                             << (skipsReleaseStep ? ", the submission removes the link"
+                                                  : ", a separate step before the submission removes the link")
+                             << (hasProxyError ? ", a proxy refuses the first attempt" : ""));
+                const auto photo = QueuePhoto();
+                LinkRelease({photo}, *wrong);
+                if (hasOtherRelease)
+                    LinkRelease({photo}, *right);
+                UploadWithoutSubmitting({photo});
+                const QStringList linked = GetFromPortal(*photo).releaseIDs;
+                ASSERT_EQ(linked.size(), photo->ReleaseCount()) << GetHistoryText();
 
-        // The user removes the wrong release.
-        const auto copy = std::make_shared<Asset>(*photo);
-        copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(wrong->ID()); });
-        Dbs::Assets().AddOrUpdate(copy, true)->UpdateStatusAfterEdit(true);
-        // This status skips the step that updates the releases, so the submission itself must do it.
-        if (isOnlyRelease)
-            photo->SetStatusAndNotify(AssetStatus::ReadySubmit);
-        // A proxy answers 404 to the request that removes the link. That doesn't mean that the link is gone.
-        agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/releases/" + linked[0],
-                          AgencyAnswer{404, "Not found"}, 1);
-        Submit({photo});
-
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-        QStringList linkedNames;
-        for (const QString& id : GetFromPortal(*photo).releaseIDs)
-            linkedNames << GetPortal()->Release(id).fields["file_name"].toString();
-        EXPECT_EQ(linkedNames, isOnlyRelease ? QStringList() : QStringList{right->GetFilenameForKRT()})
-            << "the photo is submitted with other releases than the user's";
-    }
+                UnlinkRelease({photo}, *wrong);
+                // With this status, the next upload consists only of the submission.
+                if (skipsReleaseStep)
+                    photo->SetStatusAndNotify(AssetStatus::ReadySubmit);
+                // The proxy answers 404. That doesn't mean that the link is gone.
+                if (hasProxyError)
+                    agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/releases/" + linked[0],
+                                      AgencyAnswer{404, "Not found"}, 1);
+                Submit({photo});
+                EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+                QStringList linkedNames;
+                for (const QString& id : GetFromPortal(*photo).releaseIDs)
+                    linkedNames << GetPortal()->Release(id).fields["file_name"].toString();
+                EXPECT_EQ(linkedNames, hasOtherRelease ? QStringList{right->GetFilenameForKRT()} : QStringList())
+                    << "the photo is submitted with other releases than the user's";
+            }
 }
 
 TEST_F(EditsDuringUploadTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmitted) {
@@ -323,8 +354,8 @@ TEST_F(EditsDuringUploadTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmit
 class EditsDuringSyncTest : public EditsDuringUploadTest {
 protected:
     /// Adds a photo that was submitted and sent back by the reviewers.
-    std::shared_ptr<Asset> AddPhotoToRevise() {
-        const auto photo = QueuePhoto();
+    std::shared_ptr<Asset> AddPhotoToRevise(const QString& title = "Harbor") {
+        const auto photo = QueuePhoto(title);
         Upload({photo});
         GetPortal()->Review(photo->KRTID(), Verdict::Revise);
         Sync();
@@ -332,9 +363,7 @@ protected:
         return photo;
     }
 
-    /// Removes a keyword. The next sync then asks the portal about the remaining keywords before it writes
-    /// anything.
-    static void RemoveKeyword(const std::shared_ptr<Asset>& photo) {
+    static void RemoveOneKeyword(const std::shared_ptr<Asset>& photo) {
         const UndoAssetTagTerms::Edit edit{.termsToRemove = {photo->TermRefs().IDs.back()}};
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(Assets{photo}, edit));
     }
@@ -347,6 +376,18 @@ protected:
         HoldNthAnswer(nth, path);
         Forget(Macros::Sync().StartAsync());
         ASSERT_TRUE(WaitForHeldRequest());
+    }
+
+    /// The requests with which a sync sends the edits of an asset, in this order. It checks the keywords only if the
+    /// user has edited them.
+    enum class SyncRequest { CheckKeywords, GetPortalChanges, SendEdits };
+
+    /// Starts a sync that sends the user's edits, and holds back the answer to this request.
+    void StartSyncAndHold(SyncRequest request, const Asset& asset) {
+        if (request == SyncRequest::CheckKeywords)
+            StartSyncAndHoldAnswer("portal/api/keywords");
+        else
+            StartSyncAndHoldAnswer(GetContributionPath(asset), request == SyncRequest::GetPortalChanges ? 1 : 2);
     }
 
     /// Sends the held answer, and checks that the sync finishes without a failure.
@@ -363,23 +404,25 @@ protected:
 };
 
 TEST_F(EditsDuringSyncTest, AnUndoDuringASyncReachesThePortal) {
-    enum Moment { KeywordCheck, ReadOfPortalChanges, WriteOfTitle };
-
-    for (const Moment moment : {KeywordCheck, ReadOfPortalChanges, WriteOfTitle}) {
-        SCOPED_TRACE(
-            (std::array{"undone while the sync checks the keywords", "undone while the sync gets the portal's changes",
-                        "undone while the sync sends the title"}[moment]));
-        const auto photo = AddPhotoToRevise();
-        RemoveKeyword(photo);
+    // The user edits a title, and takes that back while a sync is sending the edit. Then the portal must get the old
+    // title again, whatever the sync was doing at that moment.
+    const std::pair<SyncRequest, const char*> moments[] = {
+        {SyncRequest::CheckKeywords, "undone while the sync checks the keywords"},
+        {SyncRequest::GetPortalChanges, "undone while the sync gets the portal's changes"},
+        {SyncRequest::SendEdits, "undone while the sync sends the title"},
+    };
+    for (const auto& [request, label] : moments) {
+        SCOPED_TRACE(label);
+        const auto photo = AddPhotoToRevise("Before");
+        // The sync checks the keywords only if they were edited, too.
+        RemoveOneKeyword(photo);
         EditTitle(photo, "Once");
         EditTitle(photo, "Twice");
-        if (moment == KeywordCheck)
-            StartSyncAndHoldAnswer("portal/api/keywords");
-        else
-            StartSyncAndHoldAnswer(GetContributionPath(*photo), moment == ReadOfPortalChanges ? 1 : 2);
+        StartSyncAndHold(request, *photo);
         // This takes back both titles, since edits of the same field in a row are one step.
         Dbs::UndoHandler().Undo();
         FinishSync();
+        // If the first sync has sent the new title, the next one sends the old title.
         SyncBothWays();
         EXPECT_EQ(photo->Title(), "Before");
         EXPECT_EQ(GetTitleOnPortal(*photo), "Before");
@@ -387,15 +430,18 @@ TEST_F(EditsDuringSyncTest, AnUndoDuringASyncReachesThePortal) {
 }
 
 TEST_F(EditsDuringSyncTest, ASyncDoesNotOverwriteTheTitleOfAResubmissionWithAnOlderOne) {
+    // While a sync is sending the edits of a photo, the user changes the title again and resubmits the photo. The
+    // reviewers must get the later title.
     const auto photo = AddPhotoToRevise();
-    RemoveKeyword(photo);
+    // The sync checks the keywords before it sends the title, but only if they were edited, too.
+    RemoveOneKeyword(photo);
     EditTitle(photo, "Older");
-    StartSyncAndHoldAnswer("portal/api/keywords");
-    // The sync is about to send the older title. The user edits it again, and resubmits the photo.
+    StartSyncAndHold(SyncRequest::CheckKeywords, *photo);
     EditTitle(photo, "Later");
     Queue({photo});
     upload_ = StartUpload();
-    // Let the upload run for a second. It may have to wait until the sync has written.
+    // The upload may have to wait for the sync. So give it a second to get as far as it can, and then let the sync go
+    // on.
     RunUntil([&] { return upload_->isReady(); }, 1);
     FinishSync();
     FinishUpload();
@@ -435,24 +481,22 @@ TEST_F(EditsDuringSyncTest, AnUploadThatIsCancelledDuringASyncLeavesNoExtraAsset
 }
 
 TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
-    const auto photo = QueueUploadedPhoto();
-    photo->RemoveFromUploadQueue();
+    // Before a sync sends an edit, it gets the photo's current values from the portal. If this answer is slow, the
+    // program may have got newer values meanwhile. The old ones must not replace them, not even for a moment.
+    const auto photo = AddUploadedAsset("Harbor");
     SyncBothWays();
-    // This site of the agency accepts no cities. So from now on, the photo always differs from the portal's answers.
-    photo->SetCity("Bergen");
     EditTitle(photo, "Edited");
-    // The portal answers the sync with the old description. Hold that answer.
-    StartSyncAndHoldAnswer(GetContributionPath(*photo));
+    StartSyncAndHold(SyncRequest::GetPortalChanges, *photo);
 
-    // Another computer changes the description, and submits the photo. The reviewers send it back.
+    // Another computer changes the description and submits the photo. The reviewers send it back. The program learns of
+    // all that when the user submits the photo here.
     EditOnWebSite(*photo, {{"caption", "From another computer"}});
     SubmitFromAnotherComputer(*photo);
     GetPortal()->Review(photo->KRTID(), Verdict::Revise);
-    // The next submission here finds out about all that.
     Submit({photo});
     ASSERT_EQ(photo->Description(), "From another computer") << GetHistoryText();
 
-    // The old answer arrives now. The list of assets must not show its description, not even for a moment.
+    // The old answer arrives now. Record each description that the list of assets shows from now on.
     QStringList shown;
     const Connection onChange =
         Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) { shown << photo->Description(); });
@@ -461,25 +505,26 @@ TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
 }
 
 TEST_F(EditsDuringSyncTest, ASubmissionFromElsewhereIsShownOnceThePhotoHasLeftTheQueue) {
+    // Another computer submits a photo that waits in the upload queue here. A sync doesn't change queued photos,
+    // because their upload finds out what has happened. But the user may also take the photo out of the queue. Then the
+    // next sync must show the submission.
     for (const bool isFoundBySync : {true, false}) {
         SCOPED_TRACE(isFoundBySync ? "found by a sync" : "found by an upload");
-        const auto photo = QueueUploadedPhoto();
-        photo->RemoveFromUploadQueue();
-        // The user adds a release, so the photo waits in the queue for the upload of that release.
+        const auto photo = AddUploadedAsset("Harbor");
+        // The photo waits for the upload of a release that the user has added.
         LinkRelease({photo}, *AddRelease(isFoundBySync ? "Quay" : "Pier", "signed"));
         Queue({photo});
         ASSERT_EQ(photo->Status(), AssetStatus::QueuedReleases);
-
         SubmitFromAnotherComputer(*photo);
-        // This sync doesn't change the status, because the photo is queued.
         Sync();
         if (isFoundBySync) {
             photo->RemoveFromUploadQueue();
             Sync();
         } else {
-            Upload({photo});
+            UploadQueue();
         }
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1) << "the photo is submitted here, too";
     }
 }
 
@@ -499,7 +544,7 @@ TEST_F(EditsDuringSyncTest, ASyncKeepsTheUploadOfAPhotoThatTheUserDeletesAndRest
 }
 
 TEST_F(EditsDuringSyncTest, AnEditThatThePortalNoLongerAcceptsDoesNotFailTheSync) {
-    const auto inClosedBatch = AddPhotoToRevise(), deleted = AddPhotoToRevise(), published = AddPhotoToRevise();
+    const auto inClosedBatch = AddPhotoToRevise(), deleted = AddPhotoToRevise(), published = AddPhotoToRevise("Before");
     for (const auto& photo : {inClosedBatch, deleted, published})
         EditTitle(photo, "Unsent");
     // Meanwhile, the portal closes the batch of one photo, deletes the second one, and publishes the third one.

@@ -37,11 +37,6 @@ protected:
         return Dbs::Releases().AddOrUpdate(copy);
     }
 
-    static void UnlinkRelease(const std::shared_ptr<Asset>& asset, const Release& release) {
-        Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(
-            Assets{asset}, UndoAssetReleases::Edit{.releases = {release.ID()}, .add = false}));
-    }
-
     /// Kills the program during an upload, and starts it again. The catalogue then has new objects, so this returns the
     /// new one of an asset.
     std::shared_ptr<Asset> KillAndRestart(const std::shared_ptr<Asset>& asset) {
@@ -512,7 +507,7 @@ TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHas
          .apply = [](auto, auto& release) { Correct(release, 1909, ReleaseEnhanced::Yes); },
          .expected = {{"model_date_of_birth", "1909-03-14"}, {"enhanced", true}}},
         {.change = "remove the release",
-         .apply = [](auto photo, auto& release) { UnlinkRelease(photo, release); },
+         .apply = [](auto photo, auto& release) { UnlinkRelease({photo}, release); },
          .expected = {}},
     };
     for (const Case& c : cases) {

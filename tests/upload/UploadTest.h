@@ -249,6 +249,11 @@ protected:
             std::make_unique<UndoAssetReleases>(assets, UndoAssetReleases::Edit{.releases = {release.ID()}}));
     }
 
+    static void UnlinkRelease(const Assets& assets, const Release& release) {
+        Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(
+            assets, UndoAssetReleases::Edit{.releases = {release.ID()}, .add = false}));
+    }
+
     /// Has the reviewers send back an asset, and marks it in the catalogue as the next sync would.
     void SendBackToRevise(Asset& asset) {
         GetPortal()->Review(asset.KRTID(), Verdict::Revise);
