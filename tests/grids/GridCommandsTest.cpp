@@ -184,7 +184,7 @@ TEST_F(GridCommandsTest, AnAssetThatIsSubmittedWhileTheUserIsAskedIsNotDeleted) 
     EXPECT_FALSE(submitted->IsDeleted());
 }
 
-TEST_F(GridCommandsTest, AnAssetCanBeRestoredEvenIfItChangesWhileTheUserIsAsked) {
+TEST_F(GridCommandsTest, ADeletedAssetCanBeRestoredEvenIfItHasChangedDuringTheQuestion) {
     // The question says that the asset can be restored later. So the program must not delete it for good.
     EXPECT_TRUE(DeleteAndChangeMeanwhile(AddUploadedAsset(AssetStatus::QueuedSubmit), [](Asset& a) {
         a.SetIsDeletedAndNotify(true);
@@ -245,7 +245,7 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingNamesASingleAsset) {
     EXPECT_EQ(getQuestion({photo, AddAsset()}), "Do you want to delete these 2 items?");
 }
 
-TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestored) {
+TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestoredAndWhatTheAgencyKeeps) {
     // An uploaded asset can be restored, unless its status is Submitted or Active, or it's already marked as deleted.
     const auto local = AddAsset();
     const auto rejected = AddUploadedAsset(AssetStatus::Rejected);

@@ -135,7 +135,7 @@ TEST(FilterDataTest, ASearchFindsAllItsWordsAQuotedPhraseOrTheWholeText) {
     }
 }
 
-TEST(FilterDataTest, TheEqualsSignOfThePreviousSearchNoLongerCounts) {
+TEST(FilterDataTest, ASearchWithoutEqualsSignFindsPartsOfTextsEvenAfterOneWithIt) {
     FilterData filter("=Oak");
     filter.SetRawText("oak");
     EXPECT_TRUE(filter.StringContains("An oak tree", "oak"));

@@ -190,7 +190,7 @@ TEST_F(TermBoardBriefCommandsTest, BriefsAreDeletedAfterAQuestion) {
     EXPECT_EQ(Dbs::Briefs().Count(), 0);
 }
 
-TEST_F(TermBoardBriefCommandsTest, BriefsWithEqualTitlesAreSortedByTheirIDs) {
+TEST_F(TermBoardBriefCommandsTest, BriefsWithEqualTitlesAreSortedByTheirPortalIDs) {
     const auto first = AddBrief([](BriefFields& f) {
         f.KRTID = "a";
         f.MEID = "10";
