@@ -185,19 +185,32 @@ TEST_F(GridCommandsTest, AnAssetThatIsSubmittedWhileTheUserIsAskedIsNotDeleted) 
 }
 
 TEST_F(GridCommandsTest, ADeletedAssetCanBeRestoredEvenIfItHasChangedDuringTheQuestion) {
-    // The question says that the asset can be restored later. So the program must not delete it for good.
-    EXPECT_TRUE(DeleteAndChangeMeanwhile(AddUploadedAsset(AssetStatus::QueuedSubmit), [](Asset& a) {
-        a.SetIsDeletedAndNotify(true);
-    })) << "the asset was also marked as deleted in another window";
-    const auto rejected = DeleteAndChangeMeanwhile(AddUploadedAsset(AssetStatus::QueuedSubmit),
-                                                   [](Asset& a) { a.SetStatusAndNotify(AssetStatus::Rejected); });
-    ASSERT_TRUE(rejected) << "the reviewers have rejected the asset";
-    EXPECT_TRUE(rejected->IsDeleted());
-    const auto interrupted =
-        DeleteAndChangeMeanwhile(AddUploadingAsset(), [](Asset& a) { a.SetUploadPercentageAndNotify(0); });
-    ASSERT_TRUE(interrupted) << "the asset's upload was interrupted";
-    EXPECT_TRUE(interrupted->AllowUndelete());
-    EXPECT_FALSE(interrupted->IsInQueue()) << "the next upload would submit the deleted asset";
+    // Before the program deletes these assets, it asks the user, and says that they can be restored later. So it must
+    // only mark them as deleted, even if their new status allows deleting them for good.
+    const struct {
+        const char* changeDuringQuestion;
+        std::shared_ptr<Asset> asset;
+        std::function<void(Asset&)> change;
+    } cases[] = {
+        {.changeDuringQuestion = "the user has also deleted the asset in another window",
+         .asset = AddUploadedAsset(AssetStatus::QueuedSubmit),
+         .change = [](Asset& a) { a.SetIsDeletedAndNotify(true); }},
+        {.changeDuringQuestion = "the reviewers have rejected the asset",
+         .asset = AddUploadedAsset(AssetStatus::QueuedSubmit),
+         .change = [](Asset& a) { a.SetStatusAndNotify(AssetStatus::Rejected); }},
+        {.changeDuringQuestion = "the upload of the asset was interrupted",
+         .asset = AddUploadingAsset(),
+         .change = [](Asset& a) { a.SetUploadPercentageAndNotify(0); }},
+    };
+
+    for (const auto& [changeDuringQuestion, asset, change] : cases) {
+        SCOPED_TRACE(changeDuringQuestion);
+        const auto deleted = DeleteAndChangeMeanwhile(asset, change);
+        ASSERT_TRUE(deleted) << "the asset was deleted for good";
+        EXPECT_TRUE(deleted->IsDeleted()) << "the asset wasn't deleted";
+        EXPECT_TRUE(deleted->AllowUndelete());
+        EXPECT_FALSE(deleted->IsInQueue()) << "the next upload would submit the deleted asset";
+    }
 }
 
 TEST_F(GridCommandsTest, AnAssetWhoseUploadStartsWhileTheUserIsAskedAboutItsBatchIsMarkedAsDeleted) {
@@ -246,7 +259,15 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingNamesASingleAsset) {
 }
 
 TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestoredAndWhatTheAgencyKeeps) {
-    // An uploaded asset can be restored, unless its status is Submitted or Active, or it's already marked as deleted.
+    // Uploaded assets can be restored, except those that wait for their first review, are on sale or are already marked
+    // as deleted.
+    const QString restorable = "You can undo this later with “Restore”.", permanent = "This cannot be undone.";
+    // The agency keeps assets that were submitted.
+    const QString agencyKeeps = "\nSubmitted and published assets stay with the agency.";
+    // The portal keeps assets that were completely uploaded, but not submitted yet.
+    const QString portalKeeps =
+        "\nUploaded assets stay on the portal, and can still be submitted from another computer.";
+
     const auto local = AddAsset();
     const auto rejected = AddUploadedAsset(AssetStatus::Rejected);
     const auto submitted = AddUploadedAsset(AssetStatus::Submitted);
@@ -259,33 +280,31 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestoredAndWhatTh
     uploadedAndMarkedAsDeleted->SetIsDeletedAndNotify(true);
 
     const struct {
+        const char* label;
         AssetGrid::Selection assets;
-        const char* consequence;
+        QString consequence;
     } cases[] = {
-        {.assets = {rejected}, .consequence = "You can undo this later with “Restore”."},
-        {.assets = {halfUploaded}, .consequence = "You can undo this later with “Restore”."},
-        {.assets = {uploaded},
-         .consequence = "You can undo this later with “Restore”.\nUploaded assets stay on the portal, and can still be "
-                        "submitted from another computer."},
-        {.assets = {uploadedAndMarkedAsDeleted, onSale},
-         .consequence = "This cannot be undone.\nSubmitted and published assets stay with the agency.\nUploaded assets "
-                        "stay on the portal, and can still be submitted from another computer."},
-        {.assets = {resubmitted},
-         .consequence =
-             "You can undo this later with “Restore”.\nSubmitted and published assets stay with the agency."},
-        {.assets = {local}, .consequence = "This cannot be undone."},
-        {.assets = {submitted, onSale},
-         .consequence = "This cannot be undone.\nSubmitted and published assets stay with the agency."},
-        {.assets = {local, rejected}, .consequence = "Can be restored later: 1. Deleted for good: 1."},
-        {.assets = {rejected, onSale, local},
-         .consequence = "Can be restored later: 1. Deleted for good: 2.\nSubmitted and published assets stay with the "
-                        "agency."},
+        {.label = "never uploaded", .assets = {local}, .consequence = permanent},
+        {.label = "partly uploaded", .assets = {halfUploaded}, .consequence = restorable},
+        {.label = "uploaded", .assets = {uploaded}, .consequence = restorable + portalKeeps},
+        {.label = "rejected", .assets = {rejected}, .consequence = restorable},
+        {.label = "submitted again", .assets = {resubmitted}, .consequence = restorable + agencyKeeps},
+        {.label = "submitted or on sale", .assets = {submitted, onSale}, .consequence = permanent + agencyKeeps},
+        {.label = "uploaded and marked as deleted, or on sale",
+         .assets = {uploadedAndMarkedAsDeleted, onSale},
+         .consequence = permanent + agencyKeeps + portalKeeps},
+        {.label = "only one of two can be restored",
+         .assets = {local, rejected},
+         .consequence = "Can be restored later: 1. Deleted for good: 1."},
+        {.label = "only one of three can be restored",
+         .assets = {rejected, onSale, local},
+         .consequence = "Can be restored later: 1. Deleted for good: 2." + agencyKeeps},
     };
 
-    for (const auto& [assets, consequence] : cases) {
+    for (const auto& [label, assets, consequence] : cases) {
         AssetGrid::CommandExec(Delete, assets);
         // The first paragraph is the question itself.
-        EXPECT_EQ(Platform().questions.last().section("\n\n", 1), consequence);
+        EXPECT_EQ(Platform().questions.last().section("\n\n", 1), consequence) << label;
     }
 }
 
@@ -295,7 +314,8 @@ TEST_F(GridCommandsTest, GoToBatchIsEnabledIfTheSelectedAssetsHaveACommonBatch) 
     EXPECT_EQ(AssetGrid::CommandAllow(GoToBatch, {inSea}).Title, "Go to Batch “Sea”");
     EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {withoutBatch}).IsAllowed);
     EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, inHills}).IsAllowed);
-    // Only the first assets may lack a batch.
+    // The program looks for the first asset with a batch, and compares all later ones with it. So assets without a
+    // batch only count if they come later.
     EXPECT_EQ(AssetGrid::CommandAllow(GoToBatch, {withoutBatch, inSea}).Title, "Go to Batch “Sea”");
     EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, withoutBatch}).IsAllowed);
 }

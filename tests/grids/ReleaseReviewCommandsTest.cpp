@@ -148,16 +148,20 @@ protected:
 using enum ReviewGridCommand;
 
 TEST_F(ReviewCommandsTest, GoToBatchIsEnabledIfTheSelectedReviewsHaveACommonBatch) {
+    // The program looks for the first review with a batch, and compares all later ones with it. So reviews without a
+    // batch only count if they come later.
     const struct {
         const char* label;
         ReviewGrid::Selection selection;
         const char* title;
     } cases[] = {
         {.label = "one review", .selection = {reviewOfSea}, .title = "Go to Batch “Sea”"},
-        {.label = "the first review may lack a batch",
+        {.label = "the review without a batch comes first",
          .selection = {reviewWithoutBatch, reviewOfSea, reviewOfSea},
          .title = "Go to Batch “Sea”"},
-        {.label = "a later review must not lack a batch", .selection = {reviewOfSea, reviewWithoutBatch}, .title = ""},
+        {.label = "the review without a batch comes later",
+         .selection = {reviewOfSea, reviewWithoutBatch},
+         .title = ""},
         {.label = "two batches", .selection = {reviewOfSea, reviewOfHills}, .title = ""},
         {.label = "no batch", .selection = {reviewWithoutBatch}, .title = ""},
         {.label = "no review", .selection = {}, .title = ""},
@@ -184,9 +188,11 @@ TEST_F(ReviewCommandsTest, GoToBatchMakesTheBatchOfAReviewActiveAndShowsItsAsset
 }
 
 TEST_F(ReviewCommandsTest, ALinkOnThePageOfAReviewGoesToItsAsset) {
-    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*sea), true);
-    ReviewGrid::CommandExec(GoToBatch, {reviewOfSea}, asset->ID().toString(QUuid::WithoutBraces));
-    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, asset->ID())}));
+    // A link on the page runs the command "Go to Batch", too, but with the ID of an asset. The command then also
+    // selects this asset in the list.
+    const auto assetInSea = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*sea), true);
+    ReviewGrid::CommandExec(GoToBatch, {reviewOfSea}, assetInSea->ID().toString(QUuid::WithoutBraces));
+    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, assetInSea->ID())}));
 }
 
 TEST_F(ReviewCommandsTest, ThePortalsPageOpensForTheBatchOfASingleReview) {

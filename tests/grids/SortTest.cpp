@@ -121,11 +121,15 @@ TEST(FilterDataTest, ASearchFindsAllItsWordsAQuotedPhraseOrTheWholeText) {
          .search = "\"forest path\"",
          .text = "The path in the forest",
          .isFound = false},
-        // After an equals sign, the whole text must match.
-        {.label = "the whole text", .search = "==Oak", .text = "oak", .isFound = true},
+        // If the search begins with an equals sign, it finds only texts that are equal to the rest of it.
+        {.label = "the whole text", .search = "=Oak", .text = "oak", .isFound = true},
         {.label = "only a part of the text", .search = "=Oak", .text = "oak tree", .isFound = false},
-        {.label = "the space belongs to the searched text", .search = "= Oak", .text = "oak", .isFound = false},
-        {.label = "an empty text", .search = "=", .text = "", .isFound = true},
+        {.label = "two equals signs count as one", .search = "==Oak", .text = "oak", .isFound = true},
+        {.label = "a space after the equals sign belongs to the text",
+         .search = "= Oak",
+         .text = "oak",
+         .isFound = false},
+        {.label = "an equals sign alone finds empty texts", .search = "=", .text = "", .isFound = true},
     };
 
     for (const auto& [label, search, text, isFound] : cases) {
@@ -136,9 +140,13 @@ TEST(FilterDataTest, ASearchFindsAllItsWordsAQuotedPhraseOrTheWholeText) {
 }
 
 TEST(FilterDataTest, ASearchWithoutEqualsSignFindsPartsOfTextsEvenAfterOneWithIt) {
+    // If a search begins with an equals sign, it finds only texts that are equal to the rest of it.
     FilterData filter("=Oak");
-    filter.SetRawText("oak");
-    EXPECT_TRUE(filter.StringContains("An oak tree", "oak"));
+    const QString text = "An oak tree", searchedWord = "oak";
+    EXPECT_FALSE(filter.StringContains(text, searchedWord));
+    // The user deletes the equals sign.
+    filter.SetRawText("Oak");
+    EXPECT_TRUE(filter.StringContains(text, searchedWord)) << "the search still finds only whole texts";
 }
 
 } // namespace

@@ -191,20 +191,22 @@ TEST_F(TermBoardBriefCommandsTest, BriefsAreDeletedAfterAQuestion) {
 }
 
 TEST_F(TermBoardBriefCommandsTest, BriefsWithEqualTitlesAreSortedByTheirPortalIDs) {
-    const auto first = AddBrief([](BriefFields& f) {
-        f.KRTID = "a";
-        f.MEID = "10";
-    });
-    const auto second = AddBrief([](BriefFields& f) {
-        f.KRTID = "b";
-        f.MEID = "9";
-    });
+    // Neither brief has a title.
+    const auto a = AddBrief([](BriefFields& f) { f.KRTID = "a"; }), b = AddBrief([](BriefFields& f) { f.KRTID = "b"; });
     // Compare returns a negative number if its first argument comes first.
-    EXPECT_LT(BriefSort(Ascending, u"Title").Compare(*first, *second), 0);
-    EXPECT_GT(BriefSort(Descending, u"Title").Compare(*first, *second), 0);
-    EXPECT_GT(BriefSort(Ascending, u"MEID").Compare(*first, *second), 0) << "9 doesn't come before 10";
+    EXPECT_LT(BriefSort(Ascending, u"Title").Compare(*a, *b), 0);
+    EXPECT_GT(BriefSort(Descending, u"Title").Compare(*a, *b), 0);
     const QStringView noSuchColumn = u"title";
-    EXPECT_EQ(BriefSort(Ascending, noSuchColumn).Compare(*first, *second), 0);
+    EXPECT_EQ(BriefSort(Ascending, noSuchColumn).Compare(*a, *b), 0)
+        << "the briefs are sorted, although the list has no such column";
+}
+
+TEST_F(TermBoardBriefCommandsTest, TheColumnWithTheNumbersOfBriefsIsNotSortedAsText) {
+    // As texts, "10" would come before "9".
+    const auto nine = AddBrief([](BriefFields& f) { f.MEID = "9"; }),
+               ten = AddBrief([](BriefFields& f) { f.MEID = "10"; });
+    // Compare returns a negative number if its first argument comes first.
+    EXPECT_LT(BriefSort(Ascending, u"MEID").Compare(*nine, *ten), 0);
 }
 
 TEST_F(TermBoardBriefCommandsTest, BoardsThatTheAgencysSiteLacksComeFirstAndAreSortedByTheirOwnIDs) {
