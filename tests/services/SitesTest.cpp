@@ -5,11 +5,11 @@
 #include "StandIn/services/SimulatedTokenService.h"
 #include "portal/KRTUI.h"
 #include "runtime/AppEvent.h"
+#include "services/BriefFeeds.h"
 #include "services/CONTCmd.h"
 #include "services/LBRCmd.h"
 #include "services/QRNCmd.h"
 #include "services/QRNW.h"
-#include "services/BriefFeeds.h"
 #include "services/TRUAuth.h"
 #include "services/TRUCmd.h"
 #include "services/WEX.h"
@@ -67,7 +67,7 @@ protected:
     }
 
     /// The image API returns different data for the API key of each of the agency's brands. The tests use both.
-    static constexpr QRNKey AllKeys[] = {QRNKey::Agency, QRNKey::SecondBrand};
+    static constexpr QRNKey BothBrands[] = {QRNKey::Agency, QRNKey::SecondBrand};
 };
 
 } // namespace
@@ -122,8 +122,8 @@ TEST_F(SitesTest, ARequestForAnAssetThatLumbreDoesNotHaveIsReported) {
 
 TEST_F(SitesTest, TheImageApiFindsAPhotoByAPhrase) {
     Publish({.title = "Red boat", .keywords = {{"5", "sea & sky"}}});
-    for (const QRNKey key : AllKeys) {
-        const QByteArray answer = WaitFor(QRNCmd::GetSearchPhraseAsync(key, "red sea &", English(), "title", {}));
+    for (const QRNKey brand : BothBrands) {
+        const QByteArray answer = WaitFor(QRNCmd::GetSearchPhraseAsync(brand, "red sea &", English(), "title", {}));
         EXPECT_EQ(Json::Read<QRN_Images>(answer).images.at(0).title, "Red boat");
     }
     EXPECT_THAT(Events(), IsEmpty());
@@ -134,12 +134,12 @@ TEST_F(SitesTest, TheImageApiFindsIDsOnlyAmongAssetsOfTheRequestedKind) {
     const QString editorialVideo = Publish({.isVideo = true, .isEditorial = true});
     const QString creativeVideo = Publish({.isVideo = true});
     const QStringList videos = {editorialVideo, creativeVideo};
-    for (const QRNKey key : AllKeys) {
-        EXPECT_EQ(GetIDs(ReadAnswer(QRNCmd::GetSearchIDsAsync(key, "images", {photo, GetUnknownID()}, {})), Photos),
+    for (const QRNKey brand : BothBrands) {
+        EXPECT_EQ(GetIDs(ReadAnswer(QRNCmd::GetSearchIDsAsync(brand, "images", {photo, GetUnknownID()}, {})), Photos),
                   QStringList{photo});
-        EXPECT_EQ(GetIDs(ReadAnswer(QRNCmd::GetSearchIDsAsync(key, "videos/editorial", videos, {})), Videos),
+        EXPECT_EQ(GetIDs(ReadAnswer(QRNCmd::GetSearchIDsAsync(brand, "videos/editorial", videos, {})), Videos),
                   QStringList{editorialVideo});
-        EXPECT_EQ(GetIDs(ReadAnswer(QRNCmd::GetSearchIDsAsync(key, "videos/creative", videos, {})), Videos),
+        EXPECT_EQ(GetIDs(ReadAnswer(QRNCmd::GetSearchIDsAsync(brand, "videos/creative", videos, {})), Videos),
                   QStringList{creativeVideo});
     }
     EXPECT_THAT(Events(), IsEmpty());
@@ -151,12 +151,12 @@ TEST_F(SitesTest, ADetailedSearchReturnsTheSizesOfPhotosAndVideos) {
     Publish({.title = "Red boat"});
     const QString video = Publish({.artist = "Ä & B", .isVideo = true});
     constexpr int Page = 1, PageSize = 30;
-    for (const QRNKey key : AllKeys) {
+    for (const QRNKey brand : BothBrands) {
         const QRN_Assets photos =
-            WaitFor(QRNCmd::GetDetailedSearchAsync(key, "images", "boat", "", "newest", Page, PageSize, {}));
+            WaitFor(QRNCmd::GetDetailedSearchAsync(brand, "images", "boat", "", "newest", Page, PageSize, {}));
         EXPECT_EQ(photos.images.value().at(0).max_dimensions.value().width, PhotoWidth);
         const QRN_Assets videos =
-            WaitFor(QRNCmd::GetDetailedSearchAsync(key, "videos", "", "Ä & B", "newest", Page, PageSize, {}));
+            WaitFor(QRNCmd::GetDetailedSearchAsync(brand, "videos", "", "Ä & B", "newest", Page, PageSize, {}));
         EXPECT_EQ(GetIDs(videos, Videos), QStringList{video});
         EXPECT_EQ(videos.videos.value().at(0).LargestDownloadWidth(), VideoWidth);
     }
@@ -166,10 +166,10 @@ TEST_F(SitesTest, ADetailedSearchReturnsTheSizesOfPhotosAndVideos) {
 TEST_F(SitesTest, TheImageApiReturnsTheKeywordsOfAPhotoAndOfAVideo) {
     const QString photo = Publish({.keywords = {{"5", "sea & sky"}}});
     const QString video = Publish({.isVideo = true, .keywords = {{"5", "sea & sky"}}});
-    for (const QRNKey key : AllKeys) {
-        const QRN_Assets photos = ReadAnswer(QRNCmd::GetKeywordsAsync(key, Photos, {photo}, English(), {}));
+    for (const QRNKey brand : BothBrands) {
+        const QRN_Assets photos = ReadAnswer(QRNCmd::GetKeywordsAsync(brand, Photos, {photo}, English(), {}));
         EXPECT_EQ(photos.assets(Photos).value().at(0)->keywords.at(0).text, "sea & sky");
-        const QRN_Assets videos = ReadAnswer(QRNCmd::GetKeywordsAsync(key, Videos, {video}, English(), {}));
+        const QRN_Assets videos = ReadAnswer(QRNCmd::GetKeywordsAsync(brand, Videos, {video}, English(), {}));
         EXPECT_EQ(videos.assets(Videos).value().at(0)->keywords.at(0).text, "sea & sky");
     }
     EXPECT_THAT(Events(), IsEmpty());
@@ -177,10 +177,10 @@ TEST_F(SitesTest, TheImageApiReturnsTheKeywordsOfAPhotoAndOfAVideo) {
 
 TEST_F(SitesTest, TheImageApiReturnsAssetsWithPreviewsAndListsUnknownIDs) {
     const QString photo = Publish({}), video = Publish({.isVideo = true});
-    for (const QRNKey key : AllKeys)
+    for (const QRNKey brand : BothBrands)
         for (const auto& [isVideo, id] : {std::pair(Photos, photo), {Videos, video}}) {
             const QRN_Assets answer = WaitFor(
-                QRNCmd::GetAssetsByIDAsync(key, isVideo, {id, GetUnknownID()}, QRNCmd::FieldsThumbs, English(), {}));
+                QRNCmd::GetAssetsByIDAsync(brand, isVideo, {id, GetUnknownID()}, QRNCmd::FieldsThumbs, English(), {}));
             EXPECT_EQ(answer.assetsNotFound(isVideo), QStringList{GetUnknownID()});
             const QRN_Asset* asset = answer.assets(isVideo).value().at(0);
             EXPECT_EQ(asset->IsVideo(), isVideo);
@@ -190,12 +190,12 @@ TEST_F(SitesTest, TheImageApiReturnsAssetsWithPreviewsAndListsUnknownIDs) {
     EXPECT_THAT(Events(), IsEmpty());
 }
 
-TEST_F(SitesTest, TheImageApiAcceptsTheProgramsOwnCredentialsForPagesAfterThe100th) {
+TEST_F(SitesTest, ForPagesAfterThe100thTheProgramSignsInAtTheImageApiWithItsOwnCredentials) {
     // These pages need a sign-in, and the user has entered no credentials.
     Publish({.artist = "Ä & B", .isVideo = true});
     constexpr int Page = 101;
-    for (const QRNKey key : AllKeys) {
-        const QByteArray answer = WaitFor(QRNCmd::GetArtistsAsync(key, "Ä & B", Videos, "id", Page, English(), {}));
+    for (const QRNKey brand : BothBrands) {
+        const QByteArray answer = WaitFor(QRNCmd::GetArtistsAsync(brand, "Ä & B", Videos, "id", Page, English(), {}));
         EXPECT_EQ(Json::Read<QRN_Videos>(answer).result_count, 1);
     }
     EXPECT_THAT(Events(), IsEmpty());
@@ -236,7 +236,7 @@ TEST_F(SitesTest, TheSummaryOfAStatementCountsItsSales) {
     EXPECT_TRUE(WaitFor(TRUCmd::GetReportsSummary(month, contract, {})).contains("Licences: 1"));
 }
 
-TEST_F(SitesTest, TheAccountingServiceAcceptsTheSessionOfThePortalsWebSite) {
+TEST_F(SitesTest, TheAccountingClientUsesTheSessionOfThePortalsWebSite) {
     WaitFor(TRUCmd::GetProfileAsync({}));
     WaitFor(TRUCmd::GetProfileAsync({}));
     EXPECT_EQ(CountWebSignIns(), 1);
