@@ -1,7 +1,7 @@
 #include "backend/API.h"
 #include "runtime/AppEvent.h"
-#include "services/CONT_Brief.h"
 #include "services/BriefFeeds.h"
+#include "services/CONT_Brief.h"
 #include "support/ScriptedServiceTest.h"
 
 namespace Velmora {
@@ -33,10 +33,11 @@ TEST_F(BriefsTest, BriefsKeepTheOrderOfTheirFeed) {
 }
 
 TEST_F(BriefsTest, IfTwoBriefsHaveTheSameCodeTheFirstOneIsFound) {
+    // The feed calls the code of a brief "meId".
     SetJsonAnswer("briefs/list", R"([{"id":"1","meId":"7"},{"id":"2","meId":"7"}])");
     const FIR_Briefs briefs = WaitForSkippingPauses(FIRCmd::GetBriefs({}));
     EXPECT_EQ(briefs.GetForMeId("7")->id, "1");
-    EXPECT_FALSE(briefs.GetForMeId("8"));
+    EXPECT_FALSE(briefs.GetForMeId("8")) << "a brief was found for a code that none has";
 }
 
 TEST_F(BriefsTest, AnUnavailableFeedIsAskedThreeTimesBeforeTheFailureIsReported) {
@@ -45,6 +46,7 @@ TEST_F(BriefsTest, AnUnavailableFeedIsAskedThreeTimesBeforeTheFailureIsReported)
     constexpr qint64 PausesMs = 5'000 + 30'000;
     EXPECT_EQ(agency_.CountRequests("more-briefs/"), 3);
     EXPECT_EQ(clock_.MonotonicMs(), PausesMs);
+    // The first report says that the feed has failed, and the second one what the program couldn't do without it.
     EXPECT_THAT(Events(), ElementsAre(AppEvent::BriefFeedCallFailed, AppEvent::GetOtherBriefsFailed));
 }
 
@@ -52,7 +54,8 @@ TEST_F(BriefsTest, ACancelledRequestIsNotReportedAsAFailureOfTheFeed) {
     std::stop_source stop;
     stop.request_stop();
     EXPECT_THROW(WaitForSkippingPauses(FIRCmd::GetBriefs(stop.get_token())), TaskCancelled);
-    // The second event, BriefFeedCallFailed, is missing.
+    // GetBriefFeedFailed only says that the program got no briefs. If the feed had failed, BriefFeedCallFailed would
+    // have been reported before.
     EXPECT_THAT(Events(), ElementsAre(AppEvent::GetBriefFeedFailed));
 }
 

@@ -143,7 +143,7 @@ TEST_F(ImageApiTest, EachBrandHasItsOwnApiKey) {
 
 TEST_F(ImageApiTest, ARequestForPublicDataNeedsNoSignIn) {
     WaitForSkippingPauses(RequestAsset());
-    EXPECT_EQ(agency_.CountRequests("auth/"), 0);
+    EXPECT_EQ(agency_.CountRequests("auth/"), 0) << "the client has signed in";
     EXPECT_EQ(GetLastRequest("images/").headers.Get("Accept-Language"), English().Locale.toUtf8());
 }
 
@@ -415,11 +415,14 @@ TEST_F(ImageApiTest, ColorAndAllowedUseAreReadFromTheTextsOfTheAPI) {
 }
 
 TEST_F(ImageApiTest, AKeywordWithoutATextOrAValidIDBecomesNoTerm) {
+    // The second keyword has an empty text. The third one has no valid ID, and the answer lacks its text.
     const QRN_Image photo =
         ParseImage(R"("keywords":[{"keyword_id":"5","text":"Sea"},{"keyword_id":"6","text":""},{"keyword_id":"x"}])");
     ASSERT_EQ(photo.Terms().size(), 1);
     EXPECT_EQ(photo.Terms().front()->ID(), 5);
-    EXPECT_EQ(photo.ValidKeywordCount(), 2) << "only the keyword with the empty text must not count";
+    // In spite of its name, this function counts all keywords but those with an empty text. So it also counts a keyword
+    // whose text is missing.
+    EXPECT_EQ(photo.ValidKeywordCount(), 2);
 }
 
 TEST_F(ImageApiTest, TheLargestWidthAndHeightMayComeFromDifferentSizes) {

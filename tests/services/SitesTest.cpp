@@ -58,6 +58,11 @@ protected:
 
     static const Language& English() { return Refs::Languages().DefaultLanguage(); }
 
+    /// Makes the portal's web site unavailable. The accounting service then can't accept its session, so the user must
+    /// sign in there with a password.
+    void MakePortalSessionUnavailable() { agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable()); }
+
+    /// Stores the user's password for the accounting service in the settings.
     static void SetAccountingPassword(const QString& password) {
         Dbs::Admin().SetCredentials(&AdminFields::TRU, "", password);
     }
@@ -66,7 +71,7 @@ protected:
         Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, name, password);
     }
 
-    /// The image API returns different data for the API key of each of the agency's brands. The tests use both.
+    /// The agency's two brands. The image API has a key for each of them, and returns different data.
     static constexpr QRNKey BothBrands[] = {QRNKey::Agency, QRNKey::SecondBrand};
 };
 
@@ -87,17 +92,22 @@ TEST_F(SitesTest, ABoardOnQuarrinListsItsAssets) {
     EXPECT_EQ(WaitFor(QRNWCmd::GetBoardAsync(board, {})).assets.at(0).BoardID(), video);
 }
 
-TEST_F(SitesTest, TheDetailsOfAssetsOnABoardContainTheirPreviewsAndSizes) {
-    auto details = WaitFor(QRNWCmd::GetBoardAssetsAsync({Publish({}), Publish({.isVideo = true})}, {}));
+TEST_F(SitesTest, TheDetailsOfAssetsOnABoardContainTheirPreviews) {
+    const auto details = WaitFor(QRNWCmd::GetBoardAssetsAsync({Publish({}), Publish({.isVideo = true})}, {}));
     ASSERT_EQ(details.size(), 2);
-    auto& photo = details[0];
-    const auto& video = details[1];
-    EXPECT_EQ(photo.CompUrl(), photo.delivery_urls.comp_watermarked);
-    EXPECT_TRUE(photo.VideoThumbUrl().isEmpty());
-    EXPECT_FALSE(video.VideoThumbUrl().isEmpty());
-    // If the answer doesn't say which size is the largest, the program compares all sizes.
-    photo.largest_size.reset();
-    EXPECT_EQ(photo.LargestHeight(), 4000);
+    const auto &photo = details[0], &video = details[1];
+    EXPECT_EQ(photo.CompUrl(), photo.delivery_urls.comp_watermarked) << "the preview of a photo has no watermark";
+    EXPECT_TRUE(photo.VideoThumbUrl().isEmpty()) << "a photo has the preview of a video";
+    EXPECT_FALSE(video.VideoThumbUrl().isEmpty()) << "a video has no preview";
+}
+
+TEST_F(SitesTest, TheHeightOfTheLargestSizeIsFoundEvenIfTheAnswerDoesNotSayWhichSizeThatIs) {
+    // The stand-in offers each photo in two sizes. The larger one has this height.
+    constexpr int LargeHeight = 4000;
+    auto details = WaitFor(QRNWCmd::GetBoardAssetsAsync({Publish({})}, {}));
+    ASSERT_EQ(details.size(), 1);
+    details[0].largest_size.reset();
+    EXPECT_EQ(details[0].LargestHeight(), LargeHeight);
 }
 
 TEST_F(SitesTest, ThePageOfAnAssetOnLumbreContainsItsMasterID) {
@@ -191,14 +201,14 @@ TEST_F(SitesTest, TheImageApiReturnsAssetsWithPreviewsAndListsUnknownIDs) {
 }
 
 TEST_F(SitesTest, ForPagesAfterThe100thTheProgramSignsInAtTheImageApiWithItsOwnCredentials) {
-    // These pages need a sign-in, and the user has entered no credentials.
+    // The API refuses to show these pages to visitors who aren't signed in, and the user has entered no credentials.
     Publish({.artist = "Ä & B", .isVideo = true});
     constexpr int Page = 101;
     for (const QRNKey brand : BothBrands) {
         const QByteArray answer = WaitFor(QRNCmd::GetArtistsAsync(brand, "Ä & B", Videos, "id", Page, English(), {}));
-        EXPECT_EQ(Json::Read<QRN_Videos>(answer).result_count, 1);
+        EXPECT_EQ(Json::Read<QRN_Videos>(answer).result_count, 1) << "this should count the videos of all pages";
     }
-    EXPECT_THAT(Events(), IsEmpty());
+    EXPECT_THAT(Events(), IsEmpty()) << "a failure was reported";
 }
 
 TEST_F(SitesTest, BothFeedsOfBriefsSupplyTheSameBrief) {
@@ -237,6 +247,8 @@ TEST_F(SitesTest, TheSummaryOfAStatementCountsItsSales) {
 }
 
 TEST_F(SitesTest, TheAccountingClientUsesTheSessionOfThePortalsWebSite) {
+    // The accounting service accepts visitors who are signed in at the portal's web site. So the client signs in there,
+    // once for all requests, and the user needs no password for the accounting service.
     WaitFor(TRUCmd::GetProfileAsync({}));
     WaitFor(TRUCmd::GetProfileAsync({}));
     EXPECT_EQ(CountWebSignIns(), 1);
@@ -245,6 +257,7 @@ TEST_F(SitesTest, TheAccountingClientUsesTheSessionOfThePortalsWebSite) {
 
 TEST_F(SitesTest, TheSignInPageOfTheAccountingServiceIsNotMistakenForAnAnswer) {
     // The service shows this page in place of the profile when the session has expired.
+    // The first request signs in.
     WaitFor(TRUCmd::GetProfileAsync({}));
     DeleteSessionCookies();
     EXPECT_THROW(WaitFor(TRUCmd::GetProfileAsync({})), TRUAuthException);
@@ -256,24 +269,34 @@ TEST_F(SitesTest, AnAnswerOfTheAccountingServiceCanSayThatTheSessionHasExpired) 
 }
 
 TEST_F(SitesTest, WithoutThePortalsSessionTheAccountingServiceNeedsItsPassword) {
-    agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable());
-    EXPECT_FALSE(WaitFor(TRUAuth::GetLoginAsync("wrong", {})));
+    // Usually, the accounting service accepts the session of the portal's web site.
+    MakePortalSessionUnavailable();
+    const QString wrongPassword = "wrong";
+    EXPECT_FALSE(WaitFor(TRUAuth::GetLoginAsync(wrongPassword, {}))) << "the sign-in succeeded with a wrong password";
+
+    // Now the client signs in with the right password before it requests the profile.
     SetAccountingPassword(SimulatedAccounting::Password);
     EXPECT_TRUE(WaitFor(TRUCmd::GetProfileAsync({})).contains("ytd-downloads")) << "the answer isn't the profile";
 }
 
 TEST_F(SitesTest, ASignInAtTheAccountingServiceSucceedsEvenIfAVeryLongPageFollows) {
-    agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable());
+    // After the sign-in, the service redirects the client to its start page. Usually, the program treats an answer of
+    // more than 256,000 bytes as a failure.
+    MakePortalSessionUnavailable();
     SetAccountingPassword(SimulatedAccounting::Password);
     agency_.SetAnswer("accounting/home", AgencyAnswer::Html(QByteArray(300'000, 'x')));
-    EXPECT_TRUE(WaitFor(TRUAuth::GetLoginAsync({}, {})));
+    const bool isSignedIn = WaitFor(TRUAuth::GetLoginAsync({}, {}));
+    EXPECT_TRUE(isSignedIn);
 }
 
 TEST_F(SitesTest, ASignInAtTheAccountingServiceFailsIfItsFormIsUnavailable) {
-    agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable());
+    // The client sends the password only if the service can't accept the session of the portal's web site.
+    MakePortalSessionUnavailable();
     SetAccountingPassword(SimulatedAccounting::Password);
-    agency_.SetAnswer("accounting/signin", AgencyAnswer::Unavailable());
-    EXPECT_FALSE(WaitFor(TRUAuth::GetLoginAsync({}, {})));
+    const QString addressOfForm = "accounting/signin";
+    agency_.SetAnswer(addressOfForm, AgencyAnswer::Unavailable());
+    const bool isSignedIn = WaitFor(TRUAuth::GetLoginAsync({}, {}));
+    EXPECT_FALSE(isSignedIn);
 }
 
 TEST_F(SitesTest, TheServerOfTheContributorAppSuppliesBriefsByTypeTagAndID) {
