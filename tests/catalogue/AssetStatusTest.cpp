@@ -51,6 +51,10 @@ protected:
         return asset;
     }
 
+    static void MarkAsUploaded(const std::shared_ptr<Asset>& asset) {
+        asset->SetKRTIDAndNotify(QUuid::createUuid().toString());
+    }
+
     /// Moves the asset to a new batch. If the portal has the asset, the result is a copy, and the original is marked as
     /// deleted.
     static std::shared_ptr<Asset> MoveToNewBatch(const std::shared_ptr<Asset>& asset,
@@ -154,49 +158,68 @@ TEST_F(AssetStatusTest, TheStatusDecidesInWhichListsTheAssetAppears) {
 }
 
 TEST_F(AssetStatusTest, ErrorsAreIgnoredOnceTheReviewersHaveTheAsset) {
+    // The user can't correct such an asset any more, so its errors would only distract.
+    enum IgnoredErrors { NoErrors, ErrorsInKeywords, AllErrors };
+
     const struct {
         AssetStatus status;
-        const char* ignoredErrors;
-        bool isReviewed = false;
+        IgnoredErrors ignored;
     } cases[] = {
-        {.status = New, .ignoredErrors = ""},
-        {.status = Ready, .ignoredErrors = ""},
-        {.status = ReadyReleases, .ignoredErrors = ""},
-        {.status = ReadySubmit, .ignoredErrors = ""},
-        {.status = Queued, .ignoredErrors = ""},
-        {.status = QueuedReleases, .ignoredErrors = ""},
-        {.status = QueuedSubmit, .ignoredErrors = ""},
-        {.status = Submitted, .ignoredErrors = "all keywords"},
-        {.status = Revise, .ignoredErrors = ""},
-        {.status = ReadyResubmit, .ignoredErrors = ""},
-        {.status = QueuedResubmit, .ignoredErrors = ""},
+        {.status = New, .ignored = NoErrors},
+        {.status = Ready, .ignored = NoErrors},
+        {.status = ReadyReleases, .ignored = NoErrors},
+        {.status = ReadySubmit, .ignored = NoErrors},
+        {.status = Queued, .ignored = NoErrors},
+        {.status = QueuedReleases, .ignored = NoErrors},
+        {.status = QueuedSubmit, .ignored = NoErrors},
+        {.status = Submitted, .ignored = AllErrors},
+        {.status = Revise, .ignored = NoErrors},
+        {.status = ReadyResubmit, .ignored = NoErrors},
+        {.status = QueuedResubmit, .ignored = NoErrors},
         // The reviewers have sent this asset back once, and may do so again.
-        {.status = Resubmitted, .ignoredErrors = ""},
-        {.status = Active, .ignoredErrors = "all keywords", .isReviewed = true},
-        {.status = Rejected, .ignoredErrors = "all keywords", .isReviewed = true},
-        {.status = Withdrawn, .ignoredErrors = "all keywords", .isReviewed = true},
-        {.status = Invalid, .ignoredErrors = "keywords"},
-        {.status = StatusOfNewerVersion, .ignoredErrors = ""},
+        {.status = Resubmitted, .ignored = NoErrors},
+        {.status = Active, .ignored = AllErrors},
+        {.status = Rejected, .ignored = AllErrors},
+        {.status = Withdrawn, .ignored = AllErrors},
+        // The portal can't use the file of this asset, whatever its keywords are.
+        {.status = Invalid, .ignored = ErrorsInKeywords},
+        {.status = StatusOfNewerVersion, .ignored = NoErrors},
     };
 
     const auto asset = AddUploadedAsset();
-    const auto getIgnoredErrors = [&] {
-        return JoinTrue({{"all", asset->SuppressErrors()}, {"keywords", asset->IgnoreKeywordErrors()}});
-    };
-    for (const auto& [status, ignoredErrors, isReviewed] : cases) {
+    for (const auto& [status, ignored] : cases) {
         SCOPED_TRACE(GetName(status));
         asset->SetStatusAndNotify(status);
-        EXPECT_EQ(getIgnoredErrors(), ignoredErrors);
-        EXPECT_EQ(asset->StatusIsPastSubmit(), isReviewed);
+        EXPECT_EQ(asset->SuppressErrors(), ignored == AllErrors);
+        EXPECT_EQ(asset->IgnoreKeywordErrors(), ignored == AllErrors || ignored == ErrorsInKeywords);
         asset->SetIsDeletedAndNotify(true);
-        EXPECT_EQ(getIgnoredErrors(), "all keywords") << "the asset is deleted";
-        EXPECT_TRUE(asset->StatusIsPastSubmit()) << "the asset is deleted";
+        EXPECT_TRUE(asset->SuppressErrors()) << "the asset is deleted";
+        EXPECT_TRUE(asset->IgnoreKeywordErrors()) << "the asset is deleted";
         asset->SetIsDeletedAndNotify(false);
     }
 }
 
+TEST_F(AssetStatusTest, TheReviewOfAnAssetIsOverIfItIsOnSaleRejectedWithdrawnOrDeleted) {
+    // Users can nominate an asset for the agency's premium collection. Only after the review does the portal tell
+    // whether the asset was accepted.
+    const auto asset = AddUploadedAsset();
+    const auto checkStatus = [&](AssetStatus status) {
+        SCOPED_TRACE(GetName(status));
+        asset->SetStatusAndNotify(status);
+        EXPECT_EQ(asset->StatusIsPastSubmit(), status == Active || status == Rejected || status == Withdrawn);
+        asset->SetIsDeletedAndNotify(true);
+        EXPECT_TRUE(asset->StatusIsPastSubmit()) << "the asset is deleted";
+        asset->SetIsDeletedAndNotify(false);
+    };
+    for (const auto& [status, name] : EnumMembers<AssetStatus>)
+        if (status != Deleted)
+            checkStatus(status);
+    checkStatus(StatusOfNewerVersion);
+}
+
 TEST_F(AssetStatusTest, OnlyAnAssetThatWaitsForTheUploadOfItsFileWillNeedAPlaceInTheBatchOnThePortal) {
-    // The portal limits the size of a batch. Assets that it already has are counted there.
+    // The portal limits the size of a batch. It counts the assets that it has. The program adds those that it is about
+    // to upload.
     const auto asset = AddUploadedAsset();
     for (const auto& [status, name] : EnumMembers<AssetStatus>) {
         if (status == Deleted)
@@ -374,12 +397,13 @@ TEST_F(AssetStatusTest, OnlyTheLastCopyOfAMovedAssetCanBeRestored) {
     // A move leaves the original marked as deleted. If the user restored it beside its copy, the agency could get the
     // same picture twice.
     const auto original = AddUploadedAsset();
+    // This move also turns the photo into an illustration. It is still the same picture.
     const auto firstCopy = MoveToNewBatch(original, BatchType::Illustration);
     EXPECT_FALSE(original->AllowUndelete());
     // The first copy is uploaded, too, so the next move makes a second copy. The user deletes that one.
-    firstCopy->SetKRTIDAndNotify("2");
+    MarkAsUploaded(firstCopy);
     const auto secondCopy = MoveToNewBatch(firstCopy);
-    secondCopy->SetKRTIDAndNotify("3");
+    MarkAsUploaded(secondCopy);
     secondCopy->SetIsDeletedAndNotify(true);
     EXPECT_FALSE(original->AllowUndelete());
     EXPECT_FALSE(firstCopy->AllowUndelete());
@@ -387,22 +411,28 @@ TEST_F(AssetStatusTest, OnlyTheLastCopyOfAMovedAssetCanBeRestored) {
 }
 
 TEST_F(AssetStatusTest, RestoringTheOriginalAndACopyOfAMovedAssetTogetherRestoresOnlyOneOfThem) {
-    // Each move leaves an uploaded asset marked as deleted, and makes a copy.
+    // Moving an uploaded asset makes a copy and marks the moved asset as deleted. The user has moved a picture twice,
+    // so there are three assets with it.
     const auto original = AddUploadedAsset();
-    const auto firstCopy = MoveToNewBatch(original, BatchType::Illustration);
-    firstCopy->SetKRTIDAndNotify("2");
+    const auto firstCopy = MoveToNewBatch(original);
+    MarkAsUploaded(firstCopy);
     const auto lastCopy = MoveToNewBatch(firstCopy);
+    // The last copy no longer exists, so the user may restore one of the others.
     lastCopy->Delete();
-    EXPECT_TRUE(original->AllowUndelete()) << "the last copy no longer exists";
-    EXPECT_TRUE(firstCopy->AllowUndelete()) << "the last copy no longer exists";
+    EXPECT_TRUE(original->AllowUndelete());
+    EXPECT_TRUE(firstCopy->AllowUndelete());
     AssetGrid::CommandExec(AssetGridCommand::Undelete, {original, firstCopy});
     EXPECT_FALSE(original->IsDeleted());
     EXPECT_TRUE(firstCopy->IsDeleted()) << "the agency could get the same picture twice";
 }
 
 TEST_F(AssetStatusTest, TheOriginalOfAMovedAssetCannotBeRestoredEvenIfTheCopyHasAnotherFile) {
+    // Moving an uploaded asset makes a copy and marks the original as deleted. The user has then replaced the file of
+    // the copy, for example to correct its colours. It still shows the same picture, and the agency must not get that
+    // twice.
     const auto original = AddUploadedAsset();
-    MoveToNewBatch(original)->SetFileHash("new");
+    const auto copy = MoveToNewBatch(original);
+    copy->SetFileHash("hash of the new file");
     EXPECT_FALSE(original->AllowUndelete());
 }
 
@@ -444,6 +474,8 @@ TEST_F(AssetStatusTest, AnAssetThatLeavesTheUploadQueueGetsItsStatusBack) {
 }
 
 TEST_F(AssetStatusTest, AnEditOfAnUploadedAssetChangesItsStatusDependingOnItsErrors) {
+    // An asset with errors becomes New, or Revise if the reviewers have sent it back. Once it has no errors, it is
+    // ready to be submitted. An asset that was ready or queued without errors stays so.
     const struct {
         AssetStatus before, ifItHasErrors, ifItHasNone;
     } cases[] = {
@@ -457,6 +489,7 @@ TEST_F(AssetStatusTest, AnEditOfAnUploadedAssetChangesItsStatusDependingOnItsErr
         {.before = Revise, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
         {.before = ReadyResubmit, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
         {.before = QueuedResubmit, .ifItHasErrors = Revise, .ifItHasNone = QueuedResubmit},
+        // The user can't edit these two.
         {.before = Submitted, .ifItHasErrors = Submitted, .ifItHasNone = Submitted},
         {.before = Invalid, .ifItHasErrors = Invalid, .ifItHasNone = Invalid},
     };
@@ -474,21 +507,30 @@ TEST_F(AssetStatusTest, AnEditOfAnUploadedAssetChangesItsStatusDependingOnItsErr
 }
 
 TEST_F(AssetStatusTest, AChangeOfReleasesChangesTheStatusOfAnUploadedAssetDependingOnItsErrors) {
-    // An asset that was ready for its submission must first send its changed releases. An asset that was to send its
-    // releases, but has none left, is ready for its submission.
+    // An upload has three steps: first the file of the asset (Ready, Queued), then its releases (ReadyReleases,
+    // QueuedReleases), and last the submission (ReadySubmit, QueuedSubmit). In this test, the user has removed all
+    // releases of the asset.
     const struct {
         AssetStatus before, ifItHasErrors, ifItHasNone;
     } cases[] = {
+        // The portal doesn't know yet that the releases have changed, so their step comes next.
         {.before = New, .ifItHasErrors = New, .ifItHasNone = ReadyReleases},
+        // The file still comes first.
         {.before = Ready, .ifItHasErrors = New, .ifItHasNone = Ready},
         {.before = Queued, .ifItHasErrors = New, .ifItHasNone = Queued},
+        // No releases are left to be uploaded, so the submission comes next.
         {.before = ReadyReleases, .ifItHasErrors = New, .ifItHasNone = ReadySubmit},
         {.before = QueuedReleases, .ifItHasErrors = New, .ifItHasNone = ReadySubmit},
+        // The asset must go back to the step for releases. Errors don't matter yet: the program looks for them again
+        // when the user queues the asset.
         {.before = ReadySubmit, .ifItHasErrors = ReadyReleases, .ifItHasNone = ReadyReleases},
+        // The submission of a queued asset also sends its releases, so it needs no other step.
         {.before = QueuedSubmit, .ifItHasErrors = New, .ifItHasNone = QueuedSubmit},
+        // The reviewers have sent the asset back. Its next submission also sends the releases.
         {.before = Revise, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
         {.before = ReadyResubmit, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
         {.before = QueuedResubmit, .ifItHasErrors = Revise, .ifItHasNone = QueuedResubmit},
+        // The user can't edit these two.
         {.before = Submitted, .ifItHasErrors = Submitted, .ifItHasNone = Submitted},
         {.before = Invalid, .ifItHasErrors = Invalid, .ifItHasNone = Invalid},
     };
@@ -506,11 +548,13 @@ TEST_F(AssetStatusTest, AChangeOfReleasesChangesTheStatusOfAnUploadedAssetDepend
 }
 
 TEST_F(AssetStatusTest, AnAssetWhoseUploadWasInterruptedMustBeUploadedAgainBeforeItCanBeSubmitted) {
+    // Ready means that the file of the asset can be uploaded. If the portal had the whole file, the next step would be
+    // the upload of the releases or the submission.
     const auto asset = AddUploadedAssetWithoutErrors();
     asset->SetPartlyUploaded(true);
     asset->SetStatusAndNotify(New);
-    constexpr bool ReleasesChanged = true;
-    EXPECT_EQ(asset->CalcStatusAfterEdit(ReleasesChanged), Ready);
+    for (const bool releasesChanged : {false, true})
+        EXPECT_EQ(asset->CalcStatusAfterEdit(releasesChanged), Ready) << "releases changed: " << releasesChanged;
 }
 
 TEST_F(AssetStatusTest, ANewAssetWithoutErrorsIsReadyForItsUploadAfterAnEdit) {
@@ -544,14 +588,15 @@ TEST_F(AssetStatusTest, AnEditDoesNotChangeTheStatusOfADeletedAsset) {
 
 TEST_F(AssetStatusTest, AMergeOfTwoRecordsFillsInMissingValuesAndReplacesNoOthers) {
     Asset merged, other;
-    merged.SetTitle(" ");
+    const QString onlyASpace = " ";
+    merged.SetTitle(onlyASpace);
     merged.SetLumbreID(5);
     other.SetTitle("Harbour");
     other.SetLumbreID(7);
     other.SetDescription("At dawn");
     other.SetMasterID("77");
     merged.MergeToThis(other);
-    EXPECT_EQ(merged.Title(), " ");
+    EXPECT_EQ(merged.Title(), onlyASpace) << "a space counts as a missing title";
     EXPECT_EQ(merged.LumbreID(), 5);
     EXPECT_EQ(merged.Description(), "At dawn");
     EXPECT_EQ(merged.MasterID(), "77");
