@@ -447,7 +447,7 @@ TEST_F(AssetsWindowTest, AnAssetThatNoLongerPassesTheFilterStaysListedUntilTheUs
     EXPECT_EQ(list_.SelectedIndex(), 1) << "the next asset isn't selected any more";
 }
 
-TEST_F(AssetsWindowTest, TheNextButtonIsEnabledWhenAssetsAreAddedBelowTheLastOne) {
+TEST_F(AssetsWindowTest, TheNextButtonIsEnabledWhenAnAssetIsAddedBelowTheLastOne) {
     Edit({Oak});
     const auto& next = Find<NSToolbarItem>(editor_.Window(), "selectNext");
     ASSERT_FALSE(next.isEnabled());

@@ -413,7 +413,7 @@ TEST_F(BatchFormTest, ANewBriefIDIsAppliedToAssetsThatCanStillBeEdited) {
     EXPECT_EQ(submitted->EventID(), oldID) << "a submitted asset has changed";
 }
 
-TEST_F(BatchFormTest, AReturnedAssetCanBeResubmittedAfterItsBriefIDIsCorrected) {
+TEST_F(BatchFormTest, AssetsCanBeSubmittedAfterTheUserHasCorrectedTheBriefIDOfTheirBatch) {
     // An asset must have the brief ID of its batch. Until the user corrects the ID of the batch, too, an asset with the
     // right ID has an error. The reviewers have returned assets with the status "Revise". Such an asset can be
     // resubmitted as soon as the user has edited it and it has no error.

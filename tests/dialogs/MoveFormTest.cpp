@@ -231,7 +231,7 @@ TEST_F(MoveFormTest, AMessageWarnsThatThePortalKeepsAnUploadThatWasNotSubmitted)
               Env::rsc(Phrase::SubmittedAssetsNotMovable) + '\n' + Env::rsc(Phrase::PortalKeepsUploads));
 }
 
-TEST_F(MoveFormTest, NoMessageWarnsAboutAssetsOfWhichThePortalKeepsNothing) {
+TEST_F(MoveFormTest, NoMessageWarnsAboutAssetsThatCannotBeSubmittedOnThePortal) {
     const auto fresh = AddAsset(harbour_), rejected = AddAsset(harbour_, AssetStatus::Rejected, "10"),
                halfUploaded = AddAsset(harbour_, AssetStatus::Ready, "8");
     halfUploaded->SetPartlyUploadedAndNotify(true);
