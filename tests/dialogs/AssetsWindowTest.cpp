@@ -99,6 +99,13 @@ protected:
         list_.SelectedItem()->SetStatusAndNotify(AssetStatus::Submitted);
     }
 
+    void SortListByTitle() {
+        Dbs::Options().EditViewSettings(ViewSectionID::Assets, [](ViewSection& section) {
+            section.Settings.Active().Columns.SetSortProperty(u"Title", /*ascending*/ true);
+        });
+        list_.InitSorting();
+    }
+
     /// Sets a filter of the list, which then shows only new assets.
     void ShowOnlyNewAssets() {
         constexpr qint32 New = 1, All = 0x1f;
@@ -299,46 +306,54 @@ TEST_F(AssetsWindowTest, DeletingATypoRestoresAllTitlesExceptThatOfASubmittedAss
     // Three assets with different titles are selected, so the title field is empty. The user types a letter there by
     // mistake, which replaces all three titles. When the user deletes the letter, each asset gets its old title back.
     // But one of them has been submitted meanwhile. It can't be edited any more, so it keeps the letter.
+    const struct {
+        const char* label;
+        bool pausesAfterTypo = false;
+        bool typesSecondLetter = false;
+    } cases[] = {
+        {.label = "the asset is submitted right after the key press"},
+        {.label = "the asset is submitted after a pause, in which the letter was stored", .pausesAfterTypo = true},
+        {.label = "the user types a second letter after the submission, and deletes both", .typesSecondLetter = true},
+        {.label = "both the pause and the second letter", .pausesAfterTypo = true, .typesSecondLetter = true},
+    };
+
     auto& undo = Dbs::UndoHandler();
     const auto pressInTitle = [&](Qt::Key key) { QTest::keyClick(Title().lineEdit(), key); };
-    for (const bool isLetterStored : {false, true})
-        for (const bool typesMore : {false, true}) {
-            SCOPED_TRACE(testing::Message()
-                         << (isLetterStored ? "the letter is stored before the submission" : "it isn't stored yet")
-                         << (typesMore ? ", and the user types another one before deleting both" : ""));
-            Edit({Ash, Elm, Oak});
-            const auto assets = list_.SelectedItems();
-            const auto &ash = assets[0], &submitted = assets[1], &oak = assets[2];
-            pressInTitle(Qt::Key_W);
-            if (isLetterStored)
-                WaitForSave();
-
-            // An upload makes the same calls before it submits an asset. They store what the user has typed.
-            if (undo.IsBeingEdited(submitted->ID()))
-                undo.FinalCommitRequested(submitted->ID());
-            submitted->SetStatusAndNotify(AssetStatus::Submitted);
+    for (const auto& [label, pausesAfterTypo, typesSecondLetter] : cases) {
+        SCOPED_TRACE(label);
+        Edit({Ash, Elm, Oak});
+        const auto assets = list_.SelectedItems();
+        const auto &ash = assets[0], &elm = assets[1], &oak = assets[2];
+        pressInTitle(Qt::Key_W);
+        if (pausesAfterTypo)
             WaitForSave();
 
-            if (typesMore) {
-                pressInTitle(Qt::Key_O);
-                WaitForSave();
-                EXPECT_EQ(ash->Title(), "wo");
-                pressInTitle(Qt::Key_Backspace);
-            }
+        // Submit "Elm". An upload makes the same calls. They store what the user has typed.
+        if (undo.IsBeingEdited(elm->ID()))
+            undo.FinalCommitRequested(elm->ID());
+        elm->SetStatusAndNotify(AssetStatus::Submitted);
+        WaitForSave();
+
+        if (typesSecondLetter) {
+            pressInTitle(Qt::Key_O);
+            WaitForSave();
+            EXPECT_EQ(ash->Title(), "wo");
             pressInTitle(Qt::Key_Backspace);
-            WaitForSave();
-            EXPECT_EQ(ash->Title(), "Ash");
-            EXPECT_EQ(oak->Title(), "Oak");
-            EXPECT_EQ(submitted->Title(), "w") << "the submitted asset has changed";
-
-            while (undo.UndoIsPossible())
-                undo.Undo();
-            EXPECT_EQ(GetTitles(), QStringList({"Ash", "Oak", "w"})) << "an undo has changed the submitted asset";
-
-            // Prepare the next case.
-            submitted->SetStatusAndNotify(AssetStatus::New);
-            submitted->SetTitle("Elm");
         }
+        pressInTitle(Qt::Key_Backspace);
+        WaitForSave();
+        EXPECT_EQ(ash->Title(), "Ash");
+        EXPECT_EQ(oak->Title(), "Oak");
+        EXPECT_EQ(elm->Title(), "w") << "the submitted asset has changed";
+
+        while (undo.UndoIsPossible())
+            undo.Undo();
+        EXPECT_EQ(GetTitles(), QStringList({"Ash", "Oak", "w"})) << "an undo has changed the submitted asset";
+
+        // Restore "Elm" for the next case.
+        elm->SetStatusAndNotify(AssetStatus::New);
+        elm->SetTitle("Elm");
+    }
 }
 
 TEST_F(AssetsWindowTest, TypingAfterLeavingTheFieldOrALongPauseIsASeparateUndoStep) {
@@ -448,15 +463,17 @@ TEST_F(AssetsWindowTest, AnAssetThatNoLongerPassesTheFilterStaysListedUntilTheUs
 }
 
 TEST_F(AssetsWindowTest, TheNextButtonIsEnabledWhenAnAssetIsAddedBelowTheLastOne) {
+    // The button goes to the next asset in the list, which has the assets Ash, Elm and Oak.
+    SortListByTitle();
     Edit({Oak});
     const auto& next = Find<NSToolbarItem>(editor_.Window(), "selectNext");
     ASSERT_FALSE(next.isEnabled());
+    Add("Alder");
+    WaitForRefresh();
+    EXPECT_FALSE(next.isEnabled()) << "the button is enabled, although the new asset is above the edited one";
     Add("Yew");
-    Add("Ash");
-    WaitForSave();
-    // The list's order decides whether the new assets are above or below the edited one.
-    const bool isLast = list_.SelectedIndex() == list_.ItemCount() - 1;
-    EXPECT_EQ(next.isEnabled(), !isLast);
+    WaitForRefresh();
+    EXPECT_TRUE(next.isEnabled());
 }
 
 TEST_F(AssetsWindowTest, AnAssetThatTheFilterHidesIsNotSelectedAfterTheListIsFilteredAgain) {
@@ -591,21 +608,25 @@ TEST_F(AssetsWindowTest, ATitleIsStoredInThousandsOfAssetsAndUndone) {
 }
 
 TEST_F(AssetsWindowTest, TypingContinuesWhileTheTitleIsBeingStoredInThousandsOfAssets) {
+    // Two slow things happen at the same time here. One of the edited assets changes, so the window reads the titles of
+    // all of them again. Meanwhile, the typed title is being stored, so the titles that the window has read are
+    // outdated. They must not replace what the user is typing.
+    constexpr int SaveDelay = 1000, RefreshDelay = 100;
     const auto firs = AddFirs(2100);
     editor_.EditAssets(firs, {});
     ASSERT_TRUE(WaitForTitle(*firs.back(), "Fir"));
     Title().lineEdit()->end(false);
     QTest::keyClicks(Title().lineEdit(), " tre");
-    clock_.Advance(800);
 
-    // One of the assets changes, so the form reads all titles again. Meanwhile the typed title is being stored, so the
-    // titles that the form has read are outdated.
+    clock_.Advance(SaveDelay - 2 * RefreshDelay);
     const auto changed = std::make_shared<Asset>(*firs.front());
     changed->SetFileOrigPath("/elsewhere/Fir.jpg");
     Dbs::Assets().AddOrUpdate(changed, true);
-    clock_.Advance(100);
+    // The window reads the titles.
+    clock_.Advance(RefreshDelay);
     Pool::WaitForDone();
-    clock_.Advance(100);
+    // The program begins to store the typed title. The window hasn't shown the titles yet that it has read.
+    clock_.Advance(RefreshDelay);
     ASSERT_TRUE(Dbs::UndoHandler().IsBusy()) << "the title isn't being stored at this moment";
 
     QTest::keyClicks(Title().lineEdit(), "e");

@@ -72,6 +72,7 @@ protected:
         Dbs::Batches().AddOrUpdate(uploaded);
     }
 
+    /// Adds an asset. `isEdited` is true if the portal doesn't have the user's latest edits yet.
     static std::shared_ptr<Asset> AddAsset(const Batch& batch, AssetStatus status, const QString& briefID,
                                            bool isEdited) {
         const auto asset = SampleUploads::AddAsset(batch, "Harbour", "photo");
@@ -79,6 +80,35 @@ protected:
         asset->SetStockDirty(isEdited);
         asset->SetStatusAndNotify(status);
         return asset;
+    }
+
+    struct BriefIDCase {
+        const char* what;
+        AssetStatus status;
+        /// The brief ID of the asset.
+        QString briefID;
+        bool isEdited;
+        AssetStatus expected;
+    };
+
+    static constexpr char OldBriefID[] = "1111111", NewBriefID[] = "2222222";
+
+    /// Adds a batch with OldBriefID and an asset for each case. Then enters NewBriefID for the batch, and checks the
+    /// status of each asset.
+    void CheckStatusesAfterNewBriefIDOfBatch(const std::vector<BriefIDCase>& cases) {
+        // The program learns at the sign-in that assets have a brief ID.
+        AgencyServer agency;
+        agency.RedirectProgramHere();
+        SignIn(agency);
+        const auto batch = AddBatch(BatchType::Photo, OldBriefID);
+        std::vector<std::shared_ptr<Asset>> assets;
+        for (const auto& row : cases)
+            assets.push_back(AddAsset(*batch, row.status, row.briefID, row.isEdited));
+        Open(batch);
+        Type("briefOrEventID", NewBriefID);
+        PressOk();
+        for (size_t i = 0; i < assets.size(); ++i)
+            EXPECT_EQ(assets[i]->Status(), cases[i].expected) << cases[i].what;
     }
 
     void Open(const std::shared_ptr<Batch>& batch) { Show(Batch::PrepareBatch(batch, {}, {})); }
@@ -391,115 +421,112 @@ TEST_F(BatchFormTest, ANewBatchOfEditorialVideosHasTheEventTypeNews) {
 }
 
 TEST_F(BatchFormTest, ANewBriefIDIsAppliedToAssetsThatCanStillBeEdited) {
-    const QString oldID = "1111111", newID = "2222222";
     AgencyServer agency;
     agency.RedirectProgramHere();
     SignIn(agency);
-    const auto batch = AddBatch(BatchType::Photo, oldID);
+    const auto batch = AddBatch(BatchType::Photo, OldBriefID);
     const auto editable = SampleUploads::AddAsset(*batch, "Editable", "photo");
     const auto submitted = SampleUploads::AddAsset(*batch, "Submitted", "photo");
     for (const auto& asset : {editable, submitted}) {
-        asset->SetEventID(oldID);
+        asset->SetEventID(OldBriefID);
         asset->SetStockDirty(false);
     }
     submitted->SetStatusAndNotify(AssetStatus::Submitted);
 
     Open(batch);
-    Type("briefOrEventID", newID);
+    Type("briefOrEventID", NewBriefID);
     PressOk();
-    EXPECT_EQ(editable->EventID(), newID);
+    EXPECT_EQ(editable->EventID(), NewBriefID);
     EXPECT_TRUE(editable->StockDirty())
         << "the asset doesn't count as edited, so the next sync will restore the old ID";
-    EXPECT_EQ(submitted->EventID(), oldID) << "a submitted asset has changed";
+    EXPECT_EQ(submitted->EventID(), OldBriefID) << "a submitted asset has changed";
 }
 
 TEST_F(BatchFormTest, AssetsCanBeSubmittedAfterTheUserHasCorrectedTheBriefIDOfTheirBatch) {
-    // An asset must have the brief ID of its batch. Until the user corrects the ID of the batch, too, an asset with the
-    // right ID has an error. The reviewers have returned assets with the status "Revise". Such an asset can be
-    // resubmitted as soon as the user has edited it and it has no error.
+    // An asset can be submitted only if it has the same brief ID as its batch. The user enters another ID for the
+    // batch. Assets get it, too, unless they already have it. So the IDs are the same again, and the assets become
+    // ready. The status "Revise" means that the reviewers have returned the asset to the user.
     using enum AssetStatus;
-    AgencyServer agency;
-    agency.RedirectProgramHere();
-    SignIn(agency);
-    const QString oldID = "1111111", newID = "2222222";
-    const auto batch = AddBatch(BatchType::Photo, oldID);
-
-    const struct {
-        const char* what;
-        AssetStatus status;
-        QString briefID;
-        bool isEdited;
-        AssetStatus expected;
-    } cases[] = {
-        {.what = "returned, gets the new ID from the batch",
+    CheckStatusesAfterNewBriefIDOfBatch({
+        {.what = "a returned asset that gets the new ID from its batch",
          .status = Revise,
-         .briefID = oldID,
+         .briefID = OldBriefID,
          .isEdited = false,
          .expected = ReadyResubmit},
-        {.what = "returned, the user has already entered the new ID",
+        {.what = "a returned asset in which the user has already entered the new ID",
          .status = Revise,
-         .briefID = newID,
+         .briefID = NewBriefID,
          .isEdited = true,
          .expected = ReadyResubmit},
-        {.what = "new, the user has already entered the new ID",
+        {.what = "a new asset in which the user has already entered the new ID",
          .status = New,
-         .briefID = newID,
+         .briefID = NewBriefID,
          .isEdited = true,
          .expected = Ready},
-        {.what = "returned, was submitted with the new ID and isn't edited",
+    });
+}
+
+TEST_F(BatchFormTest, AssetsThatTheNewBriefIDOfTheirBatchDoesNotCorrectKeepTheirStatus) {
+    using enum AssetStatus;
+    CheckStatusesAfterNewBriefIDOfBatch({
+        // The portal already has the new ID, so the reviewers want another change. The user hasn't made it yet.
+        {.what = "a returned asset that was submitted with the new ID and isn't edited",
          .status = Revise,
-         .briefID = newID,
+         .briefID = NewBriefID,
          .isEdited = false,
          .expected = Revise},
-        {.what = "queued", .status = Queued, .briefID = oldID, .isEdited = false, .expected = Queued},
-        {.what = "queued for submission",
+        // Assets in the upload queue get the new ID, too. They stay in the queue.
+        {.what = "an asset in the upload queue",
+         .status = Queued,
+         .briefID = OldBriefID,
+         .isEdited = false,
+         .expected = Queued},
+        {.what = "an uploaded asset that is queued for submission",
          .status = QueuedSubmit,
-         .briefID = oldID,
+         .briefID = OldBriefID,
          .isEdited = false,
          .expected = QueuedSubmit},
-        {.what = "submitted", .status = Submitted, .briefID = oldID, .isEdited = false, .expected = Submitted},
-        {.what = "published", .status = Active, .briefID = newID, .isEdited = true, .expected = Active},
-    };
-
-    std::vector<std::shared_ptr<Asset>> assets;
-    for (const auto& row : cases)
-        assets.push_back(AddAsset(*batch, row.status, row.briefID, row.isEdited));
-    Open(batch);
-    Type("briefOrEventID", newID);
-    PressOk();
-    for (size_t i = 0; i < assets.size(); ++i)
-        EXPECT_EQ(assets[i]->Status(), cases[i].expected) << cases[i].what;
+        // These two can't be edited any more.
+        {.what = "a submitted asset",
+         .status = Submitted,
+         .briefID = OldBriefID,
+         .isEdited = false,
+         .expected = Submitted},
+        {.what = "a published asset", .status = Active, .briefID = NewBriefID, .isEdited = true, .expected = Active},
+    });
 }
 
 TEST_F(BatchFormTest, AssetsKeepTheirBriefIDsIfTheUserHasSwitchedOffThatTheyFollowTheBatch) {
+    // Normally, the assets of a batch get its new brief ID. The user can switch this off. Even then, an asset can be
+    // submitted only if it has the same ID as its batch. The reviewers have returned both assets here, and the user has
+    // edited them.
     AgencyServer agency;
     agency.RedirectProgramHere();
     SignIn(agency);
     Dbs::Options().Set(Switch::SkipAutoEventIDUpdate, true);
-    const QString newID = "3333333", otherID = "2222222";
-    const auto batch = AddBatch(BatchType::Photo, otherID);
-    const auto withNewID = AddAsset(*batch, AssetStatus::Revise, newID, /*isEdited*/ true);
-    const auto withOtherID = AddAsset(*batch, AssetStatus::Revise, otherID, /*isEdited*/ true);
+    const auto batch = AddBatch(BatchType::Photo, OldBriefID);
+    const auto withOldID = AddAsset(*batch, AssetStatus::Revise, OldBriefID, /*isEdited*/ true);
+    const auto withNewID = AddAsset(*batch, AssetStatus::Revise, NewBriefID, /*isEdited*/ true);
     Open(batch);
-    Type("briefOrEventID", newID);
+    Type("briefOrEventID", NewBriefID);
     PressOk();
-    EXPECT_EQ(withOtherID->EventID(), otherID) << "the asset has got the batch's ID";
-    EXPECT_EQ(withOtherID->Status(), AssetStatus::Revise);
+    EXPECT_EQ(withOldID->EventID(), OldBriefID) << "the asset has got the batch's ID";
+    EXPECT_EQ(withOldID->Status(), AssetStatus::Revise)
+        << "the asset can be resubmitted, although it has another ID than its batch";
     EXPECT_EQ(withNewID->Status(), AssetStatus::ReadyResubmit)
         << "the asset can't be resubmitted, although it has the same ID as its batch now";
 }
 
 TEST_F(BatchFormTest, ABriefIDThatTheAssetsAlreadyHaveKeepsTheUndoHistory) {
     // If the assets got a new ID from their batch, the program would delete the undo history.
-    const QString oldID = "1111111", newID = "2222222";
-    const auto batch = AddBatch(BatchType::Photo, oldID);
+    const auto batch = AddBatch(BatchType::Photo, OldBriefID);
     const auto asset = SampleUploads::AddAsset(*batch, "Harbour", "photo");
-    asset->SetEventID(newID);
+    asset->SetEventID(NewBriefID);
     asset->SetStockDirty(true);
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(AssetList{asset}, FieldDef::Title, QString("Quay")));
     ASSERT_TRUE(Dbs::UndoHandler().UndoIsPossible());
     Open(batch);
-    Type("briefOrEventID", newID);
+    Type("briefOrEventID", NewBriefID);
     PressOk();
     EXPECT_TRUE(Dbs::UndoHandler().UndoIsPossible());
 }

@@ -125,11 +125,15 @@ TEST_F(ExportFormTest, AllLinesOfAnExportedFileHaveTheSameNumberOfCells) {
 }
 
 TEST_F(ExportFormTest, AnExportFromAListWritesOnlyItsSelectedRecords) {
+    // The dialog has a check box for each kind of records. If it was opened from a list, only the box of this list is
+    // checked, and clicks don't change that.
     Platform().exportPath = folder_.filePath("one.tsv");
     OpenForOneBatch();
     EXPECT_FALSE(Button("Assets").isChecked() || Button("Assets").isEnabled())
         << "assets can be exported, although a batch is selected";
+    // The box for activities is the only other one that isn't disabled.
     Click({"Activities"});
+    EXPECT_FALSE(Button("Activities").isChecked());
     ASSERT_TRUE(Confirm());
     EXPECT_TRUE(Platform().openedDialogs.last().endsWith("-Batches.tsv"));
     EXPECT_EQ(ListFiles(), QStringList("one.tsv")) << "activities are exported, although a batch is selected";
@@ -141,6 +145,7 @@ TEST_F(ExportFormTest, InAListTheUserCanAlsoExportAllRecords) {
     Platform().exportPath = folder_.filePath("all.tsv");
     OpenForOneBatch();
     ChooseAllRecords();
+    // At first, only batches are checked. The first click unchecks them, and the next two check batches and activities.
     Click({"Batches"});
     EXPECT_FALSE(Button("ok").isEnabled()) << "OK is enabled, although no kind of record is chosen";
     Click({"Batches", "Activities"});
@@ -152,20 +157,27 @@ TEST_F(ExportFormTest, InAListTheUserCanAlsoExportAllRecords) {
 }
 
 TEST_F(ExportFormTest, AnExportFromAListRemembersTheGroupsOfFieldsButNotTheKindsOfRecords) {
-    // The kinds that the user has chosen for a full export are usually others.
-    const qint64 choicesBefore = Dbs::Admin().Data().Export.WantedGroups;
-    constexpr qint64 BatchStatisticsBit = 1 << 15;
+    // The dialog has a check box for each kind of records, such as batches, and for the groups of fields of each kind,
+    // such as the statistics of batches. The user wants the same groups of fields next time. But the kinds are
+    // remembered only from full exports, for which the user usually chooses others than in a list.
+    const auto getStoredChoices = [] { return Dbs::Admin().Data().Export.WantedGroups; };
+    const qint64 choicesBefore = getStoredChoices();
     OpenForOneBatch();
+    // At first, all groups of fields are checked. This click unchecks one.
     Click({BatchStatisticsGroup});
+    // Also export another kind of records.
     ChooseAllRecords();
     Click({"Activities"});
     ASSERT_TRUE(Confirm());
-    EXPECT_EQ(Dbs::Admin().Data().Export.WantedGroups, choicesBefore & ~BatchStatisticsBit);
+    // Both choices are bits of the same number. Only that of the group may have changed.
+    constexpr qint64 BatchStatisticsBit = 1 << 15;
+    EXPECT_EQ(getStoredChoices(), choicesBefore & ~BatchStatisticsBit);
 }
 
 TEST_F(ExportFormTest, TheDialogStaysOpenIfTheUserDoesNotWantToReplaceAFile) {
     WriteOldSalesFile();
     OpenForAllRecords();
+    // Assets are already chosen. Also export sales.
     Click({"Sales", "ok"});
     ASSERT_TRUE(RunUntil([this] { return Platform().questions.size() == 1; }));
     EXPECT_TRUE(Platform().questions[0].endsWith("\n\nVL-Sales.tsv")) << "the question doesn't name the existing file";
@@ -177,11 +189,13 @@ TEST_F(ExportFormTest, TheDialogStaysOpenIfTheUserDoesNotWantToReplaceAFile) {
 TEST_F(ExportFormTest, AnExistingFileIsKeptIfTheExportFails) {
     WriteOldSalesFile();
     OpenForAllRecords();
+    // Assets are already chosen. Also export sales.
     Click({"Sales"});
     const bool mayReplaceFile = true;
     Platform().answers = {mayReplaceFile};
     {
-        const FullDisk disk(100);
+        constexpr int FreeBytes = 100;
+        const FullDisk disk(FreeBytes);
         ASSERT_TRUE(Confirm());
     }
     ASSERT_EQ(Platform().alerts.size(), 2) << "there isn't an alert for the assets and one for the sales";
@@ -193,16 +207,15 @@ TEST_F(ExportFormTest, AnExistingFileIsKeptIfTheExportFails) {
 }
 
 TEST_F(ExportFormTest, AnExportContinuesAfterItsDialogIsClosed) {
-    WriteOldSalesFile();
+    // An export to a slow drive may take long. The user can close the dialog and do something else.
     OpenForAllRecords();
     Click({"Sales"});
-    const bool mayReplaceFile = true;
-    Platform().answers = {mayReplaceFile};
     ClickOkAndWaitForWriting();
     QTest::keyClick(&Window(), Qt::Key_Escape);
-    EXPECT_FALSE(Window().isVisible()) << "the dialog can't be closed while a drive doesn't respond";
+    EXPECT_FALSE(Window().isVisible()) << "the dialog can't be closed before the export has finished";
     dialog_.reset();
-    EXPECT_TRUE(RunUntil([this] { return ReadFile("VL-Sales.tsv").size() > 100; }))
+    // The file appears when it is complete.
+    EXPECT_TRUE(RunUntil([this] { return !ReadFile("VL-Sales.tsv").isEmpty(); }))
         << "the export has stopped with its dialog";
 }
 

@@ -232,11 +232,15 @@ TEST_F(MoveFormTest, AMessageWarnsThatThePortalKeepsAnUploadThatWasNotSubmitted)
 }
 
 TEST_F(MoveFormTest, NoMessageWarnsAboutAssetsThatCannotBeSubmittedOnThePortal) {
+    // If the user moves an uploaded asset, its upload stays on the portal. The dialog warns of this only if somebody
+    // could still submit that upload there. A new asset isn't on the portal yet, a rejected one can't be submitted
+    // again, and a half uploaded one isn't complete.
     const auto fresh = AddAsset(harbour_), rejected = AddAsset(harbour_, AssetStatus::Rejected, "10"),
                halfUploaded = AddAsset(harbour_, AssetStatus::Ready, "8");
     halfUploaded->SetPartlyUploadedAndNotify(true);
     OpenOnTab(NewBatchTab, {fresh, rejected, halfUploaded});
-    EXPECT_EQ(Text("errors"), "");
+    const QString warning = Text("errors");
+    EXPECT_EQ(warning, "");
 }
 
 TEST_F(MoveFormTest, AMessageWarnsThatAnAssetNeedsItsMissingFileAfterTheMove) {

@@ -33,6 +33,7 @@ namespace {
 
 using testing::ElementsAre;
 
+/// Each account has a folder. In every test, the open account is "Account3".
 class PreferencesTest : public DesktopTest {
 protected:
     PreferencesTest() {
@@ -84,7 +85,7 @@ protected:
         RunUntil([&] { return !Platform().openedAddresses.isEmpty(); });
     }
 
-    /// Creates the folder of another account, which belongs to this user. Account3 is the open account.
+    /// Creates the folder of another account, which belongs to this user.
     static void CreateAccount(const QString& dirName, const QString& user) {
         const auto setUser = [](const QString& name) {
             Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = name; });
@@ -230,14 +231,15 @@ TEST_F(PreferencesTest, OnTheGeneralTabReturnStartsTheSignInIfNobodyIsSignedIn) 
 }
 
 TEST_F(PreferencesTest, OnOtherTabsReturnClosesTheDialogEvenIfNobodyIsSignedIn) {
-    // The user's name may be known without a sign-in, for example if another computer's data was copied.
+    // On the general tab, Return starts the sign-in, whose button isn't visible on the other tabs. The user's name may
+    // be known without a sign-in, for example if another computer's data was copied.
     for (const char* userName : {"", "ann"}) {
         Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = userName; });
         const bool hasClosed = RunInPreferences(PreferencesTab::General, [&] {
             FindWidget<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Keywords));
             QTest::keyClick(window_, Qt::Key_Return);
         });
-        EXPECT_TRUE(hasClosed) << "user name: \"" << userName << '"';
+        EXPECT_TRUE(hasClosed) << "Return has done something else. User name: \"" << userName << '"';
     }
 }
 
@@ -384,7 +386,8 @@ TEST_F(PreferencesTest, AButtonShowsTheDataFolder) {
 }
 
 TEST_F(PreferencesTest, TheQuestionBeforeDeletingDataNamesTheOpenAccount) {
-    // The user can select another account for the next start. That one isn't open, so its data isn't deleted.
+    // The user can select another account for the next start. That one isn't open, so its data isn't deleted. In this
+    // test, "Account3" is open, and the user selects "Account4".
     SignIn(agency_);
     Env::CreateAccountDir("Account4");
     RunInPreferences(PreferencesTab::Advanced, [&] {
@@ -558,22 +561,26 @@ TEST_F(PreferencesTest, TheAccountDialogListsAllAccountsEvenADamagedOne) {
 }
 
 TEST_F(PreferencesTest, TheAccountDialogStoresAChoiceOnlyIfTheUserConfirmsIt) {
+    // When the program starts, this dialog asks which account to open. "Account3" was open last.
     CreateAccount("Account4", "ann");
     CreateAccount("Account5", "bob");
-    const auto selectLastAccount = [&] {
-        EXPECT_TRUE(RunUntil([&] { return FindWidget("account2").text() == "bob"; }));
-        Press("account2");
-        EXPECT_TRUE(FindWidget("account2").property("active").toBool()) << "the account isn't shown as selected";
+    const auto selectAccountOfBob = [&] {
+        // The dialog has a button for each account.
+        const char* thirdButton = "account2";
+        EXPECT_TRUE(RunUntil([&] { return FindWidget(thirdButton).text() == "bob"; }));
+        Press(thirdButton);
+        EXPECT_TRUE(FindWidget(thirdButton).property("active").toBool()) << "the account isn't shown as selected";
     };
     const auto pressReturn = [&] { QTest::keyClick(window_->focusWidget(), Qt::Key_Return); };
 
     // RunInAccountDialog closes the dialog with Escape if the user hasn't confirmed a choice.
-    RunInAccountDialog(selectLastAccount);
+    RunInAccountDialog(selectAccountOfBob);
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account3") << "a choice was stored, although Escape has cancelled it";
     EXPECT_TRUE(RunInAccountDialog(pressReturn));
-    EXPECT_EQ(Settings().ActiveAccountDirName, "Account3") << "Return has chosen another account than the last one";
+    EXPECT_EQ(Settings().ActiveAccountDirName, "Account3")
+        << "without another choice, Return hasn't chosen the account that was open last";
     EXPECT_TRUE(RunInAccountDialog([&] {
-        selectLastAccount();
+        selectAccountOfBob();
         pressReturn();
     }));
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account5");
@@ -581,17 +588,27 @@ TEST_F(PreferencesTest, TheAccountDialogStoresAChoiceOnlyIfTheUserConfirmsIt) {
 }
 
 TEST_F(PreferencesTest, AnAddedAccountIsCreatedOnlyIfItIsChosen) {
+    // When the program starts, a dialog asks which account to open. The user adds an account, but then opens an
+    // existing one. No folder "Account6" may be left, or it would appear as another account at the next start.
+    //
+    // An account can be added only if the user has signed in to all others. A damaged account is no obstacle, because
+    // nobody can sign in to it.
+    const auto setUserOfAccount3 = [](const QString& name) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = name; });
+    };
+    setUserOfAccount3("me");
     CreateDamagedAccount("Account4");
     CreateAccount("Account5", "ann");
-    // An account can be added only if the open one is set up.
-    Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "me"; });
     EXPECT_TRUE(RunInAccountDialog([&] {
-        EXPECT_TRUE(RunUntil([&] { return FindWidget("account2").text() == "ann"; }));
+        // The dialog has a button for each account.
+        const char* buttonOfAccount5 = "account2";
+        EXPECT_TRUE(RunUntil([&] { return FindWidget(buttonOfAccount5).text() == "ann"; }));
         Press("addAccount");
-        Press("account2");
+        Press(buttonOfAccount5);
         QTest::keyClick(window_->focusWidget(), Qt::Key_Return);
     }));
-    EXPECT_THAT(Env::ListAccountDirNames(), ElementsAre("Account3", "Account4", "Account5"));
+    EXPECT_THAT(Env::ListAccountDirNames(), ElementsAre("Account3", "Account4", "Account5"))
+        << "the account that the user hasn't chosen was created";
 }
 
 } // namespace
