@@ -57,8 +57,11 @@ protected:
         return KeywordCheck(refs, answer, maxKeywords).Keywords;
     }
 
+    /// Returns a term as the portal's answer contains it.
+    static KRT_SubmissionTerm PortalTerm(qint32 id, const QString& text) { return {QString::number(id), text, {}}; }
+
     /// The keyword is sent with the ID of a term in the agency's vocabulary.
-    static KRT_SubmissionTermUpdate WithID(const QString& id, const QString& text) { return {id, text, true}; }
+    static KRT_SubmissionTermUpdate WithID(qint32 id, const QString& text) { return {QString::number(id), text, true}; }
 
     /// The keyword is sent only as a text.
     static KRT_SubmissionTermUpdate WithoutID(const QString& text) { return {{}, text, false}; }
@@ -148,10 +151,11 @@ TEST_F(TermsTest, ThePopularityOfATermFrom0To255IsShownAsABarOfUpTo13Signs) {
 }
 
 TEST_F(TermsTest, ANewCandidateGetsTheNextLowerID) {
+    // A candidate is a keyword that the agency's vocabulary lacks. Candidates get the IDs -1, -2 and so on.
     EXPECT_EQ(FindTerm("Café"), nullptr);
-    EXPECT_EQ(FindOrAddTermID("Café"), FirstCandidate);
+    EXPECT_EQ(FindOrAddTermID("Café"), -1);
     StoreTerms({{-4, "tea"}});
-    EXPECT_EQ(FindOrAddTermID("coffee"), -5);
+    EXPECT_EQ(FindOrAddTermID("coffee"), -5) << "the candidate \"tea\" has the lowest ID so far";
 }
 
 TEST_F(TermsTest, ATermIsFoundByItsTextWhateverItsCaseAndHoweverAccentsAreStored) {
@@ -161,9 +165,10 @@ TEST_F(TermsTest, ATermIsFoundByItsTextWhateverItsCaseAndHoweverAccentsAreStored
 }
 
 TEST_F(TermsTest, ATermOfTheVocabularyIsFoundInsteadOfACandidateWithTheSameText) {
+    // A candidate is a keyword that the agency's vocabulary lacks. It gets a negative ID.
     constexpr qint32 CafeTerm = 5;
     EXPECT_EQ(FindOrAddTermID("Café"), FirstCandidate);
-    // The agency has added this word to its vocabulary.
+    // The agency adds this word to its vocabulary.
     StoreTerms({{CafeTerm, "CAFÉ"}});
     EXPECT_EQ(FindTerm("café")->ID(), CafeTerm);
 }
@@ -190,10 +195,11 @@ TEST_F(TermsTest, RemovedTermsAreNotFoundAnyMore) {
     ASSERT_TRUE(FindTerm("bistro"));
     Dbs::Terms().Clear();
     EXPECT_EQ(FindTerm("bistro"), nullptr);
-    EXPECT_EQ(FindOrAddTermID("bistro"), FirstCandidate);
+    EXPECT_EQ(FindOrAddTermID("bistro"), FirstCandidate) << "this isn't a new term";
 }
 
 TEST_F(TermsTest, TermsAreSortedByTheirTextWithCandidatesAtTheEnd) {
+    // A candidate is a keyword that the agency's vocabulary lacks. Its ID is negative.
     constexpr qint32 AntCandidate = -3, Beta = 8, Alpha = 2, Aermel = 9;
     const TermRefs refs = StoreTerms({{AntCandidate, "ant"}, {Beta, "beta"}, {Alpha, "Alpha"}, {Aermel, "ärmel"}});
     EXPECT_EQ(refs.AsSortedList(), (std::vector{Alpha, Aermel, Beta, AntCandidate}));
@@ -213,7 +219,9 @@ TEST_F(TermsTest, AListOfTermsHasNoTermAtAPositionBehindItsEnd) {
 }
 
 TEST_F(TermsTest, TermsAndCandidatesOfAnAssetAreFoundByTheirTextInAnyCase) {
-    const TermRefs refs = StoreTerms({{-3, "ant"}, {8, "beta"}});
+    // A candidate is a keyword that the agency's vocabulary lacks. Its ID is negative.
+    constexpr qint32 AntCandidate = -3, BetaTerm = 8;
+    const TermRefs refs = StoreTerms({{AntCandidate, "ant"}, {BetaTerm, "beta"}});
     EXPECT_TRUE(refs.Exists("BETA"));
     EXPECT_TRUE(refs.CandidateExists("Ant"));
     EXPECT_FALSE(refs.CandidateExists("beta")) << "a term of the vocabulary was taken for a candidate";
@@ -235,14 +243,15 @@ TEST_F(TermsTest, ATermFromTheAgencyWithoutATextIsIgnored) {
 }
 
 TEST_F(TermsTest, ACandidateFromTheAgencyIsReplacedByATermWithTheSameText) {
+    // A candidate is a keyword that the agency's vocabulary lacks, so the agency sends it without an ID. But the
+    // catalogue may already have a term with this text. Then the asset gets this term.
     constexpr qint32 OceanTerm = 7;
-    // The agency has no IDs for candidates.
     constexpr qint32 NoID = std::numeric_limits<qint32>::min();
     StoreTerms({{OceanTerm, "Ocean"}});
-    TermRefs refs;
-    refs.RegisterAndAddTerms({std::make_shared<Term>(NoID, "OCEAN"), std::make_shared<Term>(NoID, "Shell")});
-    EXPECT_EQ(refs.IDs, (std::vector{OceanTerm, FirstCandidate}));
-    EXPECT_EQ(refs.AsCSV(), "ocean,shell");
+    TermRefs termsOfAsset;
+    termsOfAsset.RegisterAndAddTerms({std::make_shared<Term>(NoID, "OCEAN"), std::make_shared<Term>(NoID, "Shell")});
+    EXPECT_EQ(termsOfAsset.IDs, (std::vector{OceanTerm, FirstCandidate})) << "only \"Shell\" must stay a candidate";
+    EXPECT_EQ(termsOfAsset.AsCSV(), "ocean,shell");
 }
 
 TEST_F(TermsTest, AnAssetWithATagGetsTheTermThatHasTheSameText) {
@@ -255,17 +264,21 @@ TEST_F(TermsTest, AnAssetWithATagGetsTheTermThatHasTheSameText) {
 }
 
 TEST_F(TermsTest, AnAssetKeepsAKeywordUntilItHasAllTermsThatTheKeywordMayMean) {
+    // The keyword "sea" may mean two terms of the agency's vocabulary. The program itself adds the one with the same
+    // text, Sea, to each asset with this keyword. If the asset also gets the other one, Ocean, it no longer needs the
+    // keyword.
     constexpr qint32 SeaTerm = 7, OceanTerm = 9;
-    const Tag tag("sea", StoreTerms({{SeaTerm, "Sea"}, {OceanTerm, "Ocean"}}));
-    const auto hasAllTerms = [](const Tag& tag, const TermRefs& termsOfAsset) {
-        return tag.EvaluateAutoTerm(termsOfAsset).AllTermsPresent;
+    const Tag sea("sea", StoreTerms({{SeaTerm, "Sea"}, {OceanTerm, "Ocean"}}));
+    const auto canLoseKeyword = [](const Tag& keyword, const TermRefs& termsOfAsset) {
+        return keyword.EvaluateAutoTerm(termsOfAsset).AllTermsPresent;
     };
-    EXPECT_TRUE(hasAllTerms(tag, MakeTermRefs({OceanTerm}))) << "the program will add the term Sea by itself";
-    EXPECT_FALSE(hasAllTerms(tag, {})) << "the asset lacks the term Ocean";
-    EXPECT_FALSE(hasAllTerms(Tag("sea", {}), {})) << "a tag without terms must stay";
+    EXPECT_FALSE(canLoseKeyword(sea, {})) << "the asset lacks the term Ocean";
+    EXPECT_TRUE(canLoseKeyword(sea, MakeTermRefs({OceanTerm})));
+    EXPECT_FALSE(canLoseKeyword(Tag("sea", {}), {})) << "no term could replace the keyword";
 }
 
 TEST_F(TermsTest, ATagWithTheSameTermsInAnotherOrderIsNotSavedAgain) {
+    // A tag stores which terms a keyword may mean.
     auto& tags = Dbs::Tags();
     const auto stored = tags.AddOrUpdate(std::make_shared<Tag>("sea", MakeTermRefs({7, 9})));
     tags.SetDiskDirty(false);
@@ -274,6 +287,7 @@ TEST_F(TermsTest, ATagWithTheSameTermsInAnotherOrderIsNotSavedAgain) {
 }
 
 TEST_F(TermsTest, ATagWithOtherTermsReplacesTheStoredOneAndIsSaved) {
+    // A tag stores which terms a keyword may mean.
     auto& tags = Dbs::Tags();
     const auto stored = tags.AddOrUpdate(std::make_shared<Tag>("sea", MakeTermRefs({7, 9})));
     tags.SetDiskDirty(false);
@@ -300,15 +314,20 @@ TEST_F(TermsTest, AKeywordIsLookedUpInTheVocabularyOnlyOnce) {
     constexpr bool MustBeLookedUp = true;
     Keywords keywords;
     keywords.Add("zebra", MustBeLookedUp);
+    EXPECT_TRUE(keywords.NeedsAutoMatch("zebra"));
+    // After the lookup, the program calls WasAutoMatched. It returns whether the lookup was still necessary.
+    EXPECT_TRUE(keywords.WasAutoMatched("zebra"));
+    EXPECT_FALSE(keywords.NeedsAutoMatch("zebra"));
+    EXPECT_FALSE(keywords.WasAutoMatched("zebra")) << "a second lookup counts as necessary";
+}
+
+TEST_F(TermsTest, AddingAKeywordAgainDoesNotStartALookup) {
+    constexpr bool MustBeLookedUp = true;
+    Keywords keywords;
     keywords.Add("ärmel", !MustBeLookedUp);
     // The asset already has this keyword, so nothing changes.
     keywords.Add("ÄRMEL", MustBeLookedUp);
     EXPECT_FALSE(keywords.NeedsAutoMatch("ärmel"));
-    EXPECT_TRUE(keywords.NeedsAutoMatch("zebra"));
-    // The program calls this function after each lookup.
-    EXPECT_TRUE(keywords.WasAutoMatched("zebra"));
-    EXPECT_FALSE(keywords.NeedsAutoMatch("zebra"));
-    EXPECT_FALSE(keywords.WasAutoMatched("zebra")) << "the second lookup counts as necessary";
 }
 
 TEST_F(TermsTest, TermsSurviveARestart) {
@@ -377,40 +396,48 @@ TEST_F(TermsTest, TagsOfTheOldestFormatsAreRead) {
     }
 }
 
-// Before the program sends an asset's terms to the portal, it asks the portal which terms it has for these texts.
-
 TEST_F(TermsTest, ForAKeywordWithAHyphenThePortalIsAlsoAskedForTheFirstPart) {
+    // Before the program sends an asset's keywords, it asks the portal which terms it has for these texts.
     const TermRefs refs = StoreTerms({{1, "Beach"}, {3, "sun-set"}, {FirstCandidate, "my dog"}});
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList({"beach", "sun-set", "sun", "my dog"}));
 }
 
 TEST_F(TermsTest, IfThePortalHasRenamedATermTheTermIsSentWithItsNewText) {
+    // Before the program sends an asset's terms, it asks the portal for their texts. In the answer, term 2 has another
+    // text than in the catalogue. Term 1 has two texts, of which the first counts. It is still the same.
     const TermRefs refs = StoreTerms({{1, "Beach"}, {2, "strand"}});
-    const KRT_SubmissionTerms answer = {{"beach", {{"1", "Beach", {}}, {"1", "Beaches", {}}}},
-                                        {"strand", {{"2", "Seashore", {}}}}};
-    EXPECT_EQ(GetKeywordsToSend(refs, answer), (std::vector{WithID("1", "Beach"), WithID("2", "Seashore")}));
+    const KRT_SubmissionTerms answer = {{"beach", {PortalTerm(1, "Beach"), PortalTerm(1, "Beaches")}},
+                                        {"strand", {PortalTerm(2, "Seashore")}}};
+    EXPECT_EQ(GetKeywordsToSend(refs, answer), (std::vector{WithID(1, "Beach"), WithID(2, "Seashore")}));
     EXPECT_EQ(CountEvents(AppEvent::KeywordDiffersOnPortal), 1) << "the backend must learn that \"strand\" was renamed";
 }
 
 TEST_F(TermsTest, IfThePortalHasAnotherIDForATermTheTermIsSentWithThatID) {
-    const TermRefs refs = StoreTerms({{3, "sun-set"}});
-    EXPECT_EQ(GetKeywordsToSend(refs, {{"sun", {{"555", "Sun-set", {}}}}}), std::vector{WithID("555", "sun-set")});
+    // Before the program sends an asset's terms, it asks the portal for their texts. For a text with a hyphen, it also
+    // asks for the first part. Here, the portal has found the term by this part, "sun".
+    constexpr qint32 StoredID = 3, IDOnPortal = 555;
+    const TermRefs refs = StoreTerms({{StoredID, "sun-set"}});
+    const KRT_SubmissionTerms answer = {{"sun", {PortalTerm(IDOnPortal, "Sun-set")}}};
+    EXPECT_EQ(GetKeywordsToSend(refs, answer), std::vector{WithID(IDOnPortal, "sun-set")});
     EXPECT_EQ(CountEvents(AppEvent::KeywordDiffersOnPortal), 1) << "the backend must learn about the other ID";
 }
 
 TEST_F(TermsTest, AKeywordThatThePortalDoesNotKnowIsSentWithoutAnID) {
-    const TermRefs refs = StoreTerms({{4, "Gull"}, {FirstCandidate, "my dog"}});
-    // An ID that is no number doesn't count.
-    const KRT_SubmissionTerms answer = {{"gull", {{"none", "gull", {}}}}};
-    const KeywordCheck check(refs, answer, MaxKeywords);
+    // The program has the term "Gull" from the agency's vocabulary. But when it asks the portal, the answer has no
+    // valid ID for this text. "My dog" is a candidate: a keyword that the vocabulary lacks anyway.
+    constexpr qint32 GullTerm = 4, MyDogCandidate = -1;
+    const TermRefs refs = StoreTerms({{GullTerm, "Gull"}, {MyDogCandidate, "my dog"}});
+    const KRT_SubmissionTerm gullWithoutID = {.term_id = "none", .term = "gull", .aliases = {}};
+    const KeywordCheck check(refs, {{"gull", {gullWithoutID}}}, MaxKeywords);
     EXPECT_EQ(check.Keywords, (std::vector{WithoutID("gull"), WithoutID("my dog")}));
-    EXPECT_TRUE(check.IsComplete);
+    EXPECT_TRUE(check.IsComplete) << "a keyword counts as missing";
     EXPECT_EQ(CountEvents(AppEvent::KeywordDiffersOnPortal), 1)
-        << "the backend must learn about the term \"gull\", but not about a candidate, which isn't in the vocabulary";
+        << "the backend must learn that the portal lacks \"gull\", but not about the candidate";
 }
 
 TEST_F(TermsTest, AnOptionLeavesOutKeywordsThatAreNotInTheVocabulary) {
-    const TermRefs refs = StoreTerms({{4, "Gull"}, {FirstCandidate, "my dog"}});
+    constexpr qint32 GullTerm = 4, KeywordOutsideVocabulary = -1;
+    const TermRefs refs = StoreTerms({{GullTerm, "Gull"}, {KeywordOutsideVocabulary, "my dog"}});
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     EXPECT_EQ(GetKeywordsToSend(refs, {}), std::vector{WithoutID("gull")});
 }
@@ -422,58 +449,78 @@ TEST_F(TermsTest, NoMoreKeywordsAreSentThanThePortalAccepts) {
 }
 
 TEST_F(TermsTest, ATermWithoutTextIsOnlySentIfThePortalReturnsItsText) {
-    // Neither the catalogue nor the vocabulary has a text for these two terms.
-    constexpr qint32 UnknownTerm = 77, DuneOnPortal = 78;
-    TermRefs refs = StoreTerms({{1, "Beach"}});
+    // The asset has three terms, but the program has only the text of the first. Without a text, it can neither send a
+    // term nor ask the portal about it.
+    constexpr qint32 Beach = 1, Dune = 78, UnknownTerm = 77;
+    TermRefs refs = StoreTerms({{Beach, "Beach"}});
     refs.Add(UnknownTerm);
-    refs.Add(DuneOnPortal);
+    refs.Add(Dune);
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList("beach"));
-    const KeywordCheck check(refs, {{"beach", {{"1", "beach", {}}, {"78", "Dune", {}}}}}, MaxKeywords);
-    EXPECT_EQ(check.Keywords, (std::vector{WithID("1", "beach"), WithID("78", "Dune")}));
+    // The portal returns all terms that a text may mean. By chance, one of the missing terms is among them.
+    const KRT_SubmissionTerms answer = {{"beach", {PortalTerm(Beach, "beach"), PortalTerm(Dune, "Dune")}}};
+    const KeywordCheck check(refs, answer, MaxKeywords);
+    EXPECT_EQ(check.Keywords, (std::vector{WithID(Beach, "beach"), WithID(Dune, "Dune")}));
     EXPECT_FALSE(check.IsComplete) << "the unknown term is missing";
 }
 
 TEST_F(TermsTest, ATermWithAGermanTextIsLookedUpByItsEnglishTextToo) {
-    // These terms were stored while the user's keywords were German. In German, "Pink" means hot pink.
-    const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
+    // The keywords are English now. But an older version of the program has stored these terms with German texts,
+    // without their language. In German, "Pink" means hot pink.
+    constexpr qint32 Tree = 1, HotPink = 2, MudFlat = 3;
+    const TermRefs refs = StoreTerms({{Tree, "Baum"}, {HotPink, "Pink"}, {MudFlat, "Watt"}});
     // The English vocabulary lacks the third term.
-    Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}});
+    Dbs::Terms().SetDefaultTermData({{Tree, {"tree"}}, {HotPink, {"hot pink"}}});
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList({"tree", "baum", "hot pink", "pink", "watt"}));
 }
 
 TEST_F(TermsTest, ATermIsNotConfusedWithAnotherOneThatHasItsGermanText) {
-    // These terms were stored while the user's keywords were German. In German, "Pink" means hot pink.
-    const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
-    Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}, {4, {"pink"}}});
-    // For the portal, "Baum" and "pink" are other terms than those of the asset.
-    const KRT_SubmissionTerms answer = {{"tree", {{"1", "tree", {}}}},
-                                        {"baum", {{"8", "Baum", {}}}},
+    // The keywords are English now. But an older version of the program has stored these terms with German texts,
+    // without their language. In German, "Pink" means hot pink.
+    constexpr qint32 Tree = 1, HotPink = 2;
+    const TermRefs refs = StoreTerms({{Tree, "Baum"}, {HotPink, "Pink"}});
+    // In English, "pink" is another term.
+    constexpr qint32 Pink = 4;
+    Dbs::Terms().SetDefaultTermData({{Tree, {"tree"}}, {HotPink, {"hot pink"}}, {Pink, {"pink"}}});
+    // The program has asked the portal for the English and for the stored texts. The portal doesn't know the term hot
+    // pink. It also has a term "Baum", which isn't the tree.
+    constexpr qint32 PersonNamedBaum = 8;
+    const KRT_SubmissionTerms answer = {{"tree", {PortalTerm(Tree, "tree")}},
+                                        {"baum", {PortalTerm(PersonNamedBaum, "Baum")}},
                                         {"hot pink", {}},
-                                        {"pink", {{"4", "pink", {}}}},
-                                        {"watt", {}}};
-    EXPECT_EQ(GetKeywordsToSend(refs, answer),
-              (std::vector{WithID("1", "tree"), WithoutID("hot pink"), WithoutID("watt")}));
+                                        {"pink", {PortalTerm(Pink, "pink")}}};
+    EXPECT_EQ(GetKeywordsToSend(refs, answer), (std::vector{WithID(Tree, "tree"), WithoutID("hot pink")}));
+}
+
+TEST_F(TermsTest, ATermThatNeitherTheVocabularyNorThePortalHasIsSentWithItsStoredText) {
+    constexpr qint32 Tree = 1, MudFlat = 3;
+    Dbs::Terms().SetDefaultTermData({{Tree, {"tree"}}});
+    const TermRefs refs = StoreTerms({{MudFlat, "Watt"}});
+    const KRT_SubmissionTerms nothingFound = {{"watt", {}}};
+    EXPECT_EQ(GetKeywordsToSend(refs, nothingFound), std::vector{WithoutID("watt")});
 }
 
 TEST_F(TermsTest, ATermWithAGermanTextIsOnlyFoundByItsEnglishText) {
-    // This term was stored while the user's keywords were German. In German, "Pink" means hot pink.
+    // The keywords are English now. But an older version of the program has stored this term with its German text,
+    // without the language. In German, "Pink" means hot pink. So the English keyword "pink" must not find this term.
     constexpr qint32 HotPinkTerm = 2;
     const TermRefs refs = StoreTerms({{HotPinkTerm, "Pink"}});
     Dbs::Terms().SetDefaultTermData({{HotPinkTerm, {"hot pink"}}});
-    EXPECT_EQ(Tag("pink", refs).AutoMatchTerm(), nullptr);
-    EXPECT_EQ(Tag("hot pink", refs).AutoMatchTerm()->ID(), HotPinkTerm);
-    EXPECT_LT(FindOrAddTermID("pink"), 0) << "\"pink\" isn't a new candidate";
     EXPECT_EQ(FindOrAddTermID("hot pink"), HotPinkTerm);
+    EXPECT_LT(FindOrAddTermID("pink"), 0) << "only a new keyword, which isn't in the vocabulary, has a negative ID";
+    // If the portal has found the term for a keyword, the program also compares their texts.
+    EXPECT_EQ(Tag("hot pink", refs).AutoMatchTerm()->ID(), HotPinkTerm);
+    EXPECT_EQ(Tag("pink", refs).AutoMatchTerm(), nullptr);
 }
 
 TEST_F(TermsTest, WithoutAVocabularyInTheKeywordLanguageTermsAreLookedUpByTheirEnglishTexts) {
-    // These terms were stored while the user's keywords were German. In German, "Pink" means hot pink.
-    const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
-    Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}});
-    // No Dutch vocabulary is loaded. The English one lacks the third term, so its stored text must do.
+    // These terms are stored while the keywords are English. The English vocabulary has newer texts for the first two,
+    // and lacks the third one.
+    const TermRefs refs = StoreTerms({{1, "Shrub"}, {2, "Pink"}, {3, "Watt"}});
+    Dbs::Terms().SetDefaultTermData({{1, {"bush"}}, {2, {"hot pink"}}});
+    // Then the user chooses Dutch keywords, but the Dutch vocabulary isn't loaded yet.
     SetKeywordLanguage("nl");
     EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(refs),
-              (QMap<QString, QStringList>{{"en", {"tree", "hot pink", "Watt"}}}));
+              (QMap<QString, QStringList>{{"en", {"bush", "hot pink", "Watt"}}}));
 }
 
 } // namespace
