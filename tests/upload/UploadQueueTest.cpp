@@ -50,6 +50,40 @@ protected:
         Dbs::History().Clear();
     }
 
+    /// Uploads a photo while the storage fails whenever it gets a file.
+    std::shared_ptr<Asset> UploadWithFailingStorage() {
+        const auto photo = AddPhotos(1)[0];
+        agency_.SetAnswer("storage/", AgencyAnswer{500, "Disk error"});
+        Upload({photo});
+        return photo;
+    }
+
+    /// Adds a photo and queues it for the step with this status: Queued is its upload, QueuedSubmit its submission, and
+    /// QueuedResubmit its submission after the reviewers have sent it back.
+    std::shared_ptr<Asset> AddPhotoQueuedFor(AssetStatus step) {
+        const auto photo = AddPhotos(1)[0];
+        if (step == AssetStatus::QueuedSubmit)
+            UploadWithoutSubmitting({photo});
+        if (step == AssetStatus::QueuedResubmit) {
+            Upload({photo});
+            SendBackToRevise(*photo);
+            EditTitle(photo, "Quay");
+        }
+        Queue({photo});
+        EXPECT_EQ(photo->Status(), step);
+        return photo;
+    }
+
+    /// Changes the type of the batch as its dialog does. The photos in the batch get the new type, too.
+    void ChangeBatchType(BatchType type) {
+        const auto copy = std::make_shared<Batch>(*batch_);
+        copy->Change([&](BatchFields& f) { f.Type = type; });
+        Dbs::Batches().AddOrUpdate(copy);
+        const auto ids = batch_->AssetIDs();
+        for (const QUuid& id : ids)
+            WaitFor(MoveAsset(id, batch_->ID()));
+    }
+
     const std::shared_ptr<Batch> batch_ = AddBatch("Photos");
 };
 
@@ -68,35 +102,53 @@ TEST_F(UploadQueueTest, TheTotalProgressAdvancesWithEachFile) {
 }
 
 TEST_F(UploadQueueTest, TenPhotosAreUploadedAtOnceButAVideoAlone) {
+    // A video uses the whole bandwidth. So once it has started, the program uploads only one asset at a time, also
+    // after the video. This queue has twelve photos, the video, and two more photos.
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
     SetSubmitAfterUpload(false);
     Assets assets = AddPhotos(14);
-    // The video has two parts. Only the last two photos follow it in the queue.
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", MakeRandomBytes(2 * AWS::ChunkSize));
     assets.insert(assets.begin() + 12, video);
 
-    // How many assets are being uploaded whenever another upload starts.
+    // Whenever an upload starts, count how many assets are being uploaded, including the new one.
     std::vector<int> runningCounts;
-    std::vector<int> progress;
     const Connection onAction = Macros::UploadAssets().ActionChanged.connect([&](const QString& action) {
         if (action.startsWith("Uploading: "))
             runningCounts.push_back(int(std::ranges::count_if(assets, &Asset::IsUploading)));
     });
-    const Connection onProgress = Macros::UploadAssets().Progressed.connect([&](int p) { progress.push_back(p); });
-
     // The first photo waits for the storage, so the next ones start before it has finished.
     Queue(assets);
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    EXPECT_EQ(Platform().sleepLocks, 1) << "the computer may go to sleep during the upload";
     FinishUpload();
     ASSERT_EQ(runningCounts.size(), assets.size()) << GetHistoryText();
     EXPECT_EQ(std::ranges::max(runningCounts), 10);
-    EXPECT_THAT(std::vector(runningCounts.end() - 2, runningCounts.end()), ElementsAre(1, 1))
-        << "another asset is uploaded beside the video";
-    EXPECT_THAT(progress, testing::Contains(50)) << "the first of the video's two parts isn't shown as half of it";
-    EXPECT_THAT(std::vector(progress.end() - 3, progress.end()), ElementsAre(94, 100, 0));
+    const std::vector countsAfterVideo(runningCounts.end() - 2, runningCounts.end());
+    EXPECT_THAT(countsAfterVideo, ElementsAre(1, 1)) << "another asset is uploaded beside the video";
     for (const auto& asset : assets)
         EXPECT_EQ(asset->Status(), AssetStatus::ReadySubmit);
+}
+
+TEST_F(UploadQueueTest, WhileAVideoIsSentTheProgressIsThatOfItsFile) {
+    // The video has two parts, and two photos follow it.
+    SetSubmitAfterUpload(false);
+    Assets assets = AddPhotos(2);
+    assets.insert(assets.begin(),
+                  AddAsset(*AddBatch("Films", BatchType::Video), "Waves", MakeRandomBytes(2 * AWS::ChunkSize)));
+    std::vector<int> progress;
+    const Connection onProgress = Macros::UploadAssets().Progressed.connect([&](int p) { progress.push_back(p); });
+    Upload(assets);
+    EXPECT_THAT(progress, testing::Contains(50)) << "the first of the video's two parts isn't shown as half of it";
+    // Afterwards, the progress is that of the whole queue. At the end, the progress bar is reset.
+    constexpr int TwoOfThreeAssets = 67;
+    EXPECT_THAT(std::vector(progress.end() - 3, progress.end()), ElementsAre(TwoOfThreeAssets, 100, 0));
+}
+
+TEST_F(UploadQueueTest, TheComputerStaysAwakeDuringAnUpload) {
+    Queue(AddPhotos(1));
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+    EXPECT_EQ(Platform().sleepLocks, 1) << "the computer may go to sleep during the upload";
+    FinishUpload();
+    EXPECT_EQ(Platform().sleepLocks, 0) << "the computer can't go to sleep after the upload";
 }
 
 TEST_F(UploadQueueTest, APhotoShowsHowMuchOfItsFileWasSent) {
@@ -111,27 +163,36 @@ TEST_F(UploadQueueTest, APhotoShowsHowMuchOfItsFileWasSent) {
 }
 
 TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePortal) {
-    const auto photo = AddPhotos(1)[0];
-    // The storage fails whenever it gets the file.
-    agency_.SetAnswer("storage/", AgencyAnswer{500, "Disk error"});
-    Upload({photo});
+    const auto photo = UploadWithFailingStorage();
     EXPECT_EQ(photo->Status(), AssetStatus::Ready);
     EXPECT_TRUE(photo->IsLocal());
     EXPECT_THAT(GetPortal()->Contributions(), IsEmpty());
 
+    // There is a pause before each further attempt.
     constexpr qint64 FirstPauseMs = 3'000, SecondPauseMs = 10'000;
     EXPECT_THAT(clock_.longPauses, ElementsAre(FirstPauseMs, SecondPauseMs));
-    constexpr int Uploads = 3, AttemptsPerChunk = 3, RequestsPerAttempt = 2;
-    EXPECT_EQ(CountFileRequests(), Uploads * AttemptsPerChunk * RequestsPerAttempt);
+    // Each of the three attempts asks the portal three times for an address of the storage, and sends the file twice to
+    // each address.
+    constexpr int Attempts = 3, AddressesPerAttempt = 3, RequestsPerAddress = 2;
+    EXPECT_EQ(CountFileRequests(), Attempts * AddressesPerAttempt * RequestsPerAddress);
+    // Our upload proxy could pass the file on to the storage, but by default it isn't used for photos.
     EXPECT_EQ(agency_.CountRequests("upload-proxy"), 0);
+}
+
+TEST_F(UploadQueueTest, AFailedUploadIsReportedInAnAlertAndEachAttemptInTheHistory) {
+    UploadWithFailingStorage();
     EXPECT_THAT(Platform().alerts,
                 ElementsAre(MakeAlertText("DSC0815.jpg", "500 " + Env::rsc(Phrase::FileNotSentToStorage))));
-    ASSERT_EQ(GetHistory().size(), 1 + Uploads) << "the history lacks the new batch or an attempt\n"
-                                                << GetHistoryText();
-    EXPECT_TRUE(GetHistory()[3].startsWith("Uploading again: Photo 0 (DSC0815.jpg) = Error: ")) << GetHistoryText();
-    EXPECT_TRUE(GetHistory()[3].contains(Env::rsc(Phrase::FileNotSentToStorage))) << GetHistoryText();
+    constexpr int NewBatch = 1, Attempts = 3;
+    ASSERT_EQ(GetHistory().size(), NewBatch + Attempts) << GetHistoryText();
+    const QString lastAttempt = GetHistory().last();
+    EXPECT_TRUE(lastAttempt.startsWith("Uploading again: Photo 0 (DSC0815.jpg) = Error: ")) << GetHistoryText();
+    EXPECT_TRUE(lastAttempt.contains(Env::rsc(Phrase::FileNotSentToStorage))) << GetHistoryText();
+}
 
-    // The storage has several regions. After a failure, the program tries another one.
+TEST_F(UploadQueueTest, AFailedUploadIsRepeatedInAnotherRegionOfTheStorage) {
+    UploadWithFailingStorage();
+    // The program chooses the region when it creates the photo's record on the portal.
     QStringList regions;
     for (const auto& request : agency_.Requests("portal/api/contributions"))
         if (request.method == "POST")
@@ -141,7 +202,8 @@ TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePorta
 }
 
 TEST_F(UploadQueueTest, AnExpiredStorageAddressIsReplacedByANewOne) {
-    // The portal gives the program an address for each part of a file. The storage answers 403 if it has expired.
+    // The portal gives the program an address of the storage for each part of a file. The storage answers 403 if the
+    // address has expired. The program then asks for a new one, and gives up after three.
     const auto refusal = AgencyAnswer::Json("{}", 403);
 
     const struct {
@@ -176,14 +238,16 @@ TEST_F(UploadQueueTest, AnExpiredStorageAddressIsReplacedByANewOne) {
         EXPECT_EQ(photo->Status(), finalStatus) << GetHistoryText();
         EXPECT_EQ(countAddressRequests() - before, addressCount);
     }
+}
 
-    // The document of a release gets a new address, too.
-    agency_.ClearAnswersAndFaults();
+TEST_F(UploadQueueTest, AnExpiredStorageAddressOfAReleaseIsReplacedByANewOne) {
     const auto photo = AddPhotos(1)[0];
     UploadWithoutSubmitting({photo});
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
+    // The storage answers 403 if an address has expired. Then the program sends the release's document through our
+    // upload proxy, which gets the same answer. After that, it must ask the portal for a new address.
     for (const char* path : {"storage/", "upload-proxy"})
-        agency_.SetAnswer(path, refusal, 1);
+        agency_.SetAnswer(path, AgencyAnswer::Json("{}", 403), 1);
     Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
@@ -223,37 +287,43 @@ TEST_F(UploadQueueTest, AFailureThatNoRetryCanFixIsReportedAtOnce) {
 }
 
 TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) {
-    // A contribution is the portal's record of a photo. An upload creates it first, and then sends the file.
+    // Before an upload sends a photo, it creates a contribution, which is the portal's record of the photo. If the
+    // upload is interrupted, the contribution stays there without a file. When a batch is full, the program deletes
+    // such leftovers, but no others.
     CreateBatchOnPortal();
     const auto addContribution = [&](bool hasFile) {
         const auto portal = GetPortal();
         auto& batch = portal->Batch(batch_->KRTID());
         return portal->Add(batch, PortalContribution{.fields = batch.contributions[0].fields, .hasFile = hasFile}).id;
     };
-    // With the first photo and the two empty contributions below, the batch has 100 contributions, so it is full.
-    for (int i = 0; i < 97; ++i)
-        addContribution(true);
-    addContribution(false);
     const auto photos = AddPhotos(4);
-    // This photo has asked for a contribution, but the answer was lost. So the empty contribution is abandoned.
-    photos[3]->SetPartlyUploadedAndNotify(true);
-    // The other empty contribution belongs to a photo that is being uploaded.
-    photos[2]->SetKRTIDAndNotify(addContribution(false));
-    photos[2]->SetUploadPercentageAndNotify(1);
+    const auto &first = photos[0], &second = photos[1], &running = photos[2], &interrupted = photos[3];
+    // One upload was interrupted before the program learned the ID of the new contribution.
+    const QString abandonedID = addContribution(false);
+    interrupted->SetPartlyUploadedAndNotify(true);
+    // Another upload is running, and its file hasn't arrived yet.
+    running->SetKRTIDAndNotify(addContribution(false));
+    running->SetUploadPercentageAndNotify(1);
+    // Fill the batch with contributions that have a file.
+    while (int(GetPortal()->Contributions().size()) < batch_->MaxAssetCount())
+        addContribution(true);
 
-    // Only one place can be made, so the batch has room for the first photo, and not for the second one.
-    Upload({photos[0], photos[1]});
-    EXPECT_EQ(photos[0]->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(photos[1]->Status(), AssetStatus::Ready);
+    // Only one contribution may be deleted. So there is room for the first photo, and not for the second one.
+    Upload({first, second});
+    EXPECT_EQ(first->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(second->Status(), AssetStatus::Ready);
     EXPECT_TRUE(GetHistory()[1].endsWith(Env::rsc(Phrase::NoUploadToFullBatch, "Photos"))) << GetHistoryText();
-    EXPECT_TRUE(HasContribution(photos[2]->KRTID())) << "the contribution of a running upload was deleted";
+    EXPECT_FALSE(HasContribution(abandonedID));
+    EXPECT_TRUE(HasContribution(running->KRTID())) << "the contribution of a running upload was deleted";
 }
 
 TEST_F(UploadQueueTest, OnlyTheRestOfAnInterruptedUploadIsDeletedToMakeRoomInAFullBatch) {
-    // Five photos are uploaded. The portal's record of each one is called a contribution.
+    // The portal's record of a photo is called a contribution. When a batch is full, the program deletes contributions
+    // without a file, but only if they come from its own interrupted uploads. Here, five contributions are in doubt.
     const auto photos = AddPhotos(5);
     UploadWithoutSubmitting(photos);
     const auto &refused = photos[0], &revised = photos[1], &unconfirmed = photos[2], &interrupted = photos[3];
+    // The catalogue marks a photo as partly uploaded from the beginning of its upload to its end.
     interrupted->SetPartlyUploadedAndNotify(true);
     // The fifth contribution belongs to another computer, so this one doesn't know its ID.
     const QString elsewhereID = photos[4]->KRTID();
@@ -270,7 +340,7 @@ TEST_F(UploadQueueTest, OnlyTheRestOfAnInterruptedUploadIsDeletedToMakeRoomInAFu
         {revised->KRTID(), R"("file_uploaded": false, "submitted_at": "2020-03-14T12:00:00Z")"},
         // Its file has arrived, but the portal has not confirmed that yet.
         {unconfirmed->KRTID(), R"("file_uploaded": false)"},
-        // Its upload was interrupted. Only this one may be deleted.
+        // Its upload was interrupted. Only the mark in the catalogue distinguishes it from the one before.
         {interrupted->KRTID(), R"("file_uploaded": false)"},
         // Another computer is uploading it.
         {elsewhereID, R"("file_uploaded": false, "file_name": "DSC0815.jpg")"},
@@ -321,48 +391,51 @@ TEST_F(UploadQueueTest, IfTheTypeOfABatchChangesWhileThePortalCreatesItAnotherBa
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
     EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), Env::rsc(Phrase::TypeFixedDuringUpload));
 
-    // Once the photo has left the queue, the user changes the type: the batch is now for editorial photos. The portal
-    // can't change the type of its batch, so the program must create another one there.
+    // But the user can take the photo out of the queue, change the type to editorial photos, and queue the photo again.
     photos[0]->RemoveFromUploadQueue();
     EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), "");
-    const auto copy = std::make_shared<Batch>(*batch_);
-    copy->Change([](BatchFields& f) { f.Type = BatchType::EditorialPhoto; });
-    Dbs::Batches().AddOrUpdate(copy);
-    WaitFor(MoveAsset(photos[0]->ID(), batch_->ID()));
+    ChangeBatchType(BatchType::EditorialPhoto);
     Queue(photos);
+
+    // The portal can't change the type of its new batch. So the program must create another one for the photo.
     FinishUpload();
     EXPECT_EQ(batch_->Type(), BatchType::EditorialPhoto);
     ASSERT_EQ(GetPortal()->Contributions().size(), 1U) << GetHistoryText();
     EXPECT_EQ(GetPortal()->GetBatchOfContributionOrRelease(photos[0]->KRTID()).Type(),
-              PortalProtocol::SubmissionType::LumbreEditorial);
+              PortalProtocol::SubmissionType::LumbreEditorial)
+        << "the photo is in the batch of the wrong type";
     // The history shows that two batches were created.
     for (const BatchType type : {BatchType::Photo, BatchType::EditorialPhoto})
         EXPECT_THAT(GetHistoryText(), testing::HasSubstr((": " + Batch::TypeAsStr(type) + ", ").toStdString()));
 }
 
 TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
+    // While a dialog asks the user something about a photo, its upload or submission waits. That can take all night, so
+    // the upload must go on with the other photos.
     CreateBatchOnPortal();
     for (const bool isSubmission : {false, true})
         for (const bool isCancelled : {false, true}) {
             SCOPED_TRACE(testing::Message()
-                         << "the user decides during " << (isSubmission ? "the submission" : "the upload")
-                         << (isCancelled ? ", and then cancels it" : ""));
+                         << "the dialog opens during " << (isSubmission ? "the submission" : "the upload")
+                         << (isCancelled ? ", and then the user cancels" : ", and then the user closes it"));
             const auto photos = AddPhotos(3);
             const auto& photo = photos[0];
             if (isSubmission)
                 UploadWithoutSubmitting({photo});
             Queue(photos);
             ASSERT_TRUE(StartUploadAndHoldAnswerTo(isSubmission ? "portal/api/batches/" : "storage/"));
-            // The user opens a dialog to choose a release, and takes a long time.
+            // The user opens a dialog to choose a release for the first photo. It stays open until decision.reset().
             std::optional<PendingUserDecision> decision(photo->ID());
             agency_.SendHeldAnswers();
             const auto isSubmitted = [](const auto& asset) { return asset->Status() == AssetStatus::Submitted; };
             EXPECT_TRUE(RunUntil([&] { return isSubmitted(photos[1]) && isSubmitted(photos[2]); }, 30))
+                << "the other photos wait, too\n"
                 << GetHistoryText();
-            // The upload also goes on with a photo that is queued later.
             const auto late = AddPhotos(1)[0];
             Queue({late});
-            EXPECT_TRUE(RunUntil([&] { return isSubmitted(late); }, 30)) << GetHistoryText();
+            EXPECT_TRUE(RunUntil([&] { return isSubmitted(late); }, 30))
+                << "a photo that is queued during the dialog waits, too\n"
+                << GetHistoryText();
             EXPECT_TRUE(photo->IsUploading() && !upload_->isReady()) << "the upload doesn't wait for the user";
 
             if (isCancelled)
@@ -371,7 +444,8 @@ TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
                 decision.reset();
             FinishUpload();
             EXPECT_EQ(isSubmitted(photo), !isCancelled) << GetHistoryText();
-            EXPECT_EQ(photo->IsInQueue() || photo->SubmissionInDoubt(), false);
+            EXPECT_FALSE(photo->IsInQueue());
+            EXPECT_FALSE(photo->SubmissionInDoubt()) << "the program thinks that the portal may have a submission";
         }
 }
 
@@ -394,44 +468,70 @@ struct PlatformWithOpenDialog : TestPlatform {
 };
 
 TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
+    // While a dialog asks the user something about photos, the upload must not submit them, because nobody can withdraw
+    // a submission. What happens afterwards depends on the user's answer.
+    const struct {
+        const char* name;
+        AssetGridCommand command;
+        bool isConfirmed;
+        bool isDeleted = false, isPasted = false;
+        int timesSubmitted;
+    } cases[] = {
+        {.name = "the user doesn't delete the photos after all",
+         .command = AssetGridCommand::Delete,
+         .isConfirmed = false,
+         .timesSubmitted = 1},
+        {.name = "the user deletes the photos",
+         .command = AssetGridCommand::Delete,
+         .isConfirmed = true,
+         .isDeleted = true,
+         .timesSubmitted = 0},
+        {.name = "the user doesn't paste another title after all",
+         .command = AssetGridCommand::Paste,
+         .isConfirmed = false,
+         .timesSubmitted = 1},
+        {.name = "the user pastes another title",
+         .command = AssetGridCommand::Paste,
+         .isConfirmed = true,
+         .isPasted = true,
+         .timesSubmitted = 1},
+    };
+
     const auto platform = std::make_shared<PlatformWithOpenDialog>();
     Env::Current().Platform = platform;
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
     CreateBatchOnPortal();
-    // The user can paste the title of this photo into others.
+    // The user has copied this photo, so its title can be pasted into others.
     const auto source = AddPhotos(1)[0];
     EditTitle(source, "Pasted");
     Env::Current().ClipboardAsset = source->ID();
-    for (const auto command : {AssetGridCommand::Delete, AssetGridCommand::Paste})
-        for (const bool isConfirmed : {false, true}) {
-            SCOPED_TRACE(testing::Message() << (command == AssetGridCommand::Delete ? "delete" : "paste")
-                                            << (isConfirmed ? ", confirmed" : ", cancelled"));
-            const auto photos = AddPhotos(3);
-            const auto &begun = photos[0], &waiting = photos[1], &last = photos[2];
-            UploadWithoutSubmitting(photos);
-            Queue(photos);
-            // The submission of the first photo has begun when the user chooses the command for the first two.
-            ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches/"));
-            ASSERT_TRUE(begun->IsUploading() && !waiting->IsUploading());
-            platform->isConfirmed = isConfirmed;
-            // While the dialog is open, the upload must submit only the last photo.
-            platform->whileDialogIsOpen = [&] {
-                agency_.SendHeldAnswers();
-                EXPECT_TRUE(RunUntil([&] { return last->Status() == AssetStatus::Submitted; }, 30)) << GetHistoryText();
-                EXPECT_TRUE(begun->IsInQueue() && waiting->IsInQueue()) << GetHistoryText();
-            };
-            AssetGrid::CommandExec(command, {begun, waiting});
-            FinishUpload();
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto photos = AddPhotos(3);
+        const auto &begun = photos[0], &waiting = photos[1], &other = photos[2];
+        UploadWithoutSubmitting(photos);
+        Queue(photos);
+        // The submission of the first photo has begun when the user chooses the command for the first two.
+        ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches/"));
+        ASSERT_TRUE(begun->IsUploading() && !waiting->IsUploading());
+        platform->isConfirmed = c.isConfirmed;
+        platform->whileDialogIsOpen = [&] {
+            agency_.SendHeldAnswers();
+            EXPECT_TRUE(RunUntil([&] { return other->Status() == AssetStatus::Submitted; }, 30))
+                << "the upload doesn't go on with the other photo\n"
+                << GetHistoryText();
+            EXPECT_TRUE(begun->IsInQueue() && waiting->IsInQueue()) << GetHistoryText();
+        };
+        AssetGrid::CommandExec(c.command, {begun, waiting});
+        FinishUpload();
 
-            const bool isDeleted = isConfirmed && command == AssetGridCommand::Delete;
-            const bool isPasted = isConfirmed && command == AssetGridCommand::Paste;
-            for (const auto& photo : {begun, waiting}) {
-                EXPECT_EQ(photo->IsDeleted(), isDeleted);
-                EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, isDeleted ? 0 : 1) << GetHistoryText();
-                EXPECT_EQ(GetTitleOnPortal(*photo) == "Pasted", isPasted);
-            }
-            EXPECT_THAT(platform->alerts, IsEmpty()) << GetHistoryText();
+        for (const auto& photo : {begun, waiting}) {
+            EXPECT_EQ(photo->IsDeleted(), c.isDeleted);
+            EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, c.timesSubmitted) << GetHistoryText();
+            EXPECT_EQ(GetTitleOnPortal(*photo) == "Pasted", c.isPasted);
         }
+        EXPECT_THAT(platform->alerts, IsEmpty()) << GetHistoryText();
+    }
 }
 
 TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhetherToDeleteIt) {
@@ -441,17 +541,20 @@ TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhet
     picture.fill(Qt::blue);
     ASSERT_TRUE(picture.save(GetTempPath("new.jpg")));
     for (const bool isBatch : {false, true}) {
-        SCOPED_TRACE(isBatch ? "the batch is deleted" : "the photos are deleted");
+        SCOPED_TRACE(isBatch ? "the dialog is about the photo's batch" : "the dialog is about the photo");
         const auto photo = AddAsset(*AddBatch(isBatch ? "Boats" : "Quays"), "Harbor", isBatch ? "boats" : "quays");
         Queue({photo});
-        // The user replaces the file, and then chooses "Delete". The dialog is open while the program reads the new
+        // The user replaces the photo's file. The photo leaves the upload queue until the program has read the new
         // file.
         Macros::ReImportAsset().Request(photo->ID(), GetTempPath("new.jpg"));
         upload_ = StartUpload();
+        // Meanwhile, the user chooses "Delete", and a dialog asks for a confirmation. While it is open, the photo
+        // returns to the queue. But it must not be submitted before the user has answered.
         platform->whileDialogIsOpen = [&] {
             EXPECT_TRUE(RunUntil([&] { return photo->IsInQueue(); })) << GetHistoryText();
             EXPECT_FALSE(RunUntil([&] { return photo->Status() == AssetStatus::Submitted; }, 1)) << GetHistoryText();
         };
+        platform->isConfirmed = false;
         if (isBatch)
             BatchGrid::CommandExec(BatchGridCommand::Delete, {photo->Batch()});
         else
@@ -463,35 +566,38 @@ TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhet
 }
 
 TEST_F(UploadQueueTest, NoUploadStartsForPhotosThatAreBeingDeleted) {
+    // When the user chooses "Delete", the upload must leave these photos alone until they are deleted. Here they have
+    // no files, so each attempt to upload one would fail and cause an alert.
     const auto platform = std::make_shared<PlatformWithOpenDialog>();
     platform->isConfirmed = true;
     Env::Current().Platform = platform;
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
     for (const bool isBatch : {false, true}) {
         SCOPED_TRACE(isBatch ? "the batch is deleted" : "the photos are deleted");
-        const auto others = AddPhotos(2);
         const auto batch = AddBatch(isBatch ? "Boats" : "Quays");
         WaitFor(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), {}));
         // The program deletes so many photos in several steps, and the upload goes on in between.
-        Assets photos;
-        while (photos.size() < 3 * MaxAssetsWithoutYield)
-            photos.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), true));
-        // Queue them between two other photos.
-        Queue({others[0]});
-        for (const auto& photo : photos)
+        Assets deletedPhotos;
+        while (deletedPhotos.size() < 3 * MaxAssetsWithoutYield)
+            deletedPhotos.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), true));
+        // They are queued between two other photos, which stay.
+        const auto others = AddPhotos(2);
+        const auto &first = others[0], &last = others[1];
+        Queue({first});
+        for (const auto& photo : deletedPhotos)
             photo->MoveToUploadQueue(true);
-        Queue({others[1]});
+        Queue({last});
+        // While the first photo is being sent, the user chooses "Delete". While the dialog asks for a confirmation, the
+        // upload must skip the photos in question and go on with the last one.
         ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-        // While a dialog asks for a confirmation, the upload goes on with the last photo.
         platform->whileDialogIsOpen = [&] {
             agency_.SendHeldAnswers();
-            const auto isDone = [&] { return !others[1]->IsInQueue() && !others[1]->IsUploading(); };
-            EXPECT_TRUE(RunUntil(isDone, 30)) << GetHistoryText();
+            EXPECT_TRUE(RunUntil([&] { return !last->IsInQueue() && !last->IsUploading(); }, 30)) << GetHistoryText();
         };
         if (isBatch)
             BatchGrid::CommandExec(BatchGridCommand::Delete, {batch});
         else
-            AssetGrid::CommandExec(AssetGridCommand::Delete, photos);
+            AssetGrid::CommandExec(AssetGridCommand::Delete, deletedPhotos);
         FinishUpload();
         EXPECT_EQ(batch->IsStored(), !isBatch);
         EXPECT_THAT(batch->AssetIDs(), IsEmpty());
@@ -508,11 +614,11 @@ TEST_F(UploadQueueTest, APhotoThatIsSubmittedElsewhereWhileTheUserTypesIsNotSubm
         UploadWithoutSubmitting({photo});
         Queue({photo});
 
-        // While the user types, the program asks again and again whether it may submit the photo.
+        // The upload submits no photo while the user edits it. So it asks again and again whether that is the case.
         int queryCount = 0;
         bool isTyping = true;
-        const Connection onEditAskedFor = Dbs::UndoHandler().EditQueried.connect(
-            [&](const QUuid&, bool& isHeldBack) { ++queryCount, isHeldBack |= isTyping; });
+        const Connection onEditQueried = Dbs::UndoHandler().EditQueried.connect(
+            [&](const QUuid&, bool& isBeingEdited) { ++queryCount, isBeingEdited |= isTyping; });
         upload_ = StartUpload();
         ASSERT_TRUE(RunUntil([&] { return queryCount > 3; }));
         // Meanwhile, another computer submits the photo.
@@ -527,27 +633,51 @@ TEST_F(UploadQueueTest, APhotoThatIsSubmittedElsewhereWhileTheUserTypesIsNotSubm
 }
 
 TEST_F(UploadQueueTest, PhotosThatHaveWaitedForTheUserAreSubmittedOneByOne) {
-    const auto photos = AddPhotos(13);
+    // The upload submits no photo while the user edits it. Here, the user types a title for three photos, so all three
+    // submissions wait. Afterwards, they must go on one by one.
+    constexpr int PhotoCount = 3;
+    const auto photos = AddPhotos(PhotoCount);
     UploadWithoutSubmitting(photos);
     Queue(photos);
-    // The user types a title for all photos but the last one.
     bool isTyping = true;
-    const Connection onEditAskedFor = Dbs::UndoHandler().EditQueried.connect(
-        [&](const QUuid& id, bool& isHeldBack) { isHeldBack |= isTyping && id != photos.back()->ID(); });
+    // The upload asks again and again whether a photo is being edited.
+    QSet<QUuid> waitingIDs;
+    const Connection onEditQueried = Dbs::UndoHandler().EditQueried.connect([&](const QUuid& id, bool& isBeingEdited) {
+        waitingIDs << id;
+        isBeingEdited |= isTyping;
+    });
     upload_ = StartUpload();
-    // At most ten submissions can wait for the user. No other one starts until then.
-    constexpr int MaxWaiting = 10;
-    const auto countStarted = [&] { return std::ranges::count_if(photos, &Asset::IsUploading); };
-    EXPECT_TRUE(RunUntil([&] { return countStarted() == MaxWaiting; }, 30));
-    EXPECT_FALSE(RunUntil([&] { return countStarted() != MaxWaiting; }, 1));
+    ASSERT_TRUE(RunUntil([&] { return waitingIDs.size() == PhotoCount; }));
 
-    // When the user has finished, the first photo is submitted. Hold the answer to its next request.
+    // When the user has finished, one photo is submitted. Hold the answer to its next request. The others must wait.
     HoldAnswerTo("portal/");
     isTyping = false;
     ASSERT_TRUE(WaitForHeldRequest());
     const int requestCount = agency_.CountRequests("portal/");
     EXPECT_FALSE(RunUntil([&] { return agency_.CountRequests("portal/") > requestCount; }, 1))
         << "several photos are submitted at the same time";
+    FinishUpload();
+    for (const auto& photo : photos)
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+}
+
+TEST_F(UploadQueueTest, AtMostTenSubmissionsWaitForTheUser) {
+    // The upload submits no photo while the user edits it. Here, the user types a title for twelve photos. The upload
+    // begins the submission of ten of them, and lets these wait. Until the user has finished, it begins no other one,
+    // not even that of the last photo, which the user doesn't edit.
+    constexpr int EditedCount = 12, MaxWaiting = 10;
+    const auto photos = AddPhotos(EditedCount + 1);
+    UploadWithoutSubmitting(photos);
+    Queue(photos);
+    bool isTyping = true;
+    const Connection onEditQueried = Dbs::UndoHandler().EditQueried.connect(
+        [&](const QUuid& id, bool& isBeingEdited) { isBeingEdited |= isTyping && id != photos.back()->ID(); });
+    upload_ = StartUpload();
+    const auto countBegun = [&] { return std::ranges::count_if(photos, &Asset::IsUploading); };
+    EXPECT_TRUE(RunUntil([&] { return countBegun() == MaxWaiting; }, 30));
+    EXPECT_FALSE(RunUntil([&] { return countBegun() != MaxWaiting; }, 1)) << "the upload begins more submissions";
+
+    isTyping = false;
     FinishUpload();
     for (const auto& photo : photos)
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
@@ -619,6 +749,8 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnlyWhenNoExportSyncOrUploadIsRunnin
 }
 
 TEST_F(UploadQueueTest, SwitchingOffAutomaticSubmissionsAffectsOnlyPhotosThatTheUserHasNotQueued) {
+    // After a photo is uploaded, the program itself queues it for its submission. If the user switches that off, these
+    // photos must leave the queue. But a photo that the user has queued must still be submitted.
     using enum AssetStatus;
     const auto atFirstSubmission = [](auto action) {
         return Macros::UploadAssets().ActionChanged.connect([=](const QString& text) {
@@ -627,7 +759,7 @@ TEST_F(UploadQueueTest, SwitchingOffAutomaticSubmissionsAffectsOnlyPhotosThatThe
         });
     };
     // The upload sends all photos, and queues them for their submission. The user cancels when the first one is about
-    // to be submitted.
+    // to be submitted. So this one leaves the queue, and the others stay there.
     Assets photos = AddPhotos(4);
     Queue(photos);
     {
@@ -637,28 +769,31 @@ TEST_F(UploadQueueTest, SwitchingOffAutomaticSubmissionsAffectsOnlyPhotosThatThe
     ASSERT_EQ(photos[0]->Status(), ReadySubmit);
     ASSERT_EQ(photos[1]->Status(), QueuedSubmit);
 
-    // The user queues the first photo again. After a restart, the program must still know that it has queued the others
-    // itself.
+    // Now the user queues the first photo. After a restart, the program must still know who has queued which photo.
     Queue({photos[0]});
     Save();
     RestartWithoutSaving();
     for (auto& photo : photos)
         photo = Dbs::Assets()[photo->ID()];
+    const auto& queuedByUser = photos[0];
+    const Assets queuedByProgram(photos.begin() + 1, photos.end());
 
-    // The next upload begins to submit the first photo. Then the user switches off automatic submissions.
+    // The user switches off automatic submissions when the next upload begins to submit a photo.
     {
         const Connection onAction = atFirstSubmission([] { SetSubmitAfterUpload(false); });
         UploadQueue();
     }
-    EXPECT_EQ(photos[0]->Status(), Submitted) << "a photo that the user has queued isn't submitted\n"
-                                              << GetHistoryText();
-    for (const size_t i : {1, 2, 3}) {
-        EXPECT_EQ(photos[i]->Status(), ReadySubmit) << GetHistoryText();
-        EXPECT_EQ(GetFromPortal(*photos[i]).timesSubmitted, 0);
+    EXPECT_EQ(queuedByUser->Status(), Submitted) << "a photo that the user has queued isn't submitted\n"
+                                                 << GetHistoryText();
+    for (const auto& photo : queuedByProgram) {
+        EXPECT_EQ(photo->Status(), ReadySubmit) << "the photo is still queued, or was submitted\n" << GetHistoryText();
+        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
     }
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    Submit({photos[2]});
-    EXPECT_EQ(photos[2]->Status(), Submitted) << GetHistoryText();
+
+    // The user can still submit such a photo by queueing it.
+    Submit({queuedByProgram[1]});
+    EXPECT_EQ(queuedByProgram[1]->Status(), Submitted) << GetHistoryText();
 }
 
 TEST_F(UploadQueueTest, APhotoThatIsDeletedWhileItsContributionIsCreatedIsNotSubmitted) {
@@ -681,38 +816,28 @@ TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButOneThatIsInterruptedByQu
     using enum AssetStatus;
     CreateBatchOnPortal();
 
-    // The status of a photo during each step of an upload, and after its cancellation.
+    // The upload can be interrupted in each of these steps. The photo has another status in each, while it is queued
+    // and after it has left the queue.
     const struct {
-        AssetStatus queued, cancelled;
-    } steps[] = {{.queued = Queued, .cancelled = Ready},
-                 {.queued = QueuedSubmit, .cancelled = ReadySubmit},
-                 {.queued = QueuedResubmit, .cancelled = ReadyResubmit}};
+        const char* step;
+        AssetStatus queued, notQueued;
+    } cases[] = {{.step = "upload", .queued = Queued, .notQueued = Ready},
+                 {.step = "submission", .queued = QueuedSubmit, .notQueued = ReadySubmit},
+                 {.step = "resubmission", .queued = QueuedResubmit, .notQueued = ReadyResubmit}};
 
-    for (const auto& [queued, cancelled] : steps)
-        for (const bool isEnd : {false, true}) {
+    for (const auto& [step, queued, notQueued] : cases)
+        for (const bool isQuitting : {false, true}) {
             SCOPED_TRACE(testing::Message()
-                         << "status " << int(queued) << (isEnd ? ", the program quits" : ", the user cancels"));
-            const auto photo = AddPhotos(1)[0];
-            // Bring the photo to this status.
-            if (queued != Queued) {
-                SetSubmitAfterUpload(queued == QueuedResubmit);
-                Upload({photo});
-            }
-            if (queued == QueuedResubmit) {
-                SendBackToRevise(*photo);
-                EditTitle(photo, "Quay");
-            }
-            Queue({photo});
-            EXPECT_EQ(photo->Status(), queued);
-
-            // The upload works on the photo when the user cancels it or quits.
+                         << (isQuitting ? "the program quits" : "the user cancels") << " during the " << step);
+            const auto photo = AddPhotoQueuedFor(queued);
             ASSERT_TRUE(
                 StartUploadAndHoldAnswerTo(queued == Queued ? QString("storage/") : GetContributionPath(*photo)));
-            if (isEnd)
+            // A program that quits also cancels everything. But before that, it tells the upload to keep its queue.
+            if (isQuitting)
                 Macros::UploadAssets().CancelButKeepQueue();
             Macros::CancelAll();
             FinishUpload();
-            EXPECT_EQ(photo->Status(), isEnd ? queued : cancelled) << GetHistoryText();
+            EXPECT_EQ(photo->Status(), isQuitting ? queued : notQueued) << GetHistoryText();
             photo->RemoveFromUploadQueue();
         }
 }
@@ -784,17 +909,20 @@ TEST_F(UploadQueueTest, WithoutAValidSignInTheUserIsAlertedAndThePhotosStayQueue
     Queue({photo});
     // The portal no longer accepts the sign-in.
     agency_.GetService<SimulatedSignInRelay>()->RevokeAllTokens();
+    // Screen readers announce this text, and read the alert, too.
     QStringList announced;
     const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { announced << text; });
-    EXPECT_TRUE(WaitFor(StartUpload())) << "the upload reports no failure";
-    EXPECT_THAT(announced, IsEmpty()) << "screen readers announce the failure twice, since they also read the alert";
+    const Failure failure = WaitFor(StartUpload());
+    EXPECT_TRUE(failure) << "the upload reports no failure";
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
     EXPECT_FALSE(Macros::UploadAssets().Running());
     EXPECT_THAT(Platform().alerts, ElementsAre("The upload could not be started.\n" + APIKRTAuthException().Message()));
+    EXPECT_THAT(announced, IsEmpty()) << "screen readers announce the failure twice";
 }
 
 TEST_F(UploadQueueTest, ASignOutEndsTheUploadAndLeavesAllPhotosQueued) {
     CreateBatchOnPortal();
+    const size_t contributionsBefore = GetPortal()->Contributions().size();
     const auto photos = AddPhotos(3);
     for (const bool isRefused : {false, true}) {
         SCOPED_TRACE(isRefused ? "the portal no longer accepts the sign-in" : "the user signs out");
@@ -815,10 +943,13 @@ TEST_F(UploadQueueTest, ASignOutEndsTheUploadAndLeavesAllPhotosQueued) {
                     ElementsAre(MakeAlertText("DSC0815.jpg", APIKRTAuthException().Message(), 3)));
         SignIn(agency_);
     }
+
+    // After the next sign-in, an upload submits all of them.
     Upload(photos);
     for (const auto& photo : photos)
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetPortal()->Contributions().size(), 1U + photos.size());
+    EXPECT_EQ(GetPortal()->Contributions().size(), contributionsBefore + photos.size())
+        << "the interrupted uploads have left something on the portal";
 }
 
 } // namespace
