@@ -534,7 +534,7 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
     }
 }
 
-TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhetherToDeleteIt) {
+TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhetherToDeleteThePhoto) {
     const auto platform = std::make_shared<PlatformWithOpenDialog>();
     Env::Current().Platform = platform;
     QImage picture(2000, 1500, QImage::Format_RGB32);
