@@ -86,10 +86,12 @@ TEST_F(RuntimeItemsTest, FilesWithUnexpectedNamesAreNeitherUsedNorDeleted) {
 }
 
 TEST_F(RuntimeItemsTest, EachKeywordLanguageHasItsOwnVocabulary) {
-    // The name begins with the index of the language.
+    // The name of a vocabulary's file contains the number of the language, and after the hyphen the file's version.
     InstallFiles({"tdata1-4.data", "tdata11-5.data"});
-    EXPECT_EQ(Items().GetTermDataItem(1).FullActivePath(), GetPath("tdata1-4.data"));
-    EXPECT_FALSE(QFile::exists(Items().GetTermDataItem(0).FullActivePath()));
+    const auto getVocabulary = [this](int language) { return Items().GetTermDataItem(language).FullActivePath(); };
+    EXPECT_EQ(getVocabulary(1), GetPath("tdata1-4.data"));
+    EXPECT_EQ(getVocabulary(11), GetPath("tdata11-5.data"));
+    EXPECT_FALSE(QFile::exists(getVocabulary(0))) << "language 0 uses the vocabulary of another language";
 }
 
 TEST_F(RuntimeItemsTest, AnUnknownLanguageHasNeitherTextsNorAVocabulary) {

@@ -17,10 +17,11 @@ namespace {
 /// The numbers of the events AutoSaveFailed, SaveFailed and PreviousSession. The backend knows events by their numbers.
 constexpr int AutoSaveFailedNumber = 1004, SaveFailedNumber = 1016, PreviousSessionNumber = 4014;
 
-/// Sends events to the backend: failures, and information such as how long the program was used.
-class VLTest : public TestWorld {
+/// Tests `VL`, the client of our backend. The program sends it events: failures, and information such as how long the
+/// program was used.
+class BackendClientTest : public TestWorld {
 protected:
-    VLTest() { agency_.RedirectProgramHere(); }
+    BackendClientTest() { agency_.RedirectProgramHere(); }
 
     /// Reports one event and returns it as the backend receives it.
     SimulatedBackend::Event ReportAndReceive(AppEvent type, const std::exception_ptr& failure = nullptr,
@@ -31,15 +32,18 @@ protected:
         return GetReceivedEvents().at(before);
     }
 
+    /// The two addresses of our backend. The program uses the second one if the first one refuses a request.
+    static constexpr char FirstAddress[] = "backend/knock", FallbackAddress[] = "backend-fallback/knock";
+    static constexpr int Success = 200, Unavailable = 503;
+
     struct SentRequest {
         int status;
-        /// Where the program has sent the request, one path for each attempt.
-        QStringList paths;
+        /// Where the program has sent the request, one address for each attempt.
+        QStringList addresses;
     };
 
-    /// Sends a request to the backend, which refuses this many attempts. There is a second backend, the fallback.
-    /// Before the third attempt, the program pauses.
-    SentRequest SendWithRefusals(int refusals) {
+    /// Sends a request to the backend, which refuses this many attempts. Before the third attempt, the program pauses.
+    SentRequest SendWhileBackendRefuses(int refusals) {
         ManualClock clock;
         agency_.SetAnswer("backend", AgencyAnswer::Json("{}"));
         agency_.SetAnswer("backend", AgencyAnswer::Unavailable(), refusals);
@@ -51,11 +55,11 @@ protected:
             EXPECT_EQ(agency_.CountRequests({}), 2) << "the program didn't pause after the second attempt";
             clock.Advance(PauseMs);
         }
-        SentRequest sent{.status = WaitFor(std::move(task)).status, .paths = {}};
+        SentRequest sent{.status = WaitFor(std::move(task)).status, .addresses = {}};
         for (const auto& attempt : agency_.Requests()) {
             EXPECT_EQ(attempt.body, "{}") << "an attempt lacks the body of the request";
             EXPECT_EQ(attempt.query.toString(), "x=1") << "an attempt lacks the query of the request";
-            sent.paths += attempt.path;
+            sent.addresses += attempt.path;
         }
         return sent;
     }
@@ -90,7 +94,7 @@ private:
 
 } // namespace
 
-TEST_F(VLTest, AnEventOfAFailureContainsItsTextAndAllItsReasons) {
+TEST_F(BackendClientTest, AnEventOfAFailureContainsItsTextAndAllItsReasons) {
     const auto reason = std::make_exception_ptr(Exception("The disk is full"));
     const auto failure = std::make_exception_ptr(Exception("Not saved", reason));
     const auto event = ReportAndReceive(AppEvent::SaveFailed, failure, "Assets {0}");
@@ -98,7 +102,7 @@ TEST_F(VLTest, AnEventOfAFailureContainsItsTextAndAllItsReasons) {
     EXPECT_EQ(event.content, "Assets {0}\nException: Not saved\nException: The disk is full");
 }
 
-TEST_F(VLTest, AnEventNamesTheUserAndTheSystem) {
+TEST_F(BackendClientTest, AnEventNamesTheUserAndTheSystem) {
     Env::Current().Initialized = true;
     Dbs::Admin().Change([](AdminFields& f) {
         f.LoginData.UserName = "ada";
@@ -113,14 +117,14 @@ TEST_F(VLTest, AnEventNamesTheUserAndTheSystem) {
     EXPECT_EQ(data.softVersion, "1.0.0.0");
 }
 
-TEST_F(VLTest, AnEventDuringTheStartNamesNoUser) {
+TEST_F(BackendClientTest, AnEventDuringTheStartNamesNoUser) {
     // The program doesn't know the user before it has loaded the account.
     const auto event = ReportAndReceive(AppEvent::AutoSaveFailed);
     EXPECT_EQ(event.data.username, "");
     EXPECT_EQ(event.content, "");
 }
 
-TEST_F(VLTest, EachEventHasItsOwnIDAndTheNextNumber) {
+TEST_F(BackendClientTest, EachEventHasItsOwnIDAndTheNextNumber) {
     const auto first = ReportAndReceive(AppEvent::AutoSaveFailed).data;
     const auto second = ReportAndReceive(AppEvent::AutoSaveFailed).data;
     constexpr int Base64GuidLength = 22;
@@ -130,7 +134,7 @@ TEST_F(VLTest, EachEventHasItsOwnIDAndTheNextNumber) {
     EXPECT_EQ(second.eSeq, 1);
 }
 
-TEST_F(VLTest, AfterFiftyOneEventsFailuresArePrintedInsteadOfSent) {
+TEST_F(BackendClientTest, AfterFiftyOneEventsFailuresArePrintedInsteadOfSent) {
     constexpr int FailureCount = 60, SentFailureCount = 51;
     const CapturedOutput output;
     for (int i = 0; i < FailureCount; ++i)
@@ -149,14 +153,14 @@ TEST_F(VLTest, AfterFiftyOneEventsFailuresArePrintedInsteadOfSent) {
         << "not every unsent failure was printed";
 }
 
-TEST_F(VLTest, AnOptionSuppressesInformationButNotFailures) {
+TEST_F(BackendClientTest, AnOptionSuppressesInformationButNotFailures) {
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
     VL::ReportAppEvent(AppEvent::PreviousSession);
     EXPECT_EQ(ReportAndReceive(AppEvent::AutoSaveFailed).data.type, AutoSaveFailedNumber);
     EXPECT_EQ(GetReceivedEvents().size(), 1);
 }
 
-TEST_F(VLTest, SecretsAreRemovedBeforeALongTextIsCut) {
+TEST_F(BackendClientTest, SecretsAreRemovedBeforeALongTextIsCut) {
     const CapturedOutput output;
     agency_.SetAnswer("backend/", AgencyAnswer::Unavailable());
     // The end of the text shows that the field is hidden, so only the whole text reveals that its value is a secret.
@@ -166,7 +170,7 @@ TEST_F(VLTest, SecretsAreRemovedBeforeALongTextIsCut) {
     EXPECT_TRUE(CapturedOutput::lines.filter("s3cret").isEmpty());
 }
 
-TEST_F(VLTest, AnEventThatTheBackendDoesNotAcceptIsOnlyPrinted) {
+TEST_F(BackendClientTest, AnEventThatTheBackendDoesNotAcceptIsOnlyPrinted) {
     // A report about this failure would need the backend, too. So there must be no further events, and no alert.
     const CapturedOutput output;
     const std::vector badAnswers = {AgencyAnswer::Stall(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(),
@@ -183,31 +187,31 @@ TEST_F(VLTest, AnEventThatTheBackendDoesNotAcceptIsOnlyPrinted) {
         RunUntil([] { return !CapturedOutput::lines.filter(QString::number(AutoSaveFailedNumber)).isEmpty(); }));
 }
 
-TEST_F(VLTest, AnAcceptedRequestIsSentOnce) {
-    const SentRequest sent = SendWithRefusals(0);
-    EXPECT_EQ(sent.status, 200);
-    EXPECT_EQ(sent.paths, QStringList({"backend/knock"}));
+TEST_F(BackendClientTest, AnAcceptedRequestIsSentOnce) {
+    const SentRequest sent = SendWhileBackendRefuses(/*refusals*/ 0);
+    EXPECT_EQ(sent.status, Success);
+    EXPECT_EQ(sent.addresses, QStringList({FirstAddress}));
 }
 
-TEST_F(VLTest, ARefusedRequestIsSentToTheFallback) {
-    const SentRequest sent = SendWithRefusals(1);
-    EXPECT_EQ(sent.status, 200);
-    EXPECT_EQ(sent.paths, QStringList({"backend/knock", "backend-fallback/knock"}));
+TEST_F(BackendClientTest, ARefusedRequestIsSentToTheFallback) {
+    const SentRequest sent = SendWhileBackendRefuses(/*refusals*/ 1);
+    EXPECT_EQ(sent.status, Success);
+    EXPECT_EQ(sent.addresses, QStringList({FirstAddress, FallbackAddress}));
 }
 
-TEST_F(VLTest, IfTheFallbackRefusesTooTheRequestIsSentToTheFirstAddressAgain) {
-    const SentRequest sent = SendWithRefusals(2);
-    EXPECT_EQ(sent.status, 200);
-    EXPECT_EQ(sent.paths, QStringList({"backend/knock", "backend-fallback/knock", "backend/knock"}));
+TEST_F(BackendClientTest, IfTheFallbackRefusesTooTheRequestIsSentToTheFirstAddressAgain) {
+    const SentRequest sent = SendWhileBackendRefuses(/*refusals*/ 2);
+    EXPECT_EQ(sent.status, Success);
+    EXPECT_EQ(sent.addresses, QStringList({FirstAddress, FallbackAddress, FirstAddress}));
 }
 
-TEST_F(VLTest, ARequestFailsAfterThreeRefusals) {
-    const SentRequest sent = SendWithRefusals(3);
-    EXPECT_EQ(sent.status, 503);
-    EXPECT_EQ(sent.paths, QStringList({"backend/knock", "backend-fallback/knock", "backend/knock"}));
+TEST_F(BackendClientTest, ARequestFailsAfterThreeRefusals) {
+    const SentRequest sent = SendWhileBackendRefuses(/*refusals*/ 3);
+    EXPECT_EQ(sent.status, Unavailable);
+    EXPECT_EQ(sent.addresses, QStringList({FirstAddress, FallbackAddress, FirstAddress}));
 }
 
-TEST_F(VLTest, ARequestWithoutAnAnswerIsNotRepeated) {
+TEST_F(BackendClientTest, ARequestWithoutAnAnswerIsNotRepeated) {
     // The backend may have carried out the request although the connection was lost.
     agency_.SetAnswer("backend/", AgencyAnswer::CutOff());
     EXPECT_THROW(WaitFor(VL::ClientRequestWithFallbackAsync({.address = "knock"})), HttpException);

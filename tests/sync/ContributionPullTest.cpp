@@ -38,7 +38,9 @@ protected:
         });
     }
 
-    void ChangeDescriptionOnPortal(size_t index) {
+    /// A sync requests the assets of a batch only if something has changed in the batch. So this function changes the
+    /// description of the asset with this index on the portal.
+    void MakeNextSyncRequestBatchOf(size_t index) {
         ChangeOnPortal(ContributionID(index), [](PortalContribution& c) { c.fields["caption"] = "Polished"; });
     }
 
@@ -56,6 +58,9 @@ protected:
         asset->Change([&](AssetFields& f) { f.TermRefs.IDs = ids; });
         asset->TrackEditForPortal(before);
     }
+
+    /// Makes the asset look as if this program had uploaded it.
+    static void MarkAsUploadedHere(const std::shared_ptr<Asset>& asset) { asset->SetUploadOrderAndNotify(1); }
 
     /// Adds a batch to the catalogue that the portal refuses to return, with this HTTP status.
     void AddRefusedBatch(const QString& id, int status) {
@@ -154,8 +159,7 @@ TEST_F(ContributionPullTest, AnotherMeaningThatTheUserChoseForAKeywordIsKept) {
 
     for (const std::vector<qint32>& chosenMeanings : {std::vector{Machine}, {Bird, Machine}}) {
         ChooseKeywords(AssetAt(0), chosenMeanings);
-        // A sync requests the contribution only if something has changed on the portal.
-        ChangeDescriptionOnPortal(0);
+        MakeNextSyncRequestBatchOf(0);
         Sync();
         EXPECT_THAT(AssetAt(0)->TermRefs().IDs, testing::UnorderedElementsAreArray(chosenMeanings));
         EXPECT_TRUE(HasUnsentEdits(AssetAt(0)));
@@ -163,6 +167,8 @@ TEST_F(ContributionPullTest, AnotherMeaningThatTheUserChoseForAKeywordIsKept) {
 }
 
 TEST_F(ContributionPullTest, AMeaningThatThePortalAcceptsUnderAnotherIDIsNotAddedTwice) {
+    // A crane can be a bird or a machine. These are two keywords with the same text, but with different IDs.
+    // In this test, syncs send no edits. Instead, the test itself changes the keywords on the portal.
     DisableFlags({AdminFlag::SyncToKRT});
     constexpr qint32 Bird = 700, Machine = 701, MachineOnPortal = 901;
     for (const qint32 meaning : {Bird, Machine})
@@ -171,6 +177,8 @@ TEST_F(ContributionPullTest, AMeaningThatThePortalAcceptsUnderAnotherIDIsNotAdde
     SetKeywordsOnPortal(0, {MakeKeyword(Bird, "crane")});
     Sync();
 
+    // The user adds the machine, and the portal stores it with an ID of its own. This can only be the machine, because
+    // the bird still has its old ID there.
     ChooseKeywords(AssetAt(0), {Bird, Machine});
     SetKeywordsOnPortal(0, {MakeKeyword(Bird, "crane"), MakeKeyword(MachineOnPortal, "crane")});
     Sync();
@@ -297,8 +305,7 @@ TEST_F(ContributionPullTest, AStatusUnknownToTheProgramReplacesNoKnownOne) {
     ASSERT_EQ(AssetAt(0)->Status(), Revise);
     // Now the portal calls the state of the asset "in_dispute", which this version of the program doesn't know.
     GetPortal()->options.stateNames = {{"revisable", "in_dispute"}};
-    // A sync requests the contribution only if something has changed on the portal.
-    ChangeDescriptionOnPortal(0);
+    MakeNextSyncRequestBatchOf(0);
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Revise);
     EXPECT_TRUE(AssetAt(0)->RevisedSubmission()) << "the program forgot which submission was sent back";
@@ -335,33 +342,43 @@ TEST_F(ContributionPullTest, AnUnsubmittedAssetOfADeletedBatchComesBackMarkedAsD
 }
 
 TEST_F(ContributionPullTest, ADeletedAssetThatTheUserRestoresIsNotMarkedAsDeletedAgain) {
-    AddBatchToPortal("Coast", {NotSubmitted, SentBack});
+    AddBatchToPortal("Coast", {NotSubmitted});
     Sync();
+    // The user deletes the batch only here. The portal still has it, so the next sync adds its asset again, but marks
+    // it as deleted.
     WaitFor(DeleteBatches({AssetAt(0)->BatchID()}));
-    // The portal still has the batch. So this sync adds the unsubmitted asset again, but marks it as deleted.
     Sync();
     ASSERT_TRUE(AssetAt(0)->IsDeleted());
 
+    // The user restores the asset.
     AssetAt(0)->SetIsDeletedAndNotify(false);
-    ChangeDescriptionOnPortal(0);
+    MakeNextSyncRequestBatchOf(0);
     Sync();
     EXPECT_FALSE(AssetAt(0)->IsDeleted());
 }
 
 TEST_F(ContributionPullTest, AnAssetThatWasMarkedAsDeletedAndThenRemovedComesBackMarkedAsDeleted) {
+    // The user deletes assets in two steps: the first one marks them as deleted, the second one removes them from the
+    // catalogue. The portal still has them, so the next sync adds them again. The program remembers the marks of
+    // removed assets, so that they stay hidden. There is one exception: an asset that the agency still reviews, and may
+    // sell.
     AddBatchToPortal("Coast", {SentBack, State::Rejected, InReview});
+    constexpr size_t SentBackAsset = 0, RejectedAsset = 1, AssetInReview = 2;
     Sync();
-    const auto sentBack = AssetAt(0), rejected = AssetAt(1), inReview = AssetAt(2);
-    for (const auto& asset : {sentBack, rejected, inReview})
-        asset->SetIsDeletedAndNotify(true);
-    // The user removes the assets only from the catalogue. The portal still has them, so the next sync adds them again.
-    WaitFor(DeleteAssets({sentBack->ID(), rejected->ID(), inReview->ID()}));
-    ChangeDescriptionOnPortal(0);
+    QSet<QUuid> ids;
+    for (const size_t index : {SentBackAsset, RejectedAsset, AssetInReview}) {
+        AssetAt(index)->SetIsDeletedAndNotify(true);
+        ids << AssetAt(index)->ID();
+    }
+    WaitFor(DeleteAssets(ids));
+    ASSERT_EQ(Dbs::Assets().Count(), 0);
+
+    MakeNextSyncRequestBatchOf(SentBackAsset);
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 3);
-    EXPECT_TRUE(AssetAt(0)->IsDeleted());
-    EXPECT_TRUE(AssetAt(1)->IsDeleted());
-    EXPECT_FALSE(AssetAt(2)->IsDeleted()) << "the agency still reviews this asset, and may sell it";
+    EXPECT_TRUE(AssetAt(SentBackAsset)->IsDeleted());
+    EXPECT_TRUE(AssetAt(RejectedAsset)->IsDeleted());
+    EXPECT_FALSE(AssetAt(AssetInReview)->IsDeleted());
 }
 
 TEST_F(ContributionPullTest, ABatchThatIsGoneFromThePortalIsNotRequestedAgain) {
@@ -430,11 +447,12 @@ TEST_F(ContributionPullTest, ASyncGetsTheChangesOfABatchEvenIfAnUploadHasUpdated
 }
 
 TEST_F(ContributionPullTest, AnUploadThatWasBegunOnTheWebSiteIsNeitherImportedNorDeleted) {
+    // If an upload of this program is interrupted, it leaves an asset without a file on the portal, and the next sync
+    // deletes that. An upload that somebody has just begun on the portal's web site looks the same. It even has the
+    // file name of an asset that this program has uploaded.
     const QString batch = AddBatchToPortal("Coast", {NotSubmitted});
     Sync();
-    // This asset looks as if this program had uploaded it. After an interruption, the program deletes what its own
-    // uploads have left on the portal. It must not mistake the other upload for that.
-    AssetAt(0)->SetUploadOrderAndNotify(1);
+    MarkAsUploadedHere(AssetAt(0));
     BeginUploadOnWebSite(batch);
     Sync();
     EXPECT_EQ(GetPortal()->Contributions().size(), 2) << "the sync deleted the other upload";
@@ -444,16 +462,19 @@ TEST_F(ContributionPullTest, AnUploadThatWasBegunOnTheWebSiteIsNeitherImportedNo
 }
 
 TEST_F(ContributionPullTest, AnAssetThatTheCatalogueLacksIsAddedAgainDespiteAnUnfinishedUploadInItsBatch) {
-    // The sync doesn't import the unfinished upload. So it expects one asset less than the portal has in the batch.
+    // A sync requests a batch again if the portal has more assets in it than the catalogue. It doesn't count unfinished
+    // uploads, which it never imports. Otherwise, each sync would request the batch again. But this must not hide that
+    // another asset is missing.
     const QString batch = AddBatchToPortal("Coast", {NotSubmitted});
     BeginUploadOnWebSite(batch);
     Sync();
-    // From the second sync on, the batch counts as complete.
+    // This sync finds nothing that is missing.
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 1);
+
     Dbs::Assets().Remove(AssetAt(0));
     Sync();
-    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_EQ(Dbs::Assets().Count(), 1) << "the missing asset wasn't added again";
 }
 
 TEST_F(ContributionPullTest, AnAssetShowsTheReasonsOfItsLatestFinishedReview) {

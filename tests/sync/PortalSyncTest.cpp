@@ -45,6 +45,8 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, false);
     }
 
+    static constexpr qint32 KeywordOfEditedAsset = 700'001;
+
     /// Adds an asset that the user has edited: it has a new title and a new keyword, and no description any more. The
     /// portal doesn't know that yet.
     std::shared_ptr<Asset> AddAssetWithUnsentEdits(const QString& masterID) {
@@ -52,7 +54,7 @@ protected:
             f.MasterID = masterID;
             f.Title = "Edited";
             f.PortalState.Edit().EmptiedFields = {FieldDef::Description};
-            f.TermRefs.IDs = {700'001};
+            f.TermRefs.IDs = {KeywordOfEditedAsset};
             f.Set(AssetFlag::StockDirty, true);
         });
     }
@@ -397,6 +399,7 @@ TEST_F(PortalSyncTest, TwoAssetsWithTheSameLumbreIDAreMerged) {
 }
 
 TEST_F(PortalSyncTest, AnAssetInTheUploadQueueIsNotChangedByASync) {
+    // The upload itself requests the portal's values of this asset.
     AddBatchToPortal("Coast", {SentBack});
     const auto queued = AddAssetToCatalogue([&](AssetFields& f) {
         f.KRTID = ContributionID(0);
@@ -423,32 +426,38 @@ TEST_F(PortalSyncTest, EditedAssetsThatAreSentTogetherShareSavesOfTheCatalogue) 
 }
 
 TEST_F(PortalSyncTest, WhenDuplicatesAreMergedTheUnsentEditsOfOneAreKept) {
-    // The edited asset must win, whether it is the older or the newer one.
-    const auto olderWithEdits = AddAssetWithUnsentEdits("1");
-    AddAssetWithoutEdits("1");
-    AddAssetWithoutEdits("2");
-    const auto newerWithEdits = AddAssetWithUnsentEdits("2");
+    // Assets with the same master ID are the same picture. The edited one must win, whether it is the older or the
+    // newer one.
+    const QString firstMasterID = "1", secondMasterID = "2";
+    const auto olderWithEdits = AddAssetWithUnsentEdits(firstMasterID);
+    AddAssetWithoutEdits(firstMasterID);
+    AddAssetWithoutEdits(secondMasterID);
+    const auto newerWithEdits = AddAssetWithUnsentEdits(secondMasterID);
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 2);
     for (const auto& kept : {olderWithEdits, newerWithEdits}) {
         EXPECT_TRUE(kept->IsStored() && HasUnsentEdits(kept));
         EXPECT_EQ(kept->Title(), "Edited");
         EXPECT_EQ(kept->Description(), "") << "the description that the user removed came back";
-        EXPECT_THAT(kept->TermRefs().IDs, ElementsAre(700'001)) << "the keywords of the other asset were added";
+        EXPECT_THAT(kept->TermRefs().IDs, ElementsAre(KeywordOfEditedAsset))
+            << "the keywords of the other asset were added";
         EXPECT_EQ(kept->FileHash(), "hash") << "the file of the other asset was lost";
         EXPECT_EQ(kept->ReleaseRefs().Count(), 1) << "the release of the other asset was lost";
     }
 }
 
 TEST_F(PortalSyncTest, DuplicatesThatBothHaveUnsentEditsAreNotMerged) {
-    const auto first = AddAssetWithUnsentEdits("1"), second = AddAssetWithUnsentEdits("1");
+    // Assets with the same master ID are the same picture. But a merge would lose the edits of one of them.
+    const QString masterID = "1";
+    const auto first = AddAssetWithUnsentEdits(masterID), second = AddAssetWithUnsentEdits(masterID);
     Sync();
     EXPECT_TRUE(first->IsStored());
     EXPECT_TRUE(second->IsStored());
 }
 
 TEST_F(PortalSyncTest, TheResetClearsPublishStatesAndTheNominationsOfReviewedAssets) {
-    // The user can nominate an asset for the collection Tallisk Plus.
+    // After some updates of the program, the next sync resets these values. The user can nominate an asset for the
+    // collection Tallisk Plus. The publish states say on which sites the asset is on sale.
     const auto addNominatedAsset = [&](AssetStatus status) {
         const auto asset = std::make_shared<Asset>();
         asset->SetStatus(status);
@@ -466,12 +475,14 @@ TEST_F(PortalSyncTest, TheResetClearsPublishStatesAndTheNominationsOfReviewedAss
 }
 
 TEST_F(PortalSyncTest, BatchesCanBeRequestedByTheirNumbers) {
-    const QString id = AddBatchToPortal("Coast", {InReview});
-    // Only one of these five numbers belongs to a batch.
-    const int firstNumber = id.toInt() - 2, count = 5;
+    // To find faults, a developer can request a range of numbers, without knowing which of them belong to batches. Here
+    // only one of five does. After an unexpected failure, the function starts a whole sync. But it expects that a
+    // number belongs to no batch.
+    const int existingNumber = AddBatchToPortal("Coast", {InReview}).toInt();
+    const int firstNumber = existingNumber - 2, count = 5;
     const SyncRun run{&Macros::Sync()};
     EXPECT_EQ(WaitFor(GetRandomBatchesAsync(run, firstNumber, count)).size(), 1);
-    EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 0) << "batches that don't exist led to a whole sync";
+    EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 0) << "a number without a batch led to a whole sync";
 }
 
 TEST_F(PortalSyncTest, TheReleasesOfABatchAreAddedOnceWithTheirPictures) {
@@ -489,9 +500,12 @@ TEST_F(PortalSyncTest, TheReleasesOfABatchAreAddedOnceWithTheirPictures) {
 }
 
 TEST_F(PortalSyncTest, ASyncReportsTheReleasesOfABatchUnderReviewToTheBackend) {
+    // While a batch is being reviewed, each sync requests the batch's releases from the portal and reports the answer
+    // to our backend. It skips this if the catalogue has no release for any asset of the batch.
     AddReleaseToPortal(AddBatchToPortal("Coast", {InReview}));
     Sync();
-    EXPECT_EQ(CountEvents(AppEvent::SyncedReleases), 0) << "a report was sent although no asset has a release";
+    EXPECT_EQ(CountEvents(AppEvent::SyncedReleases), 0) << "a report was sent although no asset here has a release";
+
     const auto release = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
     AssetAt(0)->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
     Sync();

@@ -20,6 +20,9 @@ using testing::EndsWith, testing::HasSubstr, testing::IsEmpty;
 /// Codes of collections with assets of Lumbre. Quarrin sells the assets of the second collection, but not of the first.
 constexpr char LumbreOnlyCollection[] = "LB1", PremiumCollection[] = "TPS";
 
+/// The code of Lumbre's collection "Brisel".
+constexpr char BriselCollection[] = "MUI";
+
 /// Also updates assets that have not changed.
 constexpr bool RewriteAll = true;
 
@@ -42,7 +45,7 @@ protected:
         return {{"id", id},
                 {"title", "Title " + id},
                 {"artist", "Ann Example"},
-                {"collection_code", "MUI"},
+                {"collection_code", BriselCollection},
                 {"graphical_style", "photo"},
                 {"asset_family", "creative"},
                 {"city", "Oslo"},
@@ -160,10 +163,22 @@ protected:
         return WaitForSkippingPauses(Macros::GetPortfolio().ImportAsync(MakeSyncRun(), rewriteAll));
     }
 
+    /// The numbers of photos and videos that the sites sell, as the last import has stored them.
+    static int GetLumbrePhotoCount() { return Dbs::Admin().Data().PortfolioCountLumbre0; }
+
+    static int GetQuarrinPhotoCount() { return Dbs::Admin().Data().PortfolioCountQuarrin0; }
+
+    static int GetQuarrinVideoCount() { return Dbs::Admin().Data().PortfolioCountQuarrin1; }
+
+    /// The IDs of the assets that each site sells.
+    struct AssetsOnSale {
+        QStringList onLumbre, onQuarrin;
+    };
+
     /// Imports while the sites sell these assets. Returns the text of the page about the portfolio, with "|" between
     /// its cells.
-    std::string ImportAndReadPage(const QStringList& idsAtLumbre, const QStringList& idsAtQuarrin) {
-        SetPublishedAssetsOfSites(MakePublishedAssets(idsAtLumbre), MakePublishedAssets(idsAtQuarrin));
+    std::string ImportAndReadPage(const AssetsOnSale& assets) {
+        SetPublishedAssetsOfSites(MakePublishedAssets(assets.onLumbre), MakePublishedAssets(assets.onQuarrin));
         EXPECT_TRUE(Import());
         const std::string text = GetPageText(WaitFor(SyncPreview::AppendHTML(PreviewMode::SyncPortfolio)));
         EXPECT_EQ(CountEvents(AppEvent::SyncPreviewFailed), 0) << "the page could not be built";
@@ -188,7 +203,7 @@ TEST_F(PortfolioTest, OneKnownAssetLeadsToAllPublishedAssetsOfItsArtist) {
     EXPECT_EQ(Dbs::Assets().Count(), PhotoCount + VideoCount);
     EXPECT_EQ(agency_.CountRequests("images/artists/images"), PageCount);
     EXPECT_EQ(FindAsset("v1")->Batch()->Type(), BatchType::Video);
-    EXPECT_EQ(Dbs::Admin().Data().PortfolioCountQuarrin1, VideoCount) << "the number of videos was not stored";
+    EXPECT_EQ(GetQuarrinVideoCount(), VideoCount) << "the number of videos was not stored";
     EXPECT_FALSE(Macro_GetPortfolio::ImportNeeded());
 }
 
@@ -202,7 +217,8 @@ TEST_F(PortfolioTest, AnImportSendsAtMostFiveRequestsASecond) {
 }
 
 TEST_F(PortfolioTest, WorkOfALumbreArtistWithTheSameNameIsNotImported) {
-    // This account belongs to Quarrin. So an asset that only Lumbre sells can't be the user's.
+    // The import searches for the name of the artist. This account belongs to Quarrin. So if only Lumbre sells an
+    // asset, somebody else has the same name.
     AddUploadedAsset("1");
     Publish({"1"});
     Publish({"2"}, {{"collection_code", LumbreOnlyCollection}});
@@ -410,16 +426,26 @@ TEST_F(PortfolioTest, AFailedRequestToTheSearchIndexReportsNoAssetAsMissing) {
     EXPECT_THAT(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, IsEmpty());
 }
 
-TEST_F(PortfolioTest, ALumbreAccountGetsTheTypesAndCollectionsOfItsAssetsFromLumbre) {
-    // Quarrin also sells this account's work, and describes the same asset differently.
+TEST_F(PortfolioTest, TheImportForALumbreAccountSearchesForItsUserNameAndCountsThePhotos) {
     UseLumbreAccount();
-    PublishedAssets atLumbre = MakePublishedAssets({"1", "2"}), atQuarrin = atLumbre;
+    const PublishedAssets photos = MakePublishedAssets({"1", "2"});
+    SetPublishedAssetsOfSites(photos, photos);
+    ASSERT_TRUE(Import());
+    EXPECT_EQ(GetLastRequest("images/artists/").query.queryItemValue("artist_name"),
+              Dbs::Admin().Data().LumbreUserName);
+    EXPECT_EQ(GetLumbrePhotoCount(), 2);
+}
+
+TEST_F(PortfolioTest, ALumbreAccountGetsTheTypesAndCollectionsOfItsAssetsFromLumbre) {
+    // Quarrin also sells this account's work. For the same asset, it names another type and another collection.
+    UseLumbreAccount();
+    PublishedAssets atLumbre = MakePublishedAssets({"1"}), atQuarrin = atLumbre;
     atLumbre.byID["1"]["graphical_style"] = "illustration";
+    atQuarrin.byID["1"]["graphical_style"] = "photo";
+    atLumbre.byID["1"]["collection_code"] = BriselCollection;
     atQuarrin.byID["1"]["collection_code"] = PremiumCollection;
     SetPublishedAssetsOfSites(atLumbre, atQuarrin);
     ASSERT_TRUE(Import());
-    EXPECT_EQ(GetLastRequest("images/artists/").query.queryItemValue("artist_name"), "ann");
-    EXPECT_EQ(Dbs::Admin().Data().PortfolioCountLumbre0, 2) << "the number of photos was not stored";
     EXPECT_EQ(FindAsset("1")->Type(), AssetType::Illustration);
     EXPECT_EQ(FindAsset("1")->RawLumbreCollection(), AssetLumbreCollection::Brisel);
 }
@@ -448,8 +474,8 @@ TEST_F(PortfolioTest, TheNumbersOfAssetsOnQuarrinAreReadFromItsWebSite) {
     agency_.SetAnswer("quarrin/portfolio/videos", AgencyAnswer::Html("<p>Back soon"));
     ASSERT_TRUE(Import());
     constexpr int Unknown = -1;
-    EXPECT_EQ(Dbs::Admin().Data().PortfolioCountQuarrin0, 1234) << "the number of photos";
-    EXPECT_EQ(Dbs::Admin().Data().PortfolioCountQuarrin1, Unknown) << "the number of videos, which the page lacks";
+    EXPECT_EQ(GetQuarrinPhotoCount(), 1234);
+    EXPECT_EQ(GetQuarrinVideoCount(), Unknown);
 }
 
 TEST_F(PortfolioTest, AFailedRequestDoesNotEndTheImportBeforeTheParallelRequestHasFinished) {
@@ -471,10 +497,12 @@ TEST_F(PortfolioTest, AFailedRequestDoesNotEndTheImportBeforeTheParallelRequestH
 }
 
 TEST_F(PortfolioTest, ThePortfolioPageHasNoEarlierNumbersAfterTheFirstImport) {
+    // The page compares the last two imports. "Assets found" counts all accepted assets of the catalogue, even those
+    // that no site sells at the moment, here the third one.
     UseLumbreAccount();
     for (const char* id : {"1", "2", "3"})
         AddUploadedAsset(id);
-    const std::string page = ImportAndReadPage({"1", "2"}, {"1"});
+    const std::string page = ImportAndReadPage({.onLumbre = {"1", "2"}, .onQuarrin = {"1"}});
     EXPECT_THAT(page, HasSubstr("|Before|Now|+/-|"
                                 "Assets found|–|3|"
                                 "Published on Lumbre|–|2|"
@@ -487,28 +515,30 @@ TEST_F(PortfolioTest, ThePortfolioPageComparesTheLastTwoImports) {
     AddUploadedAsset("1")->SetTitle("Only on Lumbre now");
     AddUploadedAsset("2")->SetTitle("<b>Withdrawn</b>");
     AddUploadedAsset("3")->SetTitle("Newly published");
-    ImportAndReadPage({"1", "2"}, {"1"});
-    // The catalogue lacks the fourth asset, so the import adds it.
-    EXPECT_THAT(ImportAndReadPage({"1", "3", "4"}, {"3"}),
-                EndsWith("|Assets found|3|4|+1"
-                         "|Published on Lumbre|2|3|+1"
-                         "|Published on Quarrin|1|1|0"
-                         "|More Information"
-                         "|Newly found: 1|4|Title 4"
-                         "|Newly published on Lumbre: 1|3|Newly published"
-                         "|Newly published on Quarrin: 1|3|Newly published"
-                         "|No longer published on Lumbre: 1|2|&lt;b&gt;Withdrawn&lt;/b&gt;"
-                         "|No longer published on Quarrin: 1|1|Only on Lumbre now"
-                         "|Not published on Lumbre: 1|2|&lt;b&gt;Withdrawn&lt;/b&gt;"
-                         "|Published on Quarrin: 1|3|Newly published"
-                         "|These figures cover only the assets in your catalog.|"));
+    ImportAndReadPage({.onLumbre = {"1", "2"}, .onQuarrin = {"1"}});
+    // The catalogue lacks the fourth asset, so the second import adds it. The page lists this asset as newly found, and
+    // not also as newly published. "Assets found" counts all accepted assets of the catalogue, even those that no site
+    // sells at the moment: three before, and four now.
+    const std::string page = ImportAndReadPage({.onLumbre = {"1", "3", "4"}, .onQuarrin = {"3"}});
+    EXPECT_THAT(page, EndsWith("|Assets found|3|4|+1"
+                               "|Published on Lumbre|2|3|+1"
+                               "|Published on Quarrin|1|1|0"
+                               "|More Information"
+                               "|Newly found: 1|4|Title 4"
+                               "|Newly published on Lumbre: 1|3|Newly published"
+                               "|Newly published on Quarrin: 1|3|Newly published"
+                               "|No longer published on Lumbre: 1|2|&lt;b&gt;Withdrawn&lt;/b&gt;"
+                               "|No longer published on Quarrin: 1|1|Only on Lumbre now"
+                               "|Not published on Lumbre: 1|2|&lt;b&gt;Withdrawn&lt;/b&gt;"
+                               "|Published on Quarrin: 1|3|Newly published"
+                               "|These figures cover only the assets in your catalog.|"));
 }
 
 TEST_F(PortfolioTest, ThePortfolioPageListsOnlyTheFirst250NewAssets) {
     // The assets have the IDs 1000 to 1259. So 1249 is the ID of the 250th.
     constexpr int FirstID = 1000, Count = 260;
     UseLumbreAccount();
-    const std::string page = ImportAndReadPage(MakeIDs(FirstID, Count), {});
+    const std::string page = ImportAndReadPage({.onLumbre = MakeIDs(FirstID, Count), .onQuarrin = {}});
     EXPECT_THAT(page, HasSubstr("|Newly found: 260|"));
     EXPECT_THAT(page, HasSubstr("|Title 1249|(only the first 250"));
 }

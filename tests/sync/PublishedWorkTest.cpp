@@ -22,6 +22,13 @@ protected:
     /// How many published assets the portal has at the beginning of each test.
     static constexpr int SampleAssetCount = 2;
 
+    /// Publishes another asset that was uploaded through the portal. Returns the ID of its contribution, which is the
+    /// portal's record of the asset.
+    QString PublishThroughPortal() {
+        GetPortal()->AddSampleBatches(GetParam(), 1, 1, Verdict::Accept);
+        return GetPortal()->Contributions().back().id;
+    }
+
     /// Publishes an asset that was never uploaded through the portal, so only the agency's other services know it.
     /// Returns its master ID, by which these services know it.
     QString Publish(PublishedWork work) {
@@ -71,7 +78,8 @@ TEST_P(PublishedWorkTest, PublishedAssetsOfTheUserAreImportedWithTheirPictures) 
     const QString workOfSomebodyElse = Publish({.artist = "Somebody Else"});
     Sync();
     EXPECT_EQ(GetFailures().join('\n'), "");
-    EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + 2);
+    constexpr int PhotoAndVideo = 2;
+    EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + PhotoAndVideo);
     ASSERT_TRUE(IsOnSale(photo));
     ASSERT_TRUE(IsOnSale(editorialVideo));
     EXPECT_TRUE(IsOnSale(AssetAt(0)->MasterID())) << "an asset from the portal is not marked as published";
@@ -153,6 +161,7 @@ TEST_P(PublishedWorkTest, AnAssetThatIsOnSaleBeforeThePortalSaysSoIsNotAddedTwic
 }
 
 TEST_P(PublishedWorkTest, TheRecentActivityUpdatesTheViewsOfAnAsset) {
+    // The recent activity is a list on the portal's web site. It says how often customers have viewed an asset.
     Sync();
     GetPortal()->Contribution(ContributionID(0)).views = 12;
     GetRecentActivity();
@@ -160,12 +169,14 @@ TEST_P(PublishedWorkTest, TheRecentActivityUpdatesTheViewsOfAnAsset) {
 }
 
 TEST_P(PublishedWorkTest, TheRecentActivityAddsAnAssetThatTheCatalogueLacks) {
-    // The program adds assets from the recent activity only after it has imported the portfolio. This asset makes the
-    // sync do so.
+    // The recent activity is a list of viewed assets on the portal's web site. The program adds assets from this list
+    // only after it has imported the portfolio. This older asset makes the sync do so.
+    constexpr int OlderAssetCount = 1, ViewedAssetCount = 1;
     Publish({.title = "Older"});
     Sync();
-    GetPortal()->AddSampleBatches(GetParam(), 1, 1, Verdict::Accept);
-    const QString viewedID = ContributionID(SampleAssetCount);
+
+    // Another asset is published after the sync, and customers view it.
+    const QString viewedID = PublishThroughPortal();
     GetPortal()->Contribution(viewedID).views = 12;
     GetRecentActivity();
     const auto added = FindAsset(GetPortal()->Contribution(viewedID).masterID);
@@ -176,7 +187,8 @@ TEST_P(PublishedWorkTest, TheRecentActivityAddsAnAssetThatTheCatalogueLacks) {
 
     EnableFlags({AdminFlag::FullSyncRequested});
     Sync();
-    EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + 2) << "the next sync added the asset again";
+    EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + OlderAssetCount + ViewedAssetCount)
+        << "the next sync added the asset again";
 }
 
 using WholePortfolioTest = SyncTest;

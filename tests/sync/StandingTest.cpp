@@ -22,6 +22,9 @@ protected:
         agency_.GetService<SimulatedSignInRelay>()->SignInWithoutWebPage(AgencySite::Quarrin);
     }
 
+    /// The royalty rate for videos on the stand-in's profile page, in percent.
+    static constexpr int VideoRateOnPage = 30;
+
     /// An entry of the web site's list of assets that were viewed lately.
     struct ViewedAsset {
         QString masterID;
@@ -71,7 +74,7 @@ TEST_F(StandingTest, TheProfilePageSuppliesDownloadsRoyaltyRatesAndTheKindOfPaym
     EXPECT_TRUE(ReadProfile());
     EXPECT_EQ(GetLastResult(), "OK: Photos 1234, Illustrations 5, Videos 6");
     EXPECT_EQ(Dbs::Activities().AsList().front()->Data().ImageDownloads, 1234);
-    EXPECT_EQ(Dbs::Admin().GetRoyaltyRate(MediaType::Video), 30);
+    EXPECT_EQ(Dbs::Admin().GetRoyaltyRate(MediaType::Video), VideoRateOnPage);
     EXPECT_EQ(Dbs::Admin().Data().ProfilePayment, "Bank transfer");
 }
 
@@ -83,15 +86,19 @@ TEST_F(StandingTest, TheDownloadsAreStoredOnlyOnceADay) {
 }
 
 TEST_F(StandingTest, AProfilePageWithoutDownloadsAndRatesKeepsTheStoredOnes) {
+    // The first page is complete. The program stores its royalty rates, and its downloads as the activity of this day.
     EXPECT_TRUE(ReadProfile());
     constexpr qint64 DayMs = 86'400'000;
     clock_.Advance(2 * DayMs);
+
+    // The second page has no rates, and only one of the three numbers of downloads. Its text "profile-unavailable" says
+    // that this is no mistake.
     agency_.SetAnswer("accounting/profile",
                       AgencyAnswer::Html(R"(<td class="ytd-downloads">1</td> profile-unavailable)"));
     EXPECT_FALSE(ReadProfile());
     EXPECT_TRUE(GetNewHistory().back().contains("no download counts"));
-    EXPECT_EQ(Dbs::Activities().Count(), 1);
-    EXPECT_EQ(Dbs::Admin().GetRoyaltyRate(MediaType::Video), 30);
+    EXPECT_EQ(Dbs::Activities().Count(), 1) << "the incomplete downloads are stored";
+    EXPECT_EQ(Dbs::Admin().GetRoyaltyRate(MediaType::Video), VideoRateOnPage) << "the rate of the first page is lost";
 }
 
 TEST_F(StandingTest, RewardsAreStoredOnlyIfTheyHaveChanged) {
@@ -111,6 +118,8 @@ TEST_F(StandingTest, AnAnswerWithoutRewardsStoresNothing) {
 }
 
 TEST_F(StandingTest, AListedAssetGetsItsNumberOfViews) {
+    // The portal's web site lists the assets that customers have viewed lately. The program finds each of them by its
+    // master ID, or by its ID on the site Lumbre.
     const auto withMasterID = AddAsset("1");
     const auto withLumbreID = AddAsset("", 22);
     ReadRecentViews({{.masterID = "1", .views = 5}, {.masterID = "2", .views = 7, .lumbreID = "22"}});
@@ -169,8 +178,8 @@ TEST_F(StandingTest, FewerViewsThanBeforeAreStoredButDoNotCountAsANewView) {
 }
 
 TEST_F(StandingTest, IfAPageOfTheViewedAssetsIsMissingNoAssetLosesItsViews) {
-    // The web site lists 100 assets a page.
-    constexpr int AssetCount = 250;
+    // The web site lists 100 assets a page. Each of these assets was viewed once.
+    constexpr int AssetCount = 250, SumOfAllViews = AssetCount;
     QList<ViewedAsset> assets;
     for (int i = 0; i < AssetCount; ++i)
         assets << ViewedAsset{.masterID = QString::number(i), .views = 1};
@@ -182,7 +191,7 @@ TEST_F(StandingTest, IfAPageOfTheViewedAssetsIsMissingNoAssetLosesItsViews) {
     constexpr bool IsSecondPageMissing = true;
     EXPECT_TRUE(ReadRecentViews(assets, IsSecondPageMissing).startsWith("Error"));
     EXPECT_EQ(assetOnLastPage->RecentViews(), 1);
-    EXPECT_EQ(Dbs::Admin().Data().ActivityCount1, AssetCount) << "the incomplete list replaced the number of all views";
+    EXPECT_EQ(Dbs::Admin().Data().ActivityCount1, SumOfAllViews) << "the sum of an incomplete list is stored";
 }
 
 } // namespace Velmora

@@ -135,15 +135,21 @@ TEST_F(UnusualServicesTest, AChangedBoardIsFoundOnTheLastPage) {
 }
 
 TEST_F(UnusualServicesTest, BriefsWithoutIDsAreAddedOnlyOnce) {
+    // The agency's list of briefs is a JSON object with the ID of each brief as its key. The briefs themselves may lack
+    // their IDs. Then the program must recognize them by the keys.
+    ASSERT_TRUE(agency_->GetService<SimulatedBriefFeeds>()->options.omitsIDs);
     agency_->GetService<SimulatedBriefFeeds>()->Add({.title = "Sea"});
     agency_->GetService<SimulatedBriefFeeds>()->Add({.title = "Hills"});
     Sync();
     EXPECT_EQ(Dbs::Briefs().Count(), 2);
     Sync();
-    EXPECT_EQ(Dbs::Briefs().Count(), 2);
+    EXPECT_EQ(Dbs::Briefs().Count(), 2) << "the second sync added the briefs again";
 }
 
 TEST_F(UnusualServicesTest, RecentViewsAreReadEvenIfTheSignInLeadsToAVeryLongPage) {
+    // The program reads the views on the portal's web site, where it signs in like a browser. The site then sends its
+    // home page. With this option, that page is longer than other answers may be. It must not make the sign-in fail.
+    ASSERT_TRUE(GetPortal()->options.sendsLongPages);
     GetPortal()->AddSampleBatches(AgencySite::Quarrin, 1, 1, Verdict::Accept);
     Sync();
     GetPortal()->Contribution(ContributionID(0)).views = 12;

@@ -98,7 +98,8 @@ TEST_F(V2DataSyncTest, AnAssetWithADamagedPictureIsReportedAndTheOthersAreImport
 }
 
 TEST_F(V2DataSyncTest, TheUploadDatesAreSentToTheBackendOnlyAfterTheFirstStart) {
-    // The program sends the dates when it has run for a minute. The timer ticks once a second.
+    // When the program has run for a minute, it sends the upload dates of assets from its older version, unless it has
+    // sent them before. The timer ticks once a second. So its 60th tick has the same effect as a start of the program.
     for (const char* start : {"first start", "second start"}) {
         Env::Current().TickCount = 59;
         Env::HandleTimerTick();
