@@ -394,6 +394,8 @@ TEST_F(AddAssetsTest, AMetadataFileCanNameAReleaseThatIsCalledLikeOneOfItsPhotos
 }
 
 TEST_F(AddAssetsTest, AMetadataFileCanNameAReleaseThatIsCalledLikeThePictureOfAnIllustration) {
+    // The column "Releases" names a release in the catalogue. The program must not believe that it means the picture
+    // that is being added, and that the user still has to add this picture as a release.
     const auto release = AddRelease("IMG_1.jpg");
     // The "*" stands for all files that are added.
     const QString sheet = WriteFile("sheet.csv", "FileName,Releases\n*,IMG_1.jpg");

@@ -60,25 +60,27 @@ protected:
 
     void Import(const QString& path) { WaitFor(Macros::AddAssets().ImportAsync(batch_, {path})); }
 
-    /// Starts an import for each video, and advances the clock by up to 30 seconds. Fails the test if the imports need
-    /// more time.
-    void ImportEachWithinThirtySeconds(ManualClock& clock, const QStringList& paths) {
+    /// Imports each video separately. Returns false if all imports together need more than this time of the clock.
+    [[nodiscard]] bool ImportEachWithin(int seconds, ManualClock& clock, const QStringList& paths) {
         std::vector<Task<>> imports;
         for (const QString& path : paths)
             imports.push_back(Macros::AddAssets().ImportAsync(batch_, {path}));
-        const qint64 start = clock.MonotonicMs();
-        EXPECT_TRUE(RunUntil([&] {
-            if (clock.MonotonicMs() - start < 30'000)
+        const qint64 end = clock.MonotonicMs() + seconds * 1'000;
+        return RunUntil([&] {
+            if (clock.MonotonicMs() < end)
                 clock.Advance(1'000);
             return std::ranges::all_of(imports, &Task<>::isReady);
-        })) << "the imports need more than 30 seconds";
+        });
     }
+
+    /// Makes the program forget that the video tools are installed.
+    static void ForgetVideoTools() { Singletons::DestroyAll(); }
 
     /// Deletes one of the installed video tools.
     static void DeleteTool(const QString& name) {
         ASSERT_TRUE(QFile::remove(Env::DataPathRuntime() + '/' + name));
         // Make the program check again which tools are installed.
-        Singletons::DestroyAll();
+        ForgetVideoTools();
         Singleton<RuntimeItems>::Instance().ScanFolder();
     }
 
@@ -203,20 +205,21 @@ TEST_F(AddVideosTest, AnAddedVideoIsNotCopiedIfTheUserHasSwitchedCopiesOff) {
 }
 
 TEST_F(AddVideosTest, IfVideoToolsAreMissingOnlyTheFirstOfTwoImportsWaitsForThem) {
-    // Let the program forget the tools. An import waits up to 30 seconds for their download. The next one must fail
-    // immediately, or the user would have to wait for each import.
+    // If the video tools are missing, an import waits up to 30 seconds for their download. The second import begins
+    // after that, and must fail immediately. Otherwise, both would need a minute.
     const QStringList films = {MakeVideoWithSound("red.mp4", "2"), MakeVideoWithSound("blue.mp4", "2")};
-    Singletons::DestroyAll();
+    ForgetVideoTools();
     ManualClock clock;
-    ImportEachWithinThirtySeconds(clock, films);
+    constexpr int MaxSecondsOfOneImport = 30;
+    EXPECT_TRUE(ImportEachWithin(MaxSecondsOfOneImport, clock, films)) << "the second import has waited, too";
+    // One alert is enough for both imports, because they fail for the same reason.
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::VideoToolsNotReadyYet)));
     EXPECT_EQ(Dbs::History().AsList().size(), 2) << "the history doesn't have an entry for each import";
 }
 
 TEST_F(AddVideosTest, AnImportThatIsCancelledShowsNoAlertAboutMissingVideoTools) {
     const QString film = MakeVideoWithSound("red.mp4", "2");
-    // Let the program forget the tools.
-    Singletons::DestroyAll();
+    ForgetVideoTools();
     auto cancelled = Macros::AddAssets().ImportAsync(batch_, {film});
     Macros::AddAssets().Cancel();
     WaitFor(std::move(cancelled));
@@ -225,15 +228,16 @@ TEST_F(AddVideosTest, AnImportThatIsCancelledShowsNoAlertAboutMissingVideoTools)
 
 TEST_F(AddVideosTest, AVideoThatFailedForLackOfToolsCanBeAddedWhenTheyAreInstalled) {
     const QString film = MakeVideoWithSound("red.mp4", "2");
-    // Let the program forget the tools.
-    Singletons::DestroyAll();
+    // The program waits up to 30 seconds for the tools.
+    constexpr int MaxSeconds = 30;
+    ForgetVideoTools();
     ManualClock clock;
-    ImportEachWithinThirtySeconds(clock, {film});
+    EXPECT_TRUE(ImportEachWithin(MaxSeconds, clock, {film}));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 
     UseVideoTools();
-    ImportEachWithinThirtySeconds(clock, {film});
-    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_TRUE(ImportEachWithin(MaxSeconds, clock, {film}));
+    EXPECT_EQ(Dbs::Assets().Count(), 1) << "the earlier failure has prevented the import";
 }
 
 TEST_F(AddVideosTest, MissingVideoToolsAreDownloadedWhenAVideoIsAdded) {

@@ -80,8 +80,8 @@ protected:
         });
     }
 
-    /// Returns "beach" and 249 other keywords, which have no terms. Their lookup needs three requests.
-    static QStringList MakeManyKeywords() {
+    /// Returns "beach" and 249 other keywords, which have no terms. A request has up to 100 keywords.
+    static QStringList MakeKeywordsForThreeRequests() {
         QStringList texts = {"beach"};
         while (texts.size() < 250)
             texts << "qwzx" + QString::number(texts.size());
@@ -153,12 +153,14 @@ TEST_F(KeywordLookupTest, DuringAnOutageAnAddedPhotoGetsTheTermsThatTheProgramAl
 }
 
 TEST_F(KeywordLookupTest, ATermThatWasKnownOnlyByAForeignNameIsMatchedAfterTheNextLookup) {
+    // The lookup of a keyword returns the terms that it may mean. If one of them has the same name, the asset gets it.
+    // The program knows that "beach" means a certain term, but it knows this term only by its German name "Strand". So
+    // it can't see that both have the same name, until the answer to the next lookup contains the English one.
     SignIn(agency_);
-    // The program knows that "beach" means a certain term. But it knows this term only by its German name "Strand", so
-    // it can't see that the term and the keyword have the same name. The answer to the next lookup has the English one.
     lookup_.Request({"beach"});
     WaitForMacro(lookup_);
-    Dbs::Terms().SetDefaultTermData({});
+    const Terms::Vocabulary noEnglishNames;
+    Dbs::Terms().SetDefaultTermData(noEnglishNames);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(GetTermID("beach"), "Strand"));
 
     const auto asset = AddPhoto({.tags = {"beach"}});
@@ -196,7 +198,9 @@ TEST_F(KeywordLookupTest, AReadyAssetStaysReadyWhenTheProgramAddsATerm) {
 }
 
 TEST_F(KeywordLookupTest, TheTermOfATypedKeywordCanMakeAnAssetReady) {
-    // An asset needs five terms to be ready. These two have four, and the lookup of "beach" brings the fifth.
+    // When the user edits an asset, it becomes ready if it now has everything that the agency needs, such as five
+    // terms. Typing a keyword is an edit, too, but its term comes only after the lookup. These two assets have four
+    // terms, and the lookup of "beach" brings the fifth.
     SignIn(agency_);
     const auto newAsset = AddPhotoThatLacksOneTerm(AssetStatus::New);
     const auto rejected = AddPhotoThatLacksOneTerm(AssetStatus::Revise);
@@ -207,8 +211,10 @@ TEST_F(KeywordLookupTest, TheTermOfATypedKeywordCanMakeAnAssetReady) {
 }
 
 TEST_F(KeywordLookupTest, OnlyAssetsWithTypedKeywordsBecomeReadyByTheirTerms) {
+    // Only an edit by the user makes an asset ready. Typing a keyword is such an edit, and its term belongs to it. All
+    // three assets have the keyword "beach", and its term is the last thing that they need. But the user has typed it
+    // for only one of them.
     SignIn(agency_);
-    // All three assets have the keyword "beach", and get its term. But only one of them has been edited by the user.
     const auto notTyped = AddPhotoThatLacksOneTerm(AssetStatus::New);
     const auto typed = AddPhotoThatLacksOneTerm(AssetStatus::New);
     const auto notRequested = AddPhotoThatLacksOneTerm(AssetStatus::Revise);
@@ -391,63 +397,72 @@ TEST_F(KeywordLookupTest, TheLookupAfterASignInDoesNotForgetWhatTheUserCanUndo) 
 }
 
 TEST_F(KeywordLookupTest, NoTermIsChosenBeforeTheVocabularyDistinguishesTheMeanings) {
+    // "Crane" may mean a machine or a bird. If exactly one of these terms had the name "crane", the asset would get it.
+    // But the vocabulary has longer names for both, so the user must choose.
     SignIn(agency_);
     const auto asset = AddPhoto({.tags = {"crane"}});
     LookUp(asset);
-    // "Crane" may be a machine or a bird. The vocabulary calls these terms by long names, so the keyword "crane" equals
-    // neither of them. But the portal has sent the machine with the short name "crane". It does that after it has read
-    // the keywords in a photo's file.
+
+    // The trap: after the portal has read the keywords in a photo's file, it sends terms with short names. So the
+    // program has stored the machine as "crane".
     const auto machine = Lexicon::LookUp("crane", "en")[0];
+    const auto& longNameOfMachine = machine.text;
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(machine.id, "crane"));
 
-    // The vocabulary is on the disk, but it isn't loaded yet. The program must load it before it compares names.
+    // The file with the vocabulary is on the disk, but not loaded yet. The program must load it before it compares the
+    // names of terms with the keyword.
     const Language& english = Refs::Languages().DefaultLanguage();
     auto vocabulary = SampleVocabulary::GetForLanguage(english);
-    vocabulary.insert(machine.id, {machine.text});
+    vocabulary.insert(machine.id, {longNameOfMachine});
     SampleUploads::WriteFile(Env::DataPathRuntime() + "/tdata0-1.data",
                              SampleVocabulary::MakeTermDataFile(vocabulary, english));
     Singleton<RuntimeItems>::Instance().ScanFolder();
     Dbs::Terms().SetDefaultTermData({});
+
     RunLookupsAfterSignIn();
     EXPECT_EQ(asset->TermRefs().Count(), 0) << "the program has chosen the machine, although the bird may be meant";
 }
 
 TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASubmission) {
+    // Two assets have keywords from an earlier run of the program, which were never looked up. The lookup after the
+    // sign-in fails, too, because the portal is unavailable.
     SignIn(agency_);
-    // These keywords are from an earlier run, and the lookup after the sign-in fails because the portal is unavailable.
     const QStringList texts{"river", "beach", "lake"};
     const auto english = AddPhoto({.tags = texts}), german = AddPhoto({}), submitted = AddPhoto({.tags = {"beach"}});
     german->SetKeywords(MakePendingGermanKeywords({"wald"}));
     StartOutage();
     RunLookupsAfterSignIn();
 
+    // The lookup for the submission of a third asset shows that the portal is available again.
     EndOutage();
     LookUpForSubmission(submitted);
     WaitForMacro(Macros::MatchKeywords());
     EXPECT_EQ(GetTexts(english->TermRefs()), texts);
-    EXPECT_EQ(german->TermRefs().IDs, std::vector{GetTermID("forest")});
+    EXPECT_EQ(german->TermRefs().IDs, std::vector{GetTermID("forest")}) << "\"Wald\" is the German word for a forest";
 }
 
 TEST_F(KeywordLookupTest, ALookupForASubmissionKeepsTheOrderOfTermsInOtherAssets) {
-    // The terms of an asset must have the order of its keywords. So an asset that waits for several answers must get no
-    // single term when the lookup for another asset finds one of its keywords.
+    // Photographers put the most important keywords first, so the terms of an asset must have the order of its
+    // keywords. Here, three assets wait for the terms of all their keywords. Meanwhile, the program learns the term of
+    // the second keyword, because another asset has it, too. If it added this term at once, the term would come first.
     SignIn(agency_);
-    const QStringList failedTexts{"forest", "island", "coast"}, typedTexts{"river", "beach", "lake"},
+    const QStringList retriedTexts{"forest", "island", "coast"}, typedTexts{"river", "beach", "lake"},
         submittedTexts{"sunset", "boat", "sea"};
-    const auto failed = AddPhoto({.tags = failedTexts}), typed = AddPhoto({.tags = typedTexts}),
+    const auto retried = AddPhoto({.tags = retriedTexts}), typed = AddPhoto({.tags = typedTexts}),
                submitted = AddPhoto({.tags = submittedTexts});
 
-    // Three assets wait for their terms. The first one's lookup has failed.
+    // The first asset waits because its lookup has failed, and will be repeated.
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"), 1);
-    LookUp(failed);
-    // The portal holds back its answers to the lookups for the other two: one after typing, and one for a submission.
+    LookUp(retried);
+    // The other two wait because the portal holds back its next two answers. The user has just typed the keywords of
+    // one asset, and the other asset is being submitted.
     agency_.InjectFault(1, ServiceFault::Stall, LookupPath, 2);
     lookup_.Request(typedTexts, {typed}, AreTyped);
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 2; }));
     auto submission = Macro_LookupKeywords::MatchPendingKeywordsAsync({submitted}, {});
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 3; }));
 
-    // Meanwhile, other assets are submitted. Three of them share the second keyword of a waiting asset.
+    // Other assets are submitted, and the program looks up their keywords. Only "valley" belongs to no waiting asset.
     for (const char* word : {"island", "beach", "boat", "valley"})
         LookUpForSubmission(AddPhoto({.tags = {word}}));
 
@@ -455,7 +470,7 @@ TEST_F(KeywordLookupTest, ALookupForASubmissionKeepsTheOrderOfTermsInOtherAssets
     WaitFor(std::move(submission));
     WaitForMacro(lookup_);
     WaitForMacro(Macros::MatchKeywords());
-    EXPECT_EQ(GetTexts(failed->TermRefs()), failedTexts);
+    EXPECT_EQ(GetTexts(retried->TermRefs()), retriedTexts);
     EXPECT_EQ(GetTexts(typed->TermRefs()), typedTexts);
     EXPECT_EQ(GetTexts(submitted->TermRefs()), submittedTexts);
 }
@@ -508,7 +523,7 @@ TEST_F(KeywordLookupTest, ARefusedKeywordIsRequestedOnlyForTheSubmissionOfItsOwn
 TEST_F(KeywordLookupTest, DuringAnOutageTheProgramStopsAfterTheFirstOfSeveralRequests) {
     SignIn(agency_);
     StartOutage();
-    lookup_.Request(MakeManyKeywords());
+    lookup_.Request(MakeKeywordsForThreeRequests());
     WaitForMacro(lookup_);
     EXPECT_EQ(agency_.CountRequests(LookupPath), 1);
     RunLookupsAfterSignIn();
@@ -517,18 +532,21 @@ TEST_F(KeywordLookupTest, DuringAnOutageTheProgramStopsAfterTheFirstOfSeveralReq
 }
 
 TEST_F(KeywordLookupTest, IfTheLookupsAfterASignInFailTheyAreRepeatedAfterTenMinutes) {
+    // After a sign-in, the program looks up all keywords that still have to be looked up. Here, that takes several
+    // requests: three for the many English keywords of one asset, and one for the German keyword of another asset.
     SignIn(agency_);
-    const auto english = AddPhoto({.tags = MakeManyKeywords()}), german = AddPhoto({});
+    const auto english = AddPhoto({.tags = MakeKeywordsForThreeRequests()}), german = AddPhoto({});
     german->SetKeywords(MakePendingGermanKeywords({"wald"}));
     StartOutage();
     RunLookupsAfterSignIn();
     EXPECT_EQ(CountEvents(AppEvent::GetSubmissionKeywordsFailed), 1)
         << "after the first failed request, the program has sent others";
+
     EndOutage();
     clock_.Advance(10 * Minute);
     WaitForMacro(Macros::MatchKeywords());
-    EXPECT_EQ(GetTexts(english->TermRefs()), QStringList("beach"));
-    EXPECT_EQ(german->TermRefs().IDs, std::vector{GetTermID("forest")});
+    EXPECT_EQ(GetTexts(english->TermRefs()), QStringList("beach")) << "of these keywords, only \"beach\" has a term";
+    EXPECT_EQ(german->TermRefs().IDs, std::vector{GetTermID("forest")}) << "\"Wald\" is the German word for a forest";
 }
 
 TEST_F(KeywordLookupTest, TheProgramSavesThatAKeywordInAnotherLanguageHasNoTerm) {
@@ -585,15 +603,18 @@ TEST_F(KeywordLookupTest, AKeywordShowsItsErrorUntilItsOwnLookupSucceeds) {
 }
 
 TEST_F(KeywordLookupTest, TheTermOfATypedKeywordCanMakeAnAssetReadyEvenAfterAnOutage) {
+    // Only an edit by the user makes an asset ready. Typing a keyword is such an edit, and its term belongs to it. This
+    // asset needs one more term to be ready, which the lookup of "beach" brings. Many other keywords are looked up
+    // together with it, in three requests. After the outage, the term may come with any of the three answers.
     SignIn(agency_);
     const auto asset = AddPhotoThatLacksOneTerm(AssetStatus::New);
     StartOutage();
-    lookup_.Request(MakeManyKeywords(), {asset}, AreTyped);
+    lookup_.Request(MakeKeywordsForThreeRequests(), {asset}, AreTyped);
     WaitForMacro(lookup_);
     EndOutage();
     RunLookupsAfterSignIn();
     WaitForMacro(lookup_);
-    EXPECT_EQ(GetTexts(asset->TermRefs()).size(), 5);
+    EXPECT_EQ(GetTexts(asset->TermRefs()).size(), 5) << "the asset didn't get its fifth term";
     EXPECT_EQ(asset->Status(), AssetStatus::Ready) << "the program has forgotten that the user typed the keyword";
 }
 
