@@ -173,7 +173,7 @@ TEST_F(ClickFilterTest, AClickThatClosesAMenuDoesNotStartADoubleClick) {
 // These tests simulate Wayland with Qt 6.4. Later versions send a press beside a menu to the menu.
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
 
-TEST_F(ClickFilterTest, AClickOnAWindowOnlyClosesAMenuThatQtWronglyExpectsThere) {
+TEST_F(ClickFilterTest, AClickWhereQtWronglyExpectsAMenuRunsNoCommandButClosesTheMenu) {
     // Under Wayland, Qt 6.4 doesn't know where a menu has opened. If it expects the menu at the place of a click, it
     // would run a command that the user doesn't see there.
     QMenu menu, otherMenu;
@@ -198,7 +198,7 @@ TEST_F(ClickFilterTest, AClickOnAWindowOnlyClosesAMenuThatQtWronglyExpectsThere)
     }
 }
 
-TEST_F(ClickFilterTest, AMenuMayBeDeletedWhenAClickOnAWindowClosesIt) {
+TEST_F(ClickFilterTest, AContextMenuIsDeletedWhenAClickOnAWindowClosesIt) {
     const QPointer menu = new QMenu;
     menu->setAttribute(Qt::WA_DeleteOnClose);
     QAction* entry = menu->addAction("Delete");
@@ -369,7 +369,7 @@ TEST_F(DropDownTest, AClickBesideAnOpenListAlsoOpensTheListOfAnotherField) {
     EXPECT_TRUE(chosenCountries_.isEmpty());
 }
 
-TEST_F(DropDownTest, ARightClickBesideAnOpenListAlsoOpensAContextMenu) {
+TEST_F(DropDownTest, ARightClickBesideAnOpenListClosesItAndOpensAContextMenu) {
     int contextMenus = 0;
     city_.setContextMenuPolicy(Qt::CustomContextMenu);
     QObject::connect(&city_, &QWidget::customContextMenuRequested, [&] { ++contextMenus; });
