@@ -130,6 +130,8 @@ TEST_F(ClickFilterTest, AQuickClickReachesANewWindowIfTheUserHasMovedThePointer)
 }
 
 TEST_F(ClickFilterTest, AfterAMenuCommandAQuickClickReachesTheWindowBelow) {
+    // If a click closes a window, the program ignores a quick next click on the window behind it, because the user may
+    // have double-clicked by mistake. Menus are an exception: every click on a command closes them.
     QMenu menu;
     QAction* copy = menu.addAction("Copy");
     QObject::connect(copy, &QAction::triggered, [this] { clicked_ << "Copy"; });
@@ -174,24 +176,39 @@ TEST_F(ClickFilterTest, AClickThatClosesAMenuDoesNotStartADoubleClick) {
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
 
 TEST_F(ClickFilterTest, AClickWhereQtWronglyExpectsAMenuRunsNoCommandButClosesTheMenu) {
-    // Under Wayland, Qt 6.4 doesn't know where a menu has opened. If it expects the menu at the place of a click, it
-    // would run a command that the user doesn't see there.
-    QMenu menu, otherMenu;
-    for (QMenu* each : {&menu, &otherMenu}) {
+    // Under Wayland, Qt 6.4 doesn't know where a menu has opened. The user clicks a window, but Qt may believe that the
+    // command "Delete" of an open menu covers this place, and would run it.
+    //
+    // Two menus are open, like a menu with its submenu. Qt expects one of them over the window "list", where the user
+    // clicks.
+    QMenu menu, submenu;
+    for (QMenu* each : {&menu, &submenu}) {
         each->addAction("Delete");
         QObject::connect(each, &QMenu::triggered, [this](const QAction* entry) { clicked_ << entry->text(); });
     }
-    int doubleClicks = 0;
-    list_.DoubleClicked.connect([&] { ++doubleClicks; });
     const QPoint overList = list_.geometry().center() - menu.actionGeometry(menu.actions()[0]).center();
     const QPoint elsewhere(600, 400);
-    for (const bool isOtherMenuExpected : {false, true}) {
-        menu.popup(isOtherMenuExpected ? elsewhere : overList);
-        otherMenu.popup(isOtherMenuExpected ? overList : elsewhere);
+
+    const struct {
+        const char* label;
+        QPoint menuPosition;
+        QPoint submenuPosition;
+    } cases[] = {
+        {.label = "Qt expects the menu there", .menuPosition = overList, .submenuPosition = elsewhere},
+        {.label = "Qt expects the submenu there", .menuPosition = elsewhere, .submenuPosition = overList},
+    };
+
+    int doubleClicks = 0;
+    list_.DoubleClicked.connect([&] { ++doubleClicks; });
+    for (const auto& [label, menuPosition, submenuPosition] : cases) {
+        SCOPED_TRACE(label);
+        menu.popup(menuPosition);
+        submenu.popup(submenuPosition);
         Click(list_, AfterAPause);
-        EXPECT_FALSE(menu.isVisible());
-        EXPECT_FALSE(otherMenu.isVisible());
-        EXPECT_TRUE(clicked_.isEmpty()) << "the click ran a menu command or pressed the button";
+        EXPECT_FALSE(menu.isVisible() || submenu.isVisible()) << "a menu is still open";
+        EXPECT_EQ(clicked_, QStringList()) << "the click has also run a command or reached the list";
+
+        // The next click reaches the list as usual.
         Click(list_, Quickly);
         EXPECT_EQ(std::exchange(clicked_, {}), QStringList("list"));
         EXPECT_EQ(doubleClicks, 0) << "the click that closed the menus counts as the first of a double click";
@@ -199,12 +216,16 @@ TEST_F(ClickFilterTest, AClickWhereQtWronglyExpectsAMenuRunsNoCommandButClosesTh
 }
 
 TEST_F(ClickFilterTest, AContextMenuIsDeletedWhenAClickOnAWindowClosesIt) {
+    // The program's context menus delete themselves when they are closed. If a click only hid them, they would stay in
+    // memory.
     const QPointer menu = new QMenu;
     menu->setAttribute(Qt::WA_DeleteOnClose);
     QAction* entry = menu->addAction("Delete");
-    // Under Wayland, Qt 6.4 doesn't know where a menu has opened. Here it expects the menu over the list.
+    // Under Wayland, Qt 6.4 doesn't know where a menu has opened. Here it expects the menu over the list. In this case,
+    // it isn't Qt that closes the menu, but the program's filter for clicks.
     menu->popup(list_.geometry().center() - menu->actionGeometry(entry).center());
     Click(list_, AfterAPause);
+    // Let Qt delete the menu, if that was requested.
     QCoreApplication::sendPostedEvents(menu, QEvent::DeferredDelete);
     EXPECT_FALSE(menu) << "the menu still exists";
 }
@@ -241,6 +262,9 @@ protected:
             EXPECT_TRUE(QTest::qWaitForWindowActive(window));
         }
     }
+
+    /// The two kinds of fields with a list: a choice between fixed items, and a text field with proposals.
+    std::array<QComboBox*, 2> BothKindsOfFieldsWithList() { return {&country_, &title_}; }
 
     /// Sends a mouse event to the window at this position of the screen.
     static void Send(QEvent::Type type, QPoint position, Qt::MouseButton pressedButton, Qt::MouseButton button) {
@@ -344,7 +368,8 @@ TEST_F(DropDownTest, AClickOnAnotherWindowChoosesTheItemThatTheUserHasTyped) {
 }
 
 TEST_F(DropDownTest, AClickBesideAnOpenListAlsoTogglesACheckBox) {
-    for (auto* field : std::initializer_list<QComboBox*>{&country_, &title_}) {
+    // By default, Qt would only close the list, and the user would have to click again.
+    for (auto* field : BothKindsOfFieldsWithList()) {
         isForSale_.setChecked(false);
         OpenList(*field);
         ClickOn(isForSale_);
@@ -354,11 +379,12 @@ TEST_F(DropDownTest, AClickBesideAnOpenListAlsoTogglesACheckBox) {
         ClickOn(isForSale_, /*times*/ 2);
         EXPECT_TRUE(isForSale_.isChecked()) << "the check box got only one click of two";
     }
-    EXPECT_TRUE(chosenCountries_.isEmpty());
+    EXPECT_TRUE(chosenCountries_.isEmpty()) << "a click has also chosen a country from the list";
 }
 
 TEST_F(DropDownTest, AClickBesideAnOpenListAlsoOpensTheListOfAnotherField) {
-    for (auto* field : std::initializer_list<QComboBox*>{&country_, &title_}) {
+    // By default, Qt would only close the first list, and the user would have to click again.
+    for (auto* field : BothKindsOfFieldsWithList()) {
         OpenList(*field);
         ClickOn(gender_);
         EXPECT_FALSE(field->view()->isVisible());
@@ -366,29 +392,31 @@ TEST_F(DropDownTest, AClickBesideAnOpenListAlsoOpensTheListOfAnotherField) {
         ClickOn(gender_);
         EXPECT_FALSE(gender_.view()->isVisible()) << "a click on the field didn't close its list";
     }
-    EXPECT_TRUE(chosenCountries_.isEmpty());
+    EXPECT_TRUE(chosenCountries_.isEmpty()) << "a click has also chosen a country from the list";
 }
 
 TEST_F(DropDownTest, ARightClickBesideAnOpenListClosesItAndOpensAContextMenu) {
+    // By default, Qt would only close the list, and the user would have to click again.
     int contextMenus = 0;
     city_.setContextMenuPolicy(Qt::CustomContextMenu);
     QObject::connect(&city_, &QWidget::customContextMenuRequested, [&] { ++contextMenus; });
-    for (auto* field : std::initializer_list<QComboBox*>{&country_, &title_}) {
+    for (auto* field : BothKindsOfFieldsWithList()) {
         OpenList(*field);
         ClickOn(city_, /*times*/ 1, Qt::RightButton);
+        EXPECT_FALSE(field->view()->isVisible());
         EXPECT_EQ(std::exchange(contextMenus, 0), 1);
     }
-    EXPECT_TRUE(chosenCountries_.isEmpty());
+    EXPECT_TRUE(chosenCountries_.isEmpty()) << "a click has also chosen a country from the list";
 }
 
 TEST_F(DropDownTest, AClickOutsideAllWindowsClosesAnOpenList) {
     const QPoint outsideAllWindows(1500, 900);
-    for (auto* field : std::initializer_list<QComboBox*>{&country_, &title_}) {
+    for (auto* field : BothKindsOfFieldsWithList()) {
         OpenList(*field);
         ClickAt(outsideAllWindows);
         EXPECT_FALSE(field->view()->isVisible());
     }
-    EXPECT_TRUE(chosenCountries_.isEmpty());
+    EXPECT_TRUE(chosenCountries_.isEmpty()) << "a click has also chosen a country from the list";
 }
 
 TEST_F(DropDownTest, ASecondClickOnAFieldClosesItsListAndChoosesTheTypedItem) {
@@ -403,17 +431,22 @@ TEST_F(DropDownTest, ASecondClickOnAFieldClosesItsListAndChoosesTheTypedItem) {
 }
 
 TEST_F(DropDownTest, AClickBesideAnOpenListWorksEvenIfTheListGetsTheReleaseOfTheMouseButton) {
-    // The press closes the list. If the user is quick, the window system doesn't know that yet, and sends the release
-    // to the list, too.
+    // While a list is open, the window system sends all mouse events to it. If the user presses the mouse button beside
+    // the list, the program closes the list and passes the press on to the widget under the pointer. But the window
+    // system may not know yet that the list is closed, and send it the release, too. The program must also pass this
+    // on, or the widget gets only half a click.
     ClickOn(country_);
     QWindow* list = country_.view()->window()->windowHandle();
-    const QPoint position = isForSale_.mapToGlobal(QPoint(10, isForSale_.height() / 2));
-    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
-        qt_handleMouseEvent(list, list->mapFromGlobal(position), position,
-                            type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type, {},
+    const QPoint onCheckBox = isForSale_.mapToGlobal(QPoint(10, isForSale_.height() / 2));
+    // Simulates an event from the window system.
+    const auto sendToList = [&](QEvent::Type type, Qt::MouseButton heldButton) {
+        qt_handleMouseEvent(list, list->mapFromGlobal(onCheckBox), onCheckBox, heldButton, Qt::LeftButton, type, {},
                             clock_ += 1000);
+    };
+    sendToList(QEvent::MouseButtonPress, Qt::LeftButton);
+    sendToList(QEvent::MouseButtonRelease, Qt::NoButton);
     EXPECT_FALSE(list->isVisible());
-    EXPECT_TRUE(isForSale_.isChecked()) << "the check box under the pointer didn't get the click";
+    EXPECT_TRUE(isForSale_.isChecked()) << "the check box under the pointer didn't get the whole click";
 }
 
 TEST_F(DropDownTest, AClickBesideAnOpenListInADialogDoesNotReachTheWindowBehindTheDialog) {
