@@ -658,7 +658,7 @@ TEST_F(InterruptedUploadTest, AnEditThatMissesTheSubmissionIsReportedOnceEvenAft
     }
 }
 
-TEST_F(InterruptedUploadTest, AnEditThatMissesTheSubmissionIsReportedOnceIfASyncFindsTheSubmissionFirst) {
+TEST_F(InterruptedUploadTest, AnEditDuringASubmissionIsReportedOnceEvenIfSyncsRunDuringAndAfterIt) {
     // Without a title, the photo leaves the queue. So a sync finds the submission before the upload does.
     EditTitle(SubmitUploadedAndHoldAnswer("Boats"), "");
     Sync();
