@@ -83,7 +83,51 @@ protected:
     }
 
     /// Returns how often the history reports that an edit came too late for a submission.
-    static qsizetype CountLateEdits() { return GetHistory().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(); }
+    static qsizetype CountReportsOfLateEdits() {
+        return GetHistory().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size();
+    }
+
+    /// Replaces the file of an uploaded asset, and marks that as an edit that the portal doesn't have. The command
+    /// Replace File does the same.
+    static void ReplaceUploadedFile(Asset& asset, const QByteArray& file) {
+        const Asset before(asset);
+        ReplaceFile(asset, file);
+        asset.TrackEditForPortal(before);
+    }
+
+    /// Begins to upload a photo. The upload asks the portal for a contribution, which is the portal's record of the
+    /// photo. The portal creates an empty one, but the answer with its ID is lost. Returns this ID.
+    QString LoseNewContribution(const std::shared_ptr<Asset>& photo) {
+        const size_t countBefore = GetPortal()->Contributions().size();
+        FailAllRequests(ServiceFault::CutOff, "portal/api/contributions");
+        Upload({photo});
+        agency_.ClearAnswersAndFaults();
+        EXPECT_EQ(photo->Status(), Ready) << GetHistoryText();
+        const auto contributions = GetPortal()->Contributions();
+        // The upload makes several attempts. Each deletes the contribution that the previous one has lost.
+        EXPECT_EQ(contributions.size(), countBefore + 1) << GetHistoryText();
+        return std::ranges::max(contributions, {}, &PortalContribution::id).id;
+    }
+
+    /// Begins to upload a file with the same name as the photo's from another computer. The portal creates an empty
+    /// contribution in this batch. Returns its ID.
+    QString BeginSameUploadElsewhere(const Asset& photo, const Batch& batch) {
+        const PortalContribution sameFile{.fields = {{"file_name", photo.FileOrigName()}}};
+        return GetPortal()->Add(GetPortal()->Batch(batch.KRTID()), sameFile).id;
+    }
+
+    /// Makes the portal look as if another computer were just sending the photo's release: a new release has the same
+    /// name, but no document yet. The photo is linked to this release, and its former release is gone. Returns the ID
+    /// of the new one.
+    QString ReplaceReleaseByOneBegunElsewhere(const Asset& photo) {
+        const QString former = GetFromPortal(photo).releaseIDs[0];
+        const PortalRelease sameName{.fields = {{"file_name", GetPortal()->Release(former).fields["file_name"]}}};
+        const QString begunElsewhere =
+            GetPortal()->Add(GetPortal()->GetBatchOfContributionOrRelease(former), sameName).id;
+        GetPortal()->Remove(former);
+        GetPortal()->Contribution(photo.KRTID()).releaseIDs = {begunElsewhere};
+        return begunElsewhere;
+    }
 
     /// Submits a photo and loses the connection before the answer. The program can't ask the portal whether the
     /// submission has arrived.
@@ -109,21 +153,19 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
     const QUuid releaseID = AddRelease("Quay", "signed")->ID();
     // The program saves its data every second. That may have happened just before the kill or not.
     for (const bool isSaved : {false, true}) {
-        // Upload one photo after the other. Each time, the program is killed during the next request.
-        int nth = 1;
-        for (; !HasFailure(); ++nth) {
+        SCOPED_TRACE(isSaved ? "saved just before the kill" : "saved only before the upload");
+        const auto queuePhoto = [&](int nth) {
             const QString name = QString::number(nth) + (isSaved ? " saved" : "");
             const auto photo = AddAsset(*AddBatch(name), "Boats " + name, MakeRandomBytes(1000));
             LinkRelease({photo}, *Dbs::Releases()[releaseID]);
             Queue({photo});
             Save();
-            if (!StartUploadAndHoldNthAnswer(nth))
-                break;
-            SCOPED_TRACE(("killed during " + GetHeldRequest() + (isSaved ? ", after a save" : "")).toStdString());
+            return photo;
+        };
+        const auto killDuringRequest = [&](const std::shared_ptr<Asset>& photo) {
             if (isSaved)
                 Save();
             const auto reloaded = KillAndRestart(photo);
-
             // The next upload and a sync find out what the portal has got.
             if (reloaded->IsInQueue())
                 Upload({reloaded});
@@ -133,38 +175,44 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
             EXPECT_EQ(GetFromPortal(*reloaded).releaseIDs.size(), 1) << GetHistoryText();
             EXPECT_FALSE(HasUnsentEdits(*reloaded));
             EXPECT_THAT(Platform().alerts, testing::IsEmpty()) << GetHistoryText();
-        }
-        EXPECT_GT(nth, 12) << "the upload has fewer requests than expected, so this test checks too little";
+        };
+        // Upload a new photo for each request, and kill the program while it waits for the answer.
+        const int requestCount = TestAtEachRequestOfUpload(queuePhoto, killDuringRequest);
+        EXPECT_GE(requestCount, 12) << "the upload has fewer requests than expected, so this test checks too little";
     }
 }
 
 TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploadedAgain) {
+    // A file may arrive damaged, and the portal finds that out only a minute later. By then, the program is about to
+    // submit the photo. It has to delete the upload and send the file again, also if it is killed meanwhile.
     GetPortal()->options.readDelaySeconds = 60;
-    // Submit one photo after the other. Each time, the program is killed during the next request.
-    for (int nth = 1; !HasFailure(); ++nth) {
-        // The portal finds out only a minute after the upload that it can't read the file.
+    const auto queuePhotoThatArrivedDamaged = [&](int nth) {
         GetPortal()->options.unreadableFileCount = 1;
         const auto photo = AddPhoto("Boats " + QString::number(nth));
         UploadWithoutSubmitting({photo});
-        ASSERT_EQ(photo->Status(), ReadySubmit) << GetHistoryText();
+        EXPECT_EQ(photo->Status(), ReadySubmit) << GetHistoryText();
         Queue({photo});
         Save();
-        if (!StartUploadAndHoldNthAnswer(nth))
-            break;
-        SCOPED_TRACE("killed during " + GetHeldRequest().toStdString());
+        return photo;
+    };
+    const auto killDuringRequest = [&](const std::shared_ptr<Asset>& photo) {
         const auto reloaded = KillAndRestart(photo);
-        // The first attempt may only discover the unreadable file. The second one sends it again.
-        for (int round = 0; round < 2 && reloaded->Status() != Submitted; ++round)
+        // The first attempt may only find out that the portal can't read the file. The second one sends it again.
+        for (int attempt = 0; attempt < 2 && reloaded->Status() != Submitted; ++attempt)
             Upload({reloaded});
         EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
         ExpectNoDuplicates(*reloaded);
-    }
+    };
+    // Submit a new photo for each request, and kill the program while it waits for the answer. The minute passes during
+    // these requests: the program asks every five seconds whether the portal has read the file.
+    TestAtEachRequestOfUpload(queuePhotoThatArrivedDamaged, killDuringRequest);
 }
 
 TEST_F(InterruptedUploadTest, AnEditAfterAKillDoesNotCountAsSubmitted) {
     for (const bool isSaved : {false, true}) {
         SCOPED_TRACE(isSaved ? "saved before the kill" : "not saved before the kill");
-        // The portal gets the submission, but the program is killed before the answer.
+        // The portal gets the submission, but the program is killed before the answer. So after the restart, the user
+        // can still edit the photo, although the portal accepts no more edits.
         auto photo = UploadAndHoldSubmission();
         if (isSaved)
             Save();
@@ -212,13 +260,17 @@ TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSub
 }
 
 TEST_F(InterruptedUploadTest, A404OfAProxyDoesNotLeadToASecondUpload) {
-    // The portal gets the submission, but the program is killed before the answer.
+    // The portal gets the submission, but the program is killed before the answer. So the next upload asks the portal
+    // about the photo.
     auto photo = UploadAndHoldSubmission();
     photo = KillAndRestart(photo);
-    // A proxy answers 404 in place of the portal. The program must not conclude that the portal has lost the photo.
-    agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer{404, "Not found"}, 2);
+    // A proxy answers the first two questions with 404. The program must not conclude that the portal has lost the
+    // photo, and upload it again.
+    constexpr int AnswersOfProxy = 2;
+    agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer{404, "Not found"}, AnswersOfProxy);
     Submit({photo});
     agency_.ClearAnswersAndFaults();
+    // If the program doesn't know yet that the photo is submitted, the user tries again.
     if (photo->AllowEdit())
         Submit({photo});
     ExpectNoDuplicates(*photo);
@@ -260,46 +312,43 @@ TEST_F(InterruptedUploadTest, TheProgramDeletesItsOwnLostContributionButNotThatO
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
-TEST_F(InterruptedUploadTest, AContributionThatAnotherComputerHasBegunBeforeOursIsNotDeleted) {
+TEST_F(InterruptedUploadTest, ASyncDeletesOurLostContributionButNotAnOlderOneOfAnotherComputer) {
     // Before an upload sends a file, it asks the portal for a contribution, which is the portal's record of the photo.
-    // Empty contributions with the same file name differ only in the time of their creation. So test that with a portal
-    // in another time zone.
+    // If the answer is lost, the next sync deletes this empty contribution. Another computer may have one for a file
+    // with the same name. They differ only in the time of their creation. So test that with a portal in another time
+    // zone.
     GetPortal()->options.utcOffsetMinutes = 120;
-    const auto other = AddBatch("Other");
-    Upload({AddAsset(*batch_, "First", MakeRandomBytes(100)), AddAsset(*other, "Second", MakeRandomBytes(100))});
+    // This photo creates the batch on the portal.
+    Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     const auto photo = AddPhoto("Boats");
-    // Another computer begins to upload a file of the same name.
-    const auto beginElsewhere = [&](const Batch& batch) {
-        const PortalContribution sameFile{.fields = {{"file_name", "Boats.jpg"}}};
-        return GetPortal()->Add(GetPortal()->Batch(batch.KRTID()), sameFile).id;
-    };
-    // The program asks for a contribution several times. The portal creates one each time, but no answer arrives.
-    const auto loseAllAnswers = [&] {
-        FailAllRequests(ServiceFault::CutOff, "portal/api/contributions");
-        Upload({photo});
-        agency_.ClearAnswersAndFaults();
-        EXPECT_EQ(photo->Status(), Ready) << GetHistoryText();
-    };
-
-    const QString theirs = beginElsewhere(*batch_);
+    const QString theirs = BeginSameUploadElsewhere(*photo, *batch_);
     WaitMinutes(1);
-    loseAllAnswers();
-    EXPECT_EQ(GetPortal()->Contributions().size(), 4U) << "the portal should have two photos, the other computer's "
-                                                          "contribution and one that the last attempt has lost";
-    // A sync deletes the lost contribution, but not the other computer's.
+    const QString ours = LoseNewContribution(photo);
     Sync();
-    EXPECT_EQ(GetPortal()->Contributions().size(), 3U);
-    EXPECT_TRUE(HasContribution(theirs));
+    EXPECT_FALSE(HasContribution(ours));
+    EXPECT_TRUE(HasContribution(theirs)) << "the other computer can't continue its upload";
+    EXPECT_EQ(GetPortal()->Contributions().size(), 2U) << "only \"First\" and `theirs` should be left";
+}
 
-    // In the batch to which the photo is moved, the program has lost no contribution, so it must not delete any.
-    loseAllAnswers();
-    const QString theirsThere = beginElsewhere(*other);
+TEST_F(InterruptedUploadTest, AfterAMoveAnUploadDeletesNoContributionOfAnotherComputer) {
+    // If the answer with the ID of a photo's new contribution is lost, the next upload looks for this contribution in
+    // the photo's batch and deletes it. But if the photo was moved since, its new batch can't contain the lost
+    // contribution. A similar one there belongs to another computer.
+    GetPortal()->options.utcOffsetMinutes = 120;
+    const auto newBatch = AddBatch("Other");
+    // These photos create both batches on the portal.
+    Upload({AddAsset(*batch_, "First", MakeRandomBytes(100)), AddAsset(*newBatch, "Second", MakeRandomBytes(100))});
+    const auto photo = AddPhoto("Boats");
+    const QString theirsInOldBatch = BeginSameUploadElsewhere(*photo, *batch_);
     WaitMinutes(1);
-    WaitFor(MoveAsset(photo->ID(), other->ID()));
+    LoseNewContribution(photo);
+    const QString theirsInNewBatch = BeginSameUploadElsewhere(*photo, *newBatch);
+    WaitMinutes(1);
+    WaitFor(MoveAsset(photo->ID(), newBatch->ID()));
     Upload({photo});
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
-    EXPECT_TRUE(HasContribution(theirs));
-    EXPECT_TRUE(HasContribution(theirsThere));
+    EXPECT_TRUE(HasContribution(theirsInOldBatch));
+    EXPECT_TRUE(HasContribution(theirsInNewBatch));
 }
 
 TEST_F(InterruptedUploadTest, AContributionThatAnotherComputerHasBegunAfterOurLostRequestIsNotDeleted) {
@@ -315,8 +364,7 @@ TEST_F(InterruptedUploadTest, AContributionThatAnotherComputerHasBegunAfterOurLo
     // Three minutes later, another computer begins to upload a file of the same name. That can't be the result of our
     // lost requests.
     WaitMinutes(3);
-    const PortalContribution sameFile{.fields = {{"file_name", "Boats.jpg"}}};
-    const QString theirs = GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), sameFile).id;
+    const QString theirs = BeginSameUploadElsewhere(*photo, *batch_);
     Upload({photo});
     Sync();
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
@@ -324,28 +372,26 @@ TEST_F(InterruptedUploadTest, AContributionThatAnotherComputerHasBegunAfterOurLo
 }
 
 TEST_F(InterruptedUploadTest, ALostContributionIsDeletedToMakeRoomInAFullBatch) {
+    // Before an upload sends a file, it asks the portal for a contribution, which is the portal's record of the photo.
+    // Here the portal creates it in the last free place of the batch, but the answer is lost. The photo can be uploaded
+    // only if this contribution is deleted. The program recognises it by the time of its creation, also if the portal's
+    // times lack the milliseconds, and so seem to be earlier.
     GetPortal()->options.omitsMilliseconds = true;
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
-    // Fill the batch, except for one place.
-    for (int count = 1; count < batch_->MaxAssetCount() - 1; ++count)
+    const int maxCount = batch_->MaxAssetCount();
+    for (int count = 1; count < maxCount - 1; ++count)
         GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
     const auto photo = AddPhoto("Boats");
-    // Before an upload sends a file, it asks the portal for a contribution, which is the portal's record of the photo.
-    // The portal creates it in the last place, but the answer is lost.
-    const auto loseAnswer = [&] {
-        FailAllRequests(ServiceFault::CutOff, "portal/api/contributions");
-        Upload({photo});
-        agency_.ClearAnswersAndFaults();
-        ASSERT_EQ(int(GetPortal()->Contributions().size()), batch_->MaxAssetCount())
-            << "the lost contribution doesn't fill the batch\n"
-            << GetHistoryText();
-    };
 
-    loseAnswer();
+    // A sync deletes the lost contribution.
+    LoseNewContribution(photo);
+    ASSERT_EQ(int(GetPortal()->Contributions().size()), maxCount) << "the lost contribution doesn't fill the batch";
     Sync();
-    EXPECT_EQ(batch_->Data().AssetCount, batch_->MaxAssetCount() - 1)
-        << "the sync doesn't delete the lost contribution";
-    loseAnswer();
+    EXPECT_EQ(batch_->Data().AssetCount, maxCount - 1) << "the sync doesn't delete the lost contribution";
+
+    // Without a sync, the next upload deletes it.
+    LoseNewContribution(photo);
+    ASSERT_EQ(int(GetPortal()->Contributions().size()), maxCount) << "the lost contribution doesn't fill the batch";
     Upload({photo});
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
 }
@@ -372,30 +418,25 @@ TEST_F(InterruptedUploadTest, AnIllustrationIsNotSubmittedWhileThePortalHasOnlyO
 }
 
 TEST_F(InterruptedUploadTest, AnUploadWaitsForAReleaseThatAnotherComputerIsSendingAndDoesNotDeleteIt) {
-    // A release is a signed document that permits the use of a photo. The portal creates an empty one first, and then
-    // gets the document. Until then, the program asks for it in this interval.
-    constexpr qint64 ReleasePollMs = 5'000;
-    const auto release = AddRelease("Quay", "signed");
-    const QUuid releaseID = release->ID();
+    // A release is a signed document that permits the use of a photo. The portal creates an empty release first, and
+    // then gets the document. If the photo's release is empty there, another computer may be sending the document. So
+    // the program waits a minute for it. Then it sends the document itself, in a new release.
     auto photo = AddPhoto("Boats");
-    LinkRelease({photo}, *release);
+    LinkRelease({photo}, *AddRelease("Quay", "signed"));
     UploadWithoutSubmitting({photo});
+    // After a restart, the program knows only what it has saved about its own releases.
     photo = SaveAndRestart(photo);
-
-    // Link the photo to an empty release that another computer has begun. Older versions of the program did that.
-    const QString ours = GetFromPortal(*photo).releaseIDs[0];
-    const PortalRelease sameName{.fields = {{"file_name", Dbs::Releases()[releaseID]->GetFilenameForKRT()}}};
-    const QString theirs = GetPortal()->Add(GetPortal()->GetBatchOfContributionOrRelease(ours), sameName).id;
-    GetPortal()->Remove(ours);
-    GetPortal()->Contribution(photo->KRTID()).releaseIDs = {theirs};
+    const QString theirs = ReplaceReleaseByOneBegunElsewhere(*photo);
     clock_.longPauses.clear();
     Submit({photo});
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
-    EXPECT_EQ(std::ranges::count(clock_.longPauses, ReleasePollMs), 12)
-        << "the upload doesn't wait a minute for the other computer to send the document";
+    constexpr qint64 PauseMs = 5'000, MinuteMs = 60'000;
+    EXPECT_EQ(std::ranges::count(clock_.longPauses, PauseMs), MinuteMs / PauseMs)
+        << "the upload doesn't ask every five seconds, for a minute, whether the document has arrived";
     EXPECT_NO_THROW(GetPortal()->Release(theirs)) << "the release of the other computer was deleted";
     ASSERT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
-    EXPECT_EQ(GetPortal()->GetUploadedFile(GetFromPortal(*photo).releaseIDs[0]), "signed");
+    EXPECT_EQ(GetPortal()->GetUploadedFile(GetFromPortal(*photo).releaseIDs[0]), "signed")
+        << "the photo is submitted with a release that has no document";
 }
 
 TEST_F(InterruptedUploadTest, AnUploadDoesNotWaitForADocumentThatThisProgramHasSentItself) {
@@ -629,64 +670,76 @@ TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
 }
 
 TEST_F(InterruptedUploadTest, AnEditThatMissesTheSubmissionIsReportedOnceEvenAfterAKill) {
+    // The user edits a photo when the portal already has its submission. The program tries to send the edit afterwards.
+    // If that fails, the history must say once that the edit came too late.
     for (const bool isRelease : {true, false}) {
         SCOPED_TRACE(isRelease ? "the user adds a release" : "the user edits the title");
-        auto photo = SubmitUploadedAndHoldAnswer(isRelease ? "Boats" : "House");
+        auto photo = SubmitUploadedAndHoldAnswer(isRelease ? "Photo with release" : "Photo with new title");
         if (isRelease)
             LinkRelease({photo}, *AddRelease("Quay", "signed"));
         else
             EditTitle(photo, "Changed");
 
-        // After the submission, the program tries to send the edit. Hold that request.
-        const QString next = isRelease ? "storage" : GetContributionPath(*photo);
-        HoldAnswerTo(next);
+        // Let the program get the answer to the submission, but hold its next request, which begins to send the edit. A
+        // release begins with its document, which goes to the portal's file storage.
+        const QString nextRequest = isRelease ? "storage" : GetContributionPath(*photo);
+        HoldAnswerTo(nextRequest);
         agency_.SendHeldAnswers();
-        ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().contains(next) && photo->Status() == Submitted; }));
+        ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().contains(nextRequest) && photo->Status() == Submitted; }));
         Sync();
-        EXPECT_EQ(CountLateEdits(), 0) << "the edit is reported as too late although it is still being sent";
+        EXPECT_EQ(CountReportsOfLateEdits(), 0) << "the edit is reported as too late although it is still being sent";
 
-        // After the kill, a sync finds out that the photo was published without the edit. The second sync must not
-        // report that again.
+        // The program is killed before the edit arrives, and the photo is published without it. The next sync finds
+        // that out. The one after it must not report it again.
         Save();
         photo = KillAndRestart(photo);
         GetPortal()->Review(photo->KRTID(), Verdict::Accept);
-        for (int sync = 0; sync < 2; ++sync) {
-            Sync();
-            EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
-        }
+        Sync();
+        EXPECT_EQ(CountReportsOfLateEdits(), 1) << GetHistoryText();
+        Sync();
+        EXPECT_EQ(CountReportsOfLateEdits(), 1) << GetHistoryText();
         Dbs::History().Clear();
     }
 }
 
 TEST_F(InterruptedUploadTest, AnEditDuringASubmissionIsReportedOnceEvenIfSyncsRunDuringAndAfterIt) {
-    // Without a title, the photo leaves the queue. So a sync finds the submission before the upload does.
-    EditTitle(SubmitUploadedAndHoldAnswer("Boats"), "");
+    // The user edits a photo when the portal already has its submission. The history must say once that the edit came
+    // too late. Both the upload and a sync can notice that.
+    const auto photo = SubmitUploadedAndHoldAnswer("Boats");
+    // A photo without a title has an error, so the program can't even try to send this edit after the submission.
+    EditTitle(photo, "");
     Sync();
     FinishUpload();
     Sync();
-    EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
+    EXPECT_EQ(CountReportsOfLateEdits(), 1) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, APublishedPhotoLosesAnEditThatMissedTheSubmissionAndTheHistorySaysSo) {
+    // The user edits the title when the portal already has the submission. So the photo is published with its old
+    // title. The portal accepts no edits of published photos, so the program has to go back to that title, too.
     auto photo = SubmitUploadedAndHoldAnswer("House");
     EditTitle(photo, "Changed");
     Save();
-    // The program gets no answer before it is killed. It learns of the submission only when the photo is published.
+    // The program is killed before it gets the answer, and the user doesn't continue the upload. So it learns of the
+    // submission only from the first sync after the publication.
     photo = KillAndRestart(photo);
     photo->RemoveFromUploadQueue();
     GetPortal()->Review(photo->KRTID(), Verdict::Accept);
     Sync();
     EXPECT_EQ(photo->Title(), "House");
-    EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
+    EXPECT_EQ(CountReportsOfLateEdits(), 1) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AnEditThatArrivedAfterItsSubmissionIsNotReportedAsTooLate) {
+    // The user edits the title when the portal already has the submission. Usually that is too late, and the history
+    // says so. But sometimes the portal still accepts edits, and here it gets this one. The program is killed before it
+    // learns that. So the next sync has to compare the titles before it reports anything.
     auto photo = SubmitUploadedAndHoldAnswer("Boats");
-    // The portal still accepts edits, although it has got the submission.
-    GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
     EditTitle(photo, "Changed");
-    // The program sends the edit after the submission. The first request only asks for the portal's changes, and the
-    // second one contains the edit. The program is killed before it gets that answer.
+    // Make the portal accept edits again.
+    GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
+    // After the submission, the program first asks for the portal's changes, and then sends the title. Hold the answer
+    // to this second request.
     HoldNthAnswer(2, GetContributionPath(*photo));
     agency_.SendHeldAnswers();
     ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().startsWith("PUT"); }));
@@ -694,41 +747,40 @@ TEST_F(InterruptedUploadTest, AnEditThatArrivedAfterItsSubmissionIsNotReportedAs
     photo = KillAndRestart(photo);
     Sync();
     EXPECT_EQ(GetTitleOnPortal(*photo), "Changed");
-    EXPECT_EQ(CountLateEdits(), 0) << GetHistoryText();
+    EXPECT_EQ(CountReportsOfLateEdits(), 0) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AChangeAfterASubmissionWithoutAnAnswerDoesNotCountAsSubmitted) {
+    // The portal gets the submission of a photo, but its answer is lost. So the user can still change the photo. When
+    // the program finds the submission, it must keep this change as unsent, and say once in the history that it came
+    // too late.
     const std::pair<const char*, std::function<void(const std::shared_ptr<Asset>&)>> changes[] = {
         {"title", [](auto photo) { EditTitle(photo, "Changed"); }},
         {"release", [](auto photo) { LinkRelease({photo}, *AddRelease("Quay", "signed")); }},
-        {"file",
-         [](auto photo) {
-             const Asset before(*photo);
-             ReplaceFile(*photo, "another");
-             photo->TrackEditForPortal(before);
-         }},
+        {"file", [](auto photo) { ReplaceUploadedFile(*photo, "another"); }},
     };
     for (const auto& [name, change] : changes)
         for (const bool isFoundBySync : {true, false}) {
             SCOPED_TRACE(testing::Message()
                          << "changed " << name << ", submission found by " << (isFoundBySync ? "a sync" : "an upload"));
+            // The submission without an answer is the second one: the reviewers have sent the photo back before.
             const auto photo = AddPhoto(QStringLiteral("%1 %2").arg(name).arg(isFoundBySync));
             Upload({photo});
             GetPortal()->Review(photo->KRTID(), Verdict::Revise);
             Sync();
             EditTitle(photo, "Revised");
-            // The portal gets the resubmission, but not this program its answer. Then the user changes the photo.
             LoseSubmissionAnswer(photo);
             change(photo);
             Dbs::History().Clear();
             if (isFoundBySync)
+                // This sync also sends edits. But the portal would refuse this one, so the sync must not try.
                 SyncBothWays();
             else
                 Submit({photo});
             EXPECT_EQ(photo->Status(), Resubmitted) << GetHistoryText();
             EXPECT_TRUE(HasUnsentEdits(*photo)) << "the change counts as submitted";
-            EXPECT_EQ(CountLateEdits(), 1) << "the history doesn't say once that the change came too late\n"
-                                           << GetHistoryText();
+            EXPECT_EQ(CountReportsOfLateEdits(), 1) << "the history doesn't say once that the change came too late\n"
+                                                    << GetHistoryText();
             EXPECT_EQ(Macros::Sync().FirstFailure(), QString());
         }
 }
