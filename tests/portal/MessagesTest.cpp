@@ -274,7 +274,7 @@ TEST_F(MessagesTest, AMissingLumbreIDAndAnEmptyRankCanBeRead) {
     EXPECT_EQ(ReadContribution(R"({"status":"published","rank":null})").LumbreID(), NoLumbreID);
 }
 
-TEST_F(MessagesTest, APublishedAssetThatIsStillNominatedBelongsToTheNominatedCollection) {
+TEST_F(MessagesTest, APublishedAssetWithANominationHasBeenAcceptedForTalliskPlus) {
     // The user can nominate an asset for the collection Tallisk Plus. After the review, the portal's field for the
     // nomination says whether the reviewers have agreed. The collection's name in the answer stays "Tallisk".
     SetDomain(Lumbre);
@@ -496,7 +496,7 @@ TEST_F(MessagesTest, AUserCountsAsExclusiveForATypeThatTheSiteDoesNotAccept) {
     EXPECT_TRUE(roles.UserIsExclusive(BatchType::EditorialVideo));
 }
 
-TEST_F(MessagesTest, QuarrinAlsoSellsWorkThatIsExclusiveToLumbre) {
+TEST_F(MessagesTest, QuarrinSellsTheWorkOfItsOwnAccountsAndExclusiveWorkOfLumbre) {
     // The agency has two sites, Lumbre and Quarrin. Each account belongs to one of them. Quarrin sells all work of its
     // own accounts. Of Lumbre's accounts, it sells only what they sell exclusively through Lumbre, here the videos.
     Roles roles;
@@ -529,7 +529,7 @@ TEST_F(MessagesTest, ThePortalsFieldRulesCanBeRead) {
         << "these are not the required fields that the user can't edit";
 }
 
-TEST_F(MessagesTest, TheUserCanEditTheEventIDOfAnEditorialPhotoAlthoughThePortalHidesIt) {
+TEST_F(MessagesTest, TheEventIDOfLumbresEditorialPhotosIsShownAlthoughThePortalHidesIt) {
     // The portal's rules say which fields the program hides. For the event ID, the program makes one exception:
     // it shows this field for editorial photos of the site Lumbre.
     const auto isEventIDHidden = [](AssetAPIType type) {
@@ -541,7 +541,7 @@ TEST_F(MessagesTest, TheUserCanEditTheEventIDOfAnEditorialPhotoAlthoughThePortal
     EXPECT_TRUE(isEventIDHidden(AssetAPIType::QuarrinEditorialVideo)) << "the exception counts for other types, too";
 }
 
-TEST_F(MessagesTest, TwoFieldsAboutTheSaleAreHiddenAlthoughThePortalShowsThem) {
+TEST_F(MessagesTest, TwoFieldsAboutTheSaleAreHiddenIfThePortalRequiresNoValue) {
     // The portal doesn't require a value for "Pulled reason" and "Ready for sale", so the program spares the user these
     // fields. A new asset is ready for sale.
     using enum FieldRestriction::Flag;
@@ -555,7 +555,7 @@ TEST_F(MessagesTest, TwoFieldsAboutTheSaleAreHiddenAlthoughThePortalShowsThem) {
     EXPECT_EQ(ReadFieldRules(visibleAndOptional, AssetAPIType::QuarrinEditorialVideo), expected);
 }
 
-TEST_F(MessagesTest, EditorialVideosGetDefaultsForTheClipTypeAndTheSourceCodeThatThePortalLacks) {
+TEST_F(MessagesTest, EditorialVideosGetTheProgramsDefaultsForTwoFieldsIfThePortalHasNone) {
     // The portal can name a default value for a field. Here it has none for these two fields. For editorial videos, the
     // program then adds its own defaults.
     using enum FieldRestriction::Flag;

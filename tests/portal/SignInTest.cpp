@@ -239,7 +239,7 @@ TEST_F(SignInTest, AnotherUserCannotSignInAfterAResetOfTheAccountEither) {
     EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0) << "a sync has started";
 }
 
-TEST_F(SignInTest, AUserWhoseIDHasChangedOnThePortalKeepsTheAccount) {
+TEST_F(SignInTest, AUserWhoseIDHasChangedOnThePortalCanStillUseTheAccount) {
     // While the account has uploaded work, only its owner can use it. The program recognizes the owner by the ID or by
     // the name. Here, only the name is still the same.
     SignIn(agency_, Owner);
@@ -272,7 +272,7 @@ TEST_F(SignInTest, AnotherUserCanSignInWhenTheUploadedWorkIsGone) {
     EXPECT_TRUE(OtherUserHasAccount());
 }
 
-TEST_F(SignInTest, AnotherUserGetsThePhotosThatWereNeverUploadedAndAFullSync) {
+TEST_F(SignInTest, WhenAnotherUserSignsInPhotosThatWereNeverUploadedStayAndAFullSyncIsRequested) {
     // Photos that were never uploaded don't prevent another user from signing in.
     SignIn(agency_, Owner);
     const auto photo = AddAsset(AddBatch(BatchType::Photo));
@@ -391,7 +391,7 @@ TEST_F(SignInTest, ASignInPageThatDoesNotComeFromTheRelayIsNotOpened) {
     EXPECT_EQ(CountEvents(AppEvent::SignInPageFailed), 1);
 }
 
-TEST_F(SignInTest, IfTheRelayNamesNoPageTheProgramAsksAgainWithAKnock) {
+TEST_F(SignInTest, IfTheRelayNamesNoSignInPageTheProgramAsksAgainWithoutEncryption) {
     // The relay is the part of our backend that knows the page on which the user signs in. It offers two ways to ask
     // for this page: an encrypted request, and an unencrypted one, which is called a knock. If the first way yields no
     // page, the program tries the second.
@@ -402,7 +402,7 @@ TEST_F(SignInTest, IfTheRelayNamesNoPageTheProgramAsksAgainWithAKnock) {
     EXPECT_EQ(agency_.CountRequests("backend/knock"), 1);
 }
 
-TEST_F(SignInTest, AnAnswerToAKnockIsRefusedIfItDoesNotComeFromTheRelay) {
+TEST_F(SignInTest, AnUnencryptedAnswerIsRefusedIfItDoesNotComeFromTheRelay) {
     // The relay is the part of our backend that knows the page on which the user signs in. If its answer to the
     // encrypted request names no page, the program sends an unencrypted request, which is called a knock.
     const QString noPage;
@@ -413,7 +413,7 @@ TEST_F(SignInTest, AnAnswerToAKnockIsRefusedIfItDoesNotComeFromTheRelay) {
     EXPECT_EQ(CountEvents(AppEvent::RelayProofWrong), 1);
 }
 
-TEST_F(SignInTest, TheUserCanSignInWithKnocksAlone) {
+TEST_F(SignInTest, KRTAuthV4SignsInAndRenewsItsTokenWithUnencryptedRequests) {
     // KRTAuthV4 is a second client for the sign-in, beside the usual one, KRTAuth. It sends only unencrypted requests,
     // which are called knocks. It can renew its token only while the account has a stored sign-in. The usual client
     // provides that one here.

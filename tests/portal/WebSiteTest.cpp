@@ -16,7 +16,7 @@ protected:
     int CountWebSiteSignIns() const { return agency_.CountRequests("portal/ui/sessions"); }
 };
 
-TEST_F(WebSiteTest, ARequestSignsInAutomatically) {
+TEST_F(WebSiteTest, TheFirstRequestSignsInAtTheWebSiteAutomatically) {
     // The user has signed in only at the portal's API. The portal's web site needs a separate sign-in, which the first
     // request to the site does by itself.
     SignInToAPI();

@@ -219,7 +219,7 @@ TEST_F(SimulatedPortalTest, ASuccessfulWriteListsTheFieldsThatWereNotAccepted) {
     EXPECT_TRUE(WriteMetadata()["errors"].isUndefined()) << "the error stays after a valid write";
 }
 
-TEST_F(SimulatedPortalTest, ThePortalCanHaveItsOwnIDsForKeywords) {
+TEST_F(SimulatedPortalTest, KeywordsCanGetOtherIDsThanInTheVocabulary) {
     // The real portal stores some keywords with other IDs than the agency's vocabulary. This option simulates that for
     // all keywords that contain "sea".
     GetPortal()->options.renumberedKeywordText = "sea";
@@ -263,7 +263,7 @@ TEST_F(SimulatedPortalTest, AFileIsConfirmedLateAndMayTurnOutToBeUnreadable) {
     agency_.reset();
 }
 
-TEST_F(SimulatedPortalTest, TextsThatThePortalReadsInAVideoReplaceThoseOfTheFirstWrite) {
+TEST_F(SimulatedPortalTest, TheTextsOfANewVideoMustBeWrittenTwice) {
     // When the real portal reads a new video, it sets a title and a keyword of its own. These replace what the program
     // has written before. In addition, the portal ignores the keywords of the first write. So the program must write
     // its texts twice. These options simulate such a portal.

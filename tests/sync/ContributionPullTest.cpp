@@ -166,7 +166,7 @@ TEST_F(ContributionPullTest, AnotherMeaningThatTheUserChoseForAKeywordIsKept) {
     }
 }
 
-TEST_F(ContributionPullTest, AMeaningThatThePortalAcceptsUnderAnotherIDIsNotAddedTwice) {
+TEST_F(ContributionPullTest, AMeaningThatThePortalStoresUnderAnotherIDIsNotAddedTwice) {
     // A crane can be a bird or a machine. These are two keywords with the same text, but with different IDs.
     // In this test, syncs send no edits. Instead, the test itself changes the keywords on the portal.
     DisableFlags({AdminFlag::SyncToKRT});
@@ -357,7 +357,7 @@ TEST_F(ContributionPullTest, ADeletedAssetThatTheUserRestoresIsNotMarkedAsDelete
     EXPECT_FALSE(AssetAt(0)->IsDeleted());
 }
 
-TEST_F(ContributionPullTest, AnAssetThatWasMarkedAsDeletedAndThenRemovedComesBackMarkedAsDeleted) {
+TEST_F(ContributionPullTest, AssetsThatWereMarkedAsDeletedAndRemovedComeBackMarkedUnlessTheyAreInReview) {
     // The user deletes assets in two steps: the first one marks them as deleted, the second one removes them from the
     // catalogue. The portal still has them, so the next sync adds them again. The program remembers the marks of
     // removed assets, so that they stay hidden. There is one exception: an asset that the agency still reviews, and may

@@ -474,7 +474,7 @@ TEST_F(PortalSyncTest, TheResetClearsPublishStatesAndTheNominationsOfReviewedAss
     EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ResetNominations)) << "the next sync would reset them again";
 }
 
-TEST_F(PortalSyncTest, BatchesCanBeRequestedByTheirNumbers) {
+TEST_F(PortalSyncTest, ARequestForARangeOfBatchNumbersSkipsThoseThatDoNotExist) {
     // To find faults, a developer can request a range of numbers, without knowing which of them belong to batches. Here
     // only one of five does. After an unexpected failure, the function starts a whole sync. But it expects that a
     // number belongs to no batch.
@@ -499,7 +499,7 @@ TEST_F(PortalSyncTest, TheReleasesOfABatchAreAddedOnceWithTheirPictures) {
     EXPECT_TRUE(release->ThumbsExist());
 }
 
-TEST_F(PortalSyncTest, ASyncReportsTheReleasesOfABatchUnderReviewToTheBackend) {
+TEST_F(PortalSyncTest, ThePortalsReleasesOfABatchUnderReviewAreReportedToTheBackend) {
     // While a batch is being reviewed, each sync requests the batch's releases from the portal and reports the answer
     // to our backend. It skips this if the catalogue has no release for any asset of the batch.
     AddReleaseToPortal(AddBatchToPortal("Coast", {InReview}));

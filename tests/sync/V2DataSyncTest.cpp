@@ -97,7 +97,7 @@ TEST_F(V2DataSyncTest, AnAssetWithADamagedPictureIsReportedAndTheOthersAreImport
     EXPECT_FALSE(Macro_ImportV2Data::CanBeImported()) << "the next sync would import the same data again";
 }
 
-TEST_F(V2DataSyncTest, TheUploadDatesAreSentToTheBackendOnlyAfterTheFirstStart) {
+TEST_F(V2DataSyncTest, OldUploadDatesAreSentToTheBackendOnlyOnce) {
     // When the program has run for a minute, it sends the upload dates of assets from its older version, unless it has
     // sent them before. The timer ticks once a second. So its 60th tick has the same effect as a start of the program.
     for (const char* start : {"first start", "second start"}) {
