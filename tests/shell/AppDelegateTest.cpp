@@ -231,7 +231,7 @@ TEST_F(AppDelegateTest, IfNoBrowserCanOpenAPageAnAlertShowsItsAddress) {
     EXPECT_EQ(alerts, QStringList("This could not be opened:\n\n" + page));
 }
 
-TEST_F(AppDelegateTest, ANewUserSignsInOnceAndCanInstallAnUpdateAtTheNextStart) {
+TEST_F(AppDelegateTest, ANewUserSignsInOnceAndIsStillSignedInAfterARestart) {
     AgencyServer agency;
     agency.SetAnswer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})"));
     const QString userName = agency.GetService<SimulatedPortal>()->Account(AgencySite::Lumbre).username;
