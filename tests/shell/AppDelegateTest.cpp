@@ -108,6 +108,12 @@ protected:
     /// Asks the program to save, as the desktop does before a logout. The user may still cancel the logout.
     static void RequestSaveForLogout() { Q_EMIT qApp->commitDataRequest(*qApp->findChild<QSessionManager*>()); }
 
+    /// Lets later tests use the default addresses again. Call this after `AgencyServer::RedirectProgramHere`.
+    static void EndRedirection() {
+        Singletons::DestroyAll();
+        Deployment::SetCurrent(std::nullopt);
+    }
+
     QString GetDatabasePath(const QString& name) const { return folder_.filePath("Velmora/Account3/Dbs/" + name); }
 
     static void WriteFile(const QString& path, const QByteArray& bytes) {
@@ -233,51 +239,65 @@ TEST_F(AppDelegateTest, IfNoBrowserCanOpenAPageAnAlertShowsItsAddress) {
 
 TEST_F(AppDelegateTest, ANewUserSignsInOnceAndIsStillSignedInAfterARestart) {
     AgencyServer agency;
-    agency.SetAnswer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})"));
+    agency.SetAnswer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})")); // Don't download any video tools.
     const QString userName = agency.GetService<SimulatedPortal>()->Account(AgencySite::Lumbre).username;
-    const auto findButton = [](const char* name) {
-        return MainWindowController::Instance()->Window().findChild<QPushButton*>(name);
+    const auto getTextOfAccountButton = [] {
+        return MainWindowController::Instance()->Window().findChild<QPushButton*>("account")->text();
     };
     // Without a handler, the program would open a real browser.
     QTextBrowser browser;
     QDesktopServices::setUrlHandler("http", &browser, "anchorClicked");
 
-    // The first start opens the preferences, where the user signs in. The program opens the portal's page and also
-    // copies its address to the clipboard. The test confirms the sign-in at this address.
+    // The first start opens the preferences, where the user clicks "Sign In".
     handleDialog_ = [&](QDialog& preferences) {
         agency.RedirectProgramHere();
-        Singletons::DestroyAll();
-        EXPECT_EQ(findButton("account")->text(), Env::rsc(Phrase::SignIn));
+        EXPECT_EQ(getTextOfAccountButton(), Env::rsc(Phrase::SignIn));
         QApplication::clipboard()->clear();
         preferences.findChild<QPushButton*>("verifyCredentialsKRT")->click();
+        // The program opens the portal's sign-in page, and also copies its address to the clipboard. Sign in there.
         EXPECT_TRUE(RunUntil([] { return !QApplication::clipboard()->text().isEmpty(); }));
         WaitFor(HttpClient({}).Send({.address = QApplication::clipboard()->text() + "&as=lumbre"}));
+        // After three seconds, the program asks whether the user has signed in. Then it fetches the account's data, and
+        // the rules for fields are the last part of them.
         clock_.Advance(3000);
         EXPECT_TRUE(RunUntil([] { return Dbs::Admin().Data().FieldRestrictionsFetchedOn.has_value(); }));
-        EXPECT_EQ(findButton("account")->text(), userName);
+        EXPECT_EQ(getTextOfAccountButton(), userName);
         preferences.close();
     };
     RunProgram(Quit);
 
-    // At the second start, the user is signed in. There is an update, which only creates a file.
+    // Start the program again, as a new process that remembers nothing.
     Singletons::DestroyAll();
     handleDialog_ = [](QDialog& dialog) {
         ADD_FAILURE() << "The second start has opened a dialog, although the user is signed in";
         dialog.close();
     };
+    RunProgram([&] {
+        EXPECT_TRUE(RunUntil([&] { return KRTAuth::IsLoggedIn() && getTextOfAccountButton() == userName; }))
+            << "the user isn't signed in any more";
+        Quit();
+    });
+    EndRedirection();
+}
+
+TEST_F(AppDelegateTest, AClickOnTheButtonForANewVersionQuitsTheProgramAndStartsTheUpdate) {
+    RunFirstStart();
+    AgencyServer agency;
+    agency.SetAnswer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})")); // Don't download any video tools.
+    // The update of this test only creates a file.
     const QTemporaryDir elsewhere;
     const QString fileOfUpdate = elsewhere.filePath("updated");
     agency.GetService<SimulatedBlobStore>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + fileOfUpdate.toUtf8());
     agency.GetService<SimulatedBackend>()->versions["ReleaseVersion"] = "99.0.0";
-    RunProgram([&] {
-        EXPECT_TRUE(RunUntil([&] { return KRTAuth::IsLoggedIn() && findButton("account")->text() == userName; }));
-        EXPECT_TRUE(RunUntil([&] { return findButton("newVersion")->isVisible() && Env::SoftUpdateIsInstallable(); }));
-        // This click quits the program and starts the update.
-        findButton("newVersion")->click();
+    agency.RedirectProgramHere();
+    RunProgram([] {
+        auto& button = *MainWindowController::Instance()->Window().findChild<QPushButton*>("newVersion");
+        EXPECT_TRUE(RunUntil([&] { return button.isVisible() && Env::SoftUpdateIsInstallable(); }))
+            << "the program hasn't downloaded the update";
+        button.click();
     });
     EXPECT_TRUE(RunUntil([&] { return QFile::exists(fileOfUpdate); })) << "the update wasn't started";
-    Singletons::DestroyAll();
-    Deployment::SetCurrent(std::nullopt);
+    EndRedirection();
 }
 
 TEST_F(AppDelegateTest, TheStartAsksForTheAccountOnlyIfThereAreSeveral) {
@@ -392,14 +412,12 @@ TEST_F(AppDelegateTest, EveryWayToQuitSavesTheTextThatTheUserIsTyping) {
 }
 
 TEST_F(AppDelegateTest, BeforeALogoutTheProgramSavesOpenPreferencesAndKeepsItsWindowsOpen) {
-    // The windows must stay open because the user may still cancel the logout.
+    // Before the desktop ends the program, it asks the program to save. The user may still cancel the logout, so the
+    // program must not close its windows yet.
     RunFirstStart();
     bool hasLoggedOut = false;
-    handleDialog_ = [&](QDialog& preferences) {
-        // Close the preferences that the start has opened. This test needs those that open from the editor.
-        if (!preferences.parentWidget() || preferences.parentWidget() == &MainWindowController::Instance()->Window())
-            preferences.close();
-        if (!preferences.isVisible() || std::exchange(hasLoggedOut, true))
+    const auto clickCheckBoxAndLogOut = [&](QDialog& preferences) {
+        if (std::exchange(hasLoggedOut, true))
             return;
         const auto submitsAfterUpload = [] { return Dbs::Options().Is(MiscFlag::SubmitAfterUpload); };
         const bool before = submitsAfterUpload();
@@ -408,15 +426,17 @@ TEST_F(AppDelegateTest, BeforeALogoutTheProgramSavesOpenPreferencesAndKeepsItsWi
         EXPECT_NE(submitsAfterUpload(), before) << "the clicked check box hasn't changed the settings";
         EXPECT_FALSE(Dbs::Options().DiskDirty()) << "the settings were not saved";
         ProcessDueEvents();
-        EXPECT_TRUE(preferences.isVisible());
-        EXPECT_TRUE(MainWindowController::Instance()->Window().isVisible());
+        EXPECT_TRUE(preferences.isVisible()) << "the program has closed the preferences";
+        EXPECT_TRUE(MainWindowController::Instance()->Window().isVisible()) << "the program has closed its window";
         // The user cancels this logout. The next one ends the program.
         RequestSaveForLogout();
         QCoreApplication::quit();
     };
-    RunProgram([] {
+    RunProgram([&] {
         const QWidget* editor = OpenTitleEditor().window();
         EXPECT_TRUE(RunUntil([&] { return editor->isActiveWindow(); }));
+        // The user opens the preferences above the editor.
+        handleDialog_ = clickCheckBoxAndLogOut;
         Env::Platform().DoPreferences({});
     });
     EXPECT_TRUE(hasLoggedOut) << "the preferences haven't opened, so this test has checked nothing";
@@ -439,14 +459,21 @@ TEST_F(AppDelegateTest, AnAlertDuringALogoutAppearsOnlyIfTheUserCancelsTheLogout
 }
 
 TEST_F(AppDelegateTest, ADialogThatOpensDuringALogoutIsClosedAgain) {
-    // An open dialog would block the program until the desktop kills it.
+    // Before a logout, the desktop asks the program to save. An open dialog would then block the program until the
+    // desktop kills it.
     RunFirstStart();
-    RunProgram([] {
+    bool hasOpened = false;
+    RunProgram([&] {
         // Change the account's rules, so that there is something to save.
         AllowCommonFields();
-        PostToMainThread([] { Env::Platform().DoExport({}); });
+        // This dialog doesn't open at once, but while the program is saving.
+        PostToMainThread([&] {
+            hasOpened = true;
+            Env::Platform().DoExport({});
+        });
         RequestSaveForLogout();
-        EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
+        EXPECT_TRUE(hasOpened) << "the dialog hasn't opened, so this test has checked nothing";
+        EXPECT_EQ(QApplication::activeModalWidget(), nullptr) << "the dialog is still open";
         Quit();
     });
 }
@@ -478,18 +505,16 @@ TEST_F(AppDelegateTest, IfSavingFailsAtTheEndEscapeTriesAgainAndNothingIsLost) {
 
 TEST_F(AppDelegateTest, TheKeyForUndoDoesNothingWhileADialogIsOpen) {
     RunFirstStart();
-    bool isEdited = false;
-    handleDialog_ = [&](QDialog& preferences) {
-        if (isEdited)
-            QTest::keySequence(preferences.findChild<QPushButton*>("ok"), QKeySequence::Undo);
-        preferences.close();
-    };
     RunProgram([&] {
         ReplaceText(OpenTitleEditor(), "Harbour");
         Dbs::UndoHandler().CommitRequested();
-        isEdited = true;
+        // The user opens the preferences, and presses the key there.
+        handleDialog_ = [](QDialog& preferences) {
+            QTest::keySequence(preferences.findChild<QPushButton*>("ok"), QKeySequence::Undo);
+            preferences.close();
+        };
         Env::Platform().DoPreferences({});
-        EXPECT_EQ(GetAssetTitle(), "Harbour") << "the user can't see that the key has changed an asset";
+        EXPECT_EQ(GetAssetTitle(), "Harbour") << "the key has changed an asset behind the dialog";
         Quit();
     });
 }
@@ -710,7 +735,8 @@ TEST_F(AppDelegateTest, DamagedSettingsAreResetAndTheCatalogueIsKept) {
 }
 
 TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
-    // The program restarts itself. Here it starts the test program, which must then run no tests.
+    // After such a failure, the user chooses another account, and the program restarts itself. Here it starts the test
+    // program, which must then run no tests.
     qputenv("GTEST_FILTER", "None");
     const auto restore = qScopeGuard([] { qunsetenv("GTEST_FILTER"); });
     RunFirstStart();
@@ -745,10 +771,15 @@ TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
         SCOPED_TRACE(label);
         causeFailure();
         const QStringList alerts = RunProgram([] { FAIL() << "The program has opened a damaged account"; });
-        EXPECT_EQ(alerts.size(), 1);
+        EXPECT_EQ(alerts.size(), 1) << "there should be one alert, which says why the account can't be opened";
+        // This is the restart after the user's choice.
         RunProgram(Quit);
         EXPECT_EQ(Env::Current().AccountDirName, "Account4") << "the restart hasn't opened the other account";
-        // Return to the first account for the next case.
+
+        // Repair the first account, and let the next case open it again. The program replaces missing files by new
+        // ones.
+        for (const char* database : {"Terms.db", "Admin.db"})
+            QFile::remove(GetDatabasePath(database));
         RunProgram([] {
             Dbs::Options().Change([](OptionsFields& f) { f.ActiveAccountDirName = "Account3"; });
             Quit();

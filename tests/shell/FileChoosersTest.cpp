@@ -164,25 +164,28 @@ TEST_F(FileChoosersTest, AFileDialogCanBeCancelledIfItsDriveNoLongerResponds) {
 }
 
 TEST_F(FileChoosersTest, AFileDialogCanBeCancelledWhileItsThreadWaitsForADrive) {
-    ChooseInNextFileDialog(GetTempPath("camera/mine.csv"));
-    ChooseExportFile();
-    // The dialog reads the folder on a thread of its own. This thread waits for the drive that the folder contains.
+    // A file dialog reads its folder on a thread of its own. Here, the folder contains a drive that doesn't respond, so
+    // this thread hangs. The dialog must close all the same. Qt waits for the thread when it deletes the dialog's list
+    // of files. So the program must not delete this list on the main thread.
+    const QString folderWithDrive = GetTempPath("camera"), otherFolder = GetTempPath();
     QDir().mkpath(GetTempPath("camera/network"));
     const HungDrive drive(GetTempPath("camera/network"));
-    int waitingThreads = 0;
-    const QString folderWithDrive = GetTempPath("camera"), otherFolder = GetTempPath();
+    Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = folderWithDrive; });
+
+    // The user cancels the first dialog in the same folder, and the second one after changing to another folder.
+    int hungDialogs = 0;
     for (const QString& lastFolder : {folderWithDrive, otherFolder}) {
-        ++waitingThreads;
+        ++hungDialogs;
         HandleNextFileDialog([=](QFileDialog& dialog) {
-            // On a busy computer, the thread of an earlier file dialog may be waiting for the drive, too.
-            EXPECT_TRUE(RunUntil([=] { return HungDrive::GetWaitingCount() >= waitingThreads; }));
+            // The thread of the first dialog still hangs when the second one opens.
+            EXPECT_TRUE(RunUntil([=] { return HungDrive::GetWaitingCount() >= hungDialogs; }));
             dialog.setDirectory(lastFolder);
             QTest::keyClick(&dialog, Qt::Key_Escape);
         });
-        EXPECT_EQ(ChooseExportFile(), "");
+        EXPECT_EQ(ChooseExportFile(), "") << "the dialog wasn't cancelled";
     }
     EXPECT_TRUE(RunUntil([] { return Pool::IsBusy(); }))
-        << "the dialogs were destroyed on the main thread, which would have blocked it";
+        << "no thread of the pool is deleting the lists, so the main thread has done it";
 }
 
 TEST_F(FileChoosersTest, ChoosingListedFilesDoesNotAccessThemOnTheMainThread) {

@@ -494,10 +494,12 @@ TEST_F(MainWindowTest, EmptySectionsLeadNewUsersFromTheSignInToTheirFirstSync) {
 }
 
 TEST_F(MainWindowTest, AfterTheSignInTheButtonOfAnEmptySectionLeadsToTheSync) {
+    // An empty section has a button for the user's next step: first the sign-in, and then the sync.
     controller_.Activate();
     controller_.GoToUISection(UISection::Batches);
-    // The first click opens the preferences, where the user signs in. The window was made for the other site, so the
-    // sign-in replaces the pane while this click is still being handled.
+    // The first click opens the preferences, and isn't finished until they are closed. Meanwhile, the user signs in to
+    // an account of Quarrin. Its lists have other columns, so the program replaces the whole section, with the button
+    // that was clicked. The new button must show the next step.
     Platform().onPreferencesOpened = [] {
         SignIn("jonas");
         Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
