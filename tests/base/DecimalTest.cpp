@@ -45,6 +45,8 @@ TEST(Decimal, ProductsAndQuotientsAreExactIfTheyHaveFewDecimalPlaces) {
 TEST(Decimal, AResultIsRoundedToAtMost28DecimalPlacesAnd96Bits) {
     EXPECT_EQ(Calculate("1", '/', "3"), "0.3333333333333333333333333333");
     EXPECT_EQ(Calculate("-2", '/', "3"), "-0.6666666666666666666666666667");
+    // 96 bits are enough for 28 digits, and for 29 digits if the first ones are low. So these results have fewer
+    // decimal places.
     EXPECT_EQ(Calculate("12345678901234567890.12", '+', "0.0000000001"), "12345678901234567890.120000000");
     EXPECT_EQ(Calculate("99999999999999.99999999999999", '*', "99999999999999.99999999999999"),
               "9999999999999999999999999998");
@@ -53,9 +55,11 @@ TEST(Decimal, AResultIsRoundedToAtMost28DecimalPlacesAnd96Bits) {
 }
 
 TEST(Decimal, AResultBetweenTwoNumbersIsRoundedToTheEvenOne) {
+    // A number has at most 28 decimal places. The exact results end with a 5 at the 29th place.
     EXPECT_EQ(Calculate("0.0000000000000000000000000005", '*', "0.1"), "0.0000000000000000000000000000");
     EXPECT_EQ(Calculate("0.0000000000000000000000000015", '*', "0.1"), "0.0000000000000000000000000002");
-    EXPECT_EQ(Calculate(MaxDecimal, '-', "0.5"), "79228162514264337593543950334") << "the largest number ends with 335";
+    // The largest number ends with 335. A number as large as this has no decimal places.
+    EXPECT_EQ(Calculate(MaxDecimal, '-', "0.5"), "79228162514264337593543950334");
 }
 
 TEST(Decimal, ACalculationFailsIfItsResultIsTooLarge) {
@@ -98,16 +102,15 @@ TEST(Decimal, TruncatingRemovesTheDecimalPlacesWithoutRounding) {
     EXPECT_EQ(ToText(Decimal::FromLiteral("-2.99").Truncate()), "-2");
 }
 
-// Records store a number as four words: the digits in the first three, and the sign and the number of decimal places in
-// the last.
-
 TEST(Decimal, TheLastStoredWordHasTheSignAndTheNumberOfDecimalPlaces) {
+    // Files store a number as four words. The first three contain its digits.
     constexpr quint32 MinusWithTwoPlaces = 0x80020000;
     EXPECT_EQ(Decimal::FromLiteral("-1.50").ToWords(), (std::array<quint32, 4>{150, 0, 0, MinusWithTwoPlaces}));
     EXPECT_EQ(ToText(Decimal::FromWords({~0U, ~0U, ~0U, 0})), MaxDecimal) << "all bits of the digits are set";
 }
 
 TEST(Decimal, AStoredMinusZeroIsShownWithoutItsSignButKeepsIt) {
+    // Files store a number as four words: three with its digits, and one with its sign and number of decimal places.
     constexpr quint32 MinusWithTwoPlaces = 0x80020000;
     const std::array<quint32, 4> minusZero{0, 0, 0, MinusWithTwoPlaces};
     EXPECT_EQ(ToText(Decimal::FromWords(minusZero)), "0.00");
@@ -115,8 +118,8 @@ TEST(Decimal, AStoredMinusZeroIsShownWithoutItsSignButKeepsIt) {
 }
 
 TEST(Decimal, AnyStoredNumberIsTheSameAfterItWasReadAndWrittenAsWordsOrAsText) {
-    // The first three words have the digits. The last has the number of decimal places in its third byte, and the sign
-    // in its highest bit.
+    // Files store a number as four words. The first three have the digits. The last has the number of decimal places in
+    // its third byte, and the sign in its highest bit.
     constexpr quint32 MaxPlaces = 28;
     std::mt19937 random(7);
     for (int i = 0; i < 1000; ++i) {
@@ -130,7 +133,8 @@ TEST(Decimal, AnyStoredNumberIsTheSameAfterItWasReadAndWrittenAsWordsOrAsText) {
 }
 
 TEST(Decimal, AStoredNumberWithAnInvalidLastWordThrows) {
-    // The last word may only have the sign and up to 28 decimal places.
+    // Files store a number as four words, of which three have the digits. The last word may only have the sign and up
+    // to 28 decimal places.
     constexpr quint32 With29Places = 29 << 16, WithLowestBit = 1, WithSecondHighestBit = 0x40000000;
     for (const quint32 lastWord : {With29Places, WithLowestBit, WithSecondHighestBit})
         EXPECT_THROW(Decimal::FromWords({1, 0, 0, lastWord}), Exception) << lastWord;

@@ -189,6 +189,7 @@ TEST_F(AssetRules, ErrorsOfAnAssetOnSaleAreIgnoredBecauseTheUserCannotCorrectThe
 // GetField and SetField access a field that is only known at run time.
 
 TEST_F(AssetRules, TwoOfThePortalsDatesAreTheSameFieldOfAnAsset) {
+    // The portal distinguishes when a photo was taken and when it was created. The program stores one date for both.
     Asset asset(*photos);
     asset.SetField(FieldDef::CreatedDate, std::optional(DateTime(2020, 1, 2)));
     EXPECT_EQ(std::get<std::optional<DateTime>>(asset.GetField(FieldDef::CameraShotDate)), DateTime(2020, 1, 2));

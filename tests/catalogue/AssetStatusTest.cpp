@@ -313,6 +313,7 @@ TEST_F(AssetStatusTest, NoAssetCanMoveToABatchThatWasDeletedOnThePortal) {
 }
 
 TEST_F(AssetStatusTest, IfAPhotoBecomesAnIllustrationItsFileBecomesThePictureBesideTheVectorFile) {
+    // An illustration may have two files: a vector file, and a picture of it (its raster file). A photo has only one.
     const auto batch = AddBatch(BatchType::Photo);
     const auto asset = AddAsset(batch, [](AssetFields& f) {
         f.FileOrigPath = "a.jpg";
@@ -583,10 +584,9 @@ TEST_F(AssetStatusTest, AnEditDoesNotChangeTheStatusOfADeletedAsset) {
     EXPECT_FALSE(asset->AllowMoveToQueue()) << "an asset without a title can be uploaded";
 }
 
-// The catalogue may have two records of the same asset: one from the user's file and one from the portal. A sync merges
-// them.
-
 TEST_F(AssetStatusTest, AMergeOfTwoRecordsFillsInMissingValuesAndReplacesNoOthers) {
+    // The catalogue may have two records of the same asset: one from the user's file and one from the portal. A sync
+    // merges them.
     Asset merged, other;
     const QString onlyASpace = " ";
     merged.SetTitle(onlyASpace);
@@ -603,6 +603,7 @@ TEST_F(AssetStatusTest, AMergeOfTwoRecordsFillsInMissingValuesAndReplacesNoOther
 }
 
 TEST_F(AssetStatusTest, AMergeOfTwoRecordsKeepsTheLaterDateAndTheHigherNumber) {
+    // The catalogue may have two records of the same asset, which a sync merges.
     Asset merged, other;
     merged.SetVideoFramerate(25);
     merged.SetRawUploadedAt(DateTime(2020, 1, 2));
@@ -616,6 +617,7 @@ TEST_F(AssetStatusTest, AMergeOfTwoRecordsKeepsTheLaterDateAndTheHigherNumber) {
 }
 
 TEST_F(AssetStatusTest, AMergedAssetIsDeletedOnlyIfBothRecordsAre) {
+    // The catalogue may have two records of the same asset, which a sync merges.
     Asset deleted;
     const Asset notDeleted;
     deleted.SetIsDeleted(true);
@@ -624,6 +626,8 @@ TEST_F(AssetStatusTest, AMergedAssetIsDeletedOnlyIfBothRecordsAre) {
 }
 
 TEST_F(AssetStatusTest, AMergeTakesOverTheAcceptanceForThePremiumCollectionButNotWhoSubmittedTheAsset) {
+    // The catalogue may have two records of the same asset, which a sync merges. Here, the agency has accepted the
+    // asset for its premium collection, and this program, Velmora, has submitted it. But only one record says so.
     Asset merged, other;
     other.SetTPlusAccepted(true);
     other.SetSubmittedWithVL(true);
@@ -633,6 +637,7 @@ TEST_F(AssetStatusTest, AMergeTakesOverTheAcceptanceForThePremiumCollectionButNo
 }
 
 TEST_F(AssetStatusTest, AMergeOfTwoRecordsKeepsTheLongerListOfTerms) {
+    // The catalogue may have two records of the same asset, which a sync merges.
     Asset merged, other;
     merged.Change([](AssetFields& f) { f.TermRefs.IDs = {1, 2, 3}; });
     other.Change([](AssetFields& f) { f.TermRefs.IDs = {9, 8, 7, 6}; });
@@ -641,6 +646,8 @@ TEST_F(AssetStatusTest, AMergeOfTwoRecordsKeepsTheLongerListOfTerms) {
 }
 
 TEST_F(AssetStatusTest, KeywordsThatAMergeTakesOverAreLookedUpAgain) {
+    // When a sync merges two records of the same asset, it takes over the longer list of keywords. The other record may
+    // already have got the terms of these keywords, but the merged one may lack them.
     Asset merged, other;
     other.Change([](AssetFields& f) {
         f.Keywords.Edit().Texts = QStringList{"sea", "dawn"};
@@ -653,7 +660,8 @@ TEST_F(AssetStatusTest, KeywordsThatAMergeTakesOverAreLookedUpAgain) {
 }
 
 TEST_F(AssetStatusTest, AMergeTakesPathDigestAndSizeOfAFileFromTheSameRecord) {
-    // The upload refuses a file whose digest or size differs from the record.
+    // The catalogue may have two records of the same asset, which a sync merges. These three values must belong
+    // together: the upload refuses a file whose digest or size differs from the record.
     const AssetRaster file{"/card/a.jpg", "digest", 7}, otherFile{"/card/b.jpg", "other digest", 9};
     // The portal knows only the name of a file.
     const AssetRaster nameOnly{"a.jpg", {}, 0};

@@ -133,10 +133,11 @@ TEST_F(TermsTest, ATermIsShownInTheKeywordLanguageOrInEnglishIfTheVocabularyOfTh
     EXPECT_EQ(terms[DuneTerm]->Text(), "?") << "the German vocabulary isn't loaded yet";
     terms.SetLocalTermData(Refs::Languages().GetForLocale("de"), {{DuneTerm, {"Düne"}}});
     EXPECT_EQ(terms[DuneTerm]->Text(), "düne");
-    EXPECT_EQ(terms[BeachTerm]->Text(), "beach");
+    EXPECT_EQ(terms[BeachTerm]->Text(), "beach") << "the German vocabulary lacks this term";
 }
 
 TEST_F(TermsTest, ThePopularityOfATermFrom0To255IsShownAsABarOfUpTo13Signs) {
+    // Each sign stands for 20. The first one appears at 8.
     const struct {
         quint8 popularity;
         int signs;
@@ -352,6 +353,7 @@ TEST_F(TermsTest, TermsSurviveARestart) {
 }
 
 TEST_F(TermsTest, TagsSurviveARestart) {
+    // A tag stores which terms a keyword may mean.
     WaitFor(Dbs::Tags().UnpersistFromFile());
     const Tag kite("kite", MakeTermRefs({12, -2}));
     Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(kite));
@@ -378,6 +380,7 @@ TEST_F(TermsTest, TermsOfTheOldestFormatAreReadAndStoredInTheNewOne) {
 }
 
 TEST_F(TermsTest, TagsOfTheOldestFormatsAreRead) {
+    // A tag stores which terms a keyword may mean.
     const QUuid id = QUuid::createUuid();
     for (const qint32 format : {0, 5}) {
         SCOPED_TRACE("file format " + std::to_string(format));
@@ -403,8 +406,8 @@ TEST_F(TermsTest, ForAKeywordWithAHyphenThePortalIsAlsoAskedForTheFirstPart) {
 }
 
 TEST_F(TermsTest, IfThePortalHasRenamedATermTheTermIsSentWithItsNewText) {
-    // Before the program sends an asset's terms, it asks the portal for their texts. In the answer, term 2 has another
-    // text than in the catalogue. Term 1 has two texts, of which the first counts. It is still the same.
+    // Before the program sends an asset's terms, it asks the portal for their texts. In the answer, term 2 has a new
+    // text. Term 1 has two texts. The first one counts, and that hasn't changed.
     const TermRefs refs = StoreTerms({{1, "Beach"}, {2, "strand"}});
     const KRT_SubmissionTerms answer = {{"beach", {PortalTerm(1, "Beach"), PortalTerm(1, "Beaches")}},
                                         {"strand", {PortalTerm(2, "Seashore")}}};

@@ -14,6 +14,7 @@ TEST(GuidTools, AGuidBecomesATextThatIsAllowedInFileNamesAndWebAddresses) {
 }
 
 TEST(GuidTools, ATextThatIsNoGuidIsReadAsAnEmptyOne) {
+    // These texts are empty, too short, too long, and with a character that is only used in normal Base64.
     const QString text = GuidTools::ToBase64(QUuid::createUuid());
     for (const QString& wrong : {QString(), text.left(20), text + "A", "/" + text.sliced(1)})
         EXPECT_TRUE(GuidTools::GuidFromBase64(wrong).isNull()) << wrong.toStdString();
