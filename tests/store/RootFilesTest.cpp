@@ -210,7 +210,7 @@ TEST_P(UnreadableFiles, TheNextSaveKeepsADamagedFileUnderAnotherName) {
     // One of the tests replaces the file by a folder, which has no bytes.
     const bool isFile = QFileInfo(notes.CurPath()).isFile();
     const QByteArray damagedBytes = isFile ? ReadWholeFile(notes.CurPath()) : QByteArray();
-    // The program can only load the old file of the first save, which lacks the second note. Then it saves this note.
+    // The program can only load the old file, which lacks the second note. Then it saves what it has loaded.
     Notes fromOldFile;
     ASSERT_EQ(WaitFor(fromOldFile.UnpersistFromFile()), LoadResult::Loaded);
     ASSERT_TRUE(WaitFor(fromOldFile.PersistToFile()));
