@@ -295,7 +295,7 @@ TEST_F(EditsDuringUploadTest, AReleaseThatIsCorrectedDuringAnUploadArrivesCorrec
 TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBeforeTheSubmission) {
     // A release is a signed document that permits the use of a photo. The user has linked one that doesn't belong to
     // the photo, and removes it after the upload. The portal keeps the link until the program removes it there, too.
-    // That must work in each combination of these three conditions.
+    // That must work in each combination of three conditions.
     const auto wrong = AddRelease("Quay", "signed");
     const auto right = AddRelease("Pier", "signed too");
     for (const bool hasOtherRelease : {true, false})
@@ -315,7 +315,7 @@ TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBefore
                 ASSERT_EQ(linked.size(), photo->ReleaseCount()) << GetHistoryText();
 
                 UnlinkRelease({photo}, *wrong);
-                // With this status, the next upload consists only of the submission.
+                // Usually the photo's status now leads to the separate step. With this status, it doesn't.
                 if (skipsReleaseStep)
                     photo->SetStatusAndNotify(AssetStatus::ReadySubmit);
                 // The proxy answers 404. That doesn't mean that the link is gone.
@@ -433,7 +433,8 @@ TEST_F(EditsDuringSyncTest, ASyncDoesNotOverwriteTheTitleOfAResubmissionWithAnOl
     // While a sync is sending the edits of a photo, the user changes the title again and resubmits the photo. The
     // reviewers must get the later title.
     const auto photo = AddPhotoToRevise();
-    // The sync checks the keywords before it sends the title, but only if they were edited, too.
+    // Hold the sync before it sends the title, while it checks the keywords. It does that only if they were edited,
+    // too.
     RemoveOneKeyword(photo);
     EditTitle(photo, "Older");
     StartSyncAndHold(SyncRequest::CheckKeywords, *photo);

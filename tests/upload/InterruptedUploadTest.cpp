@@ -61,9 +61,9 @@ protected:
 
     /// Uploads a photo, and holds back the answer to its submission. The number of that request isn't known, so this
     /// uploads photos until it has found it.
-    std::shared_ptr<Asset> UploadAndHoldSubmission() {
+    std::shared_ptr<Asset> UploadAndHoldSubmission(const QString& title) {
         for (int nth = 10;; ++nth) {
-            const auto photo = AddPhoto("Boats");
+            const auto photo = AddPhoto(title);
             Queue({photo});
             Save();
             if (!StartUploadAndHoldNthAnswer(nth) || GetHeldRequest().endsWith("/submit"))
@@ -213,7 +213,7 @@ TEST_F(InterruptedUploadTest, AnEditAfterAKillDoesNotCountAsSubmitted) {
         SCOPED_TRACE(isSaved ? "saved before the kill" : "not saved before the kill");
         // The portal gets the submission, but the program is killed before the answer. So after the restart, the user
         // can still edit the photo, although the portal accepts no more edits.
-        auto photo = UploadAndHoldSubmission();
+        auto photo = UploadAndHoldSubmission("Boats");
         if (isSaved)
             Save();
         photo = KillAndRestart(photo);
@@ -229,7 +229,7 @@ TEST_F(InterruptedUploadTest, AnEditAfterAKillDoesNotCountAsSubmitted) {
 
 TEST_F(InterruptedUploadTest, ASyncFindsASubmissionWhoseAnswerWasLostInAKill) {
     // The program is killed before it gets the answer to a submission. The user doesn't start another upload.
-    auto photo = UploadAndHoldSubmission();
+    auto photo = UploadAndHoldSubmission("Boats");
     photo = KillAndRestart(photo);
     photo->RemoveFromUploadQueue();
     Sync();
@@ -262,7 +262,7 @@ TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSub
 TEST_F(InterruptedUploadTest, A404OfAProxyDoesNotLeadToASecondUpload) {
     // The portal gets the submission, but the program is killed before the answer. So the next upload asks the portal
     // about the photo.
-    auto photo = UploadAndHoldSubmission();
+    auto photo = UploadAndHoldSubmission("Boats");
     photo = KillAndRestart(photo);
     // A proxy answers the first two questions with 404. The program must not conclude that the portal has lost the
     // photo, and upload it again.
@@ -315,12 +315,13 @@ TEST_F(InterruptedUploadTest, TheProgramDeletesItsOwnLostContributionButNotThatO
 TEST_F(InterruptedUploadTest, ASyncDeletesOurLostContributionButNotAnOlderOneOfAnotherComputer) {
     // Before an upload sends a file, it asks the portal for a contribution, which is the portal's record of the photo.
     // If the answer is lost, the next sync deletes this empty contribution. Another computer may have one for a file
-    // with the same name. They differ only in the time of their creation. So test that with a portal in another time
-    // zone.
+    // with the same name. They differ only in the time of their creation. The program must compare it correctly even if
+    // the portal uses another time zone.
     GetPortal()->options.utcOffsetMinutes = 120;
     // This photo creates the batch on the portal.
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     const auto photo = AddPhoto("Boats");
+    // The other computer begins a minute earlier.
     const QString theirs = BeginSameUploadElsewhere(*photo, *batch_);
     WaitMinutes(1);
     const QString ours = LoseNewContribution(photo);
@@ -334,14 +335,18 @@ TEST_F(InterruptedUploadTest, AfterAMoveAnUploadDeletesNoContributionOfAnotherCo
     // If the answer with the ID of a photo's new contribution is lost, the next upload looks for this contribution in
     // the photo's batch and deletes it. But if the photo was moved since, its new batch can't contain the lost
     // contribution. A similar one there belongs to another computer.
+    //
+    // The program also compares times, so test this with a portal in another time zone.
     GetPortal()->options.utcOffsetMinutes = 120;
     const auto newBatch = AddBatch("Other");
     // These photos create both batches on the portal.
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100)), AddAsset(*newBatch, "Second", MakeRandomBytes(100))});
     const auto photo = AddPhoto("Boats");
+    // Another computer begins to upload the same file a minute before this one.
     const QString theirsInOldBatch = BeginSameUploadElsewhere(*photo, *batch_);
     WaitMinutes(1);
     LoseNewContribution(photo);
+    // It does the same in the other batch, a minute before the photo is moved there.
     const QString theirsInNewBatch = BeginSameUploadElsewhere(*photo, *newBatch);
     WaitMinutes(1);
     WaitFor(MoveAsset(photo->ID(), newBatch->ID()));
@@ -377,6 +382,7 @@ TEST_F(InterruptedUploadTest, ALostContributionIsDeletedToMakeRoomInAFullBatch) 
     // only if this contribution is deleted. The program recognises it by the time of its creation, also if the portal's
     // times lack the milliseconds, and so seem to be earlier.
     GetPortal()->options.omitsMilliseconds = true;
+    // The first photo creates the batch on the portal. Then fill the batch, except for one place.
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     const int maxCount = batch_->MaxAssetCount();
     for (int count = 1; count < maxCount - 1; ++count)
@@ -440,7 +446,9 @@ TEST_F(InterruptedUploadTest, AnUploadWaitsForAReleaseThatAnotherComputerIsSendi
 }
 
 TEST_F(InterruptedUploadTest, AnUploadDoesNotWaitForADocumentThatThisProgramHasSentItself) {
-    // Both photos need the same release: a signed document that permits their use.
+    // Both photos need the same release: a signed document that permits their use. If the portal has a release without
+    // its document, an upload waits, because another computer may be sending the document. Here, this program has sent
+    // it, so there is nothing to wait for.
     const auto release = AddRelease("Quay", "signed");
     const auto photo = AddPhoto("Boats"), next = AddPhoto("Ships");
     LinkRelease({photo, next}, *release);
@@ -472,6 +480,7 @@ TEST_F(InterruptedUploadTest, ABatchIsNotCreatedTwiceIfTheAnswerIsLostOrLate) {
         const auto photo = AddAsset(*batch, "Boats", MakeRandomBytes(100));
         Dbs::Admin().SetActiveBatch(batch);
         Queue({photo});
+        // The upload creates the batch on the portal.
         if (syncsFirst) {
             ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
             Sync();
@@ -579,6 +588,7 @@ TEST_F(InterruptedUploadTest, APhotoThatWasSentBackAfterALostAnswerIsNotSubmitte
             SCOPED_TRACE(testing::Message() << (isRevision ? "second" : "first") << " submission, found by "
                                             << (syncsFirst ? "a sync" : "an upload"));
             const auto photo = AddPhoto(QStringLiteral("Boats %1%2").arg(isRevision).arg(syncsFirst));
+            // A revision has been submitted once before. Otherwise only upload the photo.
             SetSubmitAfterUpload(isRevision);
             Upload({photo});
             if (isRevision) {
@@ -616,6 +626,7 @@ TEST_F(InterruptedUploadTest, AfterAFailedSubmissionThePhotoStillCountsAsUploade
     auto photo = AddPhoto("Boats");
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     UploadWithoutSubmitting({photo});
+    // After a restart, the program knows only from the catalogue what it has uploaded.
     photo = SaveAndRestart(photo);
     FailAllRequests(ServiceFault::Unavailable, "portal/api/batches");
     Submit({photo});
