@@ -66,54 +66,74 @@ protected:
 
 TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     UseVideoTools();
-    // The video begins with a blue picture and goes on with white ones.
     MakeVideo(GetTempPath("Waves.mov"), 6, "blue", "white");
     WriteFile(GetTempPath("Anchor.eps"),
               "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 3000 2000\n" + MakeRandomBytes(20'000).toHex());
     const auto photos = AddBatch("Photos");
     const auto sea = Import(photos, {MakePicture("Sea.jpg", Qt::blue)});
     const auto sand = Import(photos, {MakePicture("Sand.jpg", Qt::yellow)});
+    // An illustration has a second file, its raster file.
     const auto anchor = Import(AddBatch("Drawings", BatchType::Illustration),
                                {GetTempPath("Anchor.eps"), MakePicture("Anchor.jpg", Qt::gray)});
     const auto waves = Import(AddBatch("Films", BatchType::Video), {GetTempPath("Waves.mov")});
-    // This title contains several alphabets, and characters that mean something in HTML and in addresses.
-    const QString title = QStringLiteral(u"Ålesund, Гавань, 港 \"im\" <Nebel> & 100% ميناء 🌊");
-    EditTitle(sea, title);
     // The program has to ask the portal three times until it has read a file.
     GetPortal()->options.pollsUntilExtracted = 2;
-    Dbs::History().Clear();
 
-    Upload({sea, sand, anchor, waves});
+    const Assets assets{sea, sand, anchor, waves};
+    Upload(assets);
     EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
-    for (const auto& asset : {sea, sand, anchor, waves}) {
+    for (const auto& asset : assets) {
+        SCOPED_TRACE(asset->FileOrigName().toStdString());
         ASSERT_EQ(asset->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_TRUE(GetFileOnPortal(*asset) == ReadFile(asset->FileOrigPath()));
+        EXPECT_TRUE(GetFileOnPortal(*asset) == ReadFile(asset->FileOrigPath())) << "the file arrives changed";
         EXPECT_EQ(GetFromPortal(*asset).timesSubmitted, 1);
         EXPECT_EQ(GetFromPortal(*asset).fields["file_name"], asset->FileOrigName());
         EXPECT_EQ(asset->MasterID(), GetFromPortal(*asset).masterID);
         EXPECT_TRUE(asset->SubmittedWithVL() && !HasUnsentEdits(*asset) && asset->UploadedAt());
         EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath())) << "the copy is kept although the portal has the file";
     }
-    EXPECT_TRUE(GetFileOnPortal(*anchor, true) == ReadFile(GetTempPath("Anchor.jpg")));
+    EXPECT_TRUE(GetFileOnPortal(*anchor, true) == ReadFile(GetTempPath("Anchor.jpg")))
+        << "the raster file arrives changed";
+    EXPECT_EQ(CountEvents(AppEvent::FileUploaded), 5) << "four assets, of which the illustration has two files";
 
+    // The agency shows one frame of a video as its poster. This video begins with blue frames and goes on with white
+    // ones, and the program has chosen a white one.
     const QImage poster = QImage::fromData(GetPortal()->Picture(waves->KRTID(), 64));
-    EXPECT_GT(qGray(poster.pixel(9, 9)), 200) << "the agency shows the blue first frame instead of the white poster";
+    EXPECT_GT(qGray(poster.pixel(9, 9)), 200) << "the agency shows the blue first frame";
+}
 
-    const QJsonObject fields = GetFromPortal(*sea).fields;
+TEST_F(SuccessfulUploadTest, TheTextsOfAPhotoArriveUnchanged) {
+    const auto photo = Import(AddBatch("Photos"), {MakePicture("Sea.jpg", Qt::blue)});
+    // This title contains several alphabets, and characters that mean something in HTML and in addresses.
+    const QString title = QStringLiteral(u"Ålesund, Гавань, 港 \"im\" <Nebel> & 100% ميناء 🌊");
+    EditTitle(photo, title);
+    Upload({photo});
+    const QJsonObject fields = GetFromPortal(*photo).fields;
     EXPECT_EQ(fields["headline"], title);
-    EXPECT_EQ(fields["caption"], sea->Description());
-    EXPECT_THAT(GetPortalKeywords(*sea),
+    EXPECT_EQ(fields["caption"], photo->Description());
+    EXPECT_THAT(GetPortalKeywords(*photo),
                 ElementsAre("harbor", "boat", "morning", "quay", "water", "rope", "light", "mast", "gull", "sky"));
-    EXPECT_EQ(GetPortal()->Batch(photos->KRTID()).fields["submission_name"], "Photos");
-    EXPECT_EQ(photos->Data().AssetCount, 2);
+    EXPECT_EQ(GetPortal()->Batch(photo->Batch()->KRTID()).fields["submission_name"], "Photos");
+}
 
-    constexpr int BatchCount = 3, AssetCount = 4;
-    EXPECT_EQ(GetHistory().size(), BatchCount + 2 * AssetCount)
-        << "each batch should have one entry, and each asset one for its upload and one for its submission\n"
+TEST_F(SuccessfulUploadTest, TheHistoryListsEachNewBatchUploadAndSubmission) {
+    const auto photos = AddBatch("Photos");
+    const auto sea = Import(photos, {MakePicture("Sea.jpg", Qt::blue)});
+    const auto sand = Import(photos, {MakePicture("Sand.jpg", Qt::yellow)});
+    const auto quay = Import(AddBatch("More photos"), {MakePicture("Quay.jpg", Qt::gray)});
+    Dbs::History().Clear();
+    Upload({sea, sand, quay});
+
+    constexpr int BatchCount = 2, PhotoCount = 3;
+    ASSERT_EQ(GetHistory().size(), BatchCount + 2 * PhotoCount)
+        << "each batch should have one entry, and each photo one for its upload and one for its submission\n"
         << GetHistoryText();
+    // The first two entries are those of the first batch and the first photo.
+    const auto secondUpload = Dbs::History().AsList()[2];
     EXPECT_EQ(GetHistory()[2], "Upload – Photo: Sand (Sand.jpg) = OK");
-    EXPECT_EQ(Dbs::History().AsList()[2]->FileSize, QFileInfo(GetTempPath("Sand.jpg")).size());
-    EXPECT_EQ(CountEvents(AppEvent::FileUploaded), AssetCount + 1) << "the illustration has two files";
+    EXPECT_EQ(secondUpload->FileSize, QFileInfo(GetTempPath("Sand.jpg")).size());
+    // The program also shows how many photos the portal has in a batch, and remembers the time of the upload.
+    EXPECT_EQ(photos->Data().AssetCount, 2);
     EXPECT_TRUE(Dbs::Admin().Data().LastUploadOn);
 }
 

@@ -36,6 +36,16 @@ protected:
             });
     }
 
+    /// Waits until the program has noticed that somebody has signed in on the sign-in page. The program asks for that
+    /// every second, but not in the first two seconds. Sends all answers meanwhile.
+    void WaitForSignIn() {
+        for (int second = 1; second <= 4 || Macros::FormLogin().IsPolling(); ++second) {
+            Macros::FormLogin().PollForSignInOnTimerTick();
+            RunUntil([] { return !Macros::FormLogin().IsPolling(); }, 1);
+            agency_.SendHeldAnswers();
+        }
+    }
+
     void ExpectSubmittedOnce(const Assets& photos) {
         for (const auto& photo : photos) {
             ASSERT_EQ(photo->Status(), Submitted) << GetHistoryText();
@@ -47,21 +57,32 @@ protected:
 };
 
 TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
-    // Without a fault of the portal, the test simulates a full disk.
-    constexpr std::pair<const char*, std::optional<ServiceFault>> Outages[] = {
-        {"lost connection", ServiceFault::CutOff},
-        {"full disk", {}},
-        {"busy portal", ServiceFault::Unavailable},
-        {"sign-in page in place of the portal", ServiceFault::SignInPage}};
+    constexpr std::optional<ServiceFault> FullDiskWithoutFault;
+
+    const struct {
+        const char* name;
+        std::optional<ServiceFault> fault;
+    } outages[] = {{.name = "lost connection", .fault = ServiceFault::CutOff},
+                   {.name = "full disk", .fault = FullDiskWithoutFault},
+                   {.name = "busy portal", .fault = ServiceFault::Unavailable},
+                   {.name = "sign-in page in place of the portal", .fault = ServiceFault::SignInPage}};
+
+    // The outage begins when the upload does this for the nth time.
+    const struct {
+        const char* name;
+        Phrase action;
+        int nth;
+    } beginnings[] = {{.name = "when the batch is created", .action = Phrase::CreatingBatch, .nth = 1},
+                      {.name = "when the second photo is sent", .action = Phrase::Uploading, .nth = 2},
+                      {.name = "when the second photo is submitted", .action = Phrase::Submitting, .nth = 2}};
+
     Assets allPhotos;
 
-    // Each outage begins when the batch is created, when a file is sent, and when a photo is submitted.
     for (const bool isSequential : {true, false})
-        for (const auto& [name, fault] : Outages)
-            for (const Phrase action : {Phrase::CreatingBatch, Phrase::Uploading, Phrase::Submitting}) {
-                SCOPED_TRACE(QStringLiteral("%1 during \"%2\", %3 at a time")
-                                 .arg(name, Env::rsc(action), isSequential ? "one photo" : "several photos")
-                                 .toStdString());
+        for (const auto& outage : outages)
+            for (const auto& beginning : beginnings) {
+                SCOPED_TRACE(testing::Message() << outage.name << ' ' << beginning.name << ", "
+                                                << (isSequential ? "one photo" : "several photos") << " at a time");
                 Dbs::Options().Set(Switch::ForceSequentialFileUpload, isSequential);
                 const auto batch = AddBatch("Batch " + QString::number(allPhotos.size()));
                 for (int i = 0; i < 4; ++i) {
@@ -69,15 +90,14 @@ TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
                     allPhotos.back()->SetFileOrigPath(QStringLiteral("/gone/%1.jpg").arg(i));
                 }
                 std::optional<FullDisk> fullDisk;
-                // The outage begins with the first batch or the second photo.
-                const Connection onAction = RunAtAction(action, action == Phrase::CreatingBatch ? 1 : 2, [&] {
-                    if (fault)
-                        FailAllRequests(*fault);
+                const Connection onBeginning = RunAtAction(beginning.action, beginning.nth, [&] {
+                    if (outage.fault)
+                        FailAllRequests(*outage.fault);
                     else
                         fullDisk.emplace();
                 });
-                // It ends when the upload has waited twice, and is about to wait again.
-                const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 3, [&] {
+                // During an outage, the upload waits again and again. End the outage when it waits for the third time.
+                const Connection onThirdWait = RunAtAction(Phrase::WaitingToContinue, 3, [&] {
                     fullDisk.reset();
                     StopFaults();
                 });
@@ -89,19 +109,24 @@ TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
 }
 
 TEST_F(UnattendedUploadTest, APhotoThatAlwaysFailsHoldsUpNoOther) {
+    // The connection is lost whenever the program asks the portal for one of the photos. That looks like an outage. So
+    // the upload waits half a minute, and then goes on with the other photos first. After three such waits, it gives up
+    // the photo that always fails.
     const auto photos = QueuePhotos(4);
     UploadWithoutSubmitting(photos);
+    const auto& failing = photos[1];
+    const Assets others{photos[0], photos[2], photos[3]};
+    agency_.SetAnswer(GetContributionPath(*failing), AgencyAnswer::CutOff());
     Queue(photos);
-    // The connection is cut off whenever the program asks for this photo. That looks like an outage.
-    agency_.SetAnswer(GetContributionPath(*photos[1]), AgencyAnswer::CutOff());
     clock_.longPauses.clear();
-    // When the upload waits for the second time, it has already submitted all other photos.
-    const Connection onWait =
-        RunAtAction(Phrase::WaitingToContinue, 2, [&] { ExpectSubmittedOnce({photos[0], photos[2], photos[3]}); });
+    const Connection onSecondWait = RunAtAction(Phrase::WaitingToContinue, 2, [&] {
+        SCOPED_TRACE("the upload waits for the second time, and should have submitted the other photos before that");
+        ExpectSubmittedOnce(others);
+    });
     UploadQueue();
-    EXPECT_EQ(photos[1]->Status(), ReadySubmit) << "the upload doesn't give this photo up";
     EXPECT_THAT(clock_.longPauses, ElementsAre(OutageRecheckMs, OutageRecheckMs, OutageRecheckMs));
-    ExpectSubmittedOnce({photos[0], photos[2], photos[3]});
+    EXPECT_EQ(failing->Status(), ReadySubmit) << "the upload doesn't give this photo up";
+    ExpectSubmittedOnce(others);
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
@@ -187,22 +212,18 @@ TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection)
 }
 
 TEST_F(UnattendedUploadTest, AnUploadEndsWhenSomebodyElseSignsIn) {
+    // The first user has started an upload. Hold the answer to its first request.
     const auto photos = QueuePhotos(2);
-    // Hold the answer to the first request of the upload.
     HoldAnswerTo("portal/api/keywords/locale");
     upload_ = StartUpload();
     ASSERT_TRUE(WaitForHeldRequest());
 
-    // Meanwhile, another user signs in: the program opens the sign-in page in the browser, and asks the portal in short
-    // intervals whether that is done.
+    // Meanwhile, another user signs in. The program opens the sign-in page in the browser.
     Macros::FormLogin().Request();
     ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }));
-    WaitFor(HttpClient({}).Send({.address = Platform().openedAddresses.last() + "&as=lumbre"}));
-    for (int i = 0; i < 4 || Macros::FormLogin().IsPolling(); ++i) {
-        Macros::FormLogin().PollForSignInOnTimerTick();
-        RunUntil([] { return !Macros::FormLogin().IsPolling(); }, 1);
-        agency_.SendHeldAnswers();
-    }
+    const QString signInPage = Platform().openedAddresses.last();
+    WaitFor(HttpClient({}).Send({.address = signInPage + "&as=lumbre"}));
+    WaitForSignIn();
 
     FinishUpload();
     EXPECT_TRUE(GetPortal()->Contributions().empty()) << "photos of the first user were uploaded for the second one";

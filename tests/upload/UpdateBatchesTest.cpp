@@ -28,6 +28,10 @@ protected:
         EXPECT_TRUE(RunUntil([] { return !Macros::UpdateBatches().Running(); }));
     }
 
+    /// The program tries again to send edits ten seconds after its start, and then every five minutes. Skips the first
+    /// of these attempts: the test's clock would not wait for it.
+    static void SkipFirstRetry() { WaitSeconds(10); }
+
     QString GetNameOnPortal(const Batch& batch) {
         return GetPortal()->Batch(batch.KRTID()).fields.value("submission_name").toString();
     }
@@ -100,9 +104,12 @@ TEST_F(UpdateBatchesTest, ANameThatThePortalAlreadyHasIsNotSent) {
 
 TEST_F(UpdateBatchesTest, AnUnsentNameFromAnOlderCatalogueKeepsTheNoteOnThePortal) {
     EditOnWebSite(*batch_, {{"note", "All from one morning"}});
-    // Older versions only stored that the batch was edited, but not what it was like before.
+    // The user has renamed the batch in an older version of the program. That one only marked the batch as edited.
+    // Newer versions also store what the batch was like before, and so know which fields to send. Without that, the
+    // program must not replace the note on the portal with its own empty one.
     batch_->Change([](BatchFields& f) { f.Name = "Quay"; });
     batch_->SetStockDirtyAndFailCount(true);
+    ASSERT_TRUE(HasUnsentEdits(*batch_));
     Macros::UpdateBatches().RequestIfNeeded();
     WaitForUpdates();
     EXPECT_EQ(GetNameOnPortal(*batch_), "Quay");
@@ -110,44 +117,48 @@ TEST_F(UpdateBatchesTest, AnUnsentNameFromAnOlderCatalogueKeepsTheNoteOnThePorta
     EXPECT_EQ(batch_->Note(), "All from one morning");
 }
 
-TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage) {
-    // Skip the first retry, which comes ten seconds after the start.
-    WaitSeconds(10);
-    // The portal can't be reached.
+TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusals) {
+    // The portal refuses the new name each time. After the third refusal, the batch gets its old name back.
+    SkipFirstRetry();
+    agency_.SetAnswer("portal/api/batches", AgencyAnswer::Json(R"({"message":"No"})", 422));
+    Rename(*batch_, "Quay");
+    for (int refusal = 1; refusal < 3; ++refusal) {
+        WaitForUpdates();
+        EXPECT_TRUE(HasUnsentEdits(*batch_)) << "given up after refusal " << refusal;
+        EXPECT_EQ(batch_->Name(), "Quay");
+        Macros::UpdateBatches().RequestIfNeeded();
+    }
+    WaitForUpdates();
+    EXPECT_FALSE(HasUnsentEdits(*batch_)) << "the program would try again forever";
+    EXPECT_EQ(batch_->Name(), "Harbor");
+    Macros::UpdateBatches().RequestIfNeeded();
+    EXPECT_EQ(CountEvents(AppEvent::BatchNotUpdated), 3);
+}
+
+TEST_F(UpdateBatchesTest, ANameThatAnOutageHoldsBackIsSentAtTheNextSignIn) {
+    SkipFirstRetry();
+    // The portal can't be reached. The program tries again every five minutes, but only three times.
+    constexpr int Retries = 3;
     agency_.SetAnswer("portal/api/batches", AgencyAnswer::CutOff());
     Rename(*batch_, "Old harbor");
-    // Leave time for five retries. The program must only make three.
-    for (int retry = 0; retry < 5; ++retry) {
+    for (int retry = 0; retry < Retries + 2; ++retry) {
         WaitForUpdates();
         clock_.RunTimeouts();
     }
-    constexpr int Retries = 3;
-    EXPECT_EQ(CountEvents(AppEvent::BatchUpdateLoopFailed), 1 + Retries);
-    EXPECT_TRUE(HasUnsentEdits(*batch_));
+    EXPECT_EQ(CountEvents(AppEvent::BatchUpdateLoopFailed), 1 + Retries)
+        << "the program doesn't make one attempt and three retries";
+    EXPECT_TRUE(HasUnsentEdits(*batch_)) << "the new name is lost";
     EXPECT_TRUE(Dbs::History().AsList().back()->Failed);
 
-    // The next sign-in sends the name.
+    // The portal can be reached again when the user signs in the next time.
     agency_.ClearAnswersAndFaults();
     SignIn(agency_);
     WaitForUpdates();
     EXPECT_EQ(GetNameOnPortal(*batch_), "Old harbor");
-
-    // The portal refuses another name.
-    agency_.SetAnswer("portal/api/batches", AgencyAnswer::Json(R"({"message":"No"})", 422));
-    Rename(*batch_, "Quay");
-    // After the third refusal, the batch gets its old name back.
-    for (const bool isUnsent : {true, true, false}) {
-        WaitForUpdates();
-        EXPECT_EQ(HasUnsentEdits(*batch_), isUnsent);
-        EXPECT_EQ(batch_->Name(), isUnsent ? "Quay" : "Old harbor");
-        Macros::UpdateBatches().RequestIfNeeded();
-    }
-    EXPECT_EQ(CountEvents(AppEvent::BatchNotUpdated), 3);
 }
 
 TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackIsSentOnceThereIsSpace) {
-    // Skip the first retry, which comes ten seconds after the start.
-    WaitSeconds(10);
+    SkipFirstRetry();
     {
         // The program sends nothing that it can't save first.
         const FullDisk full;

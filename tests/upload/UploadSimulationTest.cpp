@@ -151,7 +151,12 @@ Plan ShrinkPlan(Plan plan, const QString& kind) {
 
 TEST(UploadSimulation, NothingWrongIsSubmittedAndNothingIsLost) {
     // Each seed leads to another random plan. It describes twelve days on which a user edits and uploads photos.
-    // Meanwhile, others edit them on the portal's web site, requests fail, and the program is killed.
+    // Meanwhile, others edit them on the portal's web site, requests fail, and the program is killed. Play checks after
+    // each step that
+    // - the portal gets only submissions that the user wanted, with the right texts and files,
+    // - each edit reaches the other side, and
+    // - in the end, each photo is submitted, and neither side has duplicates or leftovers.
+    // The environment variable SEEDS=1-500 plays more plans.
     const QStringList seeds = qEnvironmentVariable("SEEDS", "1-12").split('-');
     int requestCount = 0, faultCount = 0, submissions = 0;
     for (quint32 seed = seeds.first().toUInt(); seed <= seeds.last().toUInt(); ++seed) {
@@ -162,11 +167,13 @@ TEST(UploadSimulation, NothingWrongIsSubmittedAndNothingIsLost) {
         requestCount += simulation->requestCount;
         faultCount += simulation->faultCount;
         submissions += simulation->submissions;
+        // With STORY=yes, print the steps of each plan, even if no rule was violated.
         if (qEnvironmentVariableIsSet("STORY"))
             std::cout << "Seed " << seed << "\n  " << qPrintable(simulation->stepLog.join("\n  ")) << '\n';
         if (!violation)
             continue;
-        // Find out which steps of the plan are needed for this violation, and report only these.
+        // Find out which steps of the plan are needed for this violation, and report only these. That can take minutes.
+        // With SHRINK=no, report only the violation.
         QString stepList;
         if (qEnvironmentVariable("SHRINK") != "no") {
             simulation.reset();
