@@ -39,6 +39,7 @@
 #include "sync/Macro_Sync.h"
 
 #include <QDesktopServices>
+#include <QScopeGuard>
 #include <QTextBrowser>
 
 #include <unistd.h>
@@ -128,6 +129,34 @@ protected:
         monkey_->Start();
     }
 
+    void RunProgramUntilMonkeyQuits() {
+        const auto stopAlarm = qScopeGuard([] { alarm(0); });
+        AppDelegate program;
+        StartStandIn();
+        ASSERT_TRUE(program.WillFinishLaunching());
+        program.DidFinishLaunching();
+        // If the program hangs, the system kills it after five minutes.
+        alarm(300);
+        Forget(PrepareAccountAndStart());
+        QApplication::exec();
+        monkey_.reset();
+    }
+
+    static void CloseCatalogue() {
+        Macros::Close();
+        Singletons::DestroyAll();
+        Dbs::Close();
+    }
+
+    /// True if no random input may cause this event.
+    static bool IsUnexpectedFailure(AppEvent event) {
+        // The events before LaunchFailed are failures of operations. They are expected, because the stand-in makes some
+        // requests fail. The events from StartupUsage on are no failures.
+        const bool isFailureOfProgram = event >= AppEvent::LaunchFailed && event < AppEvent::StartupUsage;
+        // The computer can't be kept awake, because desktop/Main.cpp hides the system's D-Bus.
+        return isFailureOfProgram && event != AppEvent::SleepNotPrevented;
+    }
+
     static int GetSetting(const char* name, int defaultValue) {
         return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : defaultValue;
     }
@@ -154,30 +183,15 @@ private:
 };
 
 TEST_F(MonkeyTest, RandomInputCausesNoFailureAndNoUnsavedChanges) {
+    // The monkey simulates a hasty user: it clicks and types at random in the whole program, and finally quits it.
     const Connection onReport = VL::Reported.connect([](AppEvent event, const auto& failure, const QString& details) {
-        // Operations may fail, because the stand-in makes some requests fail. The computer can't be kept awake, because
-        // desktop/Main.cpp hides the system's D-Bus. The events from StartupUsage on are no failures.
-        if (event >= AppEvent::LaunchFailed && event < AppEvent::StartupUsage && event != AppEvent::SleepNotPrevented)
+        if (IsUnexpectedFailure(event))
             ADD_FAILURE() << "The program has reported failure " << int(event) << ": "
                           << qPrintable(details + (failure ? GetMessage(failure) : QString()));
     });
-    {
-        AppDelegate program;
-        StartStandIn();
-        ASSERT_TRUE(program.WillFinishLaunching());
-        program.DidFinishLaunching();
-        // If the program hangs, the system kills it after five minutes.
-        alarm(300);
-        // The monkey clicks and types at random in the whole program. At the end, it quits the program.
-        Forget(PrepareAccountAndStart());
-        QApplication::exec();
-        monkey_.reset();
-    }
-    alarm(0);
+    RunProgramUntilMonkeyQuits();
     EXPECT_EQ(ListUnsavedDatabases().join(", "), "") << "these databases have changed after the last save";
-    Macros::Close();
-    Singletons::DestroyAll();
-    Dbs::Close();
+    CloseCatalogue();
 }
 
 } // namespace

@@ -143,21 +143,22 @@ TEST_F(ListFilterVMTest, TheFourthSegmentFiltersIllustrationsOnLumbreAndEditoria
 }
 
 TEST_F(ListFilterVMTest, TheSaleFilterOfTheStatisticsDoesNotChangeTheFilterOfTheListOfStatements) {
-    // Both filters have the segments "Regular" and "Connect".
+    // Both filters have the segments "Regular" and "Connect". But the settings store only that of the list.
     constexpr int RegularSegment = 0, ConnectSegment = 1;
-    constexpr int RegularFlag = 1;
+    const auto getFilterOfList = [] { return Dbs::Options().Data().Flags[size_t(FlagBank::StatementListType)]; };
+    const qint32 filterOfListBefore = getFilterOfList();
     Segments segments;
-    StatsSaleTypeVM filter(segments);
-    filter.SetIncludeRegular(true);
-    filter.Load();
-    filter.ModelToView();
+    StatsSaleTypeVM filterOfStatistics(segments);
+    filterOfStatistics.SetIncludeRegular(true);
+    filterOfStatistics.Load();
+    filterOfStatistics.ModelToView();
     EXPECT_TRUE(segments.states[RegularSegment]);
     EXPECT_FALSE(segments.states[ConnectSegment]);
     segments.Click(RegularSegment);
     segments.Click(ConnectSegment);
-    EXPECT_FALSE(filter.IncludeRegular());
-    EXPECT_TRUE(filter.IncludeConnect());
-    EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::StatementListType, RegularFlag));
+    EXPECT_FALSE(filterOfStatistics.IncludeRegular());
+    EXPECT_TRUE(filterOfStatistics.IncludeConnect());
+    EXPECT_EQ(getFilterOfList(), filterOfListBefore) << "the list of statements has another filter, too";
 }
 
 TEST_F(ListFilterVMTest, WillChangeIsRaisedWhileThePreviousViewIsStillActive) {
