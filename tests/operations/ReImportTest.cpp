@@ -193,7 +193,7 @@ TEST_F(ReImportTest, AnAssetThatIsDeletedDuringItsReplacementStaysDeleted) {
     EXPECT_EQ(Dbs::Assets().Count(), 0) << "the replacement has stored the asset again";
 }
 
-TEST_F(ReImportTest, AnAssetWhoseTypeChangesDuringItsReplacementStaysDeletedIfItIsThenDeleted) {
+TEST_F(ReImportTest, AnAssetThatIsDeletedDuringTheSecondAttemptToReplaceItsFileStaysDeleted) {
     // After a change of the type, the program begins the replacement again. The user deletes the asset during that
     // second attempt.
     const QString previewFolder = QFileInfo(asset->LargeThumbFilePath()).path();

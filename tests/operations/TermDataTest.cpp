@@ -70,7 +70,7 @@ protected:
 
     /// True if the program would send the term Beach to the portal as a keyword. `answeredID` is the ID that the portal
     /// has returned for the text "beach".
-    static bool IsBeachSent(qint32 answeredID) {
+    static bool IsBeachSentIfPortalFindsID(qint32 answeredID) {
         TermRefs terms;
         terms.Add(Dbs::Terms()[Beach]->ID());
         const KRT_SubmissionTerms answer = {{"beach", {{QString::number(answeredID), "Beach", {}}}}};
@@ -220,7 +220,7 @@ TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitAgainF
     EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded()) << "the program doesn't request the vocabulary any more";
 }
 
-TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitForItsNextDownloadEither) {
+TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitEvenIfAnotherDownloadIsRunning) {
     // Each submission waits until the vocabulary is downloaded. A server that doesn't answer must not delay them all.
     // Here, the first download fails immediately, and the next two get no answer for a long time.
     ManualClock clock;
@@ -314,13 +314,13 @@ TEST_F(TermDataTest, WithoutTheGermanVocabularyATermIsOnlySentIfThePortalConfirm
     agency_.SetAnswer(GermanVocabulary, AgencyAnswer{.status = 503});
     SetKeywordLanguage(german_);
     Update();
-    EXPECT_TRUE(IsBeachSent(Beach));
-    EXPECT_FALSE(IsBeachSent(OtherID));
+    EXPECT_TRUE(IsBeachSentIfPortalFindsID(Beach));
+    EXPECT_FALSE(IsBeachSentIfPortalFindsID(OtherID));
 
     // With the vocabulary, the program knows the German name. So the portal has only changed the ID.
     agency_.ClearAnswersAndFaults();
     Update();
-    EXPECT_TRUE(IsBeachSent(OtherID));
+    EXPECT_TRUE(IsBeachSentIfPortalFindsID(OtherID));
 }
 
 TEST_F(TermDataTest, IfALanguageHasNoVocabularyThePortalLooksUpTermsInEnglish) {
@@ -335,7 +335,7 @@ TEST_F(TermDataTest, IfALanguageHasNoVocabularyThePortalLooksUpTermsInEnglish) {
     TermRefs terms;
     terms.Add(Beach);
     EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(terms), (QMap<QString, QStringList>{{"en", {"beach"}}}));
-    EXPECT_FALSE(IsBeachSent(OtherID));
+    EXPECT_FALSE(IsBeachSentIfPortalFindsID(OtherID));
 }
 
 TEST_F(TermDataTest, AllValuesInAVocabularyFileAreRead) {
