@@ -49,6 +49,33 @@ protected:
         return Dbs::History().AsList().size() > before ? Dbs::History().AsList().back()->Result : "nothing";
     }
 
+    /// Does what happens when the user changes the type of the asset's batch: the program moves all assets of the batch
+    /// to the same batch again, which changes their type.
+    void ChangeBatchToIllustrations() const {
+        asset->Batch()->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
+        WaitFor(Macros::MoveAssets().MoveAsync({asset}, asset->Batch()));
+    }
+
+    /// Waits until a replacement begins again because the type of the asset has changed. The program makes previews of
+    /// the new file, deletes them because they are those of a photo, and makes them again for an illustration. So this
+    /// function waits until they have appeared and vanished. The pool makes and deletes them while this thread sleeps,
+    /// so that this function can't miss any of these states.
+    void WaitUntilReplacementBeginsAgain() const {
+        const QString previewFolder = QFileInfo(asset->LargeThumbFilePath()).path();
+        constexpr int PreviewsOfOldFile = 1;
+        const auto hasNewPreview = [&] {
+            return QDir(previewFolder).entryList(QDir::Files).size() > PreviewsOfOldFile;
+        };
+        for (const bool isWaitingForPreview : {true, false}) {
+            QDeadlineTimer end(std::chrono::minutes(2));
+            while (hasNewPreview() != isWaitingForPreview && !end.hasExpired()) {
+                QCoreApplication::processEvents();
+                QThread::msleep(50);
+            }
+            EXPECT_FALSE(end.hasExpired()) << "the replacement didn't begin again";
+        }
+    }
+
     static QByteArray ReadBytes(const QString& path) {
         QFile file(path);
         return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
@@ -159,12 +186,12 @@ TEST_F(ReImportTest, TheFileOfASubmittedAssetCannotBeReplaced) {
 }
 
 TEST_F(ReImportTest, IfAPhotoBecomesAnIllustrationDuringItsReplacementTheNewFileIsItsPicture) {
-    // The first replacement has begun, and the second one waits for it, when the type of the batch changes.
+    // The file of a photo is its main file. In an illustration, this is a vector file, and the JPEG file is its
+    // picture. When the type changes, the first of these replacements has begun, and the second one waits for it.
     const QString path = PaintPhoto("sea 2.jpg", 3000, 2000);
     Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("sea 1.jpg"));
     Macros::ReImportAsset().Request(asset->ID(), path);
-    asset->Batch()->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
-    WaitFor(Macros::MoveAssets().MoveAsync({asset}, asset->Batch()));
+    ChangeBatchToIllustrations();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(asset->RasterOrigPath(), path) << "the illustration doesn't have the new file as its picture";
     EXPECT_EQ(asset->FileOrigPath(), "") << "the photo became the illustration's vector file";
@@ -194,27 +221,10 @@ TEST_F(ReImportTest, AnAssetThatIsDeletedDuringItsReplacementStaysDeleted) {
 }
 
 TEST_F(ReImportTest, AnAssetThatIsDeletedDuringTheSecondAttemptToReplaceItsFileStaysDeleted) {
-    // After a change of the type, the program begins the replacement again. The user deletes the asset during that
-    // second attempt.
-    const QString previewFolder = QFileInfo(asset->LargeThumbFilePath()).path();
-    const auto countPreviews = [&] { return QDir(previewFolder).entryList(QDir::Files).size(); };
+    // If the type of the asset changes during a replacement, the program begins again.
     Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("good.jpg"));
     asset->Change([](AssetFields& f) { f.Type = AssetType::Illustration; });
-
-    // To wait for the second attempt, watch the previews of the new file. The program makes them, deletes them because
-    // they are those of a photo, and makes them again for an illustration. The pool does this while this thread sleeps,
-    // so the test can't miss any of these states.
-    constexpr int PreviewsOfOldFile = 1;
-    const auto waitWhile = [](const auto& condition) {
-        QDeadlineTimer end(std::chrono::minutes(2));
-        while (condition() && !end.hasExpired()) {
-            QCoreApplication::processEvents();
-            QThread::msleep(50);
-        }
-        EXPECT_FALSE(end.hasExpired());
-    };
-    waitWhile([&] { return countPreviews() <= PreviewsOfOldFile; });
-    waitWhile([&] { return countPreviews() > PreviewsOfOldFile; });
+    WaitUntilReplacementBeginsAgain();
     asset->Delete();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(Dbs::Assets().Count(), 0) << "the replacement has stored the asset again";
@@ -269,83 +279,85 @@ TEST_F(ReImportIllustrationTest, TheOtherFileIsReplacedTooOrAnAlertNamesIt) {
     // then searches the same folder for a new version of the other. If there is none, an alert says that the two files
     // may not match, and the asset leaves the upload queue.
     struct Case {
-        const char* newFiles;
+        const char* label;
         /// True if the folder of the new file contains a vector file.
         bool hasVectorFile;
-        /// The width of the picture in that folder, or 0 if there is none. The old picture has a width of 2800, and one
-        /// of 2000 is too small for the agency.
-        int width;
+        /// The width of the picture in this folder.
+        int pictureWidth;
         QString chosenFile;
         QStringList expectedFiles;
-        qsizetype historyLines;
+        /// How many new files the program has tried to use. The history has a line for each of them.
+        qsizetype triedFiles;
         /// A note names the files that were replaced, and an alert names a file that was not.
         QString note, alert;
     };
 
+    // A picture with the old width is equal to the old picture.
+    constexpr int NoPicture = 0, OldWidth = 2800, NewWidth = 3000, TooSmallForTheAgency = 2000;
     const Case cases[] = {
-        {.newFiles = "both, the vector file is chosen",
+        {.label = "the folder has new versions of both, and the vector file is chosen",
          .hasVectorFile = true,
-         .width = 3000,
+         .pictureWidth = NewWidth,
          .chosenFile = "sun.eps",
          .expectedFiles = {"new/sun.eps", "new/sun.jpg"},
-         .historyLines = 2,
+         .triedFiles = 2,
          .note = "Files replaced with sun.eps, sun.jpg",
          .alert = {}},
-        {.newFiles = "both, the picture is chosen",
+        {.label = "the folder has new versions of both, and the picture is chosen",
          .hasVectorFile = true,
-         .width = 3000,
+         .pictureWidth = NewWidth,
          .chosenFile = "sun.jpg",
          .expectedFiles = {"new/sun.eps", "new/sun.jpg"},
-         .historyLines = 2,
+         .triedFiles = 2,
          .note = "Files replaced with sun.eps, sun.jpg",
          .alert = {}},
-        {.newFiles = "a new vector file and the old picture",
+        {.label = "the picture beside the new vector file is the old one, so it fits",
          .hasVectorFile = true,
-         .width = 2800,
+         .pictureWidth = OldWidth,
          .chosenFile = "sun.eps",
          .expectedFiles = {"new/sun.eps", "old/sun.jpg"},
-         .historyLines = 1,
+         .triedFiles = 1,
          .note = "File replaced with sun.eps",
          .alert = {}},
-        {.newFiles = "only a vector file",
+        {.label = "the folder has only a vector file",
          .hasVectorFile = true,
-         .width = 0,
+         .pictureWidth = NoPicture,
          .chosenFile = "sun.eps",
          .expectedFiles = {"new/sun.eps", "old/sun.jpg"},
-         .historyLines = 1,
+         .triedFiles = 1,
          .note = "File replaced with sun.eps",
          .alert = "sun.jpg"},
-        {.newFiles = "only a picture",
+        {.label = "the folder has only a picture",
          .hasVectorFile = false,
-         .width = 3000,
+         .pictureWidth = NewWidth,
          .chosenFile = "sun.jpg",
          .expectedFiles = {"old/sun.eps", "new/sun.jpg"},
-         .historyLines = 1,
+         .triedFiles = 1,
          .note = "File replaced with sun.jpg",
          .alert = "sun.eps"},
-        {.newFiles = "both, but the picture is too small",
+        {.label = "the new picture is too small, so neither file is replaced",
          .hasVectorFile = true,
-         .width = 2000,
+         .pictureWidth = TooSmallForTheAgency,
          .chosenFile = "sun.eps",
          .expectedFiles = {"old/sun.eps", "old/sun.jpg"},
-         .historyLines = 2,
+         .triedFiles = 2,
          .note = {},
          .alert = "sun.jpg: The image is too"},
     };
     for (const Case& c : cases) {
-        SCOPED_TRACE(c.newFiles);
+        SCOPED_TRACE(c.label);
         QFile::remove(GetTempPath("new/sun.eps"));
         QFile::remove(GetTempPath("new/sun.jpg"));
         if (c.hasVectorFile)
             WriteVectorFile("new/sun.eps");
-        if (c.width > 0)
-            PaintPhoto("new/sun.jpg", c.width, 1900);
+        if (c.pictureWidth != NoPicture)
+            PaintPhoto("new/sun.jpg", c.pictureWidth, 1900);
         Import({"old/sun.eps", "old/sun.jpg"});
         Platform().notes.clear();
         Replace(GetTempPath("new/" + c.chosenFile));
         EXPECT_EQ(ListFiles(), c.expectedFiles);
         EXPECT_EQ(Platform().notes.join("|"), c.note);
-        EXPECT_EQ(qsizetype(Dbs::History().AsList().size()), c.historyLines);
+        EXPECT_EQ(qsizetype(Dbs::History().AsList().size()), c.triedFiles);
         EXPECT_EQ(Platform().alerts.size(), c.alert.isEmpty() ? 0 : 1);
         EXPECT_TRUE(Platform().alerts.join("").contains(c.alert)) << Platform().alerts.join("").toStdString();
         EXPECT_EQ(asset->Status(), c.alert.isEmpty() ? AssetStatus::Queued : AssetStatus::Ready)
@@ -355,6 +367,8 @@ TEST_F(ReImportIllustrationTest, TheOtherFileIsReplacedTooOrAnAlertNamesIt) {
 }
 
 TEST_F(ReImportIllustrationTest, TheTwoFilesCanBeReplacedOneAfterTheOther) {
+    // An illustration has a vector file and a picture of it. If only one of them is replaced, an alert says that the
+    // other one may not match.
     WriteVectorFile("new/sun.eps");
     Replace(GetTempPath("new/sun.eps"));
     EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1) << "no alert says that the picture is still the old one";
@@ -364,10 +378,12 @@ TEST_F(ReImportIllustrationTest, TheTwoFilesCanBeReplacedOneAfterTheOther) {
     QFile::copy(GetTempPath("old/sun.eps"), GetTempPath("other/sun.eps"));
     Replace(GetTempPath("other/sun.jpg"));
     EXPECT_EQ(ListFiles(), QStringList({"new/sun.eps", "other/sun.jpg"}));
-    EXPECT_EQ(Platform().alerts, QStringList());
+    EXPECT_EQ(Platform().alerts, QStringList()) << "both files are new now, so no alert is needed";
 }
 
 TEST_F(ReImportIllustrationTest, IfBothFilesAreReplacedImmediatelyAfterEachOtherNoAlertAppears) {
+    // An illustration has a vector file and a picture of it. If only one of them was replaced, an alert would say that
+    // the other one may not match, and the asset would leave the upload queue.
     WriteVectorFile("new/sun.eps");
     PaintPhoto("other/sun.jpg", 3000, 1900);
     // This replacement is still running when the next one is requested.
@@ -379,12 +395,16 @@ TEST_F(ReImportIllustrationTest, IfBothFilesAreReplacedImmediatelyAfterEachOther
 }
 
 TEST_F(ReImportIllustrationTest, AfterTheUserHasAcceptedTheTwoFilesANewPictureNeedsANewVectorFile) {
+    // An illustration has a vector file and a picture of it. If only one of them is replaced, an alert says that the
+    // other one may not match, and the asset leaves the upload queue.
     WriteVectorFile("new/sun.eps");
-    PaintPhoto("other/sun.jpg", 3000, 1900);
     Replace(GetTempPath("new/sun.eps"));
-    // By queueing the asset, the user accepts the new vector file together with the old picture.
+    // By queueing the asset again, the user confirms that the old picture matches the new vector file.
     asset->MoveToUploadQueue(true);
     Platform().alerts.clear();
+
+    // So the next picture is a new version, and doesn't belong to this vector file.
+    PaintPhoto("other/sun.jpg", 3000, 1900);
     Replace(GetTempPath("other/sun.jpg"));
     EXPECT_EQ(Platform().alerts.size(), 1) << "no alert says that the vector file may not match the new picture";
 }

@@ -77,12 +77,16 @@ TEST_F(SuggestionsTest, IfTheTitleChangesDuringARequestOnlyTheLatestTitleIsReque
 }
 
 TEST_F(SuggestionsTest, KnownSuggestionsReplaceARequestThatIsStillWaiting) {
+    // The user changes a title from "mountain" to "river" and "island", and then back. The suggestions for "mountain"
+    // are still known, so the requests for the other titles are cancelled: "river" is running, and "island" waits for
+    // its end.
     SignIn(agency_);
     const QStringList mountainSuggestions = RequestSuggestions(textual_, "mountain");
-    // The second request waits for the end of the first one.
     textual_.RequestIfNeeded("river");
     textual_.RequestIfNeeded("island");
     EXPECT_EQ(RequestSuggestions(textual_, "mountain"), mountainSuggestions);
+
+    // This function repeats the last request if it has failed.
     textual_.RequestRetry();
     EXPECT_FALSE(textual_.Running()) << "a cancelled request was repeated like a failed one";
     EXPECT_EQ(CountEvents(AppEvent::SuggestionsFailed), 0) << "a cancelled request was reported as a failure";
@@ -154,10 +158,14 @@ TEST_F(SuggestionsTest, NoColorIsSuggestedForAnAssetWithoutAPicture) {
 }
 
 TEST_F(SuggestionsTest, APlainPictureGetsOneColorAndAColorfulOneGetsFive) {
+    // The program suggests the color that is nearest to all pixels together, and others that are almost as near, but no
+    // more than five. No color is near to red, green and blue at once, so many colors are equally good.
     constexpr qint32 WhiteTermID = 62185;
-    EXPECT_THAT(CVColor::FindNearestTerms({qRgb(255, 255, 255)}), ElementsAre(WhiteTermID));
+    constexpr int MaxColors = 5;
+    const QRgb white = qRgb(255, 255, 255);
+    EXPECT_THAT(CVColor::FindNearestTerms({white}), ElementsAre(WhiteTermID));
     const QRgb red = qRgb(255, 0, 0), green = qRgb(0, 255, 0), blue = qRgb(0, 0, 255);
-    EXPECT_EQ(CVColor::FindNearestTerms({red, green, blue}).size(), 5);
+    EXPECT_EQ(CVColor::FindNearestTerms({red, green, blue}).size(), MaxColors);
 }
 
 } // namespace

@@ -68,8 +68,8 @@ protected:
         Singleton<RuntimeItems>::Instance().ScanFolder();
     }
 
-    /// True if the program would send the term Beach to the portal as a keyword. `answeredID` is the ID that the portal
-    /// has returned for the text "beach".
+    /// Before the program sends an asset's terms to the portal, the portal looks up their names. Returns true if the
+    /// program would send the term Beach after the portal has found a term with this ID for "beach".
     static bool IsBeachSentIfPortalFindsID(qint32 answeredID) {
         TermRefs terms;
         terms.Add(Dbs::Terms()[Beach]->ID());
@@ -93,15 +93,39 @@ protected:
         return reports;
     }
 
-    /// Lets the server send the answers that it holds back, until the wait and the update have finished.
-    void FinishWait(ManualClock& clock, const Task<>& wait) {
+    /// Lets the first download of the English vocabulary fail immediately. So the program knows that this file exists,
+    /// but doesn't have it yet.
+    void FailFirstDownload() {
+        PublishVocabulary();
+        agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
+        Update();
+    }
+
+    /// Lets the server send the answers that it holds back, until all downloads have finished and the condition is
+    /// true.
+    template <typename Condition>
+    void FinishDownloadsAndWaitUntil(ManualClock& clock, Condition condition) {
         EXPECT_TRUE(RunUntil([&] {
             agency_.SendHeldAnswers();
-            // The wait checks every 100 ms whether the vocabulary has arrived.
+            // WaitForVocabularyAsync checks every 100 ms whether the vocabulary has arrived.
             if (const qint64 due = clock.GetMsUntilNextAlarm(); due >= 0 && due <= 100)
                 clock.Advance(due);
-            return wait.isReady() && !Macros::UpdateRuntime().Running();
+            return condition() && !Macros::UpdateRuntime().Running();
         }));
+    }
+
+    void FinishDownloads(ManualClock& clock) {
+        FinishDownloadsAndWaitUntil(clock, [] { return true; });
+    }
+
+    /// Waits for the vocabulary as a submission does. The server doesn't answer for a minute, so the wait fails.
+    void FailToWaitForVocabulary(ManualClock& clock) {
+        const int requestsBefore = agency_.CountRequests(EnglishVocabulary);
+        const auto wait = Macros::LoadTermData().WaitForVocabularyAsync({});
+        ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(EnglishVocabulary) == requestsBefore + 1; }));
+        clock.Advance(Minute);
+        FinishDownloadsAndWaitUntil(clock, [&] { return wait.isReady(); });
+        EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
     }
 
     static void SetKeywordLanguage(const Language& language) {
@@ -146,6 +170,8 @@ TEST_F(TermDataTest, AfterAChangeOfTheKeywordLanguageTermsHaveTheirNamesInThatLa
 }
 
 TEST_F(TermDataTest, ATermIsOnlyFoundByItsNameInTheCurrentKeywordLanguage) {
+    // The catalogue has a term under the English name "the beach", which the portal has sent. In the vocabulary, the
+    // same term is called "Beach" in English and "Strand" in German.
     PublishVocabulary();
     const auto beach = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(Beach, "the beach"));
     Update();
@@ -153,6 +179,7 @@ TEST_F(TermDataTest, ATermIsOnlyFoundByItsNameInTheCurrentKeywordLanguage) {
     Update();
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Strand"), beach);
     const auto otherTerm = Dbs::Terms().FindOrAddTerm("the beach");
+    EXPECT_NE(otherTerm, beach) << "the term was found by its English name";
     EXPECT_LT(otherTerm->ID(), 0) << "this should be a new term of the user, which has a negative ID";
 
     SetKeywordLanguage(english_);
@@ -194,50 +221,45 @@ TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitAgainF
     // Each submission waits until the vocabulary is downloaded. If the server doesn't answer, that would delay all
     // submissions. So after a failed wait, others return immediately, until five times its duration has passed.
     ManualClock clock;
-    PublishVocabulary();
-    // The first download fails. The next one gets no answer, so the wait fails after a minute.
-    agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
-    Update();
+    FailFirstDownload();
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer::Stall(), 1);
     const qint64 start = clock.MonotonicMs();
-    const auto failedWait = Macros::LoadTermData().WaitForVocabularyAsync({});
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(EnglishVocabulary) == 2; }));
-    clock.Advance(Minute);
-    FinishWait(clock, failedWait);
+    FailToWaitForVocabulary(clock);
     const qint64 timeWithoutWaits = 5 * (clock.MonotonicMs() - start);
 
+    const int requestCount = agency_.CountRequests(EnglishVocabulary);
     const auto expectNoWait = [&] {
         EXPECT_TRUE(Macros::LoadTermData().WaitForVocabularyAsync({}).isReady()) << "the program waits again";
-        EXPECT_EQ(agency_.CountRequests(EnglishVocabulary), 2) << "the program requests the vocabulary again";
+        EXPECT_EQ(agency_.CountRequests(EnglishVocabulary), requestCount)
+            << "the program requests the vocabulary again";
     };
     expectNoWait();
     clock.Advance(timeWithoutWaits - 1);
     expectNoWait();
     EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
 
+    // Now the next submission waits again, and the server answers.
     clock.Advance(1);
-    FinishWait(clock, Macros::LoadTermData().WaitForVocabularyAsync({}));
+    const auto nextWait = Macros::LoadTermData().WaitForVocabularyAsync({});
+    FinishDownloadsAndWaitUntil(clock, [&] { return nextWait.isReady(); });
     EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded()) << "the program doesn't request the vocabulary any more";
 }
 
 TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitEvenIfAnotherDownloadIsRunning) {
     // Each submission waits until the vocabulary is downloaded. A server that doesn't answer must not delay them all.
-    // Here, the first download fails immediately, and the next two get no answer for a long time.
+    // So after a failed wait, the next submission doesn't wait.
     ManualClock clock;
-    PublishVocabulary();
-    agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
-    Update();
+    FailFirstDownload();
+    // The next two downloads get no answer for a long time, and then fail.
     const AgencyAnswer lateFailure = {.status = 404, .delivery = AgencyAnswer::Stall().delivery};
     agency_.SetAnswer(EnglishVocabulary, lateFailure, 2);
-    const auto failedWait = Macros::LoadTermData().WaitForVocabularyAsync({});
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(EnglishVocabulary) == 2; }));
-    clock.Advance(Minute);
-    FinishWait(clock, failedWait);
+    FailToWaitForVocabulary(clock);
 
-    // This starts another download.
+    // Start another download, which a submission would usually wait for.
     Macros::UpdateRuntime().Request();
-    EXPECT_TRUE(Macros::LoadTermData().WaitForVocabularyAsync({}).isReady());
-    FinishWait(clock, failedWait);
+    const auto nextWait = Macros::LoadTermData().WaitForVocabularyAsync({});
+    EXPECT_TRUE(nextWait.isReady()) << "the next submission waits, too";
+    FinishDownloads(clock);
 }
 
 TEST_F(TermDataTest, AVideoToolWhoseSignatureNeverArrivesDoesNotBlockTheUpdateForever) {
@@ -305,8 +327,9 @@ TEST_F(TermDataTest, IfTheKeywordLanguageChangesDuringAnUpdateItsVocabularyIsDow
 }
 
 TEST_F(TermDataTest, WithoutTheGermanVocabularyATermIsOnlySentIfThePortalConfirmsItsID) {
-    // Without this vocabulary, the program only knows the English name "beach". The portal looks it up in German. If it
-    // finds a term with another ID, this may be a German word that means something else.
+    // The keyword language is German, but its vocabulary can't be downloaded. So the program only knows the English
+    // name of the term Beach. Before the term is sent, the portal looks up this name in German. If it finds a term with
+    // another ID, this may be a German word that means something else.
     constexpr qint32 OtherID = 8;
     PublishVocabulary();
     Update();
@@ -315,18 +338,18 @@ TEST_F(TermDataTest, WithoutTheGermanVocabularyATermIsOnlySentIfThePortalConfirm
     SetKeywordLanguage(german_);
     Update();
     EXPECT_TRUE(IsBeachSentIfPortalFindsID(Beach));
-    EXPECT_FALSE(IsBeachSentIfPortalFindsID(OtherID));
+    EXPECT_FALSE(IsBeachSentIfPortalFindsID(OtherID)) << "the asset would get a keyword that may be wrong";
 
-    // With the vocabulary, the program knows the German name. So the portal has only changed the ID.
+    // With the vocabulary, the program knows the German name. If the portal finds another ID for this name, it has only
+    // changed the ID of the term.
     agency_.ClearAnswersAndFaults();
     Update();
     EXPECT_TRUE(IsBeachSentIfPortalFindsID(OtherID));
 }
 
 TEST_F(TermDataTest, IfALanguageHasNoVocabularyThePortalLooksUpTermsInEnglish) {
-    // There is none for Dutch. So the program only knows the English name "beach", which may mean something else in
-    // Dutch. If the portal has looked it up in Dutch and found a term with another ID, the program must not use it.
-    constexpr qint32 OtherID = 8;
+    // The keyword language is Dutch, for which there is no vocabulary. So the program only knows the English name of
+    // the term Beach. Before the term is sent, the portal must look up this name, and in English.
     PublishVocabulary();
     Update();
     ASSERT_EQ(GetTermText(Beach), "beach");
@@ -335,6 +358,10 @@ TEST_F(TermDataTest, IfALanguageHasNoVocabularyThePortalLooksUpTermsInEnglish) {
     TermRefs terms;
     terms.Add(Beach);
     EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(terms), (QMap<QString, QStringList>{{"en", {"beach"}}}));
+
+    // The portal also looks up "beach" in Dutch, where it may mean something else. If it finds a term with another ID,
+    // the program must not send this term.
+    constexpr qint32 OtherID = 8;
     EXPECT_FALSE(IsBeachSentIfPortalFindsID(OtherID));
 }
 
