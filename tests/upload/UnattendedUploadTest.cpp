@@ -57,13 +57,12 @@ protected:
 };
 
 TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
-    constexpr std::optional<ServiceFault> FullDiskWithoutFault;
-
     const struct {
         const char* name;
+        /// How the portal's answers fail. The disk is full if this isn't set.
         std::optional<ServiceFault> fault;
     } outages[] = {{.name = "lost connection", .fault = ServiceFault::CutOff},
-                   {.name = "full disk", .fault = FullDiskWithoutFault},
+                   {.name = "full disk", .fault = {}},
                    {.name = "busy portal", .fault = ServiceFault::Unavailable},
                    {.name = "sign-in page in place of the portal", .fault = ServiceFault::SignInPage}};
 
@@ -113,6 +112,7 @@ TEST_F(UnattendedUploadTest, APhotoThatAlwaysFailsHoldsUpNoOther) {
     // the upload waits half a minute, and then goes on with the other photos first. After three such waits, it gives up
     // the photo that always fails.
     const auto photos = QueuePhotos(4);
+    // The photos are already uploaded when the fault begins, so only their submission is left.
     UploadWithoutSubmitting(photos);
     const auto& failing = photos[1];
     const Assets others{photos[0], photos[2], photos[3]};
@@ -212,13 +212,13 @@ TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection)
 }
 
 TEST_F(UnattendedUploadTest, AnUploadEndsWhenSomebodyElseSignsIn) {
-    // The first user has started an upload. Hold the answer to its first request.
+    // The upload of one user must not go on in the account of another one. Hold the answer to its first request.
     const auto photos = QueuePhotos(2);
     HoldAnswerTo("portal/api/keywords/locale");
     upload_ = StartUpload();
     ASSERT_TRUE(WaitForHeldRequest());
 
-    // Meanwhile, another user signs in. The program opens the sign-in page in the browser.
+    // Meanwhile, another user signs in on a page that the program opens in the browser.
     Macros::FormLogin().Request();
     ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }));
     const QString signInPage = Platform().openedAddresses.last();
