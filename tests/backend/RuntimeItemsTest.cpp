@@ -155,6 +155,7 @@ TEST_F(RuntimeItemsTest, AVideoToolWithoutASignatureIsNotEvenRequested) {
     agency_.SetAnswer("blob/runtime/ffpl-1.sig", {.status = 404}, 1);
     DownloadItems();
     EXPECT_EQ(agency_.CountRequests("blob/runtime/ffpl-1.sig"), 1);
+    // This counts all paths that begin like this, so also the request for the signature.
     EXPECT_EQ(agency_.CountRequests("blob/runtime/ffpl-1"), 1) << "the tool itself was requested, too";
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 1);
 }

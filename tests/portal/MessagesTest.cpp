@@ -542,8 +542,8 @@ TEST_F(MessagesTest, TheEventIDOfLumbresEditorialPhotosIsShownAlthoughThePortalH
 }
 
 TEST_F(MessagesTest, TwoFieldsAboutTheSaleAreHiddenIfThePortalRequiresNoValue) {
-    // The portal doesn't require a value for "Pulled reason" and "Ready for sale", so the program spares the user these
-    // fields. A new asset is ready for sale.
+    // In these rules, the portal shows the fields "Pulled reason" and "Ready for sale", but requires no value. The
+    // program then hides both fields, and makes each new asset ready for sale.
     using enum FieldRestriction::Flag;
     const QByteArray visibleAndOptional = R"({"body":{"pulled_reason":{},"ready_for_sale":{}}})";
     const QString readyForSaleInNewAssets = "true";
@@ -556,8 +556,8 @@ TEST_F(MessagesTest, TwoFieldsAboutTheSaleAreHiddenIfThePortalRequiresNoValue) {
 }
 
 TEST_F(MessagesTest, EditorialVideosGetTheProgramsDefaultsForTwoFieldsIfThePortalHasNone) {
-    // The portal can name a default value for a field. Here it has none for these two fields. For editorial videos, the
-    // program then adds its own defaults.
+    // The portal can name a default value for a field. Here it has none for the clip type and the source code. For
+    // editorial videos, the program then adds its own defaults.
     using enum FieldRestriction::Flag;
     const QByteArray withoutDefaults = R"({"body":{"clip_type":{},"source_code":{}}})";
     constexpr qint32 PositionInListOfSourceCodes = 19;

@@ -473,6 +473,7 @@ TEST_F(SignInTest, AForgedRefusalKeepsTheStoredSignIn) {
     SignIn(agency_);
     KRTAuth::InvalidateAuthToken();
     const LoginData stored = Account().LoginData;
+    // This answer has no token, and somebody has guessed its proof.
     SetForgedAnswer(RenewToken, {{Proof, "a wrong guess"}});
     EXPECT_TRUE(CatchFailure(KRTAuth::GetTokenAsync()));
     EXPECT_EQ(Account().LoginData, stored);

@@ -270,6 +270,7 @@ TEST_F(SimulatedPortalTest, TheTextsOfANewVideoMustBeWrittenTwice) {
     GetPortal()->options = {
         .overwritesVideoTexts = true, .fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true};
     const QString portalsTitle = "a b.jpg", portalsKeyword = "camera";
+    // WriteMetadata writes these texts, as the program does.
     const QString programsTitle = "灯台 at dusk", programsKeyword = "sea";
 
     struct Texts {

@@ -228,6 +228,8 @@ TEST_F(PortfolioTest, WorkOfALumbreArtistWithTheSameNameIsNotImported) {
 }
 
 TEST_F(PortfolioTest, AnImportedAssetGetsItsMetadataFromTheImageAPI) {
+    // The import looks up an uploaded asset to learn the artist's name, and then finds all published assets of this
+    // artist.
     AddUploadedAsset("1");
     Publish({"1", "2"});
     ASSERT_TRUE(Import());
@@ -250,6 +252,8 @@ TEST_F(PortfolioTest, AnUploadedAssetKeepsItsTitleAndGetsTheNameOfItsArtist) {
 }
 
 TEST_F(PortfolioTest, AnImportedAssetUsesAKnownTermWithoutChangingIt) {
+    // The import looks up an uploaded asset to learn the artist's name, and then finds all published assets of this
+    // artist.
     const auto knownTerm = std::make_shared<Term>(5, "Sea");
     knownTerm->Change([](TermFields& f) { f.LocalText = "Meer"; });
     Dbs::Terms().AddOrUpdate(knownTerm);
@@ -261,6 +265,8 @@ TEST_F(PortfolioTest, AnImportedAssetUsesAKnownTermWithoutChangingIt) {
 }
 
 TEST_F(PortfolioTest, ASecondImportUpdatesNothingUnlessItRewritesAllAssets) {
+    // The import looks up an uploaded asset to learn the artist's name, and then finds all published assets of this
+    // artist.
     constexpr int AssetCount = 3;
     AddUploadedAsset("1");
     Publish({"1", "2", "v1"});

@@ -129,12 +129,14 @@ TEST_F(StandingTest, AListedAssetGetsItsNumberOfViews) {
 }
 
 TEST_F(StandingTest, TheViewsOfAnEntryWithoutAnIDGoToNoAsset) {
+    // The portal's web site lists the assets that customers have viewed lately.
     const auto assetWithoutID = AddAsset("");
     ReadRecentViews({{.masterID = "1", .views = 5}, {.masterID = "", .views = 9}});
     EXPECT_EQ(assetWithoutID->RecentViews(), 0);
 }
 
 TEST_F(StandingTest, IfAnAssetIsListedTwiceItsSecondEntryIsIgnored) {
+    // The portal's web site lists the assets that customers have viewed lately.
     const auto asset = AddAsset("1");
     ReadRecentViews({{.masterID = "1", .views = 5}, {.masterID = "1", .views = 100}});
     EXPECT_EQ(asset->RecentViews(), 5);
