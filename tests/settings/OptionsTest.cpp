@@ -117,7 +117,7 @@ TEST_F(OptionsTest, FilesOfOlderVersionsAreReadAndCompletedWithDefaults) {
         return [number](const OptionsFields& f) { return qint64(f.LayoutValues[number - 1]); };
     };
 
-    // One or two of the settings that each version of the file format has added.
+    // Some settings, each with the version of the file format that has added it.
     const struct {
         int addedInVersion;
         const char* setting;
@@ -159,7 +159,8 @@ TEST_F(OptionsTest, FilesOfOlderVersionsAreReadAndCompletedWithDefaults) {
             if (minor >= addedInVersion)
                 EXPECT_EQ(getValue(read), getValue(stored)) << "the program hasn't read this setting: " << setting;
             else
-                EXPECT_EQ(getValue(read), getValue(OptionsFields())) << "this setting has no default: " << setting;
+                EXPECT_EQ(getValue(read), getValue(OptionsFields()))
+                    << "this setting should have its default: " << setting;
     }
 }
 
