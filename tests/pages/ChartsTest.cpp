@@ -155,11 +155,12 @@ protected:
                 .arg(metric));
     }
 
-    /// Creates two functions in the page. `createRow` returns a sale with these royalties and this value in the last
-    /// column. Most of its other columns contain 2024. `canRead` returns false if the page refuses the data.
+    /// Creates two functions in the page. `createRow` returns a sale, which is a list of 20 numbers. `canRead` returns
+    /// false if the page refuses the data.
     static void DefineDataScripts() {
         Evaluate(R"(
-            createRow = (royalty, last) => [...Array(8).fill(2024), royalty, ...Array(10).fill(0), last];
+            createRow = ({firstColumn = 2024, royalty = 100, lastColumn = 0}) =>
+                [firstColumn, ...Array(7).fill(2024), royalty, ...Array(10).fill(0), lastColumn];
             canRead = json => { try { readStats(json); } catch { return false; } return true; };
         )",
                  WebViews::Charts);
@@ -297,21 +298,30 @@ TEST_F(ChartsTest, SalesOfAssetsThatTheCatalogueLacksAreGroupedAsUnknown) {
 }
 
 TEST_F(ChartsTest, EachBarOfARankingHasItsNameAtAnyWindowWidth) {
+    // The names of many bars must not overlap, nor may the chart leave out some of them.
+    constexpr int MonthCount = 18, CountryCount = 30;
     AddSalesInJanuaryAndMarch();
-    constexpr int Months = 18;
-    constexpr int Countries = 30;
-    AddSalesInCountries(Countries);
-    AddSalesInMonths(Months);
+    AddSalesInCountries(CountryCount);
+    AddSalesInMonths(MonthCount);
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
 
-    // The first sales are from three more places: Germany, Alaska and an unknown one.
-    const std::pair<ChartID, int> rankings[] = {{ChartID::BestValues, Months}, {ChartID::Countries, Countries + 3}};
+    const struct {
+        const char* name;
+        ChartID chart;
+        int barCount;
+    } rankings[] = {
+        // January and March are among the first of these months.
+        {.name = "the best months", .chart = ChartID::BestValues, .barCount = MonthCount},
+        // The sales in January and March are from three more places: Germany, Alaska and an unknown one.
+        {.name = "the best countries", .chart = ChartID::Countries, .barCount = CountryCount + 3},
+    };
+
     for (const int width : {1440, 1000, 700, 1366}) {
         ASSERT_TRUE(ResizeAndWaitForCharts(width));
-        for (const auto& [chart, barCount] : rankings)
+        for (const auto& [name, chart, barCount] : rankings)
             EXPECT_EQ(CountDrawnNames(chart), std::to_string(barCount) + " names, 0 overlap")
-                << "chart " << int(chart) << " at " << width << " pixels";
+                << "the chart of " << name << " at " << width << " pixels";
     }
 }
 
@@ -518,11 +528,16 @@ TEST_F(ChartsTest, ScreenReadersLearnThatAButtonHasOpenedTheMenuOfCharts) {
 }
 
 TEST_F(ChartsTest, AChartStaysHiddenWhenOlderDataArriveAfterTheUserHasHiddenIt) {
+    // The program sends new data to the page whenever sales change. These data also say which charts are visible. If
+    // the user hides a chart just after the program has created them, they are outdated and must not show the chart
+    // again.
     AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
-    // The data contain the options of all charts. The program may have created them just before the user's click.
-    EvaluateInCharts("olderData = JSON.stringify({...sums.data, sales: [[...sums.rows.cells.slice(0, FIELD_COUNT)]]})");
+    // Make the outdated data from those that the page has now: everything but the sales, and the first sale.
+    EvaluateInCharts("firstSale = [...sums.rows.cells.slice(0, FIELD_COUNT)]");
+    EvaluateInCharts("olderData = JSON.stringify({...sums.data, sales: [firstSale]})");
     ClickInCharts(GetSelector(ChartID::DownloadsOverTime, ".close"));
+    // The program calls this function of the page.
     EvaluateInCharts("setData(olderData)");
     EXPECT_EQ(EvaluateInCharts(GetElementScript(GetSelector(ChartID::DownloadsOverTime)) + ".hidden"), "true");
     EXPECT_EQ(
@@ -534,8 +549,10 @@ TEST_F(ChartsTest, AChartStaysHiddenWhenOlderDataArriveAfterTheUserHasHiddenIt) 
 TEST_F(ChartsTest, ThePageReadsNegativeRoyaltiesAndThoseAbove32Bits) {
     ASSERT_TRUE(OpenCharts("no-sales"));
     DefineDataScripts();
-    EvaluateInCharts(
-        "rows = readStats(JSON.stringify({label: '', sales: [createRow(-150, 0), createRow(2 ** 40, 0)]})).rows");
+    EvaluateInCharts(R"(rows = readStats(JSON.stringify({
+        label: '',
+        sales: [createRow({royalty: -150}), createRow({royalty: 2 ** 40})],
+    })).rows)");
     EXPECT_EQ(EvaluateInCharts("rows.count"), "2");
     EXPECT_EQ(EvaluateInCharts("[...rows.royalties.slice(0, 2)]"), "-150,1099511627776");
 }
@@ -543,23 +560,28 @@ TEST_F(ChartsTest, ThePageReadsNegativeRoyaltiesAndThoseAbove32Bits) {
 TEST_F(ChartsTest, ThePageFindsTheRowsOfSalesBetweenOtherDataAndReadsAllTheirColumns) {
     ASSERT_TRUE(OpenCharts("no-sales"));
     DefineDataScripts();
-    // The page searches the JSON text for the beginning of the rows. The first value looks like it.
+    // The page searches the JSON text for the beginning of the sales, and then reads their numbers itself, because that
+    // is faster. The first value here looks like the beginning of the sales, but is only a text.
     EvaluateInCharts(R"(stats = readStats(JSON.stringify({
         label: ',"sales":[[',
-        sales: [createRow(100, -1), createRow(100, 7)],
+        sales: [createRow({lastColumn: -1}), createRow({firstColumn: 2023, lastColumn: 7})],
         valueAfterSales: 3,
     })))");
     EXPECT_EQ(EvaluateInCharts("stats.rows.count"), "2");
-    EXPECT_EQ(EvaluateInCharts("stats.rows.getCell(0, Field.HasRelease)"), "-1") << "last column of the first row";
-    EXPECT_EQ(EvaluateInCharts("stats.rows.getCell(1, Field.RoyaltyYear)"), "2024") << "first column of the second row";
-    EXPECT_EQ(EvaluateInCharts("stats.rows.getCell(1, Field.HasRelease)"), "7") << "last column of the second row";
+    const QString firstColumn = "Field.RoyaltyYear", lastColumn = "Field.HasRelease";
+    const auto getCell = [](int row, const QString& column) {
+        return EvaluateInCharts(QStringLiteral("stats.rows.getCell(%1, %2)").arg(row).arg(column));
+    };
+    EXPECT_EQ(getCell(0, lastColumn), "-1");
+    EXPECT_EQ(getCell(1, firstColumn), "2023");
+    EXPECT_EQ(getCell(1, lastColumn), "7");
     EXPECT_EQ(EvaluateInCharts("stats.data.valueAfterSales"), "3");
 }
 
 TEST_F(ChartsTest, ThePageRefusesIncompleteDataAndFractionalRoyalties) {
     ASSERT_TRUE(OpenCharts("no-sales"));
     DefineDataScripts();
-    EvaluateInCharts("validData = JSON.stringify({label: '', sales: [createRow(-150, 0), createRow(100, 0)]})");
+    EvaluateInCharts("validData = JSON.stringify({label: '', sales: [createRow({royalty: -150}), createRow({})]})");
     EXPECT_EQ(EvaluateInCharts("canRead(validData)"), "true");
     EXPECT_EQ(EvaluateInCharts("canRead(validData.slice(0, -20))"), "false") << "the end of the data is missing";
     EXPECT_EQ(EvaluateInCharts("canRead(validData.replace('-150', '1.5'))"), "false") << "1.5 is not a whole number";

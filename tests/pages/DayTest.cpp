@@ -68,10 +68,14 @@ QByteArray ReadBytes(const QString& path) {
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-/// The first day of a new user with the whole program. The test controls it only by mouse and keyboard.
+/// Controls the whole program like a user, by mouse and keyboard.
 class DayTest : public testing::Test {
 protected:
-    using UserActions = Task<> (DayTest::*)();
+    /// A part of the user's work. It fails if the program or the portal doesn't show the expected result.
+    struct Step {
+        const char* what;
+        Task<> (DayTest::*act)();
+    };
 
     DayTest() {
         qputenv("XDG_DATA_HOME", QFile::encodeName(home_.filePath("data")));
@@ -80,8 +84,8 @@ protected:
 
     ~DayTest() override { QDesktopServices::unsetUrlHandler("http"); }
 
-    /// Starts the program and lets the user act. Returns when the user has quit the program.
-    void Run(UserActions actions) {
+    /// Starts the program, lets the user do these steps, and quits the program.
+    void RunProgram(std::vector<Step> steps) {
         {
             AppDelegate program;
             if (!agency_)
@@ -89,7 +93,7 @@ protected:
             agency_->RedirectProgramHere();
             ASSERT_TRUE(program.WillFinishLaunching());
             program.DidFinishLaunching();
-            auto user = RunUser(actions);
+            auto user = RunUser(std::move(steps));
             QApplication::exec();
             WaitFor(std::move(user));
         }
@@ -102,61 +106,6 @@ protected:
     }
 
 public:
-    Task<> FirstDay() {
-        co_await SignIn();
-        co_await SyncEarlierWork();
-        co_await CreateBatch();
-        co_await DropPhotos();
-        co_await DescribePhotos();
-        co_await AddModelRelease();
-        co_await UploadPhotos();
-        co_await SyncReviews();
-        co_await ReviseAndResubmit();
-        co_await DropStatement();
-        co_await CheckChartOfStatement();
-        co_await ExportAssets();
-    }
-
-    Task<> NextMorning() {
-        co_await WaitUntil("the sign-in of its own accord", [] { return KRTAuth::IsLoggedIn(); });
-        co_await WaitForText(UserName());
-        co_await OpenSection("Assets");
-        co_await WaitForRow("grid", {"Boats", "Active"});
-        co_await WaitForRow("grid", {"Quay at dawn", "Resubmitted"});
-        co_await OpenSection("Releases");
-        co_await WaitForRow("grid", {"Anna Berg"});
-        co_await OpenSection("Statements");
-        co_await CheckChartOfStatement();
-
-        agency_->GetService<SimulatedPortal>()->ReviewAll(Verdict::Accept);
-        co_await Sync();
-        co_await OpenSection("Assets");
-        co_await WaitForRow("grid", {"Quay at dawn", "Active"});
-        EXPECT_EQ(Dbs::Assets().Count(), EarlierAssetCount + DroppedPhotoCount);
-    }
-
-private:
-    /// The portal already has these assets from an earlier batch.
-    static constexpr int EarlierAssetCount = 3;
-    static constexpr int DroppedPhotoCount = 2;
-
-    void StartAgency() {
-        agency_.emplace();
-        agency_->GetService<SimulatedBlobStore>()->PutSampleVocabulary();
-        agency_->GetService<SimulatedPortal>()->AddSampleBatches(AgencySite::Lumbre, 1, EarlierAssetCount,
-                                                                 Verdict::Accept);
-    }
-
-    Task<> RunUser(UserActions actions) {
-        try {
-            co_await (this->*actions)();
-            co_await Press(Qt::Key_Q, Qt::ControlModifier);
-        } catch (...) {
-            ADD_FAILURE() << GetMessage(std::current_exception()).toStdString();
-            AppDelegate::Terminate();
-        }
-    }
-
     Task<> SignIn() {
         co_await ConfirmAlert("Welcome");
         QApplication::clipboard()->clear();
@@ -289,6 +238,57 @@ private:
         EXPECT_EQ(lines.filter("Boats").filter("42.75").size(), 1) << lines.join('\n').toStdString();
     }
 
+    Task<> WaitForAutomaticSignIn() {
+        co_await WaitUntil("the sign-in of its own accord", [] { return KRTAuth::IsLoggedIn(); });
+        co_await WaitForText(UserName());
+    }
+
+    Task<> FindRecordsOfFirstDay() {
+        co_await OpenSection("Assets");
+        co_await WaitForRow("grid", {"Boats", "Active"});
+        co_await WaitForRow("grid", {"Quay at dawn", "Resubmitted"});
+        co_await OpenSection("Releases");
+        co_await WaitForRow("grid", {"Anna Berg"});
+        co_await OpenSection("Statements");
+        co_await CheckChartOfStatement();
+    }
+
+    Task<> SyncLastReview() {
+        agency_->GetService<SimulatedPortal>()->ReviewAll(Verdict::Accept);
+        co_await Sync();
+        co_await OpenSection("Assets");
+        co_await WaitForRow("grid", {"Quay at dawn", "Active"});
+        EXPECT_EQ(Dbs::Assets().Count(), EarlierAssetCount + DroppedPhotoCount);
+    }
+
+private:
+    /// The portal already has these assets from an earlier batch.
+    static constexpr int EarlierAssetCount = 3;
+    static constexpr int DroppedPhotoCount = 2;
+
+    void StartAgency() {
+        agency_.emplace();
+        agency_->GetService<SimulatedBlobStore>()->PutSampleVocabulary();
+        agency_->GetService<SimulatedPortal>()->AddSampleBatches(AgencySite::Lumbre, 1, EarlierAssetCount,
+                                                                 Verdict::Accept);
+    }
+
+    Task<> RunUser(std::vector<Step> steps) {
+        const char* currentStep = "";
+        try {
+            for (const Step& step : steps) {
+                currentStep = step.what;
+                co_await (this->*step.act)();
+            }
+            currentStep = "quit the program";
+            co_await Press(Qt::Key_Q, Qt::ControlModifier);
+        } catch (...) {
+            ADD_FAILURE() << "The user can't " << currentStep << ": "
+                          << GetMessage(std::current_exception()).toStdString();
+            AppDelegate::Terminate();
+        }
+    }
+
     static Task<> OpenSection(QString section) { return ClickRow("sourceList", section); }
 
     static Task<> Sync() {
@@ -334,18 +334,34 @@ private:
 };
 
 TEST_F(DayTest, ANewUserGetsFromTheSignInToTheFirstSalesAndContinuesTheNextDay) {
-    // This test controls the whole program by mouse and keyboard. After each action, the functions of the fixture check
-    // what the program shows, and what the agency's portal has received.
+    // This test controls the whole program by mouse and keyboard. Each step also checks what the program shows, and
+    // what the agency's portal has received. If a step fails, the message names it.
     const Connection onReport = VL::Reported.connect([](AppEvent event, const auto& failure, const auto&) {
         if (event == AppEvent::MainThreadActionFailed || event == AppEvent::UnhandledException)
             ADD_FAILURE() << "The program has reported a failure: " << GetMessage(failure).toStdString();
     });
-    // The user signs in, imports two photos, uploads them, revises one after its review, and imports a statement with
-    // the first sales. At the end, the user quits the program.
-    Run(&DayTest::FirstDay);
-    // The program starts again and must still have all of this. Then the portal accepts the revised photo.
-    if (!HasFailure())
-        Run(&DayTest::NextMorning);
+    RunProgram({
+        {"sign in", &DayTest::SignIn},
+        {"fetch earlier work from the portal", &DayTest::SyncEarlierWork},
+        {"create a batch", &DayTest::CreateBatch},
+        {"import two photos", &DayTest::DropPhotos},
+        {"describe the photos", &DayTest::DescribePhotos},
+        {"add a model release", &DayTest::AddModelRelease},
+        {"upload and submit the photos", &DayTest::UploadPhotos},
+        {"fetch the reviews, of which one asks for a better photo", &DayTest::SyncReviews},
+        {"revise this photo and submit it again", &DayTest::ReviseAndResubmit},
+        {"import a statement with the first sales", &DayTest::DropStatement},
+        {"see the royalties in a chart", &DayTest::CheckChartOfStatement},
+        {"export all assets to a file", &DayTest::ExportAssets},
+    });
+    if (HasFailure())
+        return;
+    // The program starts again and reads its files.
+    RunProgram({
+        {"see that the program signs in by itself", &DayTest::WaitForAutomaticSignIn},
+        {"find the photos, the release and the chart of the first day", &DayTest::FindRecordsOfFirstDay},
+        {"see that the revised photo was accepted", &DayTest::SyncLastReview},
+    });
 }
 
 } // namespace

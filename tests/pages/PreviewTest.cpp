@@ -199,6 +199,31 @@ protected:
             << "these texts are hard to read";
     }
 
+    /// Checks the pages that the open mode of a list shows for no, all and one of its records.
+    void CheckPagesOfMode(UISection section, PreviewMode mode, const QString& title) {
+        const int allRows = List().model()->rowCount();
+        // Select nothing in between, so that a page can't be confused with the previous one.
+        for (const int rows : {0, allRows, 0, 1}) {
+            SCOPED_TRACE(testing::Message() << "section " << int(section) << ", mode " << int(mode) << ", " << rows
+                                            << " selected records");
+            // Otherwise, the next update of the batch list selects the active batch again.
+            if (rows == 0)
+                Dbs::Admin().SetActiveBatchID({});
+            SelectRows(section, rows);
+            ASSERT_TRUE(WaitForSelection(mode, rows)) << "the page doesn't appear";
+            CheckTitleAndContrast(mode, title);
+            // Show the next pages with the smallest or the largest pictures.
+            if (auto& slider = Find<QSlider>(Pane(), "previewSlider"); rows > 0)
+                QTest::keyClick(&slider, rows == 1 ? Qt::Key_End : Qt::Key_Home);
+        }
+    }
+
+    /// Shows the map among the charts of a list. By default, it's hidden.
+    static void ShowWorldMap(ViewSectionID list) {
+        Dbs::Options().EditViewSettings(
+            list, [](ViewSection& view) { view.StatsOptions.Active().charts[ChartID::WorldMap].show = true; });
+    }
+
     QColor GetPageColor() { return Host().grab().toImage().pixelColor(4, 4); }
 
     const std::shared_ptr<Batch> batch_ = AddRecord<Batch>(Dbs::Batches(), [](BatchFields& f) {
@@ -243,6 +268,9 @@ TEST_F(PreviewTest, TheTabKeyMovesFromTheSidebarThroughTheListIntoThePageAndBack
 }
 
 TEST_F(PreviewTest, EveryModeOfEveryListHasAReadablePageForNoneOneAndSeveralSelectedRecords) {
+    // Beside each list, the program shows a page about the selected records. The user can switch between several modes,
+    // such as information, statistics and charts. This test opens all these pages. It checks that each one appears,
+    // that its texts have enough contrast, and that the program reports no failure.
     SampleCatalogue catalogue({.assets = 200, .sales = 200});
     catalogue.Fill();
     WaitFor(Dbs::Sales().AggregateAssetSales());
@@ -263,31 +291,20 @@ TEST_F(PreviewTest, EveryModeOfEveryListHasAReadablePageForNoneOneAndSeveralSele
     bool isDark = false;
     const auto restoreLightTheme = qScopeGuard([] { Theme::SetDark(false); });
     for (const auto& [section, id] : lists) {
+        // While a batch is active, some lists show only its records.
         Dbs::Admin().SetActiveBatchID({});
+        // Selecting two rows opens the list, and waits until it's filled.
         SelectRows(section, 2);
-        const int allRows = List().model()->rowCount();
-        const auto segments = PreviewModeSelectorVM::GetSegments(id);
-        for (int index = 0; const auto& segment : segments) {
-            const PreviewMode mode = segment.mode;
-            // Show the map, too, because it's the chart that fails most easily.
-            if (mode == PreviewMode::Charts)
-                Dbs::Options().EditViewSettings(
-                    id, [](ViewSection& view) { view.StatsOptions.Active().charts[ChartID::WorldMap].show = true; });
-            if (segments.size() > 1)
-                ChooseMode(index++);
-            for (const int rows : {0, allRows, 0, 1}) {
-                SCOPED_TRACE(testing::Message() << "section " << int(section) << ", mode " << int(mode) << ", " << rows
-                                                << " selected records");
-                // Otherwise, the next update of the batch list selects the active batch again.
-                if (rows == 0)
-                    Dbs::Admin().SetActiveBatchID({});
-                SelectRows(section, rows);
-                ASSERT_TRUE(WaitForSelection(mode, rows)) << "the page doesn't appear";
-                CheckTitleAndContrast(mode, Env::rsc(segment.label));
-                // Show the next pages with the smallest or the largest pictures.
-                if (auto& slider = Find<QSlider>(Pane(), "previewSlider"); rows > 0)
-                    QTest::keyClick(&slider, rows == 1 ? Qt::Key_End : Qt::Key_Home);
-            }
+        const auto modes = PreviewModeSelectorVM::GetSegments(id);
+        for (int segment = 0; segment < int(modes.size()); ++segment) {
+            // The map is the chart that fails most easily.
+            if (modes[segment].mode == PreviewMode::Charts)
+                ShowWorldMap(id);
+            if (modes.size() > 1)
+                ChooseMode(segment);
+            CheckPagesOfMode(section, modes[segment].mode, Env::rsc(modes[segment].label));
+            if (HasFatalFailure())
+                return;
         }
         Theme::SetDark(isDark = !isDark);
     }
@@ -420,12 +437,16 @@ TEST_F(PreviewTest, ALinkInTheTextOfABriefOpensTheBrowserAndCannotRunACommand) {
 }
 
 TEST_F(PreviewTest, AfterACommandThePageShowsTheNewStateOfTheBrief) {
+    // The page of a brief says whether the user is interested in it. A link beside this text changes that.
     AddRecord<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.Title = "Herons"; });
     SelectRows(UISection::Briefs, 1);
     ASSERT_TRUE(WaitForText("Not Interested"));
-    Click("a[href='#vl:Interested:']");
+    const QString linkThatShowsInterest = "a[href='#vl:Interested:']";
+    Click(linkThatShowsInterest);
+    EXPECT_TRUE(WaitForCondition("document.body?.innerText.includes('Not Interested') === false"))
+        << "the page still says that the user isn't interested";
     EXPECT_TRUE(WaitForCondition("!!document.querySelector('a[href=\"#vl:NotInterested:\"]')"))
-        << "the page doesn't offer to take the interest back";
+        << "the page has no link that takes the interest back";
 }
 
 TEST_F(PreviewTest, TheTextOfAPageCanBeCopied) {
