@@ -268,7 +268,7 @@ TEST_F(AssetImportTest, AKeywordGetsTheTermWithItsNameAndIsNoLongerNeededIfItHas
     unneededKeywords.clear();
     termsToAdd.clear();
     EXPECT_TRUE(asset.ProcessKeywords(unneededKeywords, termsToAdd, QStringList{"harbour", "dawn"}))
-        << "both keywords have been looked up";
+        << "a keyword that was looked up counts as unknown";
     EXPECT_EQ(termsToAdd, QSet<qint32>()) << "a removed term would be added again";
     EXPECT_EQ(unneededKeywords, QSet<QString>()) << "without its term, the asset needs the keyword \"harbour\"";
 }

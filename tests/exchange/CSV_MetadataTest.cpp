@@ -85,7 +85,8 @@ TEST_F(MetadataCSV, SheetsMayDifferInSeparatorsLineBreaksAndEncoding) {
 TEST_F(MetadataCSV, WithoutASheetAMediaFileHasNoRow) {
     auto sheets = ReadSheet("FileName,Title\nbeach.jpg,The beach");
     // The next import contains only a photo, and no sheet.
-    EXPECT_EQ(WaitFor(sheets.ParseFromPaths({GetTempPath("beach.jpg")})), "") << "there is nothing to tell the user";
+    EXPECT_EQ(WaitFor(sheets.ParseFromPaths({GetTempPath("beach.jpg")})), "")
+        << "the user gets a message about a sheet";
     EXPECT_EQ(GetTitle(sheets, "beach.jpg"), "no row") << "the sheet of an earlier import is still used";
 }
 

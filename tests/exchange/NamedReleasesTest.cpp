@@ -101,8 +101,9 @@ private:
 };
 
 TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNamesIfOnlyOneCanBeMeant) {
-    // Many photographers have a folder for each model, with a document "release.pdf" in each. So the one in the photo's
-    // folder is meant. A new release has the name of its document, until the user renames it.
+    // The photo's row in a metadata sheet names a release. Many photographers have a folder for each model, with a
+    // document "release.pdf" in each. So the one in the photo's folder is meant. A new release has the name of its
+    // document, until the user renames it.
     const SampleRelease anna{.name = "release.pdf", .document = "anna/release.pdf", .model = "Anna"};
     const SampleRelease berta{.name = "release.pdf", .document = "berta/release.pdf", .model = "Berta"};
     const SampleRelease copyOfAnna{.name = "release.pdf", .document = "berta/release.pdf", .model = "Anna"};

@@ -37,6 +37,7 @@ protected:
 TEST_F(SuggestionsTest, IfThereAreNoSuggestionsForATitleItsLongestWordsAreTried) {
     SignIn(agency_);
     agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json(R"([{"term_id":"1","term":"Beach"}])"));
+    // The first two requests bring no suggestions.
     agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json("[]"), 2);
     EXPECT_THAT(RequestSuggestions(textual_, "blue sky, over the old harbour!"), ElementsAre("beach"));
     EXPECT_THAT(GetRequestedPhrases(),

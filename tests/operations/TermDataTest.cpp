@@ -340,8 +340,8 @@ TEST_F(TermDataTest, WithoutTheGermanVocabularyATermIsOnlySentIfThePortalConfirm
     EXPECT_TRUE(IsBeachSentIfPortalFindsID(Beach));
     EXPECT_FALSE(IsBeachSentIfPortalFindsID(OtherID)) << "the asset would get a keyword that may be wrong";
 
-    // With the vocabulary, the program knows the German name. If the portal finds another ID for this name, it has only
-    // changed the ID of the term.
+    // With the vocabulary, the program knows the German name "strand". So it can send the term by this name, whatever
+    // the portal finds for "beach".
     agency_.ClearAnswersAndFaults();
     Update();
     EXPECT_TRUE(IsBeachSentIfPortalFindsID(OtherID));

@@ -16,6 +16,7 @@ protected:
 };
 
 TEST_F(Throttles, EventsArePassedOnWhenNoFurtherOneOccursForAWhile) {
+    // DataChanged and OtherItems are two kinds of events. After each of them, a view must be updated.
     int passedEvents = 0;
     constexpr int WaitMs = 100;
     EventThrottler throttler([&](ThrottleReason, OptionalID) { ++passedEvents; }, WaitMs);
@@ -29,6 +30,7 @@ TEST_F(Throttles, EventsArePassedOnWhenNoFurtherOneOccursForAWhile) {
 }
 
 TEST_F(Throttles, EventsArePassedOnInTheirOrderAndEqualOnesInARowOnlyOnce) {
+    // Two events are equal if they are of the same kind and about the same asset.
     std::vector<std::pair<ThrottleReason, OptionalID>> passed;
     constexpr int WaitMs = 100;
     EventThrottler throttler([&](ThrottleReason reason, OptionalID id) { passed.emplace_back(reason, id); }, WaitMs);

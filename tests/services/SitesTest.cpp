@@ -256,8 +256,7 @@ TEST_F(SitesTest, TheAccountingClientUsesTheSessionOfThePortalsWebSite) {
 }
 
 TEST_F(SitesTest, TheSignInPageOfTheAccountingServiceIsNotMistakenForAnAnswer) {
-    // The service shows this page in place of the profile when the session has expired.
-    // The first request signs in.
+    // The service shows this page in place of the profile when the session has expired. The first request signs in.
     WaitFor(TRUCmd::GetProfileAsync({}));
     DeleteSessionCookies();
     EXPECT_THROW(WaitFor(TRUCmd::GetProfileAsync({})), TRUAuthException);
