@@ -302,8 +302,8 @@ TEST_F(MergedEditsTest, ATitleFromTheWebSiteAndADeletedCitySurviveWhenThePortalR
 TEST_F(MergedEditsTest, TextsOfANewFileDoNotCountAsEditsOnTheWebSiteIfTheAnswerToItsUploadIsLost) {
     // The user has deleted the city of an asset, and now submits a new file that contains one. The portal reads the
     // file and fills in its texts. But the program doesn't learn that the file has arrived, because the answer is lost.
-    // When it finds the new texts on the portal, it must not take them for somebody's edits and submit them.
-    // In a video, the portal also replaces the title, the description and the keywords.
+    // When it finds the new texts on the portal, it must not take them for somebody's edits and submit them. (In a
+    // video, the portal also replaces the title, the description and the keywords.)
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
@@ -406,8 +406,8 @@ TEST_F(MergedEditsTest, ADeletedCityIsReplacedByTheOneThatAnotherComputerHasSubm
 
 TEST_F(MergedEditsTest, ACityThatIsDeletedOnTheWebSiteIsNotFilledFromANewFile) {
     // The portal fills an empty city with the one in a new file. But if somebody has deleted the city on the web site,
-    // it must stay empty, as after a deletion in the program.
-    // In a video, the portal replaces all texts with those in the file. So the program has to send them again.
+    // it must stay empty, as after a deletion in the program. (In a video, the portal also replaces texts that aren't
+    // empty.)
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
@@ -714,7 +714,9 @@ TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnl
     SyncBothWays();
     ASSERT_EQ(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
 
-    // The undo arrives on the portal, but the program gets no answer. So it doesn't know yet which date the portal has.
+    // The undo arrives on the portal, but the program gets no answer. When a sync then finds the old date on the
+    // portal, without its time, the program must recognise the date that it has sent itself. If it took it for
+    // somebody's edit, it would clear the undo list, and the redo would do nothing.
     Dbs::UndoHandler().Undo();
     ASSERT_EQ(photo->ShootDate(), shootDate);
     LoseAnswersToWrites(*photo);
@@ -722,8 +724,6 @@ TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnl
     StopFaults();
     EXPECT_NE(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
 
-    // The next sync finds the old date on the portal, but without its time. The program must recognise it as the date
-    // that it has sent itself. If it took it for somebody's edit, that would win over the redo.
     Dbs::UndoHandler().Redo();
     SyncBothWays();
     EXPECT_EQ(photo->ShootDate(), edited);
