@@ -188,9 +188,9 @@ TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedAfterThePortalHasRefu
 
 TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedThoughThePortalNeverGetsTheFrameSize) {
     // After an upload, the program's texts replace those of the portal until the portal has all that it accepts. From
-    // then on, edits on the web site count. This video has a frame size and a shot speed, but the program never sends
-    // them: the shot speed is read-only, and frame sizes belong to the agency's other site, although this one has a
-    // rule for them. The program must not wait for them, or it would overwrite the new description.
+    // then on, edits on the web site count. If the portal has refused a text, here the title, the program compares all
+    // other fields to recognise this moment. It must ignore fields that it never sends: the shot speed is read-only,
+    // and frame sizes belong to the agency's other site, although this one has a rule for them.
     SetFieldRule(AssetAPIType::LumbreVideo, FieldDef::FrameSize, 0);
     SetFieldRule(AssetAPIType::LumbreVideo, FieldDef::ShotSpeed, FieldRestriction::ReadOnly);
     const auto video = AddUploadedAssetWithRefusedTitle(BatchType::Video);
@@ -201,8 +201,8 @@ TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedThoughThePortalNeverG
 
 TEST_F(OddQuarrinPortalTest, ADescriptionFromTheWebSiteIsSubmittedThoughThePortalNeverGetsTheCity) {
     // After an upload, the program's texts replace those of the portal until the portal has all that it accepts. From
-    // then on, edits on the web site count. This photo has a city, which the portal never accepts. The program must not
-    // wait for it, or it would overwrite the new description.
+    // then on, edits on the web site count. If the portal has refused a text, here the title, the program compares all
+    // other fields to recognise this moment. It must ignore the city, which this portal never accepts.
     SetFieldRule(AssetAPIType::QuarrinPhoto, FieldDef::City, FieldRestriction::ReadOnly);
     const auto photo = AddUploadedAssetWithRefusedTitle(BatchType::Photo);
     EditOnWebSite(*photo, {{"caption", "Polished"}});
@@ -398,7 +398,7 @@ TEST_F(OddPortalTest, AVideoKeepsItsTitleThoughThePortalReplacesItWhenItReadsThe
     GetPortal()->options.readDelaySeconds = 60;
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
     Queue({video});
-    // The user cancels the upload when the video is about to be submitted.
+    // The user cancels the upload when the video is about to be submitted. The portal hasn't read it by then.
     const Connection onAction = Macros::UploadAssets().ActionChanged.connect([](const QString& action) {
         if (action.startsWith(Env::rsc(Phrase::Submitting)))
             Macros::UploadAssets().Cancel();
