@@ -231,7 +231,7 @@ TEST_F(ColumnsTest, AnIconShowsOnWhichSitesAnAssetIsPublished) {
     EXPECT_EQ(GetCellValue(ColumnID::AssetPublishedImg, asset), CellValue(CellIcon{"LBR_QRN"}));
 }
 
-TEST_F(ColumnsTest, TheIconForTheNumberOfErrorsEndsWithTen) {
+TEST_F(ColumnsTest, AssetsWithTenOrMoreErrorsHaveTheSameIcon) {
     EXPECT_TRUE(Icons::ForErrorCount(0).isEmpty());
     EXPECT_EQ(Icons::ForErrorCount(14), u"Errors10");
 }
