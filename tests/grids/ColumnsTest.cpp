@@ -232,7 +232,9 @@ TEST_F(ColumnsTest, AnIconShowsOnWhichSitesAnAssetIsPublished) {
 }
 
 TEST_F(ColumnsTest, AssetsWithTenOrMoreErrorsHaveTheSameIcon) {
+    // The icon of an asset shows the number of its errors, up to 10.
     EXPECT_TRUE(Icons::ForErrorCount(0).isEmpty());
+    EXPECT_EQ(Icons::ForErrorCount(10), u"Errors10");
     EXPECT_EQ(Icons::ForErrorCount(14), u"Errors10");
 }
 

@@ -157,6 +157,7 @@ TEST_F(GridCommandsTest, NoAssetIsDeletedIfTheUserSaysNo) {
 }
 
 TEST_F(GridCommandsTest, UploadedAssetsAreOnlyMarkedAsDeletedAndOthersAreRemoved) {
+    // While an asset is being uploaded, the portal may already have it. So it is only marked, too.
     const auto onPortal = AddUploadedAsset(AssetStatus::Rejected), uploading = AddUploadingAsset(), local = AddAsset();
     const bool confirmsDeletion = true;
     Platform().answers = {confirmsDeletion};

@@ -119,6 +119,8 @@ TEST_F(StatementSaleCommandsTest, AnAlertSaysThatASaleCanOnlyBeDeletedWithItsSta
 }
 
 TEST_F(StatementSaleCommandsTest, GoToBatchIsEnabledIfTheSoldAssetsHaveACommonBatch) {
+    // The program looks for the first sold asset with a batch, and compares all later ones with it. So sales without a
+    // batch only count if they come later.
     const auto sea = AddBatch("Sea"), hills = AddBatch("Hills");
     const auto saleInSea = AddSale(AddAsset(sea)), otherSaleInSea = AddSale(AddAsset(sea)),
                saleInHills = AddSale(AddAsset(hills)), saleWithoutBatch = AddSale(AddAsset({})),
@@ -130,10 +132,10 @@ TEST_F(StatementSaleCommandsTest, GoToBatchIsEnabledIfTheSoldAssetsHaveACommonBa
         bool isAllowed;
     } cases[] = {
         {.label = "one batch", .sales = {saleInSea, otherSaleInSea}, .isAllowed = true},
-        {.label = "the first sales may lack a batch",
+        {.label = "the sales without a batch come first",
          .sales = {saleWithoutAsset, saleWithoutBatch, otherSaleInSea},
          .isAllowed = true},
-        {.label = "a later sale must not lack a batch", .sales = {saleInSea, saleWithoutAsset}, .isAllowed = false},
+        {.label = "the sale without a batch comes later", .sales = {saleInSea, saleWithoutAsset}, .isAllowed = false},
         {.label = "two batches", .sales = {saleInSea, saleInHills}, .isAllowed = false},
         {.label = "no batch", .sales = {saleWithoutBatch}, .isAllowed = false},
         {.label = "no sale", .sales = {}, .isAllowed = false},

@@ -135,6 +135,7 @@ TEST_F(FileChoosersTest, ForABatchOfPhotosTheFileDialogListsNoVideos) {
 }
 
 TEST_F(FileChoosersTest, AFileDialogOpensInAnotherFolderWhileTheDriveOfTheLastFolderDoesNotRespond) {
+    // The dialog of an export usually opens in the folder of the last export.
     ChooseInNextFileDialog(GetTempPath("camera/mine.csv"));
     ChooseExportFile();
     {
@@ -151,9 +152,9 @@ TEST_F(FileChoosersTest, AFileDialogOpensInAnotherFolderWhileTheDriveOfTheLastFo
 }
 
 TEST_F(FileChoosersTest, AFileDialogCanBeCancelledIfItsDriveNoLongerResponds) {
+    // The dialog of an export opens in the folder of the last export. Only then, the drive stops responding.
     ChooseInNextFileDialog(GetTempPath("camera/mine.csv"));
     ChooseExportFile();
-    // The next dialog opens in the same folder. Only then, the drive stops responding.
     std::optional<HungDrive> drive;
     HandleNextFileDialog([&](QFileDialog& dialog) {
         drive.emplace(GetTempPath("camera"));
