@@ -126,6 +126,7 @@ TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusals) {
         WaitForUpdates();
         EXPECT_TRUE(HasUnsentEdits(*batch_)) << "given up after refusal " << refusal;
         EXPECT_EQ(batch_->Name(), "Quay");
+        // Any further edit of a batch makes the program try again.
         Macros::UpdateBatches().RequestIfNeeded();
     }
     WaitForUpdates();
