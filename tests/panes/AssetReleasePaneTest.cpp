@@ -327,7 +327,7 @@ TEST_F(AssetReleasePaneTest, ThePaneInTheMainWindowHasItsOwnSettingAndFewerButto
     EXPECT_FALSE(Find<NSButton>(mainWindowPane, "addModelReleases").isVisible());
 }
 
-TEST_F(AssetReleasePaneTest, MovingAnAssetListsTheReleasesOfItsNewBatch) {
+TEST_F(AssetReleasePaneTest, AfterAMoveTheReleasesOfTheNewBatchAreListedAndStayInPlace) {
     const auto newBatch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     const auto other = AddAsset(AssetStatus::New);
     other->SetBatchID(newBatch->ID());
@@ -364,7 +364,7 @@ TEST_F(AssetReleasePaneTest, MovingAnAssetKeepsTheOrderWhileAllReleasesAreListed
     EXPECT_EQ(GetRows(), before) << "the rows have moved, so the next click could hit another release";
 }
 
-TEST_F(AssetReleasePaneTest, NewReleasesAreAddedToTheAssetsThatWereSelectedAtTheClick) {
+TEST_F(AssetReleasePaneTest, ANewReleaseIsAddedToTheAssetThatWasSelectedAtTheClick) {
     const auto &first = assets_[0], &second = assets_[1];
     ShowAssets({second});
     Find<NSButton>(pane_, "addPropertyReleases").click();
