@@ -114,9 +114,19 @@ protected:
         QTest::keyClicks(&TextField(name), text);
     }
 
+    /// Deletes the value in this control, whatever its type is.
     void ClearField(const char* name) {
-        TextField(name).selectAll();
-        QTest::keyClick(&TextField(name), Qt::Key_Delete);
+        auto& control = Control<QWidget>(name);
+        if (auto* area = qobject_cast<QPlainTextEdit*>(&control)) {
+            area->selectAll();
+            QTest::keyClick(area, Qt::Key_Delete);
+        } else if (dynamic_cast<NSPopUpButton*>(&control)) {
+            // EnterValue has chosen the second item of the list. The first one means that nothing is chosen.
+            QTest::keyClick(&control, Qt::Key_Up);
+        } else {
+            TextField(name).selectAll();
+            QTest::keyClick(&TextField(name), Qt::Key_Delete);
+        }
     }
 
     /// A field stores its text when the user hasn't typed for a second.
@@ -273,65 +283,64 @@ TEST_F(AssetGeneralPaneTest, ATitleOfOneSelectedAssetCanBeChosenForAllFromTheFie
 TEST_F(AssetGeneralPaneTest, ClearingAFieldAgainRestoresTheDifferentValues) {
     // If the selected assets have different values, their field is empty. A value that the user enters replaces them
     // all. When the user deletes it again, it was probably a mistake, so each asset gets its old value back.
-    const auto oak = AddPhoto(""), ash = AddPhoto("");
+    const auto withValue = AddPhoto(""), withoutValue = AddPhoto("");
     OpenPane();
     for (const auto& [field, name] : AllFields) {
-        auto& control = Control<QWidget>(name);
-        if (qobject_cast<QCheckBox*>(&control))
-            continue;
         SCOPED_TRACE(name);
-        // Only one of the assets gets a value, so that the two differ.
-        ShowAssets({oak});
-        const FieldValue valueOfOak = EnterValue(field, name);
+        const bool canBeEmpty = !qobject_cast<QCheckBox*>(&Control<QWidget>(name));
+        if (!canBeEmpty)
+            continue;
+        // Give one of the two assets a value in this field.
+        ShowAssets({withValue});
+        const FieldValue oldValue = EnterValue(field, name);
         PauseTyping();
-        const FieldValue emptyValue = ash->GetField(field);
+        const FieldValue emptyValue = withoutValue->GetField(field);
 
-        // The user enters a value for both.
-        ShowAssets({oak, ash});
-        const FieldValue valueOfBoth = EnterValue(field, name);
+        // Select both assets, and enter a value for both.
+        ShowAssets({withValue, withoutValue});
+        const FieldValue wrongValue = EnterValue(field, name);
         PauseTyping();
-        RefreshPane({oak, ash});
-        EXPECT_EQ(ash->GetField(field), valueOfBoth);
+        RefreshPane({withValue, withoutValue});
+        EXPECT_EQ(withoutValue->GetField(field), wrongValue);
 
-        // The user deletes the value. In a list, the first item means that nothing is chosen.
-        if (auto* area = qobject_cast<QPlainTextEdit*>(&control)) {
-            area->selectAll();
-            QTest::keyClick(area, Qt::Key_Delete);
-        } else if (dynamic_cast<NSPopUpButton*>(&control)) {
-            QTest::keyClick(&control, Qt::Key_Up);
-        } else {
-            ClearField(name);
-        }
+        // Delete this value.
+        ClearField(name);
         PauseTyping();
-        EXPECT_EQ(oak->GetField(field), valueOfOak);
-        EXPECT_EQ(ash->GetField(field), emptyValue);
+        EXPECT_EQ(withValue->GetField(field), oldValue);
+        EXPECT_EQ(withoutValue->GetField(field), emptyValue);
     }
 }
 
 TEST_F(AssetGeneralPaneTest, TypingAnUnknownCountryRestoresTheDifferentCountries) {
-    // Each typed letter selects the first country that begins with the text, for both assets. If there is none, the
-    // user hasn't meant any of these countries, so each asset gets its old one back.
-    const auto& countries = Refs::Countries().SortedCountries();
+    // Two assets with different countries are selected, and the user types a country for both. Each letter selects the
+    // first country that begins with the text. If there is none, the user hasn't meant any of these countries, so each
+    // asset gets its old one back.
+    const Country* const countryOfOak = Refs::Countries().SortedCountries()[0];
+    const Country* const countryOfAsh = Refs::Countries().SortedCountries()[1];
     const auto oak = AddPhoto("Oak"), ash = AddPhoto("Ash");
-    oak->SetShootCountry(countries[0]);
-    ash->SetShootCountry(countries[1]);
+    oak->SetShootCountry(countryOfOak);
+    ash->SetShootCountry(countryOfAsh);
     OpenPane();
-    auto& country = Control<NSPopUpButton>("shootCountry");
+    auto& field = Control<NSPopUpButton>("shootCountry");
     for (const bool isStoredMeanwhile : {false, true}) {
         SCOPED_TRACE(isStoredMeanwhile ? "the first country is stored" : "the first country isn't stored yet");
         ShowAssets({oak, ash});
-        QTest::keyClicks(&country, "u");
-        EXPECT_EQ(country.placeholderText(), "") << "no country was found for the first letter";
-        if (isStoredMeanwhile)
+        QTest::keyClicks(&field, "u");
+        EXPECT_EQ(field.placeholderText(), "") << "no country was found for the first letter";
+        if (isStoredMeanwhile) {
+            // The program stores the selected country at once, for example before an undo.
             undo.CommitRequested();
-        const bool haveSameCountry = oak->ShootCountry() == ash->ShootCountry();
-        EXPECT_EQ(haveSameCountry, isStoredMeanwhile);
+            EXPECT_EQ(oak->ShootCountry(), ash->ShootCountry()) << "not both assets have got the country with \"u\"";
+        } else {
+            EXPECT_NE(oak->ShootCountry(), ash->ShootCountry()) << "the country was stored while the user was typing";
+        }
 
-        QTest::keyClicks(&country, "sb"); // No country begins with "usb".
-        EXPECT_EQ(country.placeholderText(), "<multiple values>");
+        // No country begins with "usb".
+        QTest::keyClicks(&field, "sb");
+        EXPECT_EQ(field.placeholderText(), "<multiple values>");
         PauseTyping();
-        EXPECT_EQ(oak->ShootCountry(), countries[0]);
-        EXPECT_EQ(ash->ShootCountry(), countries[1]);
+        EXPECT_EQ(oak->ShootCountry(), countryOfOak);
+        EXPECT_EQ(ash->ShootCountry(), countryOfAsh);
         // After this pause, the next letter begins a new search.
         QTest::qWait(QApplication::keyboardInputInterval());
     }
@@ -528,30 +537,43 @@ TEST_F(AssetGeneralPaneTest, InATallPaneAFieldIsNoFartherFromItsLabel) {
 }
 
 TEST_F(AssetGeneralPaneTest, HiddenFieldsLeaveNoGaps) {
+    // The portal decides which fields an account has. The pane shows two fields in each row:
+    //
+    // | alternateID   | siteDestination |
+    // | visualColor   | shotSpeed       |
+    // | providerTitle | providerName    |
+    // | parentSource  | creditLine      |
+    // | rank          | pulledReason    |
+    // | collection    | riskCategory    |
+    // | source        | iptcCategory    |
     const auto oak = AddPhoto("Oak");
     ShowAssets({oak});
     pane->resize(600, 200);
-    // Hide two fields that are side by side, above the field "source".
     const int before = GetPosition("source").y();
+    const int rowHeight = GetPosition("rank").y() - GetPosition("parentSource").y();
+    ASSERT_GT(rowHeight, 0);
+
+    // The portal hides both fields of a row.
     Dbs::Admin().Change([](AdminFields& f) {
         for (const FieldDef field : {FieldDef::Rank, FieldDef::PulledReason})
             f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields[field].Flags = FieldRestriction::Hidden;
     });
     RefreshPane({oak});
-    const int rowHeight = GetPosition("collection").y() - GetPosition("parentSource").y();
-    EXPECT_GT(rowHeight, 0);
+    EXPECT_EQ(GetPosition("collection").y() - GetPosition("parentSource").y(), rowHeight)
+        << "the hidden row left a gap";
     EXPECT_EQ(GetPosition("source").y(), before - rowHeight) << "the fields below haven't moved up by one row";
 
-    // Remove single fields. The next field takes the free place.
+    // The account loses both fields of another row, and one field of the last row.
     Dbs::Admin().Change([](AdminFields& f) {
         for (const FieldDef field : {FieldDef::VisualColor, FieldDef::ShotSpeed, FieldDef::IptcCategory})
             f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields.erase(field);
     });
     RefreshPane({oak});
-    EXPECT_EQ(GetPosition("siteDestination").y(), GetPosition("alternateID").y())
-        << "the missing field for videos left a gap";
+    EXPECT_EQ(GetPosition("providerTitle").y() - GetPosition("alternateID").y(), rowHeight)
+        << "the missing row left a gap";
+    EXPECT_EQ(GetPosition("siteDestination").y(), GetPosition("alternateID").y()) << "a row was torn apart";
     EXPECT_EQ(GetPosition("source").x(), GetPosition("collection").x())
-        << "the missing field for editorial photos left a gap";
+        << "the field beside the missing one isn't at the left edge any more";
 }
 
 TEST_F(AssetGeneralPaneTest, LabelsAndDatesFitIntoNarrowColumnsInAllLanguages) {

@@ -328,10 +328,12 @@ TEST_F(AssetReleasePaneTest, ThePaneInTheMainWindowHasItsOwnSettingAndFewerButto
 }
 
 TEST_F(AssetReleasePaneTest, AfterAMoveTheReleasesOfTheNewBatchAreListedAndStayInPlace) {
+    // The list has the releases of all assets in the batch. So it must change when the user moves the selected asset to
+    // another batch.
     const auto newBatch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
-    const auto other = AddAsset(AssetStatus::New);
-    other->SetBatchID(newBatch->ID());
-    LinkRelease(other, AddRelease("Ada", 30));
+    const auto neighbor = AddAsset(AssetStatus::New);
+    neighbor->SetBatchID(newBatch->ID());
+    LinkRelease(neighbor, AddRelease("Ada", 30));
     const auto ben = AddRelease("Ben", 29);
     ShowAssets({assets_[0]});
     ASSERT_EQ(GetRows(), QStringList());
@@ -339,8 +341,9 @@ TEST_F(AssetReleasePaneTest, AfterAMoveTheReleasesOfTheNewBatchAreListedAndStayI
     RefreshPane({assets_[0]});
     EXPECT_EQ(GetRows(), QStringList("Ada, unchecked"));
 
-    // Another asset of the batch gets a release. If it were listed at once, the other row would move.
-    LinkRelease(other, ben);
+    // Afterwards, the list stays as it is until the user selects other assets. Here, the other asset of the new batch
+    // gets the release "Ben", which would be listed above "Ada".
+    LinkRelease(neighbor, ben);
     RefreshPane({assets_[0]});
     EXPECT_EQ(GetRows(), QStringList("Ada, unchecked"))
         << "the rows have moved, so the next click could hit another release";
@@ -365,28 +368,34 @@ TEST_F(AssetReleasePaneTest, MovingAnAssetKeepsTheOrderWhileAllReleasesAreListed
 }
 
 TEST_F(AssetReleasePaneTest, ANewReleaseIsAddedToTheAssetThatWasSelectedAtTheClick) {
-    const auto &first = assets_[0], &second = assets_[1];
-    ShowAssets({second});
+    const auto &assetAtClick = assets_[0], &selectedLater = assets_[1];
+    ShowAssets({assetAtClick});
     Find<NSButton>(pane_, "addPropertyReleases").click();
+    // The user chooses a file. While the program imports it, the user selects another asset.
     ASSERT_EQ(Platform().openedDialogs, QStringList({"AddReleases"}));
-    // The user selects another asset while the files are imported.
-    ShowAssets({first});
+    ShowAssets({selectedLater});
     WaitFor(Macros::AddReleases().ImportAsync({MakeDocument("house.jpg")}, ReleaseType::Property,
                                               Platform().releaseAssets));
-    clock_.Advance(1000);
-    // This release is added elsewhere, without an asset.
-    WaitFor(Macros::AddReleases().ImportAsync({MakeDocument("elsewhere.jpg")}, ReleaseType::Property));
     ProcessChanges();
-    EXPECT_EQ(GetRows(), QStringList({"elsewhere.jpg, unchecked", "house.jpg, unchecked"}));
-    ShowAssets({second});
-    EXPECT_EQ(GetRows(), QStringList({"elsewhere.jpg, unchecked", "house.jpg, checked"}));
+    // During its first hour, a release is listed for all assets.
+    EXPECT_EQ(GetRows(), QStringList("house.jpg, unchecked"));
+    ShowAssets({assetAtClick});
+    EXPECT_EQ(GetRows(), QStringList("house.jpg, checked"));
     EXPECT_EQ(Find<NSVLImageView>(pane_, "releaseStatus").toolTip(), Env::rsc(Phrase::NoErrors));
 
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
     Dbs::UndoHandler().Undo();
-    ShowAssets({second});
-    EXPECT_EQ(GetRows(), QStringList({"elsewhere.jpg, unchecked", "house.jpg, unchecked"}))
+    ShowAssets({assetAtClick});
+    EXPECT_EQ(GetRows(), QStringList("house.jpg, unchecked"))
         << "the undo hasn't removed the new release from the asset";
+}
+
+TEST_F(AssetReleasePaneTest, AReleaseThatIsAddedWithoutAnAssetIsListedUnchecked) {
+    // The main window can add releases without an asset.
+    ShowAssets({assets_[0]});
+    WaitFor(Macros::AddReleases().ImportAsync({MakeDocument("house.jpg")}, ReleaseType::Property));
+    ProcessChanges();
+    EXPECT_EQ(GetRows(), QStringList("house.jpg, unchecked"));
 }
 
 } // namespace

@@ -289,36 +289,39 @@ TEST_F(KeywordPaneTest, UndoingAKeywordKeepsTheTermOfThePreviousOne) {
 }
 
 TEST_F(KeywordPaneTest, ARemovedTermDoesNotReturnWithALaterLookup) {
-    // The terms of "beach" and "lake" are known, so the asset gets them at once. "Forest" must be looked up.
+    // If a keyword has a single meaning in the agency's vocabulary, the asset gets this term. The program knows the
+    // terms of "beach" and "lake" already, but must ask the portal for "forest". Meanwhile, the user removes the term
+    // "beach". The program must not add it again when the answer arrives.
     AddTagWithMeanings("beach", {"beach"});
     AddTagWithMeanings("lake", {"lake"});
     const auto asset = AddPhoto({});
     Pane pane({asset});
     pane.EnterKeywords("beach, lake, forest");
-    // A click on a term removes it.
-    Pane::Click(pane.terms, "beach");
+    const auto removeTerm = [&](const char* term) { Pane::Click(pane.terms, term); };
+    removeTerm("beach");
+    // The program asks the portal only after the sign-in.
     SignIn(agency_);
     WaitForAnswers();
     EXPECT_EQ(GetTermsOf(asset), (QStringList{"lake", "forest"}));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("beach"))
         << "the keyword of the removed term should remain, so that the user can choose the term again";
 
-    // The removed term doesn't return either if the keywords are pasted to another asset.
+    // Paste all this into another asset, and enter another keyword there. Its lookup must not add "beach" either.
     const auto other = AddPhoto({});
     undo_.PushAndDo(std::make_unique<UndoAsset>(AssetList{other}, *asset, PasteFlag::Keywords));
     pane.form.ViewModel().SetAssets({other});
     pane.EnterKeywords("sea");
     WaitForAnswers();
-    EXPECT_EQ(GetTermsOf(other), (QStringList{"lake", "forest", "sea"}));
+    EXPECT_EQ(GetTermsOf(other), (QStringList{"lake", "forest", "sea"})) << "the pasted keywords have other terms";
 
-    // Nor does it return if all these edits are undone and made again.
+    // Undo everything and redo it.
     while (undo_.UndoIsPossible())
         undo_.Undo();
     while (undo_.RedoIsPossible())
         undo_.Redo();
     WaitForAnswers();
-    EXPECT_EQ(GetTermsOf(asset), (QStringList{"lake", "forest"}));
-    EXPECT_EQ(GetTermsOf(other), (QStringList{"lake", "forest", "sea"}));
+    EXPECT_EQ(GetTermsOf(asset), (QStringList{"lake", "forest"})) << "a redo has changed the terms";
+    EXPECT_EQ(GetTermsOf(other), (QStringList{"lake", "forest", "sea"})) << "a redo has changed the terms";
 }
 
 TEST_F(KeywordPaneTest, AKeywordIsLookedUpInTheLanguageInWhichItWasTyped) {
@@ -342,23 +345,28 @@ TEST_F(KeywordPaneTest, AKeywordIsLookedUpInTheLanguageInWhichItWasTyped) {
 }
 
 TEST_F(KeywordPaneTest, ARedoneKeywordStillHasTheLanguageInWhichItWasTyped) {
-    // The German words "Boot" and "See" mean a boat and a lake. In English, they mean nothing in the vocabulary.
+    // The user types the English keywords "boot" and "see", and undoes this. Then the user changes the keyword language
+    // to German, where these words mean a boat and a lake, and redoes the edit. The keywords must not get these German
+    // meanings. As English words, they aren't in the vocabulary, so they have no terms at all.
     SignIn(agency_);
     SetKeywordLanguage("en");
-    const auto asset = AddPhoto({.terms = {"forest"}});
+    const auto asset = AddPhoto({});
     Pane pane({asset});
     const AgencyAnswer nothingFound = AgencyAnswer::Json("{}");
     agency_.SetAnswer(LookupPath, nothingFound);
     pane.EnterKeywords("boot, see");
     undo_.Undo();
+
     SetKeywordLanguage("de");
+    // From now on, the portal knows the German words.
     agency_.ClearAnswersAndFaults();
     undo_.Redo();
+    // When the asset is selected again, the program looks up its keywords.
     pane.form.ViewModel().SetAssets({asset});
     WaitForAnswers();
-    EXPECT_EQ(GetTermsOf(asset), QStringList("wald")) << "the keywords have got the terms of German words";
+    EXPECT_TRUE(Dbs::Tags().ContainsKey("boot")) << "the keyword was not looked up, so this checks nothing";
+    EXPECT_EQ(GetTermsOf(asset), QStringList()) << "the keywords have got the terms of German words";
     EXPECT_EQ(asset->Keywords().Texts, (QStringList{"boot", "see"}));
-    EXPECT_TRUE(Dbs::Tags().ContainsKey("boot")) << "the keyword was not looked up";
 }
 
 TEST_F(KeywordPaneTest, AClickAddsATermToAllSelectedAssetsButNoSubmittedOne) {
@@ -484,11 +492,17 @@ TEST_F(KeywordPaneTest, AButtonCountsTheKeywordsWhoseMeaningTheUserMustChoose) {
 }
 
 TEST_F(KeywordPaneTest, KeywordsAreAlsoLookedUpAndCountedWhileThePanelShowsSuggestions) {
+    // Above the panel, a button counts the keywords for which the user must choose a meaning. The program knows this
+    // only after it has looked them up. Usually, it does so when the panel lists the keywords. But here, the panel
+    // shows suggestions instead.
     SignIn(agency_);
     Pane pane({AddPhoto({})});
     pane.Choose(KeywordRefineType::Suggestions);
     pane.form.ViewModel().SetAssets({AddPhoto({.tags = {"wood", "crane"}})});
+    const auto areLookedUp = [] { return Dbs::Tags().ContainsKey("wood") && Dbs::Tags().ContainsKey("crane"); };
+    ASSERT_FALSE(areLookedUp());
     EXPECT_EQ(GetTagCount(pane), "2");
+    EXPECT_TRUE(areLookedUp());
 }
 
 TEST_F(KeywordPaneTest, AnAdviceIsVisibleOnlyWhileThePanelShowsKeywordsThatNeedAChoice) {
@@ -519,7 +533,9 @@ TEST_F(KeywordPaneTest, AKeywordOutsideTheVocabularyCanBeSentOnlyInLatinLetters)
 }
 
 TEST_F(KeywordPaneTest, InGermanAKeywordOutsideTheVocabularySaysThatItCannotBeSent) {
-    // The agency accepts the users' own keywords only in some languages.
+    // Users can send a keyword of their own, with a click on it. But the agency accepts this only in some languages,
+    // and not in German. Neither keyword is in the vocabulary. For "water", the panel offers a term instead: "See", the
+    // German word for a lake. For "my dog" there is none, so the reason takes this place.
     SetKeywordLanguage("de");
     WaitFor(Dbs::Terms().ApplyVocabularyChange());
     AddTagWithMeanings("my dog", {});
@@ -528,11 +544,11 @@ TEST_F(KeywordPaneTest, InGermanAKeywordOutsideTheVocabularySaysThatItCannotBeSe
     WaitForAnswers();
     const QString reason = Env::rsc(Phrase::NoOwnKeywordsInLanguage);
     const QStringList before = pane.Tags();
-    // "See" is the German word for a lake.
     EXPECT_THAT(before, ElementsAre("my dog", reason, "water", Offer("see")));
     for (const char* keyword : {"my dog", "water"}) {
         Pane::Click(pane.tags, keyword);
-        EXPECT_EQ(Pane::GetRows(pane.tags)[size_t(before.indexOf(keyword))].row->toolTip, reason);
+        EXPECT_EQ(Pane::GetRows(pane.tags)[size_t(before.indexOf(keyword))].row->toolTip, reason)
+            << "the tooltip doesn't say why a click on the keyword does nothing";
     }
     EXPECT_EQ(pane.Tags(), before) << "a click has sent the keyword nevertheless";
     EXPECT_EQ(Platform().alerts, QStringList()) << "an alert repeats what the tooltip says";
@@ -783,9 +799,11 @@ TEST_F(KeywordPaneTest, TheLatestSelectionIsShownAlthoughAnEarlierOneIsStillLoad
 }
 
 TEST_F(KeywordPaneTest, ATermIsAddedToAllAssetsThatAreSelectedAgainWhileTheEditIsRunning) {
-    // An edit of so many assets runs in time slices.
+    // The program edits 2100 assets in time slices. If they are selected again meanwhile, the pane reads their terms
+    // when only some of them have got the new one. It must not keep this state, nor stop the edit.
     const AssetList assets = AddManyAssetsOfWhichOneHasLake();
     Pane pane(assets);
+    // The line says how many assets have the term.
     const auto waitForTerms = [&](const QString& line) {
         return RunUntil([&] {
             clock_.Advance(100);
@@ -794,6 +812,7 @@ TEST_F(KeywordPaneTest, ATermIsAddedToAllAssetsThatAreSelectedAgainWhileTheEditI
         });
     };
     ASSERT_TRUE(waitForTerms("lake 1"));
+    // This click adds the term to all selected assets.
     Pane::Click(pane.terms, "lake 1");
     pane.form.ViewModel().SetAssets(assets);
     EXPECT_TRUE(waitForTerms("lake 2100"));
