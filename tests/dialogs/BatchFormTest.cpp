@@ -467,6 +467,8 @@ TEST_F(BatchFormTest, AssetsCanBeSubmittedAfterTheUserHasCorrectedTheBriefIDOfTh
 }
 
 TEST_F(BatchFormTest, AssetsThatTheNewBriefIDOfTheirBatchDoesNotCorrectKeepTheirStatus) {
+    // If the user enters another brief ID for a batch, assets whose only error was a different ID become ready. All
+    // others must keep their status.
     using enum AssetStatus;
     CheckStatusesAfterNewBriefIDOfBatch({
         // The portal already has the new ID, so the reviewers want another change. The user hasn't made it yet.

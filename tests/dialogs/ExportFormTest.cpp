@@ -194,8 +194,8 @@ TEST_F(ExportFormTest, AnExistingFileIsKeptIfTheExportFails) {
     const bool mayReplaceFile = true;
     Platform().answers = {mayReplaceFile};
     {
-        constexpr int FreeBytes = 100;
-        const FullDisk disk(FreeBytes);
+        constexpr int MaxFileSize = 100;
+        const FullDisk disk(MaxFileSize);
         ASSERT_TRUE(Confirm());
     }
     ASSERT_EQ(Platform().alerts.size(), 2) << "there isn't an alert for the assets and one for the sales";

@@ -536,6 +536,7 @@ TEST_F(GridVMTest, ChangingTheColumnsKeepsTheSelectionAndTheOrder) {
 
     for (const auto& [label, command] : changes) {
         SCOPED_TRACE(label);
+        // The commands apply to the column whose header is clicked.
         const QPoint secondHeader(table.Header().sectionViewportPosition(1) + 5, 5);
         ChooseFromMenu([&] { RightClick(*table.Header().viewport(), secondHeader); }, command);
         EXPECT_EQ(GetSelectedTexts(grid), QStringList("ash"));
@@ -615,8 +616,9 @@ TEST_F(GridScrollingTest, TheTopRowStaysInPlaceWhenOthersAreAddedAndRemovedAbove
 }
 
 TEST_F(GridScrollingTest, TheSelectedRowStaysInPlaceEvenIfTheTopRowMoves) {
-    // When other rows are added or removed, the list keeps one row in its place on the screen. The selected row is more
-    // important than the top row. To see which of them the list keeps, this test also removes a row between the two.
+    // When other rows are added or removed, the list keeps one row in its place on the screen. If the mouse isn't over
+    // a row, this is the selected row rather than the top row. To see which of them the list keeps, this test also
+    // removes a row between the two.
     constexpr int TopRow = 40, RowBetween = 41, SelectedRow = 42;
     for (const int addedRows : {FewRows, EnoughRowsForAReload}) {
         ScrollTo(TopRow);

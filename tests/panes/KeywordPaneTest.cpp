@@ -492,9 +492,9 @@ TEST_F(KeywordPaneTest, AButtonCountsTheKeywordsWhoseMeaningTheUserMustChoose) {
 }
 
 TEST_F(KeywordPaneTest, KeywordsAreAlsoLookedUpAndCountedWhileThePanelShowsSuggestions) {
-    // Above the panel, a button counts the keywords for which the user must choose a meaning. The program knows this
-    // only after it has looked them up. Usually, it does so when the panel lists the keywords. But here, the panel
-    // shows suggestions instead.
+    // Above the panel, a button counts the keywords that have several meanings, or none in the agency's vocabulary. The
+    // program knows this only after it has looked them up. Usually, it does so when the panel lists the keywords. But
+    // here, the panel shows suggestions instead.
     SignIn(agency_);
     Pane pane({AddPhoto({})});
     pane.Choose(KeywordRefineType::Suggestions);
@@ -534,8 +534,8 @@ TEST_F(KeywordPaneTest, AKeywordOutsideTheVocabularyCanBeSentOnlyInLatinLetters)
 
 TEST_F(KeywordPaneTest, InGermanAKeywordOutsideTheVocabularySaysThatItCannotBeSent) {
     // Users can send a keyword of their own, with a click on it. But the agency accepts this only in some languages,
-    // and not in German. Neither keyword is in the vocabulary. For "water", the panel offers a term instead: "See", the
-    // German word for a lake. For "my dog" there is none, so the reason takes this place.
+    // and not in German. Neither "my dog" nor "water" is a German term. For "water", the panel offers a term instead:
+    // "See", the German word for a lake. For "my dog" there is none, so the reason takes this place.
     SetKeywordLanguage("de");
     WaitFor(Dbs::Terms().ApplyVocabularyChange());
     AddTagWithMeanings("my dog", {});

@@ -400,7 +400,8 @@ TEST_F(ListPagesTest, ThePayoutOfAMonthCountsOnceEvenIfTwoStatementsContainIt) {
     const auto february = AddStatement(2, StatementType::Regular, {.sales = 3, .royalty = 2, .payoutOfMonth = 7});
 
     // The first part of a page adds up the selected statements. The second part is about the whole months to which they
-    // belong. Its heading is always "Totals (Regular)", and "Total gross" is the payout.
+    // belong, with the sales of all statements. Its heading is always "Totals (Regular)", and "Total gross" is the
+    // payout.
     EXPECT_THAT(BuildTextWithBars<Statement>({connect}),
                 HasSubstr("|2021-01|Summary|Sales|20|Gross royalty|$9.00000|License fee|$0.00000"
                           "|Totals|(Regular)|Period|2021-01|Sales|120|Total gross|$50.00000|"));
