@@ -1,6 +1,6 @@
 #include "appkit/NSApplication.h"
 #include "appkit/Theme.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 #include "shell/AppDelegate.h"
 
 #include <cstdlib>
@@ -27,7 +27,7 @@ int main(int argc, char** argv) {
     // Everything is saved. If a thread is still busy after this time, it probably waits for a network drive that
     // doesn't respond. Then end the process without it.
     constexpr int MaxWaitMs = 1'000;
-    if (!Pool::WaitForDone(MaxWaitMs))
+    if (!ThreadPool::WaitForDone(MaxWaitMs))
         std::_Exit(exitCode);
     return exitCode;
 }

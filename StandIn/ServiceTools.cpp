@@ -45,7 +45,7 @@ HttpError::HttpError(const QJsonObject& errors)
     body_["errors"] = errors;
 }
 
-HttpError HttpError::WithMember(const QString& name, const QJsonValue& value) const {
+HttpError HttpError::WithBodyField(const QString& name, const QJsonValue& value) const {
     HttpError extended = *this;
     extended.body_[name] = value;
     return extended;

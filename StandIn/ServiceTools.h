@@ -19,7 +19,7 @@ public:
     explicit HttpError(const QJsonObject& errors);
 
     /// Returns a copy with one more member in its JSON body.
-    HttpError WithMember(const QString& name, const QJsonValue& value) const;
+    HttpError WithBodyField(const QString& name, const QJsonValue& value) const;
 
     AgencyAnswer ToAnswer() const;
 

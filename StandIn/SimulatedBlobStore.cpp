@@ -48,7 +48,7 @@ AgencyAnswer SimulatedBlobStore::Answer(const AgencyRequest& request) {
 
 void SimulatedBlobStore::PutDownloadableFile(const QString& key, int version, const QByteArray& file) {
     const auto name = QStringLiteral("%1-%2").arg(key).arg(version);
-    PutSigned("runtime/" + name, MakeZip({{name.toUtf8(), file}}));
+    SignAndPutFile("runtime/" + name, MakeZip({{name.toUtf8(), file}}));
     const auto digest = QCryptographicHash::hash(file, QCryptographicHash::Md5).toHex();
     index_.items[key] = {version, QString::fromLatin1(digest)};
 }
@@ -70,10 +70,10 @@ void SimulatedBlobStore::PutUpdate(const QString& version, const QByteArray& pro
     const QString name = "velmora-linux-" + version;
     // The archive doesn't mark the program as executable, as if it had been packed on Windows. Velmora must cope with
     // that.
-    PutSigned("updates/" + name + ".zip", MakeZip({{name.toUtf8() + ".run", program}}));
+    SignAndPutFile("updates/" + name + ".zip", MakeZip({{name.toUtf8() + ".run", program}}));
 }
 
-void SimulatedBlobStore::PutSigned(const QString& path, const QByteArray& archive) {
+void SimulatedBlobStore::SignAndPutFile(const QString& path, const QByteArray& archive) {
     const Key key = ReadSigningKey();
     const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> signer(EVP_MD_CTX_new(), EVP_MD_CTX_free);
     std::array<uchar, 64> signature{};

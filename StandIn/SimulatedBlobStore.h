@@ -30,7 +30,7 @@ public:
     AZU::RuntimeItems& Index() { return index_; }
 
 private:
-    void PutSigned(const QString& path, const QByteArray& archive);
+    void SignAndPutFile(const QString& path, const QByteArray& archive);
 
     AZU::RuntimeItems index_;
     /// The offered files, by their paths.

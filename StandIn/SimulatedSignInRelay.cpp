@@ -47,8 +47,8 @@ QJsonObject DecryptObject(const QString& passphrase, const QString& cipher) {
     }
 }
 
-Relay::Machine ReadMachine(const AgencyRequest& request) {
-    return Relay::Machine::FromHeader(request.headers.Get(Relay::MachineHeader));
+Relay::ComputerInfo ReadComputerInfo(const AgencyRequest& request) {
+    return Relay::ComputerInfo::FromHttpHeader(request.headers.Get(Relay::ComputerInfoHeader));
 }
 
 } // namespace
@@ -125,12 +125,12 @@ AgencyAnswer SimulatedSignInRelay::AnswerEncryptedRequest(const AgencyRequest& r
 
     const QString state = bundle["F1"].toString();
     const int ticks = bundle["F14"].toInt();
-    const auto machine = ReadMachine(request);
-    const auto proofs = path == Relay::PagePath ? Relay::ComputeAuthenticityProofsForSignInPage(machine, state, ticks)
+    const auto computer = ReadComputerInfo(request);
+    const auto proofs = path == Relay::PagePath ? Relay::ComputeAuthenticityProofsForSignInPage(computer, state, ticks)
                         : path == Relay::TokenPath
-                            ? Relay::ComputeAuthenticityProofsForTokenRequest(machine, bundle["F12"].toString(),
+                            ? Relay::ComputeAuthenticityProofsForTokenRequest(computer, bundle["F12"].toString(),
                                                                               bundle["F3"].toString(), ticks)
-                            : Relay::ComputeAuthenticityProofsForTokenRenewal(machine, ticks);
+                            : Relay::ComputeAuthenticityProofsForTokenRenewal(computer, ticks);
     if (bundle["F15"] != proofs.request)
         throw HttpError(403, "The proof is wrong.");
 
@@ -162,7 +162,7 @@ AgencyAnswer SimulatedSignInRelay::AnswerUnencryptedRequest(const AgencyRequest&
     const int seq = knock["Seq"].toInt();
     const QString state = knock["Id"].toString();
     const auto proofs = Relay::ComputeAuthenticityProofsForUnencryptedRequest(
-        seq, ReadMachine(request), header(Relay::RunHeader), state, knock["Username"].toString(),
+        seq, ReadComputerInfo(request), header(Relay::RunHeader), state, knock["Username"].toString(),
         header(Relay::NonceHeader));
     if (header(Relay::ProofHeader) != proofs.request)
         throw HttpError(403, "The proof is wrong.");

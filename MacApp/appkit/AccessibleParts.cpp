@@ -186,7 +186,7 @@ void ReportFocusedPart(QWidget& control) {
         Qt::QueuedConnection);
 }
 
-void ReportNamesToScreenReader(QWidget& control) {
+void ReportNameChangesToScreenReader(QWidget& control) {
     if (!QAccessible::isActive())
         return;
     const auto reportNameChange = [](QAccessibleInterface* object) {
@@ -205,7 +205,7 @@ void ReportNamesToScreenReader(QWidget& control) {
 }
 
 void ReportNewFocus(QWidget& control) {
-    ReportNamesToScreenReader(control);
+    ReportNameChangesToScreenReader(control);
     reportedPartID = 0;
     ReportFocusedPart(control);
 }

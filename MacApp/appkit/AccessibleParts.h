@@ -46,10 +46,10 @@ void ReportFocusedPart(QWidget& control);
 
 /// Tells screen readers that the name of a drop-down, of a tab bar or of the cells in a list's current row may have
 /// changed. Screen readers remember names and would otherwise read the old one.
-void ReportNamesToScreenReader(QWidget& control);
+void ReportNameChangesToScreenReader(QWidget& control);
 
-/// Calls ReportNamesToScreenReader and ReportFocusedPart for a control that has just got the focus. NSApplication does
-/// this for every control.
+/// Calls ReportNameChangesToScreenReader and ReportFocusedPart for a control that has just got the focus. NSApplication
+/// does this for every control.
 void ReportNewFocus(QWidget& control);
 
 } // namespace Velmora

@@ -24,7 +24,7 @@ void SendClickEvent(QEvent::Type type, QWindow& window, QPointF globalPosition, 
 
 } // namespace
 
-bool ClickFilter::BelongsToAccidentalClick(const QWidget& receiver, const QEvent& event) {
+bool ClickFilter::BelongsToUnintendedSecondClick(const QWidget& receiver, const QEvent& event) {
     const auto type = event.type();
     // If the program shows a window that is already open, the window only comes to the front. Qt reports this as
     // ZOrderChange.
@@ -97,7 +97,7 @@ bool ClickFilter::CloseDropDownAndForwardPress(QWindow& receiver, const QEvent& 
         target = isWayland ? windowUnderPointer_.get() : QGuiApplication::topLevelAt(position.toPoint());
     }
     if (auto* dropDown = dynamic_cast<DropDownField*>(field))
-        dropDown->ActivateKeyboardItem();
+        dropDown->ChooseItemHighlightedByKeyboard();
     // A press on the field itself only closes its list. Qt does this.
     if (target == fieldWindow && field->rect().contains(field->mapFromGlobal(position.toPoint())))
         return false;
@@ -140,7 +140,7 @@ bool ClickFilter::CloseMenuOnOutsidePress(const QWindow& receiver, const QEvent&
     if (std::ranges::none_of(QApplication::topLevelWidgets(), coversPosition))
         return false;
     // Record this press as a click on the menu, so that a quick next click doesn't count as a double click.
-    BelongsToAccidentalClick(*menu, event);
+    BelongsToUnintendedSecondClick(*menu, event);
     for (; menu; menu = QApplication::activePopupWidget())
         menu->close();
     return true;
@@ -165,7 +165,7 @@ bool ClickFilter::FilterEvent(QObject& receiver, const QEvent& event) {
             return true;
         }
     }
-    return receiver.isWidgetType() && BelongsToAccidentalClick(static_cast<const QWidget&>(receiver), event);
+    return receiver.isWidgetType() && BelongsToUnintendedSecondClick(static_cast<const QWidget&>(receiver), event);
 }
 
 } // namespace Velmora

@@ -11,7 +11,8 @@ namespace Velmora {
 /// this class.
 ///
 /// If a click does nothing, this class may have swallowed it for one of two reasons:
-/// - BelongsToAccidentalClick: the click followed another one so quickly that the user can't have meant this window.
+/// - BelongsToUnintendedSecondClick: the click followed another one so quickly that the user can't have meant this
+/// window.
 ///   Usually, the window has only just opened or come to the front, or it was behind a window that the first click
 ///   closed.
 /// - CloseMenuOnOutsidePress: the click was beside an open menu and only closed the menu.
@@ -30,7 +31,7 @@ private:
     /// True if this event belongs to a click on a window that the user didn't mean, usually because of a double click
     /// that should have been a single one. Also records which windows open and close, so FilterEvent calls this
     /// function for all events of widgets.
-    bool BelongsToAccidentalClick(const QWidget& receiver, const QEvent& event);
+    bool BelongsToUnintendedSecondClick(const QWidget& receiver, const QEvent& event);
 
     /// True if Qt reports a double click, but its first click was on a menu or drop-down list that has closed. The
     /// widget under the pointer has got no first click, so FilterEvent sends it a single click.
@@ -51,7 +52,7 @@ private:
     /// menus and swallows the press.
     bool CloseMenuOnOutsidePress(const QWindow& receiver, const QEvent& event);
 
-    /// The window of the last click that BelongsToAccidentalClick didn't swallow.
+    /// The window of the last click that BelongsToUnintendedSecondClick didn't swallow.
     const QWidget* clickedWindow_ = nullptr;
     /// The windows that have opened or come to the front since the click on `clickedWindow_`.
     QSet<const QWidget*> windowsShownSinceClick_;
@@ -70,8 +71,8 @@ private:
     /// The last window that the pointer entered. Under Wayland, only this shows which window is under the pointer.
     QPointer<QWindow> windowUnderPointer_;
     /// Where the pointer was when it last entered a window. This may be a drop-down list that has opened under the
-    /// pointer. BelongsToAccidentalClick then compares this position with the current one, to find out whether the user
-    /// has moved the pointer since the list opened.
+    /// pointer. BelongsToUnintendedSecondClick then compares this position with the current one, to find out whether
+    /// the user has moved the pointer since the list opened.
     QPointF enterPosition_;
 };
 

@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-void DropDownField::ActivateKeyboardItem() {
+void DropDownField::ChooseItemHighlightedByKeyboard() {
     if (keyboardIndex_ == std::exchange(indexAtOpening_, keyboardIndex_))
         return;
     setCurrentIndex(keyboardIndex_);
@@ -45,7 +45,7 @@ bool DropDownField::eventFilter(QObject* list, QEvent* event) {
         return onlyCloses;
     }
     if (key.key() == Qt::Key_Tab || key.key() == Qt::Key_Backtab) {
-        ActivateKeyboardItem();
+        ChooseItemHighlightedByKeyboard();
         hidePopup();
         return QComboBox::event(event);
     }

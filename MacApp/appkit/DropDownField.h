@@ -12,7 +12,7 @@ public:
 
     /// Selects the item that the user has reached with the keyboard in the open list. The item under the mouse doesn't
     /// matter.
-    void ActivateKeyboardItem();
+    void ChooseItemHighlightedByKeyboard();
 
     void showPopup() override;
 

@@ -13,7 +13,7 @@ InputMethodComposition::InputMethodComposition(QWidget& field) : field_(field) {
     field.installEventFilter(this);
 }
 
-void InputMethodComposition::End() {
+void InputMethodComposition::EndAndInsertText() {
     if (!IsActive())
         return;
     QGuiApplication::inputMethod()->commit();

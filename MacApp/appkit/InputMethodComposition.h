@@ -19,7 +19,7 @@ public:
     Event<> Changed;
 
     /// Ends the composition and inserts its text into the field as it is.
-    void End();
+    void EndAndInsertText();
 
 protected:
     bool eventFilter(QObject* watched, QEvent* event) override;

@@ -479,7 +479,7 @@ void NSVLTableView::currentChanged(const QModelIndex& current, const QModelIndex
     // Call QTableView's function only if the list has the focus. That function tells screen readers (at least in Qt
     // 6.4) that the row has the focus, even if the user is typing elsewhere.
     if (hasFocus()) {
-        ReportNamesToScreenReader(*this);
+        ReportNameChangesToScreenReader(*this);
         QTableView::currentChanged(current, previous);
     } else {
         QAbstractItemView::currentChanged(current, previous);

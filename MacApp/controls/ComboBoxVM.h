@@ -45,7 +45,7 @@ public:
 
     bool IsComposing() const override { return composition_.IsActive(); }
 
-    void EndComposing() override { composition_.End(); }
+    void InsertInputMethodText() override { composition_.EndAndInsertText(); }
 
 private:
     FieldBackground background_;

@@ -28,7 +28,7 @@ public:
 
     bool IsComposing() const override { return composition_.IsActive(); }
 
-    void EndComposing() override { composition_.End(); }
+    void InsertInputMethodText() override { composition_.EndAndInsertText(); }
 
 protected:
     void ShowDate(const QString& text) override;

@@ -20,7 +20,7 @@ public:
 
     void SetObliged(bool obliged) override { SetAndUpdate(obliged_, obliged); }
 
-    void SetRevealError(bool reveal) override { SetAndUpdate(revealError_, reveal); }
+    void SetRevealError(bool showsErrors) override { SetAndUpdate(revealError_, showsErrors); }
 
     bool Copy() const override { return copy_; }
 

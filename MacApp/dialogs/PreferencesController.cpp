@@ -146,7 +146,7 @@ bool PreferencesController::IsOpen() {
     return openController != nullptr;
 }
 
-void PreferencesController::SaveSettingsInOpenDialog() {
+void PreferencesController::SaveSettingsIfDialogIsOpen() {
     if (openController)
         openController->adapters_->preferences.Save();
 }

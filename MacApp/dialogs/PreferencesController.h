@@ -23,7 +23,7 @@ public:
     static bool IsOpen();
 
     /// Saves the settings in the open dialog, if there is one. The dialog stays open.
-    static void SaveSettingsInOpenDialog();
+    static void SaveSettingsIfDialogIsOpen();
 
 private:
     struct Adapters;

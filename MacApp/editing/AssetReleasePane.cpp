@@ -71,7 +71,7 @@ private:
         if (release) {
             ToggleSelection(release);
             table_.viewport()->update();
-            ReportNamesToScreenReader(table_);
+            ReportNameChangesToScreenReader(table_);
         }
         return release != nullptr;
     }

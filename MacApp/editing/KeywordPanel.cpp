@@ -67,7 +67,7 @@ void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool 
             pageCount_ = IsPagingEnabled() ? std::max(InitialPageCount, scrollToTop ? 0 : pageCount_) : 0;
         break;
     case KeywordAction::RemoveItem:
-        ReserveSpaceOfRemovedBox(boxes);
+        KeepGapUntilMouseLeaves(boxes);
         pageCount_ += pageCount_ > 0;
         break;
     case KeywordAction::AddItem:
@@ -86,13 +86,13 @@ void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool 
     }
 }
 
-void KeywordPanel::ReserveSpaceOfRemovedBox(const std::vector<Box>& boxes) {
-    const auto [following, removed] = std::ranges::mismatch(boxes, placedBoxes_, {}, {}, &PlacedBox::box);
+void KeywordPanel::KeepGapUntilMouseLeaves(const std::vector<Box>& remainingBoxes) {
+    const auto [following, removed] = std::ranges::mismatch(remainingBoxes, placedBoxes_, {}, {}, &PlacedBox::box);
     if (removed == placedBoxes_.end() || !removed->box)
         return;
     const int spaceBefore = reservedSpace_.take(removed->box.get());
     const int ownSpace = isClicking_ ? removed->height + rowPainter_.Gap() : 0;
-    reservedSpace_[following == boxes.end() ? nullptr : following->get()] += spaceBefore + ownSpace;
+    reservedSpace_[following == remainingBoxes.end() ? nullptr : following->get()] += spaceBefore + ownSpace;
 }
 
 void KeywordPanel::ArrangeBoxes() {
@@ -105,7 +105,7 @@ void KeywordPanel::ArrangeBoxes() {
             if (isFull && !placedBoxes_.empty() && IsOfType(placedBoxes_.back().box, FlowPanelItemType::TagsBox)) {
                 const KeywordRow moreRow{.kind = KeywordRow::Button,
                                          .text = Env::rsc(Phrase::More),
-                                         .onClick = [this](Qt::KeyboardModifiers) { ShowAllKeywordBoxes(); }};
+                                         .onClick = [this](Qt::KeyboardModifiers) { ShowBoxesBehindMoreButton(); }};
                 AppendBox({.box = nullptr, .card = KeywordCard{.rows = {moreRow}}}, top);
                 break;
             }
@@ -137,7 +137,7 @@ void KeywordPanel::AppendBox(PlacedBox placedBox, int& top) {
     placedBoxes_.push_back(std::move(placedBox));
 }
 
-void KeywordPanel::ShowAllKeywordBoxes() {
+void KeywordPanel::ShowBoxesBehindMoreButton() {
     RunAndReportAs(AppEvent::KeywordPanelMoreFailed, [this] {
         pageCount_ = 0;
         ArrangeBoxes();
@@ -200,9 +200,9 @@ int KeywordPanel::RowCount() const {
     return last.rowsBefore + (last.card ? int(last.card->rows.size()) : 1);
 }
 
-auto KeywordPanel::GetRowIndex(int number) const -> RowIndex {
-    const auto following = std::ranges::upper_bound(placedBoxes_, number, {}, &PlacedBox::rowsBefore);
-    return {size_t(following - placedBoxes_.begin() - 1), size_t(number - std::prev(following)->rowsBefore)};
+auto KeywordPanel::FindBoxAndRow(int rowNumberInPanel) const -> BoxAndRowIndex {
+    const auto following = std::ranges::upper_bound(placedBoxes_, rowNumberInPanel, {}, &PlacedBox::rowsBefore);
+    return {size_t(following - placedBoxes_.begin() - 1), size_t(rowNumberInPanel - std::prev(following)->rowsBefore)};
 }
 
 int KeywordPanel::PartCount() {
@@ -212,7 +212,7 @@ int KeywordPanel::PartCount() {
 AccessiblePart KeywordPanel::PartAt(int number) {
     if (placedBoxes_.empty())
         return {.name = placeholder_};
-    const auto [boxIndex, rowIndex] = GetRowIndex(number);
+    const auto [boxIndex, rowIndex] = FindBoxAndRow(number);
     AccessiblePart part;
     RunAndReportAs(AppEvent::KeywordPanelFailed, [&] {
         part = KeywordRowPainter::MakeAccessiblePart(GetBoxContent(placedBoxes_[boxIndex]).rows.at(rowIndex));
@@ -223,21 +223,21 @@ AccessiblePart KeywordPanel::PartAt(int number) {
 QRect KeywordPanel::FrameOfPart(int number) {
     if (placedBoxes_.empty())
         return viewport()->rect();
-    const auto [boxIndex, rowIndex] = GetRowIndex(number);
+    const auto [boxIndex, rowIndex] = FindBoxAndRow(number);
     return GetRows(boxIndex)[rowIndex].frame;
 }
 
 int KeywordPanel::FocusedPart() {
     if (placedBoxes_.empty())
         return 0;
-    const auto current = FindActiveRow(focusedRow_, true, false);
+    const auto current = FindNearestFocusableRow(focusedRow_, true, false);
     return current ? placedBoxes_[current->index.first].rowsBefore + int(current->index.second) : -1;
 }
 
 void KeywordPanel::PressPart(int number) {
     if (placedBoxes_.empty())
         return;
-    const auto [boxIndex, rowIndex] = GetRowIndex(number);
+    const auto [boxIndex, rowIndex] = FindBoxAndRow(number);
     // Copy the function, because the click replaces the row.
     if (const auto click = GetBoxContent(placedBoxes_[boxIndex]).rows[rowIndex].onClick)
         RunCatchingExceptions([&] { click({}); });
@@ -317,7 +317,8 @@ void KeywordPanel::mouseReleaseEvent(QMouseEvent* event) {
         RunCatchingExceptions([&] { row.onClick(event->modifiers()); });
 }
 
-auto KeywordPanel::FindActiveRow(RowIndex start, bool forwards, bool skipStart) -> std::optional<PlacedRow> {
+auto KeywordPanel::FindNearestFocusableRow(BoxAndRowIndex start, bool forwards, bool skipStart)
+    -> std::optional<PlacedRow> {
     if (placedBoxes_.empty())
         return {};
     // The loop also ends when it goes back beyond the first box: the index then wraps around to a huge number.
@@ -340,18 +341,18 @@ auto KeywordPanel::FindActiveRow(RowIndex start, bool forwards, bool skipStart) 
 
 void KeywordPanel::keyPressEvent(QKeyEvent* event) {
     const auto refocus = [this] {
-        const auto next = FindActiveRow(focusedRow_, true, false);
-        MoveFocus(next ? next : FindActiveRow(focusedRow_, false, false));
+        const auto next = FindNearestFocusableRow(focusedRow_, true, false);
+        MoveFocus(next ? next : FindNearestFocusableRow(focusedRow_, false, false));
     };
-    const auto current = FindActiveRow(focusedRow_, true, false);
+    const auto current = FindNearestFocusableRow(focusedRow_, true, false);
     switch (event->key()) {
     case Qt::Key_Up:
     case Qt::Key_Down:
-        return MoveFocus(FindActiveRow(focusedRow_, event->key() == Qt::Key_Down, true));
+        return MoveFocus(FindNearestFocusableRow(focusedRow_, event->key() == Qt::Key_Down, true));
     case Qt::Key_Home:
-        return MoveFocus(FindActiveRow({}, true, false));
+        return MoveFocus(FindNearestFocusableRow({}, true, false));
     case Qt::Key_End:
-        return MoveFocus(FindActiveRow({placedBoxes_.size(), 0}, false, false));
+        return MoveFocus(FindNearestFocusableRow({placedBoxes_.size(), 0}, false, false));
     case Qt::Key_Space:
     case Qt::Key_Return:
     case Qt::Key_Enter:
@@ -375,8 +376,8 @@ void KeywordPanel::focusInEvent(QFocusEvent* event) {
     viewport()->update();
     if (event->reason() == Qt::ActiveWindowFocusReason)
         return;
-    const auto next = FindActiveRow(focusedRow_, true, false);
-    MoveFocus(next ? next : FindActiveRow({}, true, false));
+    const auto next = FindNearestFocusableRow(focusedRow_, true, false);
+    MoveFocus(next ? next : FindNearestFocusableRow({}, true, false));
 }
 
 void KeywordPanel::focusOutEvent(QFocusEvent*) {

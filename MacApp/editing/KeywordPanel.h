@@ -32,11 +32,11 @@ public:
     void SetFontSize(double size);
 
     /// The index of a box, and the index of a row in this box.
-    using RowIndex = std::pair<size_t, size_t>;
+    using BoxAndRowIndex = std::pair<size_t, size_t>;
 
     /// A row and its position. Don't keep it: it is invalid as soon as the panel changes.
     struct PlacedRow {
-        RowIndex index;
+        BoxAndRowIndex index;
         const KeywordRow* row;
         /// In coordinates of the viewport.
         QRect frame;
@@ -80,19 +80,19 @@ private:
     static constexpr int InitialPageCount = 2;
 
     /// Finds the box that is missing in the new list. If the user has removed it with a click, its space stays empty.
-    void ReserveSpaceOfRemovedBox(const std::vector<Box>& boxes);
+    void KeepGapUntilMouseLeaves(const std::vector<Box>& remainingBoxes);
     void ArrangeBoxes();
     void AppendBox(PlacedBox placedBox, int& top);
-    void ShowAllKeywordBoxes();
+    void ShowBoxesBehindMoreButton();
     const KeywordCard& GetBoxContent(PlacedBox& placedBox);
     QRect GetFrame(const PlacedBox& placedBox) const;
     std::vector<PlacedRow> GetRows(size_t boxIndex);
     int RowCount() const;
-    RowIndex GetRowIndex(int number) const;
+    BoxAndRowIndex FindBoxAndRow(int rowNumberInPanel) const;
     std::optional<PlacedRow> RowAt(const QPoint& point);
     /// Returns the nearest row that can have the focus, or nothing if there is none. The search begins with the row
     /// `start`, or after it if `skipStart` is true.
-    std::optional<PlacedRow> FindActiveRow(RowIndex start, bool forwards, bool skipStart);
+    std::optional<PlacedRow> FindNearestFocusableRow(BoxAndRowIndex start, bool forwards, bool skipStart);
     void MoveFocus(const std::optional<PlacedRow>& placedRow);
     void ScrollIntoView(const QRect& frame);
 
@@ -106,10 +106,10 @@ private:
     /// How many pages the panel shows now. 0 if it shows all boxes, without a More button.
     int pageCount_ = 0;
     std::optional<QPoint> pointerPosition_;
-    std::optional<RowIndex> pressedRow_;
+    std::optional<BoxAndRowIndex> pressedRow_;
     /// True while the panel handles a mouse click.
     bool isClicking_ = false;
-    RowIndex focusedRow_;
+    BoxAndRowIndex focusedRow_;
     QTimer spinnerTimer_;
 };
 

@@ -57,7 +57,7 @@ void AssetListController::OnUnload() {
 
 AssetForm& AssetListController::GetOrCreateForm() {
     if (!form_)
-        PreviewView().SetForm(form_ = new AssetForm(AssetForm::Arrangement::Tabs));
+        PreviewView().SetFormForEditMode(form_ = new AssetForm(AssetForm::Arrangement::Tabs));
     return *form_;
 }
 

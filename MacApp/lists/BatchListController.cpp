@@ -25,8 +25,8 @@ QWidget* BatchListController::MakeView() {
 
 void BatchListController::OnLoad() {
     ListController::OnLoad();
-    onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { ShowActiveBatch(); });
-    ShowActiveBatch();
+    onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { SelectActiveBatch(); });
+    SelectActiveBatch();
 }
 
 void BatchListController::OnUnload() {
@@ -34,7 +34,7 @@ void BatchListController::OnUnload() {
     ListController::OnUnload();
 }
 
-void BatchListController::ShowActiveBatch() {
+void BatchListController::SelectActiveBatch() {
     if (!List())
         return;
     const auto active = Dbs::Admin().ActiveBatch();
@@ -50,7 +50,7 @@ void BatchListController::OnSelectionChanged() {
     const auto selected = List()->SelectedItems();
     if (!List()->WasSelectedByUser()) {
         if (!std::ranges::count(selected, Dbs::Admin().ActiveBatch()))
-            ShowActiveBatch();
+            SelectActiveBatch();
     } else if (!selected.empty()) {
         Dbs::Admin().SetActiveBatch(selected.front());
     }

@@ -20,7 +20,7 @@ protected:
     qsizetype RecordCount() const override { return Dbs::Batches().Count(); }
 
 private:
-    void ShowActiveBatch();
+    void SelectActiveBatch();
 
     Connection onActiveBatch_;
 };

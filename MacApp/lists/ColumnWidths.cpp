@@ -95,7 +95,7 @@ bool ColumnWidths::IsLeftAlignedText(int column) const {
     return definition.Type == ColumnType::Text && definition.TextAlign == ColumnGridAlign::Left;
 }
 
-void ColumnWidths::OnScrolled() {
+void ColumnWidths::WidenAfterScrolling() {
     // Ignore titles and names. They may be cut off, and some always are.
     if (WidenForVisibleRows(false))
         DistributeWidth();

@@ -39,7 +39,7 @@ public:
     void WidenForRow(int row);
 
     /// Widens the columns of numbers, dates and statuses if texts that were scrolled into view don't fit.
-    void OnScrolled();
+    void WidenAfterScrolling();
 
     /// Measures the texts of the first rows again, for example after a change of the language. The next DistributeWidth
     /// may then make columns narrower, too.

@@ -222,12 +222,12 @@ protected:
 
     /// Updates the list soon after a record was added, changed or removed.
     void QueueChange(const Change& change) {
-        // After so many changes, ApplyChanges reloads the list anyway, so there is no need to store more.
+        // After so many changes, ApplyQueuedRecordChanges reloads the list anyway, so there is no need to store more.
         if (queuedChanges_.size() > MaxQueuedChanges)
             return;
         queuedChanges_.push_back(change);
         if (!isReloading_ && queuedChanges_.size() == 1)
-            ApplyChangesSoon();
+            ApplyQueuedRecordChangesSoon();
     }
 
     Velmora::FilterData FilterData() const { return filter_ ? filter_() : Velmora::FilterData(); }
@@ -396,22 +396,22 @@ private:
         RestoreScrollPosition(anchors);
         UpdateEmptyText(FilterData().RawText());
         hasNewItemToSelect_ = !itemsToSelect_.empty();
-        ApplyChanges();
+        ApplyQueuedRecordChanges();
         this->Changed();
         this->SelectionChanged();
         return rows;
     }
 
-    void ApplyChangesSoon() {
+    void ApplyQueuedRecordChangesSoon() {
         PostToMainThread([this, stop = lifetimeStop_.get_token()] {
             if (stop.stop_requested() || isReloading_ || queuedChanges_.empty())
                 return;
-            ApplyChanges();
+            ApplyQueuedRecordChanges();
             this->Changed();
         });
     }
 
-    void ApplyChanges() {
+    void ApplyQueuedRecordChanges() {
         const QScopedValueRollback programSelects(isProgramSelecting_, true);
         const auto changes = std::exchange(queuedChanges_, {});
         const auto isReset = [](const Change& change) { return change.action == Change::Reset || !change.item; };
@@ -422,11 +422,11 @@ private:
         auto next = changes.begin();
         for (const TimeSlice timeSlice;
              next != changes.end() && (rows_.size() <= MaxRecordsWithoutYield || !timeSlice.IsOver());)
-            ApplyChange(*next++);
+            ApplyRecordChange(*next++);
         RestoreScrollPosition(anchors);
         if (next != changes.end()) {
             queuedChanges_.insert(queuedChanges_.begin(), next, changes.end());
-            ApplyChangesSoon();
+            ApplyQueuedRecordChangesSoon();
         }
         // The empty list may say that the batch has no files yet. Update this text if the batch has just got files that
         // the filters hide.
@@ -490,7 +490,7 @@ private:
             Table().SelectRows(rows);
     }
 
-    void ApplyChange(const Change& change) {
+    void ApplyRecordChange(const Change& change) {
         const auto position = std::ranges::find(rows_, change.item);
         const bool isListed = position != rows_.end();
         const bool exists = change.action != Change::Removed;
@@ -513,7 +513,8 @@ private:
     bool CanStayListed(const T& record) const { return &record == revealedItem_.get() || StaysWhileSelected(record); }
 
     /// Removes a row without raising the table's own event for a changed selection. That event comes while the row
-    /// still exists, so a listener could select the row again. Instead, ApplyChanges raises SelectionChanged later.
+    /// still exists, so a listener could select the row again. Instead, ApplyQueuedRecordChanges raises
+    /// SelectionChanged later.
     void RemoveRow(int row) {
         const bool wasSelectedOrCurrent =
             Table().selectionModel()->isRowSelected(row) || Table().currentIndex().row() == row;
@@ -565,8 +566,8 @@ private:
                                      QueueChange({Change::Changed, item, {}});
                              }};
     AppEvent reloadFailureEvent_ = AppEvent::MainThreadActionFailed;
-    /// True if a selected row was removed since the last SelectionChanged. ApplyChanges raises this event only after
-    /// all changes, since they may also select other records.
+    /// True if a selected row was removed since the last SelectionChanged. ApplyQueuedRecordChanges raises this event
+    /// only after all changes, since they may also select other records.
     bool wasSelectedRowRemoved_ = false;
     /// The records to select as soon as they are listed, sorted by address.
     std::vector<Item> itemsToSelect_;

@@ -132,7 +132,7 @@ GridVMBase::GridVMBase(NSVLTableView& table, ViewSectionID section, bool allowIt
     QObject::connect(&model_, &GridModel::dataChanged, &context_,
                      [this](const QModelIndex& cell) { widths_.WidenForRow(cell.row()); });
     QObject::connect(table_.verticalScrollBar(), &QScrollBar::valueChanged, &context_,
-                     [this] { widths_.OnScrolled(); });
+                     [this] { widths_.WidenAfterScrolling(); });
     connections_.emplace_back(header.MenuRequested.connect([this](QPoint position) { ShowHeaderMenu(position); }));
     connections_.emplace_back(table_.Resized.connect([this] { widths_.DistributeWidth(); }));
     connections_.emplace_back(table_.MenuRequested.connect([this](QPoint position) { ShowRowMenu(position); }));

@@ -108,7 +108,7 @@ void PageScheme::requestStarted(QWebEngineUrlRequestJob* job) {
     for (const ServedContent& served : std::as_const(served_))
         if (served.path == path)
             return Reply(job, served.mimeType, served.content);
-    const QString name = PageLinks::FindServedFile(path);
+    const QString name = PageLinks::GetLocalFileForUrlPath(path);
     auto* file = new QFile(name, job);
     if (!name.isEmpty() && file->open(QIODevice::ReadOnly))
         job->reply(GetMimeType(name), file);

@@ -55,7 +55,7 @@ void PreviewPane::AddControl(QWidget* control) {
     setTabOrder(mode_, control);
 }
 
-void PreviewPane::SetForm(QWidget* form) {
+void PreviewPane::SetFormForEditMode(QWidget* form) {
     tabs_->addWidget(form);
     setMinimumWidth(std::max(minimumWidth(), form->minimumSizeHint().width()));
 }

@@ -28,7 +28,7 @@ public:
     void AddControl(QWidget* control);
 
     /// Sets the form that appears in edit mode.
-    void SetForm(QWidget* form);
+    void SetFormForEditMode(QWidget* form);
 
 private:
     void Localize();

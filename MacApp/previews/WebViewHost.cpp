@@ -57,7 +57,7 @@ void WebViewHost::InsertIntoTabOrder() {
 void WebViewHost::OnUnload() {
     connections_.clear();
     if (View())
-        WebViews::Instance()->TakeViewBackFromPane(kind_);
+        WebViews::Instance()->TakeViewFromPaneAndHide(kind_);
 }
 
 void WebViewHost::ClearPage() {

@@ -65,7 +65,7 @@ WebViews* WebViews::Instance() {
     return instance;
 }
 
-void WebViews::TakeViewBackFromPane(Kind kind) {
+void WebViews::TakeViewFromPaneAndHide(Kind kind) {
     views_[kind]->ClearPage();
     views_[kind]->setParent(hiddenParent_);
 }

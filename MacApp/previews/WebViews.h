@@ -27,7 +27,7 @@ public:
     WebView& View(Kind kind) const { return *views_[kind]; }
 
     /// Takes a web view back from its pane, and keeps it hidden until another pane needs it.
-    void TakeViewBackFromPane(Kind kind);
+    void TakeViewFromPaneAndHide(Kind kind);
 
 private:
     QWidget* hiddenParent_;

@@ -64,9 +64,9 @@ Task<> CancelDialogsAsync() {
 /// Stores open preferences, unfinished edits and the position of the main window. Otherwise they would be stored only
 /// later, and so be lost now.
 void CommitOpenEdits() {
-    PreferencesController::SaveSettingsInOpenDialog();
+    PreferencesController::SaveSettingsIfDialogIsOpen();
     Dbs::UndoHandler().CommitRequested();
-    Dbs::UndoHandler().RunRemainingEditSteps();
+    Dbs::UndoHandler().FinishRunningEditNow();
     if (auto* window = MainWindowController::Instance())
         window->StoreWindowGeometry();
 }

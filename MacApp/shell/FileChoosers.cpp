@@ -2,7 +2,7 @@
 
 #include "appkit/FileChooserAdjuster.h"
 #include "base/PathCheck.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 #include "catalogue/PendingUserDecision.h"
 #include "media/FileKind.h"
 #include "operations/DroppedAssets.h"
@@ -148,7 +148,8 @@ struct FileDialogDeleter {
         fileModel->moveToThread(nullptr);
         // Wait a moment, because the model may have just started a timer without delay. Only this thread can stop that
         // timer.
-        QTimer::singleShot(1, [fileModel] { Pool::StartPathCheck([fileModel] { delete fileModel; }); });
+        QTimer::singleShot(1,
+                           [fileModel] { ThreadPool::StartPathCheckThatMayHang([fileModel] { delete fileModel; }); });
     }
 };
 

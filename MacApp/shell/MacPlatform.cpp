@@ -95,9 +95,9 @@ bool MacPlatform::UserConfirmsDialog(const QString& message, Phrase confirmPhras
     return alert.RunModal() == (confirmComesFirst ? 0 : 1);
 }
 
-void MacPlatform::ShowNote(const QString& text) {
+void MacPlatform::ShowNoteInMainWindow(const QString& text) {
     if (auto* window = MainWindowController::Instance())
-        window->ShowNote(text);
+        window->ShowNoteInMainWindow(text);
 }
 
 void MacPlatform::DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,

@@ -23,7 +23,7 @@ public:
     void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) override;
     bool UserConfirmsDialog(const QString& message, Phrase confirmPhrase, Phrase cancelPhrase,
                             Phrase headingPhrase) override;
-    void ShowNote(const QString& text) override;
+    void ShowNoteInMainWindow(const QString& text) override;
 
     void DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
                   const std::weak_ptr<IDataGridVM<Asset>>& list) override;

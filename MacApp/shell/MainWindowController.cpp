@@ -260,7 +260,7 @@ void MainWindowController::ShowSaveError() {
     ui_->saveTrouble->SetText(error.isEmpty() ? QString() : Env::rsc(Phrase::ChangesNotSavedYet, error));
 }
 
-void MainWindowController::ShowNote(const QString& text) {
+void MainWindowController::ShowNoteInMainWindow(const QString& text) {
     note_->ShowBriefly(text);
 }
 

@@ -56,7 +56,7 @@ public:
     void EvaluateStartupResult();
 
     /// Shows a text for a few seconds at the bottom of the window, such as "1 release added".
-    void ShowNote(const QString& text);
+    void ShowNoteInMainWindow(const QString& text);
 
     /// Updates all texts after a change of the language.
     void Localize();

@@ -15,10 +15,10 @@ public:
     /// Stores a new record, or copies the values of an edited copy to the stored record. Returns the stored record.
     Item AddOrUpdate(const Item& record) {
         Item stored = record;
-        const auto merged = this->Merge(stored);
-        if (merged == Base::MergeResult::Added)
+        const auto merged = this->AddOrUpdateWithoutEvent(stored);
+        if (merged == Base::AddOrUpdateResult::Added)
             this->NotifyItemAdded(stored, true);
-        if (merged == Base::MergeResult::Changed) {
+        if (merged == Base::AddOrUpdateResult::Changed) {
             UpdateTimestamp(*stored);
             this->NotifyItemChanged(stored, true);
         }

@@ -165,12 +165,12 @@ bool Sale::AllowShowAssetTypeInList() const {
 // searches these texts only once for all such sales, and caches the result under one of the two keys below. The key of
 // a statement is its address. The key of the other texts is larger than any address, so the two keys are never equal.
 
-quint64 Sale::GetStatementMatchCacheKey() const {
+quint64 Sale::GetKeyOfStatementTexts() const {
     const auto statement = Statement();
     return statement ? quint64(statement.get()) : quint64(Data().Type);
 }
 
-quint64 Sale::GetCategoryMatchCacheKey() const {
+quint64 Sale::GetKeyOfProductAndRegionTexts() const {
     quint64 key = 1;
     for (const quint8 code :
          {quint8(Data().Collection), quint8(Data().ProductType), quint8(Data().Region), quint8(Data().Site)})
@@ -189,14 +189,14 @@ bool Sale::PassesFilter(const FilterData& filter) const {
         needsRoyalty |= asksForRoyalty;
         const auto contains = [&](const QString& text) { return filter.StringContains(text, word); };
         return asksForRoyalty
-               || filter.MatchesCached(word, GetStatementMatchCacheKey(),
-                                       [&] { return contains(TypeStr()) || contains(RoyaltyMonthStr()); })
-               || filter.MatchesCached(word, GetCategoryMatchCacheKey(),
-                                       [&] {
-                                           return contains(CollectionStr()) || contains(ProductTypeStr())
-                                                  || contains(RegionStr()) || contains(Territory())
-                                                  || contains(SiteStr());
-                                       })
+               || filter.GetOrComputeMatch(word, GetKeyOfStatementTexts(),
+                                           [&] { return contains(TypeStr()) || contains(RoyaltyMonthStr()); })
+               || filter.GetOrComputeMatch(word, GetKeyOfProductAndRegionTexts(),
+                                           [&] {
+                                               return contains(CollectionStr()) || contains(ProductTypeStr())
+                                                      || contains(RegionStr()) || contains(Territory())
+                                                      || contains(SiteStr());
+                                           })
                || contains(AssetMasterID()) || contains(Data().InvoiceNumber) || contains(RightsUsage());
     });
     return found && !(needsRoyalty && Data().GrossRoyalty.IsZero());

@@ -139,8 +139,8 @@ public:
     static QString SiteAsStr(SaleSite site);
 
 private:
-    quint64 GetStatementMatchCacheKey() const;
-    quint64 GetCategoryMatchCacheKey() const;
+    quint64 GetKeyOfStatementTexts() const;
+    quint64 GetKeyOfProductAndRegionTexts() const;
 };
 
 } // namespace Velmora

@@ -52,7 +52,7 @@ void Sales::Clear() {
     EditableCollection::Clear();
 }
 
-Task<> Sales::RemoveUnmatchedSalesAndStatements() {
+Task<> Sales::RemoveSalesAndStatementsWithoutCounterpart() {
     incompleteStatements_.clear();
     auto& statements = Dbs::Statements();
     const auto totals = co_await AddUpStatements(Values());

@@ -59,10 +59,10 @@ public:
     /// Removes sales without a statement, and statements that have lost all their sales. Call this after loading. Sales
     /// and statements are in separate files, and if one is damaged, an older copy of it is loaded. Then the two don't
     /// match.
-    Task<> RemoveUnmatchedSalesAndStatements();
+    Task<> RemoveSalesAndStatementsWithoutCounterpart();
 
-    /// Returns the contracts and months of statements that lack sales, as found by RemoveUnmatchedSalesAndStatements.
-    /// The user is asked to import them again.
+    /// Returns the contracts and months of statements that lack sales, as found by
+    /// RemoveSalesAndStatementsWithoutCounterpart. The user is asked to import them again.
     const QStringList& IncompleteStatements() const { return incompleteStatements_; }
 
     void Clear() override;

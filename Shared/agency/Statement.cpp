@@ -177,7 +177,7 @@ Task<> Statements::Delete(QSet<QUuid> ids) {
             Remove(statement);
     // Update the count first, since removing the sales takes some time. If the program ends meanwhile, its next start
     // finds sales without a statement. With the old count, it could report them as damage (see
-    // Sales::RemoveUnmatchedSalesAndStatements).
+    // Sales::RemoveSalesAndStatementsWithoutCounterpart).
     Dbs::Admin().Change([this](AdminFields& f) { f.StatementCount = qint32(Count()); });
     co_await Dbs::Sales().RemoveForStatements(ids);
     // Delete the program's copies of the statement files only after the catalogue is saved. If saving fails, the next

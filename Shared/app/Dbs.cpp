@@ -10,8 +10,8 @@
 #include "catalogue/Refs.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
+#include "media/FilesOfUnsavedRecords.h"
 #include "media/Img.h"
-#include "media/PendingFiles.h"
 #include "operations/Macros.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Env.h"
@@ -240,7 +240,7 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
         co_return LoadResult::Unreadable;
     for (size_t i = 0; i < order.size(); ++i)
         co_await order[i]->root->ApplyReadResult(results[i]);
-    co_await Sales().RemoveUnmatchedSalesAndStatements();
+    co_await Sales().RemoveSalesAndStatementsWithoutCounterpart();
     co_await members.MarkAsOpened();
     members.loaded = true;
     LoadCompleted();
@@ -258,7 +258,7 @@ Task<bool> Dbs::PersistToFileAsync() {
     // missing in another file.
     const quint64 requestedSaves = Members::Get().requestedSaves;
     const auto salesAndStatements = Members::GetSalesAndStatements();
-    const QStringList markers = PendingFiles::TakeMarkersOfCompletedFiles();
+    const QStringList markers = FilesOfUnsavedRecords::TakeMarkersToDeleteAfterSave();
     std::vector<std::vector<PersistableRootObject::PendingSave>> groups;
     for (const Member* member : Members::Get().GetMembersToSave()) {
         if (!std::ranges::count(salesAndStatements, member->root))

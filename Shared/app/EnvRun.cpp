@@ -2,7 +2,7 @@
 #include "base/Failure.h"
 #include "base/FailureHandler.h"
 #include "base/HttpClient.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 #include "catalogue/Refs.h"
 #include "export/ExportFile.h"
 #include "operations/Macro_AddAssets.h"
@@ -90,14 +90,14 @@ public:
         constexpr qint64 PauseMs = 20;
         co_await CatchFailure(Delay(PauseMs, std::move(stop)));
         const qint64 now = Clock::Current().MonotonicMs();
-        if (const quint64 progress = Pool::GetProgressCounterOfBackgroundWork();
+        if (const quint64 progress = ThreadPool::GetProgressCounterToDetectHangs();
             std::exchange(progressCounter_, progress) != progress)
             lastProgressAt_ = now;
         co_return now - lastProgressAt_;
     }
 
 private:
-    quint64 progressCounter_ = Pool::GetProgressCounterOfBackgroundWork();
+    quint64 progressCounter_ = ThreadPool::GetProgressCounterToDetectHangs();
     qint64 lastProgressAt_ = Clock::Current().MonotonicMs();
 };
 
@@ -142,7 +142,7 @@ bool ShouldKeepWaiting(qint64 inactiveMs) {
     const bool isExporting = !PendingExport::GetPathsOfUnfinishedFiles().isEmpty();
     // If the pool has nothing to do, the export is waiting until the user has read a message about a file that couldn't
     // be written.
-    if (isExporting && !Pool::IsBusy())
+    if (isExporting && !ThreadPool::HasUnfinishedWork())
         return true;
     return (isExporting || IsImporting()) && inactiveMs < (isExporting ? MaxInactivityMs : MaxImportInactivityMs);
 }
@@ -164,7 +164,7 @@ Task<QStringList> StopAndSaveAll() {
     for (qint64 inactiveMs = 0;; inactiveMs = co_await inactivity.WaitAndMeasureAsync()) {
         // Repeat this, because files that the user has just dropped on the window may start a new import.
         Macros::CancelAll();
-        Dbs::UndoHandler().RunRemainingEditSteps();
+        Dbs::UndoHandler().FinishRunningEditNow();
         const bool isLastSave = !ShouldKeepWaiting(inactiveMs);
         if (isLastSave)
             Macros::AddReleases().AbandonPendingImports();

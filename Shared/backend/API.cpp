@@ -79,7 +79,7 @@ std::optional<DateTime> API::DateAsUnspecifiedKind(const std::optional<DateTime>
                            std::make_exception_ptr(Exception(QStringLiteral("The time is outside the calendar"))));
         return {};
     }
-    return utc.WithKind(DateTime::Kind::Unspecified);
+    return utc.RelabelAs(DateTime::Kind::Unspecified);
 }
 
 QString API::GetHttpErrorString(const HttpResponse* response) {

@@ -133,7 +133,7 @@ QString AccountID() {
 }
 
 Task<HttpResponse> Post(QStringView path, QByteArray json, HttpHeaders headers = {}) {
-    headers.Set(Relay::MachineHeader, Relay::Machine::Current().ToHeader());
+    headers.Set(Relay::ComputerInfoHeader, Relay::ComputerInfo::Current().ToHttpHeader());
     HttpResponse answer = co_await VL::ClientRequestWithFallbackAsync(
         {.method = "POST", .address = path.toString(), .body = HttpBody::Json(std::move(json)), .headers = headers});
     answer.RequireSuccess();
@@ -196,15 +196,16 @@ Task<QString> RelayClient::GetSignInPageAsync(QString state) {
     const qint32 ticks = GetElapsedMs();
     const EnvelopeContent answer =
         co_await SendStep(PageStep, {.state = state, .ticks = ticks},
-                          Relay::ComputeAuthenticityProofsForSignInPage(Relay::Machine::Current(), state, ticks));
+                          Relay::ComputeAuthenticityProofsForSignInPage(Relay::ComputerInfo::Current(), state, ticks));
     co_return answer.pageAddress.value_or(QString());
 }
 
 Task<PortalSignIn> RelayClient::GetSignInAsync(std::optional<QString> state) {
     const qint32 ticks = GetElapsedMs();
-    const EnvelopeContent answer = co_await SendStep(
-        TokenStep, {.state = state, .ticks = ticks},
-        Relay::ComputeAuthenticityProofsForTokenRequest(Relay::Machine::Current(), Env::RunId(), UserName(), ticks));
+    const EnvelopeContent answer =
+        co_await SendStep(TokenStep, {.state = state, .ticks = ticks},
+                          Relay::ComputeAuthenticityProofsForTokenRequest(Relay::ComputerInfo::Current(), Env::RunId(),
+                                                                          UserName(), ticks));
     if (!answer.GetSignInResult().IsComplete() && !answer.GetSignInResult().IsEmpty())
         VL::ReportAppEvent(AppEvent::TokenRelayAnswerIncomplete, nullptr,
                            RedactSecrets(QString::fromUtf8("Received " + Json::Write(answer))));
@@ -220,8 +221,9 @@ Task<PortalSignIn> RelayClient::RenewSignInAsync(std::optional<QString> state) {
         .key = login.Handle,
         .dataFolder = Env::DataPath(),
         .ticks = ticks};
-    co_return (co_await SendStep(RenewStep, request,
-                                 Relay::ComputeAuthenticityProofsForTokenRenewal(Relay::Machine::Current(), ticks)))
+    co_return (
+        co_await SendStep(RenewStep, request,
+                          Relay::ComputeAuthenticityProofsForTokenRenewal(Relay::ComputerInfo::Current(), ticks)))
         .GetSignInResult();
 }
 
@@ -231,7 +233,7 @@ Task<VL_Knock> RelayClient::Knock(VL_Knock knock) {
         const int seq = knock.Seq.value_or(0);
         const QString nonce = QString::number(GetElapsedMs());
         const auto proofs = Relay::ComputeAuthenticityProofsForUnencryptedRequest(
-            seq, Relay::Machine::Current(), Env::RunId(), knock.Id.value_or(QString()),
+            seq, Relay::ComputerInfo::Current(), Env::RunId(), knock.Id.value_or(QString()),
             knock.Username.value_or(QString()), nonce);
         const HttpResponse answer = co_await Post(Relay::KnockPath, Json::Write(knock),
                                                   {{Relay::RunHeader, Env::RunId().toLatin1()},

@@ -20,21 +20,21 @@ inline constexpr char ProofHeader[] = "Relay-Proof";
 inline constexpr char InstallHeader[] = "Relay-Install";
 inline constexpr char AccountHeader[] = "Relay-Account";
 
-/// This header contains the properties of the user's computer (see Machine). Every request has it, because the relay
-/// needs them to compute the proofs.
-inline constexpr char MachineHeader[] = "Relay-Machine";
+/// This header contains the properties of the user's computer (see ComputerInfo). Every request has it, because the
+/// relay needs them to compute the proofs.
+inline constexpr char ComputerInfoHeader[] = "Relay-Machine";
 
 /// The numbers of the steps of a sign-in, which VL_Knock::Seq contains: get the address of the web page, get the token,
 /// and renew the token.
 inline constexpr int PageKnock = 100, TokenKnock = 200, RenewKnock = 250;
 
 /// Properties of the user's computer. `runtimeVersion` is the version of Qt.
-struct Machine {
+struct ComputerInfo {
     QString platform, osVersion, processorCount, runtimeVersion;
 
-    static Machine Current();
-    static Machine FromHeader(const QByteArray& header);
-    QByteArray ToHeader() const;
+    static ComputerInfo Current();
+    static ComputerInfo FromHttpHeader(const QByteArray& header);
+    QByteArray ToHttpHeader() const;
 };
 
 /// The proof that a request must contain, and the proof that its answer must contain.
@@ -43,15 +43,15 @@ struct Proofs {
 };
 
 /// These three functions compute the proofs for the encrypted requests, one for each step of a sign-in. The encrypted
-/// content contains the proofs, and also `ticks`, the time of the request in milliseconds.
-Proofs ComputeAuthenticityProofsForSignInPage(const Machine& machine, const QString& state, qint32 ticks);
-Proofs ComputeAuthenticityProofsForTokenRequest(const Machine& machine, const QString& runID, const QString& userName,
-                                                qint32 ticks);
-Proofs ComputeAuthenticityProofsForTokenRenewal(const Machine& machine, qint32 ticks);
+/// content contains the proofs, and also `requestTimeMs`.
+Proofs ComputeAuthenticityProofsForSignInPage(const ComputerInfo& computer, const QString& state, qint32 requestTimeMs);
+Proofs ComputeAuthenticityProofsForTokenRequest(const ComputerInfo& computer, const QString& runID,
+                                                const QString& userName, qint32 requestTimeMs);
+Proofs ComputeAuthenticityProofsForTokenRenewal(const ComputerInfo& computer, qint32 requestTimeMs);
 
 /// Computes the proofs for a knock, which is an unencrypted request. The request and its answer contain them in
 /// ProofHeader.
-Proofs ComputeAuthenticityProofsForUnencryptedRequest(int seq, const Machine& machine, const QString& runID,
+Proofs ComputeAuthenticityProofsForUnencryptedRequest(int seq, const ComputerInfo& computer, const QString& runID,
                                                       const QString& state, const QString& userName,
                                                       const QString& nonce);
 

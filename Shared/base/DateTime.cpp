@@ -181,11 +181,11 @@ DateTime DateTime::ToLocal() const {
 DateTime DateTime::ToUtc() const {
     if (GetKind() == Kind::Utc)
         return *this;
-    const qint64 utc = SignedTicks(WithKind(Kind::Local).binary_);
+    const qint64 utc = SignedTicks(RelabelAs(Kind::Local).binary_);
     return FromTicks(std::clamp<qint64>(utc, 0, MaxTicks), Kind::Utc);
 }
 
-DateTime DateTime::WithKind(Kind kind) const {
+DateTime DateTime::RelabelAs(Kind kind) const {
     return kind == GetKind() ? *this : FromTicks(Ticks(), kind);
 }
 

@@ -80,7 +80,7 @@ public:
     DateTime ToUtc() const;
 
     /// Changes the kind, but not the wall-clock time: 12:00 UTC becomes 12:00 local time, which may be another moment.
-    DateTime WithKind(Kind kind) const;
+    DateTime RelabelAs(Kind kind) const;
 
     DateTime AddTicks(qint64 ticks) const;
 

@@ -74,9 +74,9 @@ DateTime ReadDateTime(const JsonValue& from, const JsonPath& path, bool asWritte
         if (zone.isEmpty() || asWritten)
             return shown;
         if (zone == u"Z")
-            return shown.WithKind(DateTime::Kind::Utc);
+            return shown.RelabelAs(DateTime::Kind::Utc);
         const int minutes = (number(10) * 60 + number(11)) * (match.capturedView(9) == u"-" ? -1 : 1);
-        return shown.AddMinutes(-minutes).WithKind(DateTime::Kind::Utc).ToLocal();
+        return shown.AddMinutes(-minutes).RelabelAs(DateTime::Kind::Utc).ToLocal();
     } catch (const JsonException&) {
         throw;
     } catch (const Exception&) {

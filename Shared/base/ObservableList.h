@@ -45,7 +45,7 @@ public:
     void Insert(int index, T item) { InsertRange(index, {std::move(item)}); }
 
     void InsertRange(int index, std::vector<T> items) {
-        items_.insert(GetIterator(index), items.begin(), items.end());
+        items_.insert(CheckRangeAndGetIterator(index), items.begin(), items.end());
         CollectionChanged({.Action = ListAction::Add, .NewItems = std::move(items)});
     }
 
@@ -71,7 +71,7 @@ public:
     void RemoveAt(int index) { RemoveRange(index, 1); }
 
     void RemoveRange(int index, int count) {
-        const auto first = GetIterator(index, count);
+        const auto first = CheckRangeAndGetIterator(index, count);
         std::vector<T> removed(first, first + count);
         items_.erase(first, first + count);
         NotifyRemoved(std::move(removed));
@@ -83,7 +83,7 @@ public:
     }
 
 private:
-    auto GetIterator(int index, int count = 0) {
+    auto CheckRangeAndGetIterator(int index, int count = 0) {
         if (index < 0 || count < 0 || count > Count() - index)
             throw std::out_of_range("The list has no such place");
         return items_.begin() + index;

@@ -1,7 +1,7 @@
 #include "base/PathCheck.h"
 
 #include "base/Clock.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 
 #include <QDir>
 #include <QFile>
@@ -34,7 +34,7 @@ struct PathCheckAwaiter {
 
     void await_suspend(std::coroutine_handle<> coroutine) {
         answer->coroutine = coroutine;
-        Pool::StartPathCheck([path = path, answer = answer] {
+        ThreadPool::StartPathCheckThatMayHang([path = path, answer = answer] {
             const QFileInfo file(path);
             const PathInfo info{file.exists(), file.isDir(), file.isReadable(), file.size()};
             PostToMainThread([info, answer] {

@@ -2,7 +2,7 @@
 
 #include "base/Clock.h"
 #include "base/FailureHandler.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 
 #include <QCoreApplication>
 #include <QThread>
@@ -111,7 +111,7 @@ bool IsMainThread() {
 }
 
 void Detail::StartOnPool(std::function<void()> work) {
-    Pool::Start(std::move(work));
+    ThreadPool::Start(std::move(work));
 }
 
 struct AsyncMutex::Waiter : Waker {

@@ -30,10 +30,10 @@ protected:
     /// Calculates the sums again: clears them, and calls `add` for each record. Raises PropertyChanged twice: in Clear,
     /// when all sums are 0, and at the end.
     template <typename Records, typename Add>
-    void Recalculate(const Records& records, Add add) {
+    void RecalculateSums(const Records& records, Add addRecord) {
         Clear();
         for (const auto& record : records)
-            add(*record);
+            addRecord(*record);
         PropertyChanged();
     }
 

@@ -84,8 +84,8 @@ void Asset::SetSubmissionInDoubtAndNotify(bool on) {
     ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
 }
 
-void Asset::SetUnsentEditsNotLoggedAndNotify(bool on) {
-    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::UnsentEditsNotLogged, on); });
+void Asset::SetSubmittedWithoutLatestEditsAndNotify(bool on) {
+    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::SubmittedWithoutLatestEdits, on); });
 }
 
 void Asset::SetAutoSubmitQueuedAndNotify(bool on) {

@@ -53,7 +53,7 @@ public:
     void SetPartlyUploadedAndNotify(bool on);
     void SetUnqueuedByEditAndNotify(bool on);
     void SetSubmissionInDoubtAndNotify(bool on);
-    void SetUnsentEditsNotLoggedAndNotify(bool on);
+    void SetSubmittedWithoutLatestEditsAndNotify(bool on);
     void SetAutoSubmitQueuedAndNotify(bool on);
     /// Marks this asset as deleted, because the user has moved it to another batch and a copy replaces it there.
     void MarkMovedToOtherBatch();

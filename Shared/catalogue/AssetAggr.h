@@ -25,7 +25,7 @@ public:
     void RemoveAsset(const Asset& asset) { AddOrSubtract(asset, -1, true); }
 
     void ClearAndAddAssets(const std::vector<std::shared_ptr<Asset>>& assets) {
-        Recalculate(assets, [this](const Asset& asset) { AddAsset(asset, false); });
+        RecalculateSums(assets, [this](const Asset& asset) { AddAsset(asset, false); });
     }
 
 private:

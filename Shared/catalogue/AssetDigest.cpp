@@ -132,7 +132,7 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
             (copy->AllowEdit() ? poolDigest.editable_ : poolDigest.ignored_).push_back(copy);
         }
         if (fields)
-            poolDigest.SummarizeFieldValues(withQuarrinFields);
+            poolDigest.CacheFieldSummaries(withQuarrinFields);
         if (keywords) {
             poolDigest.Terms().Values();
             poolDigest.Keywords().Values();
@@ -146,7 +146,7 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
     co_return digest;
 }
 
-void AssetDigest::SummarizeFieldValues(bool withQuarrinFields) const {
+void AssetDigest::CacheFieldSummaries(bool withQuarrinFields) const {
     fields_.emplace();
     const Asset example;
     const auto buildDigest = [&](FieldDef def, bool isOnSite) {
@@ -177,7 +177,7 @@ void AssetDigest::SummarizeFieldValues(bool withQuarrinFields) const {
 
 auto AssetDigest::GetFieldSummary(FieldDef field) const -> const FieldDigest& {
     if (!fields_)
-        SummarizeFieldValues(Dbs::Admin().DomainIsQUARRIN());
+        CacheFieldSummaries(Dbs::Admin().DomainIsQUARRIN());
     return fields_->at(field == FieldDef::CreatedDate ? FieldDef::CameraShotDate : field);
 }
 

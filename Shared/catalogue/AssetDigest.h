@@ -144,7 +144,7 @@ private:
     }
 
     void Add(const std::shared_ptr<Asset>& asset);
-    void SummarizeFieldValues(bool withQuarrinFields) const;
+    void CacheFieldSummaries(bool withQuarrinFields) const;
     const FieldDigest& GetFieldSummary(FieldDef field) const;
     const KeywordCounts& GetKeywordCounts() const;
     const ReleaseSummary& GetReleaseSummary() const;

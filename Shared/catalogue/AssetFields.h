@@ -55,7 +55,7 @@ enum class AssetFlag : quint32 {
     FileNotReadByPortal = 0x200000,
     /// The asset had unsent edits when it was submitted, and the history doesn't say yet whether the portal accepted
     /// them.
-    UnsentEditsNotLogged = 0x400000,
+    SubmittedWithoutLatestEdits = 0x400000,
     /// The upload has queued the asset for submission, not the user. If the user then switches off automatic
     /// submission, the asset isn't submitted.
     AutoSubmitQueued = 0x800000,
@@ -317,7 +317,7 @@ struct AssetFields : PersistableObject {
         Set(AssetFlag::PartlyUploaded, false);
         Set(AssetFlag::SubmissionInDoubt, false);
         Set(AssetFlag::FileNotReadByPortal, false);
-        Set(AssetFlag::UnsentEditsNotLogged, false);
+        Set(AssetFlag::SubmittedWithoutLatestEdits, false);
         Contribution = AssetContribution();
         if (PortalState->UnconfirmedVersion)
             PortalState.Edit().UnconfirmedVersion = {};

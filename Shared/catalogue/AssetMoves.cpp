@@ -3,7 +3,7 @@
 #include "agency/Briefs.h"
 #include "base/Failure.h"
 #include "catalogue/Assets.h"
-#include "media/PendingFiles.h"
+#include "media/FilesOfUnsavedRecords.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "submission/Batches.h"
@@ -143,7 +143,7 @@ void Asset::AssignToBatch(const Velmora::Batch& batch) {
         SetEventIDFromBatchIfAllowed();
 }
 
-bool IsCopiedWhenMoved(const Asset& asset) {
+bool IsMovedByCopying(const Asset& asset) {
     return !asset.IsLocal() && !asset.IsPortfolio();
 }
 
@@ -154,12 +154,12 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     if (!source)
         co_return std::shared_ptr<Asset>();
     const bool couldLeave = source->MayLeaveBatch();
-    const bool leavesRecordBehind = IsCopiedWhenMoved(*source);
+    const bool leavesRecordBehind = IsMovedByCopying(*source);
     const QUuid movedID = leavesRecordBehind ? QUuid::createUuid() : assetID;
     Failure failure;
-    std::optional<PendingFiles> pendingFiles;
+    std::optional<FilesOfUnsavedRecords> unsavedFiles;
     if (leavesRecordBehind) {
-        pendingFiles.emplace(movedID);
+        unsavedFiles.emplace(movedID);
         failure = co_await CatchFailure(OnPool([=] { Img::CopyAll(assetID, movedID, stop); }));
         // Store what the user is typing, so that the copy includes it. The original will be marked as deleted and can't
         // be edited any more.

@@ -19,7 +19,7 @@ inline QSet<QUuid>& MovingAssets() {
 }
 
 /// True if a move to another batch makes a copy of the asset, and marks the original as deleted.
-bool IsCopiedWhenMoved(const Asset& asset);
+bool IsMovedByCopying(const Asset& asset);
 
 /// Moves an asset to another batch and returns it. If the agency already has the asset, the function copies it with its
 /// files, marks the original as deleted and returns the copy.

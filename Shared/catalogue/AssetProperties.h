@@ -183,7 +183,7 @@ public:
     FLAG(NeedsFullWrite)
     FLAG(UnqueuedByEdit)
     FLAG(FileNotReadByPortal)
-    FLAG(UnsentEditsNotLogged)
+    FLAG(SubmittedWithoutLatestEdits)
     FLAG(AutoSubmitQueued)
     FLAG(MovedAway)
 

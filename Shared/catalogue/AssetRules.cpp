@@ -108,7 +108,7 @@ bool Asset::AllowSoftDelete() const {
 }
 
 bool Asset::AllowUndelete() const {
-    return IsDeleted() && !(MovedAway() && Dbs::Assets().HasCopyMovedToOtherBatch(*this));
+    return IsDeleted() && !(MovedAway() && Dbs::Assets().HasCopyInOtherBatch(*this));
 }
 
 bool Asset::NeedsSyncToKnowStatus() const {

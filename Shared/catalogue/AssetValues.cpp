@@ -65,7 +65,7 @@ std::optional<DateTime> AssetFields::UploadedAt() const {
     // The agency's dates are in UTC, but they are stored without a time zone. Mark them as UTC, so that pages convert
     // them to local time.
     if (RawUploadedAt)
-        return RawUploadedAt->GetKind() == DateTime::Kind::Unspecified ? RawUploadedAt->WithKind(DateTime::Kind::Utc)
+        return RawUploadedAt->GetKind() == DateTime::Kind::Unspecified ? RawUploadedAt->RelabelAs(DateTime::Kind::Utc)
                                                                        : RawUploadedAt;
     if (!KRTID.isEmpty())
         return {};

@@ -31,10 +31,10 @@ Assets::Item Assets::GetForRasterHash(const QByteArray& hash) const {
     return indexes_.byRasterHash.Find(*this, hash);
 }
 
-bool Assets::HasCopyMovedToOtherBatch(const Asset& original) const {
+bool Assets::HasCopyInOtherBatch(const Asset& original) const {
     const QUuid& origin = original.Data().Origin;
     return indexes_.byOrigin.HasAny(*this, origin, [](const Asset& asset) { return !asset.MovedAway(); })
-           || Dbs::DeletedUploads().ContainsMovedCopyOf(origin);
+           || Dbs::DeletedUploads().HasDeletedCopyInOtherBatch(origin);
 }
 
 Assets::Item Assets::GetForID(const QString& id) const {

@@ -27,7 +27,7 @@ public:
 
     /// True if a moved copy of this original asset exists in the catalogue. Also true if the user has deleted the copy
     /// here, but the portal still has it.
-    bool HasCopyMovedToOtherBatch(const Asset& original) const;
+    bool HasCopyInOtherBatch(const Asset& original) const;
 
     /// Finds an asset by its ID as links in pages contain it: in lower case, with hyphens and without braces.
     Item GetForID(const QString& id) const;
@@ -86,9 +86,9 @@ private:
     };
 
     struct LoadSummary;
-    static LoadSummary SummarizeLoadedAssets(const RecordTable<AssetFields>& assets);
+    static LoadSummary CollectDataToFinishLoading(const RecordTable<AssetFields>& assets);
     void RemoveMissingRelease(Asset& asset, const QUuid& releaseID);
-    void MoveToRecoveryBatches(const std::vector<QUuid>& assetIDs);
+    void MoveToRecoveryBatches(const std::vector<QUuid>& assetsWithoutBatch);
 
     mutable Indexes indexes_;
     /// The highest position that any asset ever had in the upload queue.

@@ -2,7 +2,7 @@
 #include "catalogue/KeywordText.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
-#include "media/PendingFiles.h"
+#include "media/FilesOfUnsavedRecords.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -32,7 +32,7 @@ struct Assets::LoadSummary {
     qint32 lowestTermID = 0;
 };
 
-auto Assets::SummarizeLoadedAssets(const RecordTable<AssetFields>& assets) -> LoadSummary {
+auto Assets::CollectDataToFinishLoading(const RecordTable<AssetFields>& assets) -> LoadSummary {
     LoadSummary summary;
     assets.ForEach([&](const auto& asset) {
         LoadSummary::BatchAssets& batchAssets = summary.byBatch[asset->BatchID];
@@ -111,7 +111,7 @@ std::shared_ptr<Batch> GetOrCreateRecoveryBatch(AssetType assetType) {
 Task<> Assets::OnLoaded() {
     indexes_ = {};
     unqueuedForMissingReleaseCount_ = 0;
-    auto pendingSummary = OnPool([assets = Values()] { return SummarizeLoadedAssets(assets); });
+    auto pendingSummary = OnPool([assets = Values()] { return CollectDataToFinishLoading(assets); });
     indexes_ = co_await Indexes::BuildAsync(Values());
     LoadSummary summary = co_await std::move(pendingSummary);
     lastUploadOrder_ = std::max(lastUploadOrder_, summary.lastUploadOrder);
@@ -147,7 +147,7 @@ Task<> Assets::OnLoaded() {
     }
     if (!assetsWithoutBatch.empty())
         MoveToRecoveryBatches(assetsWithoutBatch);
-    PendingFiles::DeleteLeftovers(
+    FilesOfUnsavedRecords::DeleteLeftovers(
         [this](const QUuid& id) { return ContainsKey(id) || Dbs::Releases().ContainsKey(id); });
 }
 
@@ -161,8 +161,8 @@ void Assets::RemoveMissingRelease(Asset& asset, const QUuid& releaseID) {
 }
 
 /// Moves assets without a batch to new batches of their type. Otherwise no list would show them.
-void Assets::MoveToRecoveryBatches(const std::vector<QUuid>& assetIDs) {
-    for (const QUuid& id : assetIDs) {
+void Assets::MoveToRecoveryBatches(const std::vector<QUuid>& assetsWithoutBatch) {
+    for (const QUuid& id : assetsWithoutBatch) {
         const auto asset = (*this)[id];
         const auto batch = GetOrCreateRecoveryBatch(asset->Type());
         asset->SetBatchID(batch->ID());

@@ -43,12 +43,12 @@ public:
 
     /// Returns what `match` returns, but calls it only once for each word and key. Use this for texts that many records
     /// share, with a key that identifies the text:
-    /// `filter.MatchesCached(word, sale.Site, [&] { return filter.StringContains(sale.SiteStr(), word); })`.
+    /// `filter.GetOrComputeMatch(word, sale.Site, [&] { return filter.StringContains(sale.SiteStr(), word); })`.
     template <typename Match>
-    bool MatchesCached(const QString& word, quint64 key, Match match) const {
+    bool GetOrComputeMatch(const QString& word, quint64 textKey, Match computeMatch) const {
         auto& cachedByKey = cachedMatches_[word];
-        const auto cached = cachedByKey.constFind(key);
-        return cached != cachedByKey.cend() ? *cached : *cachedByKey.insert(key, match());
+        const auto cached = cachedByKey.constFind(textKey);
+        return cached != cachedByKey.cend() ? *cached : *cachedByKey.insert(textKey, computeMatch());
     }
 
     /// True if `isFound` returns true for every word: `filter.FindsAllWords([&](const QString& word) { … });`

@@ -11,7 +11,7 @@ auto Tags::operator[](const QString& text) const -> Item {
 
 auto Tags::AddOrUpdate(const Item& tag) -> Item {
     Item stored = tag;
-    if (Merge(stored) != MergeResult::Unchanged)
+    if (AddOrUpdateWithoutEvent(stored) != AddOrUpdateResult::Unchanged)
         NotifyChanged();
     return stored;
 }

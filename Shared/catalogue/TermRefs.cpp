@@ -86,10 +86,10 @@ void TermRefs::RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& ter
     }
 }
 
-std::optional<qint32> TermRefs::FindTermWithSameIDOrText(qint32 id, const TermRefs& otherList) const {
-    if (Exists(id))
-        return id;
-    const auto isSame = [&, hasText = MakeTextMatcher(GetTermText(id))](qint32 ownID) {
+std::optional<qint32> TermRefs::FindTermWithSameIDOrText(qint32 idInOtherList, const TermRefs& otherList) const {
+    if (Exists(idInOtherList))
+        return idInOtherList;
+    const auto isSame = [&, hasText = MakeTextMatcher(GetTermText(idInOtherList))](qint32 ownID) {
         return !otherList.Exists(ownID) && hasText(ownID);
     };
     const auto found = std::ranges::find_if(IDs, isSame);

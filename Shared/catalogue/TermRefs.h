@@ -69,7 +69,7 @@ struct TermRefs : PersistableObject {
     /// Returns the term of this list that means the same keyword as the term `id` of `otherList`. That is the term with
     /// the same ID, or else one with the same text: the agency may use another ID for a keyword. Terms that are in both
     /// lists match only themselves, since two keywords may have the same text.
-    std::optional<qint32> FindTermWithSameIDOrText(qint32 id, const TermRefs& otherList) const;
+    std::optional<qint32> FindTermWithSameIDOrText(qint32 idInOtherList, const TermRefs& otherList) const;
 
     /// Adds the terms that the agency has for the same asset. If the agency has a keyword under another ID, its ID
     /// replaces the one in this list.

@@ -1,21 +1,21 @@
 #include "catalogue/Terms.h"
 
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
 #include "runtime/Literals.h"
 
 namespace Velmora {
 
-void Terms::SetDefaultTermData(Vocabulary vocabulary) {
+void Terms::SetDefaultTermData(Vocabulary vocabularyInDefaultLanguage) {
     ++revision_;
-    Pool::DestroyInBackground(std::exchange(defaultTermData_, std::move(vocabulary)));
+    ThreadPool::DestroyInBackground(std::exchange(defaultTermData_, std::move(vocabularyInDefaultLanguage)));
 }
 
-void Terms::SetLocalTermData(const Language& language, Vocabulary vocabulary) {
+void Terms::SetLocalTermData(const Language& keywordLanguage, Vocabulary vocabulary) {
     ++revision_;
-    localTermLanguage_ = &language;
-    Pool::DestroyInBackground(std::exchange(localTermData_, std::move(vocabulary)));
+    localTermLanguage_ = &keywordLanguage;
+    ThreadPool::DestroyInBackground(std::exchange(localTermData_, std::move(vocabulary)));
 }
 
 auto Terms::Find(const Vocabulary& vocabulary, qint32 id) -> const TermData* {
@@ -30,7 +30,7 @@ auto Terms::VocabularyInKeywordLanguage() const -> const Vocabulary* {
     return &language == localTermLanguage_ ? &localTermData_ : nullptr;
 }
 
-Task<> Terms::ApplyVocabularyChange() {
+Task<> Terms::UpdateIndexAndNotifyAsync() {
     co_await OnLoaded();
     NotifyReset(false);
 }
@@ -54,10 +54,10 @@ auto Terms::AddOrUpdate(const Item& term) -> Item {
             [&](TermFields& f) { f.Locale = hasSameText ? existing->Data().Locale : KeywordText::Language().Locale; });
     }
     Item stored = term;
-    const MergeResult merged = Merge(stored);
-    if (merged == MergeResult::Changed)
+    const AddOrUpdateResult merged = AddOrUpdateWithoutEvent(stored);
+    if (merged == AddOrUpdateResult::Changed)
         ++revision_;
-    if (merged != MergeResult::Unchanged)
+    if (merged != AddOrUpdateResult::Unchanged)
         NotifyChanged();
     return stored;
 }
@@ -96,7 +96,7 @@ Task<> Terms::OnLoaded() {
         index.Update(terms, *language, &vocabulary);
         return index;
     });
-    Pool::DestroyInBackground(std::exchange(index_, std::move(index)));
+    ThreadPool::DestroyInBackground(std::exchange(index_, std::move(index)));
 }
 
 } // namespace Velmora

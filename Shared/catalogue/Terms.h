@@ -18,14 +18,14 @@ public:
 
     PersistID FileFormat() const override { return PersistID::Make(4); }
 
-    /// Replaces the vocabulary in the default language. Call ApplyVocabularyChange afterwards.
-    void SetDefaultTermData(Vocabulary vocabulary);
+    /// Replaces the vocabulary in the default language. Call UpdateIndexAndNotifyAsync afterwards.
+    void SetDefaultTermData(Vocabulary vocabularyInDefaultLanguage);
 
-    void SetLocalTermData(const Language& language, Vocabulary vocabulary);
+    void SetLocalTermData(const Language& keywordLanguage, Vocabulary vocabulary);
 
     /// Updates the index of texts and the lists of terms. Call it when the vocabulary or the keyword language has
     /// changed.
-    Task<> ApplyVocabularyChange();
+    Task<> UpdateIndexAndNotifyAsync();
 
     const Vocabulary& DefaultTermData() const { return defaultTermData_; }
 

@@ -39,7 +39,7 @@ bool AssetsKeywordPaneVM::HasTypedText() const {
 }
 
 void AssetsKeywordPaneVM::CommitTypedKeywords() {
-    controls_.keywordField.EndComposing();
+    controls_.keywordField.InsertInputMethodText();
     if (HasTypedText())
         AddKeywords(controls_.keywordField.Text());
 }
@@ -57,7 +57,7 @@ void AssetsKeywordPaneVM::AddKeywords(const QString& typed) {
     if (digest_->EditableAssetCount() == 0)
         return;
     const QStringList texts = Util::ConditionKeywordString(typed, true, KeywordText::Language().CultureInfo());
-    Dbs::UndoHandler().RunRemainingEditSteps();
+    Dbs::UndoHandler().FinishRunningEditNow();
     Edit edit;
     QStringList known, unknown;
     for (const QString& text : texts) {
@@ -115,23 +115,23 @@ void AssetsKeywordPaneVM::ShowFetchStatus(const QString& text, QStringView color
     controls_.fetchStatus.SetVisible(!text.isEmpty());
 }
 
-void AssetsKeywordPaneVM::AddTerm(int termID, bool toAll, const QString& tag) {
-    ApplyTerm(termID, toAll, tag, false);
+void AssetsKeywordPaneVM::AddTerm(int termID, bool toAllAssets, const QString& tag) {
+    AddTermToAssets(termID, toAllAssets, tag, false);
 }
 
-void AssetsKeywordPaneVM::AddTermRemoveTag(int termID, bool toAll, const QString& tag) {
-    ApplyTerm(termID, toAll, tag, true);
+void AssetsKeywordPaneVM::AddTermRemoveTag(int termID, bool toAllAssets, const QString& tag) {
+    AddTermToAssets(termID, toAllAssets, tag, true);
 }
 
-void AssetsKeywordPaneVM::ApplyTerm(qint32 termID, bool toAll, const QString& tag, bool removeTag) {
+void AssetsKeywordPaneVM::AddTermToAssets(qint32 termID, bool toAllAssets, const QString& tag, bool removeTag) {
     const auto term = Dbs::Terms()[termID];
     if (digest_->EditableAssetCount() == 0 || !term->IsStored())
         return;
     // Finish an edit of many assets that is still running, because the following code reads the assets.
-    Dbs::UndoHandler().RunRemainingEditSteps();
-    const auto assets = toAll ? digest_->EditableAssets() : digest_->EditableAssetsWithTag(tag);
+    Dbs::UndoHandler().FinishRunningEditNow();
+    const auto assets = toAllAssets ? digest_->EditableAssets() : digest_->EditableAssetsWithTag(tag);
     int count = int(assets.size());
-    if (const auto box = controls_.termPanel.GetForKey<MultiTermBoxVM>(termID); box && !toAll)
+    if (const auto box = controls_.termPanel.GetForKey<MultiTermBoxVM>(termID); box && !toAllAssets)
         count =
             box->Count()
             + int(std::ranges::count_if(assets, [&](const auto& asset) { return !asset->TermRefs().Exists(termID); }));

@@ -122,7 +122,7 @@ Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optiona
                                              std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
     const QUuid previousChangeID = ownChangeID_;
     TermBoxes boxes;
-    if (!IsAlreadyShown(changeID))
+    if (!IsOwnOrBackgroundChange(changeID))
         boxes = co_await MakeSortedTermBoxesAsync(digest, stop);
     co_await Yield();
     if (stop.stop_requested())
@@ -165,7 +165,7 @@ auto AssetsKeywordPaneVM::MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDi
     co_return boxes;
 }
 
-bool AssetsKeywordPaneVM::IsAlreadyShown(std::optional<QUuid> changeID) const {
+bool AssetsKeywordPaneVM::IsOwnOrBackgroundChange(std::optional<QUuid> changeID) const {
     return changeID == ownChangeID_ || changeID == Assets::BackgroundChangeID;
 }
 
@@ -173,7 +173,7 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
                                      std::shared_ptr<const AssetDigest> digest, TermBoxes boxes) {
     digest_ = std::move(digest);
     isTermOnAllTagged_.clear();
-    if (IsAlreadyShown(changeID))
+    if (IsOwnOrBackgroundChange(changeID))
         return;
     // `digest_` may lack an edit that is still running. The update after this edit contains it. Because of the new ID,
     // that update fills the panels again.
@@ -328,7 +328,7 @@ std::vector<std::shared_ptr<SuggestBoxVM>> AssetsKeywordPaneVM::MakeSuggestBoxes
         for (const auto type : KeywordSuggestions::CueCardTypes())
             add(type, {});
     } else if (refineType_.Current() == KeywordRefineType::Suggestions) {
-        controls_.keywordField.EndComposing();
+        controls_.keywordField.InsertInputMethodText();
         const QString typed = controls_.keywordField.Text().trimmed();
         add(KeywordSuggestionType::Textual, typed.isEmpty() ? digest_->TitleForTextualSuggestions() : typed);
         add(KeywordSuggestionType::Visual, digest_->IDForVisualSuggestions());

@@ -72,8 +72,8 @@ public:
     TermPresence TermIsInTermPanel(const std::shared_ptr<Term>& term, const QString& tag) const override;
     TermPresence CandidateIsInTermPanel(const QString& text) const override;
     void RemoveTag(const QString& tag) override;
-    void AddTerm(int termID, bool toAll, const QString& tag) override;
-    void AddTermRemoveTag(int termID, bool toAll, const QString& tag) override;
+    void AddTerm(int termID, bool toAllAssets, const QString& tag) override;
+    void AddTermRemoveTag(int termID, bool toAllAssets, const QString& tag) override;
     void RemoveTerm(const std::shared_ptr<Term>& term) override;
 
     void UpdateTagPanel() override { controls_.tagPanel.Update(KeywordAction::ResizeItems); }
@@ -85,7 +85,7 @@ protected:
 private:
     using TermBoxes = std::vector<std::shared_ptr<MultiTermBoxVM>>;
 
-    bool IsAlreadyShown(std::optional<QUuid> changeID) const;
+    bool IsOwnOrBackgroundChange(std::optional<QUuid> changeID) const;
     /// Shows in both panels the assets that `digest` summarises. `boxes` are the sorted boxes for their terms. If
     /// `boxes` is empty, this function creates them.
     void ShowPanels(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest,
@@ -120,7 +120,7 @@ private:
     Task<> FetchKeywords(AssetPage page);
     void EnableKeywordField(bool enabled);
     void ShowFetchStatus(const QString& text, QStringView color = ColorName::Plain);
-    void ApplyTerm(qint32 termID, bool toAll, const QString& tag, bool removeTag);
+    void AddTermToAssets(qint32 termID, bool toAllAssets, const QString& tag, bool removeTag);
     void AddTermToTermPanel(const std::shared_ptr<Term>& term, int count);
 
     /// True if this is the key of a keyword's box. The panel also has boxes with suggestions.

@@ -141,7 +141,7 @@ void UIField::OnTypingPaused() {
 }
 
 void UIField::CommitPendingEdit() {
-    controls_.control.EndComposing();
+    controls_.control.InsertInputMethodText();
     if (HasPendingEdit())
         RunAndReportFailure([this] { CommitValue(); });
 }

@@ -96,7 +96,7 @@ std::optional<QByteArray> FindDocumentHash(const QString& filePath, const QStrin
             || (GetFileKind(fileName) == FileKind::Pdf && Util::StringEquals(file.completeBaseName(), normalizedName));
         // The folder may contain documents of two models called Sıla and Sila, so prefer the exact spelling.
         if (isMatch && files->is_regular_file(error)
-            && (found.empty() || Releases::MatchesNameStrictly(fileName, name)))
+            && (found.empty() || Releases::MatchesNameDistinguishingTurkishI(fileName, name)))
             found = files->path();
     }
     return found.empty() ? std::nullopt : std::optional(ComputeHash(found));
@@ -146,8 +146,10 @@ Task<Item> FindReleaseAsync(QString name, QString filePath, bool isPhoto, Phrase
             co_return Item();
         std::erase_if(candidates, hasOtherName);
     }
-    if (!candidates.empty() && Releases::MatchesNameStrictly(*candidates.front(), name))
-        std::erase_if(candidates, [&](const Item& release) { return !Releases::MatchesNameStrictly(*release, name); });
+    if (!candidates.empty() && Releases::MatchesNameDistinguishingTurkishI(*candidates.front(), name))
+        std::erase_if(candidates, [&](const Item& release) {
+            return !Releases::MatchesNameDistinguishingTurkishI(*release, name);
+        });
     co_return releaseInFolder ? releaseInFolder : SelectIfUnambiguous(candidates);
 }
 

@@ -200,8 +200,8 @@ QByteArray V2Files::ReadWhole(const QString& path) {
     return ReadWholeFile(path);
 }
 
-void V2Files::CheckFormat(PersistID stored, qint32 fileID) {
-    if (!stored.IsReadableBy(PersistID::Make(fileID)))
+void V2Files::ThrowIfWrongTypeOrVersion(PersistID storedFormat, qint32 expectedFormat) {
+    if (!storedFormat.IsReadableBy(PersistID::Make(expectedFormat)))
         throw RecordException(QStringLiteral("The file is of another kind or comes from a newer version"));
 }
 

@@ -116,7 +116,7 @@ public:
     static R Read(const QString& path) {
         const QByteArray bytes = ReadWhole(path);
         BinaryReader from(bytes, {});
-        CheckFormat({from.ReadInt32()}, R::FileID);
+        ThrowIfWrongTypeOrVersion({from.ReadInt32()}, R::FileID);
         R record;
         const auto length = from.ReadInt32();
         auto inner = from.MakeSubReader(length < 0 ? from.BytesLeft() : length);
@@ -128,7 +128,7 @@ private:
     /// Returns the files in this folder whose names are numbers.
     static QStringList ListNumberedFiles(const QString& folder);
     static QByteArray ReadWhole(const QString& path);
-    static void CheckFormat(PersistID stored, qint32 fileID);
+    static void ThrowIfWrongTypeOrVersion(PersistID storedFormat, qint32 expectedFormat);
 };
 
 } // namespace Velmora

@@ -33,7 +33,7 @@ ShownValue ShowRecentInteractions(const Board& board) {
 
 template <>
 const std::vector<ExportField<Term>>& ExportFields<Term>::All() {
-    static const auto all = MergeTables({
+    static const auto all = JoinFieldLists({
         {
             {16, ID::TermText, u"Text", Quoted},
             {16, ID::TermUseCount, u"UseCount"},
@@ -57,7 +57,7 @@ const std::vector<ExportField<Term>>& ExportFields<Term>::All() {
 
 template <>
 const std::vector<ExportField<Board>>& ExportFields<Board>::All() {
-    static const auto all = MergeTables({
+    static const auto all = JoinFieldLists({
         {
             {19, ID::BoardAPIID, u"APIID"},
             {19, ID::BoardTypeStr, u"Type"},
@@ -92,7 +92,7 @@ const std::vector<ExportField<Board>>& ExportFields<Board>::All() {
 
 template <>
 const std::vector<ExportField<Statement>>& ExportFields<Statement>::All() {
-    static const auto all = MergeTables({
+    static const auto all = JoinFieldLists({
         {
             {22, ID::StatementTypeStr, u"Type"},
             {22, ID::StatementStatusStr, u"Status"},
@@ -147,7 +147,7 @@ const std::vector<ExportField<Statement>>& ExportFields<Statement>::All() {
 
 template <>
 const std::vector<ExportField<Sale>>& ExportFields<Sale>::All() {
-    static const auto all = MergeTables({
+    static const auto all = JoinFieldLists({
         {
             {25, ID::SaleContractID, u"ContractID", Quoted},
             {25, ID::SaleInvoiceNumber, u"InvoiceNumber", Quoted},
@@ -180,7 +180,7 @@ const std::vector<ExportField<Sale>>& ExportFields<Sale>::All() {
 
 template <>
 const std::vector<ExportField<Activity>>& ExportFields<Activity>::All() {
-    static const Table all = {
+    static const FieldList all = {
         {AlwaysIncluded, ID::None, u"Date", Plain, Show<&ActivityFields::Date>},
         {AlwaysIncluded, ID::None, u"ImageDownloads", Plain, Show<&ActivityFields::ImageDownloads>},
         {AlwaysIncluded, ID::None, u"ImageViews", Plain, Show<&ActivityFields::ImageViews>},

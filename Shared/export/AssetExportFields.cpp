@@ -36,7 +36,7 @@ ShownValue ShowBatchKRTID(const Asset& asset) {
 template <>
 const std::vector<ExportField<Asset>>& ExportFields<Asset>::All() {
     using enum FieldDef;
-    static const auto all = MergeTables({
+    static const auto all = JoinFieldLists({
         {
             {0, ID::AssetMasterID, u"MasterID"},
             {0, ID::AssetKRTID, u"KRTID"},

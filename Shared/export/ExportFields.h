@@ -71,11 +71,11 @@ public:
     static const std::vector<ExportField<T>>& All();
 
 private:
-    using Table = std::vector<ExportField<T>>;
+    using FieldList = std::vector<ExportField<T>>;
 
-    static Table MergeTables(const std::vector<Table>& tables) {
-        Table all;
-        for (const Table& table : tables)
+    static FieldList JoinFieldLists(const std::vector<FieldList>& tables) {
+        FieldList all;
+        for (const FieldList& table : tables)
             all.insert(all.end(), table.begin(), table.end());
         for (ExportField<T>& field : all)
             if (!field.Value)

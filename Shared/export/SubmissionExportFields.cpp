@@ -32,7 +32,7 @@ ShownValue ShowPublicThumbURL(const Review& review) {
 
 template <>
 const std::vector<ExportField<Batch>>& ExportFields<Batch>::All() {
-    static const auto all = MergeTables({
+    static const auto all = JoinFieldLists({
         {
             {12, ID::BatchKRTID, u"KRTID"},
             {12, ID::BatchName, u"Name", Quoted},
@@ -74,7 +74,7 @@ const std::vector<ExportField<Batch>>& ExportFields<Batch>::All() {
 
 template <>
 const std::vector<ExportField<Release>>& ExportFields<Release>::All() {
-    static const auto all = MergeTables({
+    static const auto all = JoinFieldLists({
         {
             {10, ID::ReleaseName, u"Name", Quoted},
             {10, ID::ReleaseTypeImg, u"Type", Plain, Show<&Release::TypeStr>},
@@ -91,7 +91,7 @@ const std::vector<ExportField<Release>>& ExportFields<Release>::All() {
 
 template <>
 const std::vector<ExportField<Review>>& ExportFields<Review>::All() {
-    static const auto all = MergeTables({
+    static const auto all = JoinFieldLists({
         {
             {27, ID::ReviewKRTID, u"KRTID"},
             {27, ID::ReviewBatchName, u"BatchName", Quoted},
@@ -108,7 +108,7 @@ const std::vector<ExportField<Review>>& ExportFields<Review>::All() {
 
 template <>
 const std::vector<ExportField<HistoryItem>>& ExportFields<HistoryItem>::All() {
-    static const auto all = MergeTables({
+    static const auto all = JoinFieldLists({
         {
             {29, ID::HistorySequenceNr, u"SequenceNr"},
             {29, ID::HistoryStartedAtStr, u"StartedAt"},

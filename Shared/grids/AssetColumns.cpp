@@ -45,8 +45,8 @@ ShownValue ShowIcon(const Asset& asset) {
 }
 
 ShownValue ShowPublished(const Asset& asset) {
-    return ShownValue::Icon(Icons::ForPublished(asset.Status() == AssetStatus::Active, asset.PublishedValid(),
-                                                asset.PublishedLUMBRE(), asset.PublishedQUARRIN()));
+    return ShownValue::Icon(Icons::ForSellingSites(asset.Status() == AssetStatus::Active, asset.PublishedValid(),
+                                                   asset.PublishedLUMBRE(), asset.PublishedQUARRIN()));
 }
 
 SortKey SortByMasterID(const Asset& asset) {
@@ -63,7 +63,7 @@ ShownValue ShowShootDate(const Asset& asset) {
 template <>
 const std::vector<ColumnReader<Asset>>& Columns<Asset>::All() {
     static constexpr bool highestFirst = true;
-    static const auto all = MergeTables(
+    static const auto all = JoinAndSortColumns(
         {
             {ID::AssetKRTID, Show<&Asset::KRTID>,
              [](const Asset& a) { return SortKey::AsNumber(a.KRTID()).ThenBy(a.ID()); }},

@@ -46,7 +46,7 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
     // the text before the assets are queued.
     Dbs::UndoHandler().CommitTypedTextAndEndEdit();
     // Only assets that were never uploaded need their files on this computer.
-    const auto withoutFiles = co_await FindMissingFilesAsync(assets, std::mem_fn(&Asset::IsLocal));
+    const auto withoutFiles = co_await FindAssetsWithMissingFilesAsync(assets, std::mem_fn(&Asset::IsLocal));
     // Lock the mutex, because two calls at the same time would both fill the last free places of a batch.
     static AsyncMutex mutex;
     const auto lock = co_await mutex.LockAsync();
@@ -85,7 +85,7 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
         ++queuedCount;
     });
     if (queuedCount > 0)
-        Env::Platform().ShowNote(Env::rsc(
+        Env::Platform().ShowNoteInMainWindow(Env::rsc(
             Util::PlurifyRscIndex(queuedCount, Phrase::OneAssetQueued, Phrase::ManyAssetsQueued), queuedCount));
 }
 

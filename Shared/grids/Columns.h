@@ -87,8 +87,8 @@ public:
 
 private:
     /// Adds the columns that several kinds of records share, and sorts all columns by ID, because Find expects that.
-    static std::vector<ColumnReader<T>> MergeTables(std::vector<ColumnReader<T>> table,
-                                                    const std::vector<ColumnReader<T>>& shared = {}) {
+    static std::vector<ColumnReader<T>> JoinAndSortColumns(std::vector<ColumnReader<T>> table,
+                                                           const std::vector<ColumnReader<T>>& shared = {}) {
         table.insert(table.end(), shared.begin(), shared.end());
         std::ranges::sort(table, {}, &ColumnReader<T>::ID);
         return table;

@@ -78,20 +78,20 @@ QStringView Icons::ForPopularity(AssetViewsIndication indication) {
     return {};
 }
 
-QStringView Icons::ForPublished(bool published, bool known, bool onLumbre, bool onQuarrin) {
+QStringView Icons::ForSellingSites(bool published, bool areSitesKnown, bool onLumbre, bool onQuarrin) {
     if (!published)
         return {};
-    if (!known)
+    if (!areSitesKnown)
         return u"Unknown";
     if (onLumbre)
         return onQuarrin ? u"LBR_QRN" : u"LBR";
     return NameIf(onQuarrin, u"QRN");
 }
 
-QStringView Icons::ForSelected(std::optional<bool> selected) {
-    if (!selected)
+QStringView Icons::ForCheckBox(std::optional<bool> isChecked) {
+    if (!isChecked)
         return u"SwitchThreestate";
-    return *selected ? u"SwitchOn" : u"SwitchOff";
+    return *isChecked ? u"SwitchOn" : u"SwitchOff";
 }
 
 } // namespace Velmora

@@ -26,10 +26,10 @@ public:
 
     /// Returns an icon for the sites that sell a published asset. `known` is false until the agency has reported the
     /// sites.
-    static QStringView ForPublished(bool published, bool known, bool onLumbre, bool onQuarrin);
+    static QStringView ForSellingSites(bool published, bool areSitesKnown, bool onLumbre, bool onQuarrin);
 
     /// Returns the icon of a check box. Without a value, the icon says that only some of several records are selected.
-    static QStringView ForSelected(std::optional<bool> selected);
+    static QStringView ForCheckBox(std::optional<bool> isChecked);
 
     static QStringView NameIf(bool on, QStringView name = u"Bullet") { return on ? name : QStringView(); }
 };

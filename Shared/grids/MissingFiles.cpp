@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-Task<QSet<QUuid>> FindMissingFilesAsync(SharedList<Asset> assets, std::function<bool(const Asset&)> needsFiles) {
+Task<QSet<QUuid>> FindAssetsWithMissingFilesAsync(SharedList<Asset> assets,
+                                                  std::function<bool(const Asset&)> needsFiles) {
     std::vector<std::shared_ptr<const AssetFields>> candidates;
     co_await ForEachInTimeSlices(assets, [&](const auto& asset) {
         if (needsFiles(*asset))

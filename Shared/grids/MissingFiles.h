@@ -13,6 +13,7 @@ class Asset;
 
 /// Returns the IDs of the assets that lack a file on this computer. Checks only assets for which `needsFiles` returns
 /// true. The thread pool checks the files, because their drive may be slow.
-Task<QSet<QUuid>> FindMissingFilesAsync(SharedList<Asset> assets, std::function<bool(const Asset&)> needsFiles);
+Task<QSet<QUuid>> FindAssetsWithMissingFilesAsync(SharedList<Asset> assets,
+                                                  std::function<bool(const Asset&)> needsFiles);
 
 } // namespace Velmora

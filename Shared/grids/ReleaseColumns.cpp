@@ -8,7 +8,7 @@ using ID = ColumnID;
 
 template <>
 const std::vector<ColumnReader<Release>>& Columns<Release>::All() {
-    static const auto all = MergeTables({
+    static const auto all = JoinAndSortColumns({
         // Releases have no portal ID and no batch. But settings of an older version may still contain these two
         // columns.
         {ID::ReleaseKRTID, [](const Release&) { return ShownValue(); }, SortBy<&Release::ID>},

@@ -18,7 +18,7 @@ static ShownValue ShowThumbnail(const Sale& sale) {
 
 template <>
 const std::vector<ColumnReader<Sale>>& Columns<Sale>::All() {
-    static const auto all = MergeTables({
+    static const auto all = JoinAndSortColumns({
         {ID::SaleThumb, ShowThumbnail, SortBy<&Sale::RoyaltyMonth>},
         {ID::SaleTypeStr, Show<&Sale::TypeStr>},
         {ID::SaleSalesDate, Show<&SaleFields::SalesDate>},

@@ -123,26 +123,26 @@ void Img::DeleteAll(const QUuid& owner) {
         DeleteAll(owner, type);
 }
 
-void Img::CopyAll(const QUuid& from, const QUuid& to, const std::stop_token& stop) {
+void Img::CopyAll(const QUuid& fromRecordID, const QUuid& toRecordID, const std::stop_token& stop) {
     for (const auto& [type, typeName] : EnumMembers<ImgType>)
         for (const auto& [size, sizeName] : EnumMembers<ImgSize>)
-            if (const QString source = GetFilePathForImage(size, from, type); QFile::exists(source))
-                Copy(source, GetFilePathForImage(size, to, type), stop);
+            if (const QString source = GetFilePathForImage(size, fromRecordID, type); QFile::exists(source))
+                Copy(source, GetFilePathForImage(size, toRecordID, type), stop);
 }
 
-void Img::MoveAll(const QUuid& from, const QUuid& to) {
+void Img::MoveAllFiles(const QUuid& fromRecordID, const QUuid& toRecordID) {
     for (const auto& [type, typeName] : EnumMembers<ImgType>)
         for (const auto& [size, sizeName] : EnumMembers<ImgSize>) {
-            const QString source = GetFilePathForImage(size, from, type);
+            const QString source = GetFilePathForImage(size, fromRecordID, type);
             if (!QFile::exists(source))
                 continue;
-            const QString target = GetFilePathForImage(size, to, type);
+            const QString target = GetFilePathForImage(size, toRecordID, type);
             DeleteIfExists(target);
             if (QFile file(source); !file.rename(target))
                 VL::ReportAppEvent(AppEvent::ImagesNotCopied, std::make_exception_ptr(Exception(file.errorString())),
-                                   source + QStringLiteral(" to ") + target);
+                                   source + QStringLiteral(" toRecordID ") + target);
         }
-    Env::Platform().InvalidateForAssetID(to);
+    Env::Platform().InvalidateForAssetID(toRecordID);
 }
 
 Decimal Img::GetMP(qint64 pixels) {

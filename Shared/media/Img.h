@@ -74,11 +74,11 @@ public:
 
     /// Copies all files of a record for another record. Throws Exception if this fails, and TaskCancelled if `stop` is
     /// requested, even in the middle of a long video. The caller then deletes the copies.
-    static void CopyAll(const QUuid& from, const QUuid& to, const std::stop_token& stop);
+    static void CopyAll(const QUuid& fromRecordID, const QUuid& toRecordID, const std::stop_token& stop);
 
     /// Moves all files of a record to another record. They replace the files that the other record has of the same kind
     /// and type.
-    static void MoveAll(const QUuid& from, const QUuid& to);
+    static void MoveAllFiles(const QUuid& fromRecordID, const QUuid& toRecordID);
 
     /// Return the number of megapixels with two decimals, as a number or as a text for the user.
     static Decimal GetMP(qint64 pixels);

@@ -1,7 +1,7 @@
 #include "media/VideoTools.h"
 
 #include "base/Json.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 
 #include <QFile>
 #include <QFileInfo>
@@ -45,7 +45,7 @@ Task<QByteArray> RunTool(QString program, QStringList arguments, std::optional<s
     if (timeout)
         QTimer::singleShot(*timeout, &process, &QProcess::kill);
     process.start(program, arguments, QProcess::ReadOnly);
-    const Pool::WatchedProcess watchedProcess(process.processId());
+    const ThreadPool::WatchedProcess watchedProcess(process.processId());
     co_await ProcessEndAwaiter{process};
     const bool hasExited = process.error() != QProcess::FailedToStart && process.exitStatus() == QProcess::NormalExit;
     if (hasExited && process.exitCode() == 0)

@@ -105,7 +105,7 @@ void SetIfNotEmpty(QString& field, const QString& text) {
 } // namespace
 
 AssetImporter::AssetImporter(std::shared_ptr<Asset> asset, FileGroup group, qint64 minPixels)
-    : asset_(std::move(asset)), pendingFiles_(asset_->ID()), group_(std::move(group)), minPixels_(minPixels) {}
+    : asset_(std::move(asset)), unsavedFiles_(asset_->ID()), group_(std::move(group)), minPixels_(minPixels) {}
 
 qint64 AssetImporter::MinPixels(BatchType type, bool hasVectorFile) {
     if (type != BatchType::Illustration)

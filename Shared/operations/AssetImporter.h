@@ -3,7 +3,7 @@
 #include "catalogue/Asset.h"
 #include "exchange/CSV_Metadata.h"
 #include "media/EmbeddedMetaData.h"
-#include "media/PendingFiles.h"
+#include "media/FilesOfUnsavedRecords.h"
 #include "operations/FileGroup.h"
 
 namespace Velmora {
@@ -22,7 +22,7 @@ public:
 
 /// Creates an asset from files. Its functions throw Exception with a message for the user.
 ///
-/// Keep the importer until the asset is in the catalogue. If the program is killed before, `pendingFiles_` lets the
+/// Keep the importer until the asset is in the catalogue. If the program is killed before, `unsavedFiles_` lets the
 /// next start of the program delete the files that were written for the asset.
 class AssetImporter {
 public:
@@ -78,7 +78,7 @@ private:
     bool FillInEmbeddedMetadata();
 
     std::shared_ptr<Asset> asset_;
-    const PendingFiles pendingFiles_;
+    const FilesOfUnsavedRecords unsavedFiles_;
     FileGroup group_;
     qint64 minPixels_;
     FileDetails fileDetails_;

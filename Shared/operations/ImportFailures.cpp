@@ -28,13 +28,13 @@ QString ImportFailures::Add(const QString& fileName, const std::exception_ptr& f
     return Env::rsc(Phrase::Error) % Literals::LabelSeparator % reason;
 }
 
-void ImportFailures::RemoveFileAwaitingImport(const QString& fileName) {
-    if (const auto found = pendingFiles_.find(fileName); found != pendingFiles_.end())
-        pendingFiles_.erase(found);
+void ImportFailures::MarkFileFinished(const QString& fileName) {
+    if (const auto found = unfinishedFiles_.find(fileName); found != unfinishedFiles_.end())
+        unfinishedFiles_.erase(found);
 }
 
 void ImportFailures::Add(const QString& fileName, const QString& reason) {
-    RemoveFileAwaitingImport(fileName);
+    MarkFileFinished(fileName);
     failedFiles_.AddFile(fileName, reason);
     ++failureCount_;
 }
@@ -60,9 +60,10 @@ void ImportFailures::ShowAlert(const QStringList& otherMessages) {
                std::exchange(failedFiles_, {}));
     AddSection(message, Env::rsc(Phrase::MetadataSheetProblems), std::exchange(sheetProblems_, {}));
     ReasonList notAdded;
-    for (const QString& fileName : pendingFiles_)
+    for (const QString& fileName : unfinishedFiles_)
         notAdded.Add({}, fileName, {});
-    AddSection(message, Env::rsc(Phrase::FilesNotAdded, qsizetype(std::exchange(pendingFiles_, {}).size())), notAdded);
+    AddSection(message, Env::rsc(Phrase::FilesNotAdded, qsizetype(std::exchange(unfinishedFiles_, {}).size())),
+               notAdded);
     message << otherMessages;
     Env::Platform().ShowAlertDialog(message.join(Literals::AlertLineBreak.toString().repeated(2)), AlertStyle::Warning);
 }

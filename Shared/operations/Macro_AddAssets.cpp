@@ -98,7 +98,7 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
     }
     auto groups = FileGroup::CreateListFromPaths(paths, batch->Type());
     for (const FileGroup& group : groups)
-        failures_.AddFileAwaitingImport(group.FileName());
+        failures_.MarkFileUnfinished(group.FileName());
     jobs_.push_back(
         std::make_shared<Job>(Job{Batch(*batch), std::move(paths), Dbs::Admin().ShootCountry(), std::move(groups)}));
     if (Running())
@@ -119,7 +119,7 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
     }
     ShowFailures();
     if (const int added = std::exchange(addedFileCount_, 0); added > 0)
-        Env::Platform().ShowNote(
+        Env::Platform().ShowNoteInMainWindow(
             Env::rsc(Util::PlurifyRscIndex(added, Phrase::OneFileAdded, Phrase::ManyFilesAdded), added));
 }
 
@@ -163,7 +163,7 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
     if (missing && !stop.stop_requested()) {
         missingPrerequisites_.insert(*missing);
         for (const FileGroup& group : job->groups)
-            failures_.RemoveFileAwaitingImport(group.FileName());
+            failures_.MarkFileFinished(group.FileName());
         HistoryItem item(HistoryItemType::AssetImport);
         item.BatchName = job->batch.Name();
         item.Action = Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size()));
@@ -234,7 +234,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     if (const auto duplicate = FindDuplicate(*asset))
         item.Result += AssetImporter::GetDuplicateWarning(*duplicate);
     Dbs::Assets().AddOrUpdate(asset, true);
-    failures_.RemoveFileAwaitingImport(group.FileName());
+    failures_.MarkFileFinished(group.FileName());
     // An illustration can have two files.
     addedFileCount_ += int(!group.MainPath.isEmpty()) + int(!group.RasterPath.isEmpty());
     Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});

@@ -3,9 +3,9 @@
 #include "base/PathCheck.h"
 #include "catalogue/Asset.h"
 #include "media/EmbeddedMetaData.h"
+#include "media/FilesOfUnsavedRecords.h"
 #include "media/ImageFiles.h"
 #include "media/InputFile.h"
-#include "media/PendingFiles.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -54,7 +54,7 @@ Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::
     if (!TestAndReportExecIsAllowed())
         co_return;
     for (const QString& path : paths)
-        failures_.AddFileAwaitingImport(QFileInfo(path).fileName());
+        failures_.MarkFileUnfinished(QFileInfo(path).fileName());
     QSet<QUuid> assetIDs;
     for (const auto& asset : assets)
         assetIDs.insert(asset->ID());
@@ -76,7 +76,7 @@ Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::
     }
     ShowFailures();
     if (const int added = std::exchange(addedCount_, 0); added > 0)
-        Env::Platform().ShowNote(
+        Env::Platform().ShowNoteInMainWindow(
             Env::rsc(Util::PlurifyRscIndex(added, Phrase::OneReleaseAdded, Phrase::ManyReleasesAdded), added));
 }
 
@@ -130,7 +130,7 @@ Task<bool> Macro_AddReleases::ImportFileAsync(QString path, std::shared_ptr<cons
     ReportAction(item.Action);
     item.FileSize = (co_await CheckPath(path)).Size;
     const auto release = std::make_shared<Release>();
-    const PendingFiles pendingFiles(release->ID());
+    const FilesOfUnsavedRecords unsavedFiles(release->ID());
     std::exception_ptr failure;
     try {
         const DocumentDetails details =
@@ -160,7 +160,7 @@ Task<bool> Macro_AddReleases::ImportFileAsync(QString path, std::shared_ptr<cons
     if (!job->assets.empty())
         Dbs::UndoHandler().PushAndDo(
             std::make_unique<UndoAssetReleases>(job->assets, UndoAssetReleases::Edit{.releases = {release->ID()}}));
-    failures_.RemoveFileAwaitingImport(file.fileName());
+    failures_.MarkFileFinished(file.fileName());
     ++addedCount_;
     Dbs::History().Add(std::move(item));
     co_return true;

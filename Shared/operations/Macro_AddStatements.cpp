@@ -3,7 +3,7 @@
 #include "agency/Sales.h"
 #include "agency/Statements.h"
 #include "base/PathCheck.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 #include "exchange/StatementFile.h"
 #include "media/Img.h"
 #include "operations/Macro_AggregateAssetSales.h"
@@ -28,7 +28,7 @@ Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
     if (!TestAndReportExecIsAllowed())
         co_return;
     for (const QString& path : paths)
-        failures_.AddFileAwaitingImport(QFileInfo(path).fileName());
+        failures_.MarkFileUnfinished(QFileInfo(path).fileName());
     jobs_.push_back(std::move(paths));
     if (Running())
         co_return;
@@ -97,7 +97,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
                           % QString::number(statement.ItemCount) % ", " % Env::rsc(Phrase::GrossRoyalty)
                           % Literals::LabelSeparator % Util::As5DecimalString(statement.Actual_GrossRoyalty);
         }
-        Pool::DestroyInBackground(std::move(statementFile));
+        ThreadPool::DestroyInBackground(std::move(statementFile));
     } catch (const TaskCancelled&) {
         co_return false;
     } catch (...) {
@@ -107,7 +107,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
         VL::ReportAppEvent(AppEvent::StatementRefused, failure);
         item.Result = failures_.Add(file.fileName(), failure);
     } else {
-        failures_.RemoveFileAwaitingImport(file.fileName());
+        failures_.MarkFileFinished(file.fileName());
     }
     Dbs::History().Add(std::move(item));
     co_return !failure;

@@ -90,13 +90,13 @@ Task<> Macro_LoadTermData::LoadAsync() {
     const Run run(*this);
     while (std::exchange(needsAnotherLoad_, false))
         try {
-            co_await LoadOnceAsync();
+            co_await LoadNewVocabularyVersionsAsync();
         } catch (const std::exception&) {
             VL::ReportAppEvent(AppEvent::TermDataNotLoaded, std::current_exception());
         }
 }
 
-Task<> Macro_LoadTermData::LoadOnceAsync() {
+Task<> Macro_LoadTermData::LoadNewVocabularyVersionsAsync() {
     auto& terms = Dbs::Terms();
     const auto getVersion = [](const Language& language) {
         return Singleton<RuntimeItems>::Instance().GetTermDataItem(language.Index).activeVersion;
@@ -116,7 +116,7 @@ Task<> Macro_LoadTermData::LoadOnceAsync() {
         terms.SetLocalTermData(language, std::move(vocabulary));
         loadedVersions_[&language] = version;
     }
-    co_await terms.ApplyVocabularyChange();
+    co_await terms.UpdateIndexAndNotifyAsync();
 }
 
 Task<> Macro_LoadTermData::WaitForVocabularyAsync(std::stop_token stop) {

@@ -23,7 +23,7 @@ public:
     void SendMissingTermData();
 
 private:
-    Task<> LoadOnceAsync();
+    Task<> LoadNewVocabularyVersionsAsync();
 
     /// The version of the file that was loaded for each language.
     QHash<const Language*, int> loadedVersions_;

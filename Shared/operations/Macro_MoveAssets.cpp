@@ -151,7 +151,8 @@ private:
 
 } // namespace
 
-Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, std::optional<QUuid> activeBefore) {
+Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch,
+                                   std::optional<QUuid> batchToReactivateOnFailure) {
     const auto batchAtStart = batch->SharedData();
     AssetMover mover(batch, stop_.get_token());
     {
@@ -182,9 +183,9 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, 
             }
         }
         // Remove the new batch only if it is still empty, the user hasn't changed it, and no files are being added.
-        if (activeBefore && batch->IsStored() && batch->AssetIDs().isEmpty() && batch->SharedData() == batchAtStart
-            && !Macros::AddAssets().HasActiveRun())
-            RemoveBatch(batch, *activeBefore);
+        if (batchToReactivateOnFailure && batch->IsStored() && batch->AssetIDs().isEmpty()
+            && batch->SharedData() == batchAtStart && !Macros::AddAssets().HasActiveRun())
+            RemoveBatch(batch, *batchToReactivateOnFailure);
         Ended(assets, mover.CurrentAssets());
     }
     stoppedCount_ += mover.CountStopped();

@@ -25,7 +25,7 @@ public:
     ///
     /// If the batch was created for this move, `activeBefore` is the batch that was active until then. If no asset
     /// could be moved, the new batch is removed and the old one becomes active again.
-    Task<> MoveAsync(Assets assets, std::shared_ptr<Batch> batch, std::optional<QUuid> activeBefore = {});
+    Task<> MoveAsync(Assets assets, std::shared_ptr<Batch> batch, std::optional<QUuid> batchToReactivateOnFailure = {});
 
     /// Cancels all moves that are running.
     void Cancel() override { std::exchange(stop_, {}).request_stop(); }

@@ -96,7 +96,7 @@ QString FindDuplicateWarning(const Asset& asset) {
 } // namespace
 
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
-    failures_.AddFileAwaitingImport(QFileInfo(path).fileName());
+    failures_.MarkFileUnfinished(QFileInfo(path).fileName());
     Enqueue({assetID, path, std::make_shared<PendingUserDecision>(assetID)});
     TakeOutOfUploadQueue(assetID);
     Start();
@@ -129,7 +129,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     });
     const QString fileName = QFileInfo(item.path).fileName();
     if (!Dbs::Assets().ContainsKey(item.assetID))
-        co_return failures_.RemoveFileAwaitingImport(fileName);
+        co_return failures_.MarkFileFinished(fileName);
     // An earlier replacement may have put the asset back into the upload queue.
     TakeOutOfUploadQueue(item.assetID);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
@@ -152,7 +152,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     const auto asset = Dbs::Assets()[item.assetID];
     const bool isReported = entry.Failed && asset;
     if (!isReported)
-        failures_.RemoveFileAwaitingImport(fileName);
+        failures_.MarkFileFinished(fileName);
     QStringList names;
     for (const QString& path : {files.MainPath, files.RasterPath}) {
         if (path.isEmpty())
@@ -165,7 +165,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     }
     if (entry.Failed)
         co_return;
-    Env::Platform().ShowNote(
+    Env::Platform().ShowNoteInMainWindow(
         Env::rsc(Util::PlurifyRscIndex(int(names.size()), Phrase::OneFileReplaced, Phrase::ManyFilesReplaced),
                  names.join(QStringLiteral(", "))));
     if (assetsToRequeue_.contains(item.assetID) && !partialReplacements_.contains(item.assetID) && !asset->HasErrors())
@@ -215,7 +215,7 @@ Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<
     co_return false;
 }
 
-void Macro_ReImportAsset::RememberPartlyReplacedIllustration(const Asset& before, bool wasPictureReplaced) {
+void Macro_ReImportAsset::RememberIllustrationFileStillToReplace(const Asset& before, bool wasPictureReplaced) {
     PartialReplacement& partial = partialReplacements_[before.ID()];
     if (partial.isPicture != wasPictureReplaced)
         partial.oldDigests.clear();
@@ -291,9 +291,9 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     for (const QString& replaced : {files->MainPath, files->RasterPath})
         if (!replaced.isEmpty())
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));
-    Img::MoveAll(newAsset->ID(), asset->ID());
+    Img::MoveAllFiles(newAsset->ID(), asset->ID());
     if (isPartial)
-        RememberPartlyReplacedIllustration(*asset, isPicture);
+        RememberIllustrationFileStillToReplace(*asset, isPicture);
     else
         partialReplacements_.remove(assetID);
     const auto copy = std::make_shared<Asset>(*asset);

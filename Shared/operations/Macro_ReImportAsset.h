@@ -65,7 +65,7 @@ private:
     /// other file, but the folder doesn't contain it.
     Task<bool> AddOtherFileOfIllustrationAsync(std::shared_ptr<Asset> asset, FileGroup* files);
 
-    void RememberPartlyReplacedIllustration(const Asset& before, bool wasPictureReplaced);
+    void RememberIllustrationFileStillToReplace(const Asset& before, bool wasPictureReplaced);
 
     ImportFailures failures_;
     QSet<QUuid> assetsToRequeue_;

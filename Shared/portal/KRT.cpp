@@ -123,7 +123,7 @@ void KRT::ThrowIfHtmlOrRefusal(const HttpResponse& answer) {
         throw HttpException(QStringLiteral("The portal has refused"), answer.status);
 }
 
-const ServiceClient& KRT::GetPortalClient() {
+const ServiceClient& KRT::GetPortalHttpClient() {
     return Singleton<PortalConnection>::Instance().client;
 }
 

@@ -39,10 +39,10 @@ private:
     static Task<T> SendAsync(ServiceCall call) {
         if constexpr (std::same_as<T, APIVoid>)
             call.checkAnswer = call.sendOnce ? ThrowIfHtmlOrRefusal : ThrowIfHtml;
-        return GetPortalClient().SendAndParseAsync<T>(std::move(call));
+        return GetPortalHttpClient().SendAndParseAsync<T>(std::move(call));
     }
 
-    static const ServiceClient& GetPortalClient();
+    static const ServiceClient& GetPortalHttpClient();
     /// Throws if the answer is a web page, for example of a proxy or a Wi-Fi login. If a request expects no data, its
     /// answer isn't parsed, so such a page would count as success.
     static void ThrowIfHtml(const HttpResponse& answer);

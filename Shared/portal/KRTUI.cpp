@@ -55,7 +55,7 @@ HttpRequest KRTUI::AddLocaleCookie(HttpRequest request, bool defaultLocale) {
     return request;
 }
 
-const ServiceClient& KRTUI::GetPortalSiteClient() {
+const ServiceClient& KRTUI::GetPortalSiteHttpClient() {
     return Singleton<WebSite>::Instance().client;
 }
 

@@ -23,7 +23,7 @@ public:
     /// one, and throws APIKRTAuthException.
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, bool defaultLocale, std::stop_token stop) {
-        return GetPortalSiteClient().SendAndParseAsync<T>(
+        return GetPortalSiteHttpClient().SendAndParseAsync<T>(
             PreparePortalSiteCall(AddLocaleCookie(std::move(request), defaultLocale), std::move(stop)),
             []([[maybe_unused]] const T& record) {
                 if constexpr (requires { record.Status; })
@@ -32,7 +32,7 @@ public:
     }
 
 private:
-    static const ServiceClient& GetPortalSiteClient();
+    static const ServiceClient& GetPortalSiteHttpClient();
     static ServiceCall PreparePortalSiteCall(HttpRequest request, std::stop_token stop);
     static void ThrowIfUserSignedOut(const QString& status);
 };

@@ -219,10 +219,10 @@ Task<Html> AssetPreview::MultiInfo(SharedList<Asset> assets) {
 
 Html AssetPreview::BriefCodeWithLink(bool isEditorial, const QString& code, const std::shared_ptr<Brief>& brief) {
     return Preview::DetailRow(isEditorial ? Phrase::EventID : Phrase::BriefID,
-                              brief
-                                  ? Html::Format(R"(<a href="{}" title="{}">{}</a>)",
-                                                 PageLinks::Action(Command::ViewBrief, code), brief->Data().Title, code)
-                                  : code);
+                              brief ? Html::Format(R"(<a href="{}" title="{}">{}</a>)",
+                                                   PageLinks::GetActionLink(Command::ViewBrief, code),
+                                                   brief->Data().Title, code)
+                                    : code);
 }
 
 QStringView AssetPreview::GetStatusGroupStyle(int group) {

@@ -22,7 +22,7 @@ Html CommandTiles(const std::shared_ptr<Brief>& brief) {
                 R"(<a class="tile" role="button" href="{}" title="{}" tabindex="-1" aria-disabled="true">{}</a>)",
                 PageLinks::DisabledLink, Phrase::BriefNotForYou, Preview::Icon(icon));
         return Html::Format(R"(<a class="tile" role="button" href="{}" title="{}">{}{}</a>)",
-                            PageLinks::Action(command), toolTip, Preview::Icon(icon), caption);
+                            PageLinks::GetActionLink(command), toolTip, Preview::Icon(icon), caption);
     };
     return Html::Format(R"(<nav class="tiles">{}{}{}{}</nav>)",
                         tile(Command::CreatePhotoBatch, Icons::ForType(AssetType::Photo), Phrase::CreateBatchForPhotos,
@@ -40,7 +40,8 @@ Html InterestedSnippet(const Brief& brief) {
     return Preview::ConstructGenericSnippet(
         isInterested ? QStringView(u"ImgHeart") : u"HeartOutline",
         Html::Format(R"({} · <a href="{}">{}</a>)", text,
-                     PageLinks::Action(isInterested ? Command::NotInterested : Command::Interested), Phrase::Change),
+                     PageLinks::GetActionLink(isInterested ? Command::NotInterested : Command::Interested),
+                     Phrase::Change),
         text);
 }
 

@@ -9,12 +9,12 @@
 
 namespace Velmora {
 
-QString PageLinks::Action(QStringView command, const QString& argument) {
+QString PageLinks::GetActionLink(QStringView command, const QString& argument) {
     return ActionPrefix.toString() + command.toString() + ':' + QString::fromLatin1(QUrl::toPercentEncoding(argument));
 }
 
-QString PageLinks::GoToBatch(const QUuid& assetID) {
-    return Action(u"GoToBatch", assetID.toString(QUuid::WithoutBraces));
+QString PageLinks::GetBatchLink(const QUuid& assetID) {
+    return GetActionLink(u"GoToBatch", assetID.toString(QUuid::WithoutBraces));
 }
 
 QString PageLinks::GetIfWebAddress(const QString& address) {
@@ -23,11 +23,11 @@ QString PageLinks::GetIfWebAddress(const QString& address) {
     return isWeb ? url.toString(QUrl::FullyEncoded) : QString();
 }
 
-QString PageLinks::File(const QString& path) {
+QString PageLinks::GetFileLink(const QString& path) {
     return QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded);
 }
 
-QString PageLinks::Picture(ImgSize size, const QUuid& recordID, const DateTime& changedAt) {
+QString PageLinks::GetPictureAddress(ImgSize size, const QUuid& recordID, const DateTime& changedAt) {
     const QFileInfo file(Img::GetFilePathForImage(size, recordID, ImgType::jpg));
     return QStringLiteral("/pictures/%1/%2?%3-%4")
         .arg(Enum<ImgSize>::GetName(size), recordID.toString(QUuid::WithoutBraces))
@@ -35,8 +35,8 @@ QString PageLinks::Picture(ImgSize size, const QUuid& recordID, const DateTime& 
         .arg(file.lastModified().toMSecsSinceEpoch());
 }
 
-QString PageLinks::FindServedFile(const QString& path) {
-    const QStringList parts = path.split(u'/', Qt::SkipEmptyParts);
+QString PageLinks::GetLocalFileForUrlPath(const QString& urlPath) {
+    const QStringList parts = urlPath.split(u'/', Qt::SkipEmptyParts);
     if (parts.size() < 2 || parts.contains(".."))
         return {};
     if (parts[0] == "pages" || parts[0] == "charts" || parts[0] == "icons")

@@ -19,31 +19,31 @@ public:
     static constexpr QStringView DisabledLink = u"#";
 
     /// Returns the address of a link that runs a command of the list beside the page.
-    static QString Action(QStringView command, const QString& argument = {});
+    static QString GetActionLink(QStringView command, const QString& argument = {});
 
     template <typename Command>
         requires std::is_enum_v<Command>
-    static QString Action(Command command, const QString& argument = {}) {
-        return Action(Enum<Command>::GetName(command), argument);
+    static QString GetActionLink(Command command, const QString& argument = {}) {
+        return GetActionLink(Enum<Command>::GetName(command), argument);
     }
 
     /// Returns the address of a link that shows an asset in its batch. It works on the pages of all lists.
-    static QString GoToBatch(const QUuid& assetID);
+    static QString GetBatchLink(const QUuid& assetID);
 
     /// Returns the address if it's an http or https address, and otherwise an empty text.
     static QString GetIfWebAddress(const QString& address);
 
     /// Returns the address of a link that opens a file or folder in the system's default program.
-    static QString File(const QString& path);
+    static QString GetFileLink(const QString& path);
 
     /// Returns the address of a record's cached picture. The address changes when the record or the file changes.
     /// Otherwise the web engine would show the old picture from its cache.
-    static QString Picture(ImgSize size, const QUuid& recordID, const DateTime& changedAt);
+    static QString GetPictureAddress(ImgSize size, const QUuid& recordID, const DateTime& changedAt);
 
     /// Returns the local file that the program sends when a page requests this path of the program's own URL scheme.
     /// Only cached pictures and the resources in pages/, charts/ and icons/ are available. Returns an empty text for
     /// all other paths.
-    static QString FindServedFile(const QString& path);
+    static QString GetLocalFileForUrlPath(const QString& urlPath);
 };
 
 } // namespace Velmora

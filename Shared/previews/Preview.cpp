@@ -80,7 +80,7 @@ Html Preview::SummaryNumber(const Html& label, const Html& value, const Html& to
 
 Html Preview::Placeholder(QStringView icon, const Html& heading, const Html& text, std::optional<SetupStep> step) {
     const Html button = step ? Html::Format(R"(<a class="button" role="button" href="{}">{}</a>)",
-                                            PageLinks::Action(*step), GetSetupStepTitle(*step))
+                                            PageLinks::GetActionLink(*step), GetSetupStepTitle(*step))
                              : Html();
     return Html::Format(R"(<div class="placeholder">{}<p class="lead">{}</p><p>{}</p>{}</div>)", Icon(icon), heading,
                         text, button);
@@ -198,10 +198,10 @@ void Preview::AppendFilePath(Html& detailRows, const QString& path, const QStrin
         detailRows << DetailRow(caption, Html::Format(R"(<span title="{}">{}</span>)", path, name));
         return;
     }
-    Html links = Html::Format(R"(<a href="{}" title="{}">{}</a>)", PageLinks::File(path), path, name);
+    Html links = Html::Format(R"(<a href="{}" title="{}">{}</a>)", PageLinks::GetFileLink(path), path, name);
     if (!Env::IsMacOS())
         links << Html::Format(R"( <a class="quiet" role="button" href="{}">{}</a>)",
-                              PageLinks::File(QFileInfo(path).path()), Icon(u"ImgFolder", Phrase::ShowFolder));
+                              PageLinks::GetFileLink(QFileInfo(path).path()), Icon(u"ImgFolder", Phrase::ShowFolder));
     detailRows << DetailRow(caption, links);
 }
 

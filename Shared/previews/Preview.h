@@ -107,7 +107,8 @@ public:
     template <typename Command>
     static Html ActionButton(Command command, const CommandState& state, const Html& label) {
         Html button;
-        AppendActionButton(button, state.IsAllowed ? PageLinks::Action(command) : PageLinks::DisabledLink.toString(),
+        AppendActionButton(button,
+                           state.IsAllowed ? PageLinks::GetActionLink(command) : PageLinks::DisabledLink.toString(),
                            label, state.Title);
         return button;
     }

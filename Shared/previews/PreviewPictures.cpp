@@ -7,7 +7,8 @@ namespace Velmora {
 Html Preview::Picture(ImgSize size, const QUuid& recordID, const DateTime& changedAt, const Html& toolTip) {
     if (!Img::ImageExists(size, recordID, ImgType::jpg))
         return Html::Format(R"(<span class="no-picture">{}</span>)", Icon(u"Assets"));
-    return Html::Format(R"(<img src="{}" title="{}" alt="">)", PageLinks::Picture(size, recordID, changedAt), toolTip);
+    return Html::Format(R"(<img src="{}" title="{}" alt="">)", PageLinks::GetPictureAddress(size, recordID, changedAt),
+                        toolTip);
 }
 
 Html Preview::MainPicture(const Html& picture, bool isSmall) {

@@ -81,7 +81,7 @@ Html BuildPortfolioResultTable(const PortfolioComparison& comparison, const std:
     Html content = Preview::Table(
         {{}, {before, Phrase::LastSync, true}, {Phrase::Now, {}, true}, {Html::Format("+/-"), {}, true}}, rows);
     content << Html::Format(R"(<p class="note"><a href="{}">{}</a></p>)",
-                            PageLinks::Action(SyncPreviewVM::StatisticsAction), Phrase::MoreInformation);
+                            PageLinks::GetActionLink(SyncPreviewVM::StatisticsAction), Phrase::MoreInformation);
     return Preview::Section(Env::rsc(Phrase::PortfolioCount, Env::rsc(Phrase::ImportResult)), content);
 }
 

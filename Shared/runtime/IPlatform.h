@@ -53,7 +53,7 @@ public:
                                     Phrase headingPhrase) = 0;
 
     /// Shows a text at the bottom of the main window for a few seconds. It says what the program has just done.
-    virtual void ShowNote(const QString& text) = 0;
+    virtual void ShowNoteInMainWindow(const QString& text) = 0;
 
     /// Opens a window where the user can edit these assets. If it is already open, it shows these assets instead. With
     /// `list`, the user can step through the assets of that list.

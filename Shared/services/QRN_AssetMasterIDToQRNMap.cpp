@@ -66,7 +66,7 @@ void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
     });
 }
 
-void QRN_AssetMasterIDToQRNMap::ClearImageAPIAnswers() {
+void QRN_AssetMasterIDToQRNMap::DeleteDataExceptMasterIDs() {
     for (Kind& kind : kinds_)
         for (auto& entry : kind.entries)
             entry.LUMBRE = entry.QUARRIN = nullptr;

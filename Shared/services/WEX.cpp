@@ -29,7 +29,7 @@ Task<HttpResponse> DropRefusedToken(HttpResponse answer) {
 
 } // namespace
 
-ServiceClient WEX::MakeAgencyClient() {
+ServiceClient WEX::MakeAgencyHttpClient() {
     return {{.baseAddress = Deployment::Current().addresses.Wex,
              .headers = API::JsonHeaders(),
              .maxRedirects = 25,

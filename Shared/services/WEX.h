@@ -17,7 +17,7 @@ public:
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, std::stop_token stop,
                                            std::optional<AppEvent> answerEvent = {}) {
-        return MakeAgencyClient().SendAndParseAsync<T>(
+        return MakeAgencyHttpClient().SendAndParseAsync<T>(
             PrepareAgencyCall(std::move(request), std::move(stop), answerEvent));
     }
 
@@ -26,7 +26,7 @@ public:
     static QString GetErrorStr(const HttpResponse* answer);
 
 private:
-    static ServiceClient MakeAgencyClient();
+    static ServiceClient MakeAgencyHttpClient();
     static ServiceCall PrepareAgencyCall(HttpRequest request, std::stop_token stop,
                                          std::optional<AppEvent> answerEvent);
 };

@@ -84,8 +84,8 @@ void WriteFile(const QString& path, const AdminFields& account) {
 
 } // namespace
 
-void AccountSecrets::MoveToFile(const QString& path, AdminFields& account, const QString& dbsFolder,
-                                const QString& backupsFolder, bool areBackupsDue) {
+void AccountSecrets::MoveToFileAndEraseElsewhere(const QString& path, AdminFields& account, const QString& dbsFolder,
+                                                 const QString& backupsFolder, bool areBackupsDue) {
     // The records in `dbsFolder` contain secrets if an older version has written them, or if this version couldn't
     // write the secrets file. The backups may contain some even if these records don't: after a sign-out, or if an
     // earlier run couldn't write a backup.

@@ -14,8 +14,8 @@ namespace AccountSecrets {
 /// in the two folders. Throws Exception if the file can't be written. Then `account` and the records in `dbsFolder`
 /// keep them. To save time, reads the backups only if `areBackupsDue` is true or a record in `dbsFolder` contains
 /// secrets.
-void MoveToFile(const QString& path, AdminFields& account, const QString& dbsFolder, const QString& backupsFolder,
-                bool areBackupsDue);
+void MoveToFileAndEraseElsewhere(const QString& path, AdminFields& account, const QString& dbsFolder,
+                                 const QString& backupsFolder, bool areBackupsDue);
 
 /// Returns an account that contains only the secrets of this file. If the file can't be read, reports this and returns
 /// an account without secrets.

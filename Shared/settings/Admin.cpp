@@ -44,7 +44,7 @@ auto Admin::MakeEncoder() const -> EncodeFunction {
         for (const QString& file : abandoned)
             QFile::remove(file);
         try {
-            AccountSecrets::MoveToFile(path, account, dbs, backups, areBackupsDue);
+            AccountSecrets::MoveToFileAndEraseElsewhere(path, account, dbs, backups, areBackupsDue);
         } catch (const std::exception&) {
             // Keep the secrets in the account's record until a later save can write their file.
             if (VL::IsFirstReportToBackend(AppEvent::FileNotWritten, path))
@@ -173,9 +173,9 @@ const Country* Admin::ShootCountry() const {
     return Data().ShootCountryMode == ShootCountryMode::None ? nullptr : Data().ShootCountry;
 }
 
-void Admin::SetShootCountry(const Country* country) {
+void Admin::SetShootCountry(const Country* lastUsedCountry) {
     if (Data().ShootCountryMode == ShootCountryMode::LastUsed)
-        Change([&](AdminFields& f) { f.ShootCountry = country; });
+        Change([&](AdminFields& f) { f.ShootCountry = lastUsedCountry; });
 }
 
 void Admin::SetFixedShootCountry(const Country* country) {

@@ -172,7 +172,7 @@ public:
     const Country* ShootCountry() const;
     /// Stores the country that the user has given an asset, so that new assets get it, too. Only does so in the mode
     /// LastUsed.
-    void SetShootCountry(const Country* country);
+    void SetShootCountry(const Country* lastUsedCountry);
     void SetFixedShootCountry(const Country* country);
 
     /// True if the computer will shut down after the upload. The program resets this after each upload and at its

@@ -22,9 +22,9 @@ void Options::Reset() {
     WasReset();
 }
 
-ViewSectionID Options::GetSectionIDForCurrentSite(ViewSectionID pane) const {
-    const auto entry = std::ranges::find(QuarrinSectionIDs, pane, &std::pair<ViewSectionID, ViewSectionID>::first);
-    return usesQuarrinListColumns_ && entry != std::end(QuarrinSectionIDs) ? entry->second : pane;
+ViewSectionID Options::GetSectionIDForCurrentSite(ViewSectionID sectionID) const {
+    const auto entry = std::ranges::find(QuarrinSectionIDs, sectionID, &std::pair<ViewSectionID, ViewSectionID>::first);
+    return usesQuarrinListColumns_ && entry != std::end(QuarrinSectionIDs) ? entry->second : sectionID;
 }
 
 static qint64 GetSwitchMask(Switch which) {

@@ -189,7 +189,7 @@ public:
     bool ShowLicenseOnStart() const { return showLicenseOnStart_; }
 
 private:
-    ViewSectionID GetSectionIDForCurrentSite(ViewSectionID pane) const;
+    ViewSectionID GetSectionIDForCurrentSite(ViewSectionID sectionID) const;
 
     bool showLicenseOnStart_ = false;
     bool usesQuarrinListColumns_ = false;

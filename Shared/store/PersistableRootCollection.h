@@ -209,19 +209,19 @@ protected:
         co_await OnPool([old = std::move(index)]() mutable { old.clear(); });
     }
 
-    enum class MergeResult { Added, Changed, Unchanged };
+    enum class AddOrUpdateResult { Added, Changed, Unchanged };
 
     /// Stores a new record, or copies the values of an edited copy to the stored record. Afterwards, `item` is the
     /// stored record. Raises no event.
-    MergeResult Merge(Item& item) {
+    AddOrUpdateResult AddOrUpdateWithoutEvent(Item& item) {
         const Item stored = (*this)[T::GetKey(item->Data())];
         if (!stored) {
             Put(item);
-            return MergeResult::Added;
+            return AddOrUpdateResult::Added;
         }
         const bool changed = stored->SwapIfDifferent(*item);
         item = stored;
-        return changed ? MergeResult::Changed : MergeResult::Unchanged;
+        return changed ? AddOrUpdateResult::Changed : AddOrUpdateResult::Unchanged;
     }
 
     /// Removes a record and returns it, or returns null if there is none. Raises no event.

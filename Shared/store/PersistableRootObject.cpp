@@ -29,7 +29,7 @@ namespace {
 using ApplyFunction = std::function<void()>;
 using ParseFunction = std::function<ApplyFunction(BinaryReader&)>;
 
-void CheckFormat(PersistID stored, PersistID expected) {
+void ThrowIfWrongTypeOrVersion(PersistID stored, PersistID expected) {
     if (!stored.IsReadableBy(expected))
         throw PersistIdException(stored, expected);
 }
@@ -151,7 +151,7 @@ auto PersistableRootObject::ReadFirstUsable(QStringList paths) -> Task<std::shar
                 const QByteArray bytes = InflateFile(ReadWholeFile(path));
                 BinaryReader head(bytes, {});
                 const PersistID stored = {head.ReadInt32()};
-                CheckFormat(stored, expected);
+                ThrowIfWrongTypeOrVersion(stored, expected);
                 ReadContext context;
                 BinaryReader from(QByteArrayView(bytes).sliced(head.Position()), stored, &context);
                 found->apply = parse(from);

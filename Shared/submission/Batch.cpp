@@ -152,9 +152,9 @@ void Batch::RemoveAsset(const QUuid& assetID) {
     NotifyAssetsChanged();
 }
 
-void Batch::SetAssets(QSet<QUuid> assetIDs, const QUuid& first) {
+void Batch::SetAssets(QSet<QUuid> assetIDs, const QUuid& coverAssetID) {
     assetIDs_ = std::move(assetIDs);
-    firstAssetID_ = first;
+    firstAssetID_ = coverAssetID;
 }
 
 void Batch::NotifyAssetsChanged() {

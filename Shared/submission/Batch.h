@@ -242,7 +242,7 @@ public:
     void RemoveAsset(const QUuid& assetID);
 
     /// Sets all assets after the catalogue was loaded. `first` becomes the FirstAsset.
-    void SetAssets(QSet<QUuid> assetIDs, const QUuid& first);
+    void SetAssets(QSet<QUuid> assetIDs, const QUuid& coverAssetID);
 
     /// Returns how many assets the portal accepts in a batch of this type.
     int MaxAssetCount() const;

@@ -53,10 +53,10 @@ Batches::Item Batches::AddOrUpdate(const Item& batch) {
     Item stored = batch;
     const Item before = (*this)[batch->ID()];
     const QString nameBefore = before ? before->Name() : batch->Name();
-    const auto merged = Merge(stored);
-    if (merged == MergeResult::Added)
+    const auto merged = AddOrUpdateWithoutEvent(stored);
+    if (merged == AddOrUpdateResult::Added)
         NotifyItemAdded(stored, true);
-    if (merged == MergeResult::Changed) {
+    if (merged == AddOrUpdateResult::Changed) {
         namesChanged_ |= stored->Name() != nameBefore;
         stored->Change([](BatchFields& fields) { fields.UpdatedAt = DateTime::Now(); });
         NotifyItemChanged(stored, true);

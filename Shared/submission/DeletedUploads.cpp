@@ -10,7 +10,7 @@ void DeletedUploads::Add(const DeletedUploadFields& upload) {
     NotifyChanged();
 }
 
-bool DeletedUploads::ContainsMovedCopyOf(const QUuid& originalAssetID) const {
+bool DeletedUploads::HasDeletedCopyInOtherBatch(const QUuid& originalAssetID) const {
     if (!originsOfMovedCopies_) {
         originsOfMovedCopies_.emplace();
         Values().ForEach([this](const auto& upload) {

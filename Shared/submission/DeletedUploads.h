@@ -58,7 +58,7 @@ public:
 
     /// True if the user has moved the asset with the ID `origin` to another batch, and then deleted the moved copy. The
     /// portal may still have that copy.
-    bool ContainsMovedCopyOf(const QUuid& originalAssetID) const;
+    bool HasDeletedCopyInOtherBatch(const QUuid& originalAssetID) const;
 
     /// Removes the entry of this contribution and returns it, or null if there is none. A sync applies an entry only
     /// once, so that the user can restore the asset afterwards.
@@ -68,7 +68,7 @@ protected:
     Task<> OnLoaded() override;
 
 private:
-    /// The origins of all deleted copies, cached for ContainsMovedCopyOf. Empty if they have to be collected
+    /// The origins of all deleted copies, cached for HasDeletedCopyInOtherBatch. Empty if they have to be collected
     /// again.
     mutable std::optional<QSet<QUuid>> originsOfMovedCopies_;
 };

@@ -11,10 +11,10 @@ Reasons::Item Reasons::GetForKRTID(const QString& id) const {
 
 Reasons::Item Reasons::AddOrUpdate(const Item& reason) {
     Item stored = reason;
-    const auto merged = Merge(stored);
-    if (merged == MergeResult::Unchanged)
+    const auto merged = AddOrUpdateWithoutEvent(stored);
+    if (merged == AddOrUpdateResult::Unchanged)
         return stored;
-    if (merged == MergeResult::Added)
+    if (merged == AddOrUpdateResult::Added)
         NotifyItemAdded(stored, true);
     else
         NotifyItemChanged(stored, true);

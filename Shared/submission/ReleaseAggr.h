@@ -26,7 +26,7 @@ public:
     void RemoveRelease(const Release& release) { AddOrSubtract(release, -1, true); }
 
     void ClearAndAddReleases(const std::vector<std::shared_ptr<Release>>& releases) {
-        Recalculate(releases, [this](const Release& release) { AddRelease(release, false); });
+        RecalculateSums(releases, [this](const Release& release) { AddRelease(release, false); });
     }
 
 private:

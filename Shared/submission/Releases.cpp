@@ -25,13 +25,14 @@ static bool EqualsIgnoringExtension(const QString& fullName, const QString& sear
                && GetFileKind(fullName) != FileKind::Other);
 }
 
-bool Releases::MatchesNameStrictly(const QString& name, const QString& text) {
+bool Releases::MatchesNameDistinguishingTurkishI(const QString& name, const QString& text) {
     return EqualsIgnoringExtension(name.normalized(QString::NormalizationForm_C),
                                    text.normalized(QString::NormalizationForm_C));
 }
 
-bool Releases::MatchesNameStrictly(const Release& release, const QString& text) {
-    return MatchesNameStrictly(release.Name(), text) || MatchesNameStrictly(release.FileName(), text);
+bool Releases::MatchesNameDistinguishingTurkishI(const Release& release, const QString& text) {
+    return MatchesNameDistinguishingTurkishI(release.Name(), text)
+           || MatchesNameDistinguishingTurkishI(release.FileName(), text);
 }
 
 bool Releases::MatchesName(const QString& name, const QString& text) {
@@ -48,7 +49,7 @@ std::vector<Releases::Item> Releases::GetAllForName(const QString& name) const {
     std::ranges::stable_sort(found, std::greater(), [&](const Item& release) {
         const bool isOwnName =
             Util::StringEquals(Util::NormalizeForComparison(release->Name()), Util::NormalizeForComparison(name));
-        return std::tuple(MatchesNameStrictly(*release, name), isOwnName, release->Data().AddedAt);
+        return std::tuple(MatchesNameDistinguishingTurkishI(*release, name), isOwnName, release->Data().AddedAt);
     });
     return found;
 }
@@ -60,10 +61,10 @@ Releases::Item Releases::GetForName(const QString& name) const {
 
 Releases::Item Releases::AddOrUpdate(const Item& release) {
     Item stored = release;
-    const auto merged = Merge(stored);
-    if (merged == MergeResult::Added)
+    const auto merged = AddOrUpdateWithoutEvent(stored);
+    if (merged == AddOrUpdateResult::Added)
         NotifyItemAdded(stored, true);
-    if (merged == MergeResult::Changed) {
+    if (merged == AddOrUpdateResult::Changed) {
         NotifyItemChanged(stored, true);
         Forget(ForEachAsset(stored->ID(), [](Asset& asset) { asset.UpdateStatusAfterEdit(true); }));
     }

@@ -23,12 +23,12 @@ public:
     static bool MatchesName(const QString& name, const QString& text);
 
     /// Like MatchesName, but distinguishes "i" from the Turkish "ı": "Sila" doesn't match "Sıla".
-    static bool MatchesNameStrictly(const QString& name, const QString& text);
-    static bool MatchesNameStrictly(const Release& release, const QString& text);
+    static bool MatchesNameDistinguishingTurkishI(const QString& name, const QString& text);
+    static bool MatchesNameDistinguishingTurkishI(const Release& release, const QString& text);
 
     /// Returns all releases whose own name or document's name matches `name` (see MatchesName). The best match comes
-    /// first: the exact spelling (see MatchesNameStrictly) counts most, then a match of the release's own name, then a
-    /// later date.
+    /// first: the exact spelling (see MatchesNameDistinguishingTurkishI) counts most, then a match of the release's own
+    /// name, then a later date.
     std::vector<Item> GetAllForName(const QString& name) const;
 
     /// Returns the first release of GetAllForName, or null.

@@ -23,10 +23,10 @@ Reviews::Item Reviews::GetForAsset(const Asset& asset) const {
 
 Reviews::Item Reviews::AddOrUpdate(const Item& review) {
     Item stored = review;
-    const auto merged = Merge(stored);
-    if (merged == MergeResult::Added)
+    const auto merged = AddOrUpdateWithoutEvent(stored);
+    if (merged == AddOrUpdateResult::Added)
         NotifyItemAdded(stored, true);
-    if (merged == MergeResult::Changed)
+    if (merged == AddOrUpdateResult::Changed)
         NotifyItemChanged(stored, true);
     return stored;
 }

@@ -146,7 +146,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         asset->SetBatchID(batch.ID());
     // True if the user may have edited the asset after its submission, and the history doesn't say yet that these edits
     // came too late.
-    const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->UnsentEditsNotLogged();
+    const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->SubmittedWithoutLatestEdits();
     bool hasNewValues = MergeContribution(*asset, contribution);
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
@@ -170,7 +170,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // Don't report the late edits of a deleted asset. If the agency sells the asset after all, a later sync restores it
     // and reports them.
     const bool staysUnreported = hasLateEdits && asset->IsDeleted();
-    asset->SetUnsentEditsNotLogged(staysUnreported);
+    asset->SetSubmittedWithoutLatestEdits(staysUnreported);
     if (contribution.Status() == Active && asset->StockDirty())
         hasNewValues |= GiveUpEdits(*asset, contribution);
     if (!asset->AllowEdit())

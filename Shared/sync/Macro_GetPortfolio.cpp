@@ -26,46 +26,48 @@ namespace {
 /// Creates a map that is deleted on a background thread. A full map contains millions of strings, and deleting them on
 /// the main thread would block the program.
 std::shared_ptr<Map> CreateMap() {
-    return {new Map, [](Map* map) { QThreadPool::globalInstance()->start([map] { delete map; }); }};
+    return {new Map, [](Map* publishedAssets) {
+                QThreadPool::globalInstance()->start([publishedAssets] { delete publishedAssets; });
+            }};
 }
 
 bool IsVideo(AssetType type) {
     return Asset::MediaTypeFromType(type) == MediaType::Video;
 }
 
-void AddPublishedIDs(Map& map, const RecordTable<AssetFields>& assets) {
+void AddPublishedIDs(Map& publishedAssets, const RecordTable<AssetFields>& assets) {
     assets.ForEach([&](const auto& asset) {
         if (!asset->MasterID.isEmpty() && asset->Status == AssetStatus::Active && !asset->Has(AssetFlag::IsDeleted))
-            map.TryAddID(IsVideo(asset->Type), {.MasterID = asset->MasterID,
-                                                .WasValid = asset->Has(AssetFlag::PublishedValid),
-                                                .WasOnLUMBRE = asset->Has(AssetFlag::PublishedLUMBRE),
-                                                .WasOnQUARRIN = asset->Has(AssetFlag::PublishedQUARRIN),
-                                                .OnKRT = !asset->KRTID.isEmpty()});
+            publishedAssets.TryAddID(IsVideo(asset->Type), {.MasterID = asset->MasterID,
+                                                            .WasValid = asset->Has(AssetFlag::PublishedValid),
+                                                            .WasOnLUMBRE = asset->Has(AssetFlag::PublishedLUMBRE),
+                                                            .WasOnQUARRIN = asset->Has(AssetFlag::PublishedQUARRIN),
+                                                            .OnKRT = !asset->KRTID.isEmpty()});
     });
 }
 
-void AddSoldIDs(Map& map, const RecordTable<SaleFields>& sales) {
+void AddSoldIDs(Map& publishedAssets, const RecordTable<SaleFields>& sales) {
     sales.ForEach([&](const auto& sale) {
         if (!sale->AssetMasterID.isEmpty() && !sale->IsDACS())
-            map.TryAddID(IsVideo(sale->AssetType), {.MasterID = sale->AssetMasterID, .OnKRT = true});
+            publishedAssets.TryAddID(IsVideo(sale->AssetType), {.MasterID = sale->AssetMasterID, .OnKRT = true});
     });
 }
 
-void ReportSize(AppEvent event, const Map& map) {
+void ReportSize(AppEvent event, const Map& publishedAssets) {
     if (Dbs::Options().Is(Switch::DetailedFetchPortfolioLogging))
         VL::ReportAppEvent(event, nullptr,
-                           QStringLiteral("Map %1, assets %2").arg(map.Count()).arg(Dbs::Assets().Count()));
+                           QStringLiteral("Map %1, assets %2").arg(publishedAssets.Count()).arg(Dbs::Assets().Count()));
 }
 
 /// Adds the master IDs of the published assets in the catalogue. If a Quarrin account has none, adds those of its sales
 /// and returns true.
-Task<bool> AddKnownIDs(std::shared_ptr<Map> map) {
-    co_await OnPool([map, assets = Dbs::Assets().Values()] { AddPublishedIDs(*map, assets); });
-    ReportSize(AppEvent::PortfolioMapFilled, *map);
-    const bool cameFromSales = Dbs::Admin().DomainIsQUARRIN() && map->Count() == 0;
+Task<bool> AddKnownIDs(std::shared_ptr<Map> publishedAssets) {
+    co_await OnPool([publishedAssets, assets = Dbs::Assets().Values()] { AddPublishedIDs(*publishedAssets, assets); });
+    ReportSize(AppEvent::PortfolioMapFilled, *publishedAssets);
+    const bool cameFromSales = Dbs::Admin().DomainIsQUARRIN() && publishedAssets->Count() == 0;
     if (cameFromSales)
-        co_await OnPool([map, sales = Dbs::Sales().Values()] { AddSoldIDs(*map, sales); });
-    ReportSize(AppEvent::PortfolioMapCompleted, *map);
+        co_await OnPool([publishedAssets, sales = Dbs::Sales().Values()] { AddSoldIDs(*publishedAssets, sales); });
+    ReportSize(AppEvent::PortfolioMapCompleted, *publishedAssets);
     co_return cameFromSales;
 }
 
@@ -74,14 +76,14 @@ void LogCounts(const QString& site, int images, int videos) {
                   Env::rsc(Phrase::PhotoAndVideoCounts, images, videos));
 }
 
-Task<> SearchForArtist(SyncRun run, Map* map, Findings* findings) {
-    map->UpdateQRNArtistNamesToAdmin();
+Task<> SearchForArtist(SyncRun run, Map* publishedAssets, Findings* findings) {
+    publishedAssets->UpdateQRNArtistNamesToAdmin();
     Admin& admin = Dbs::Admin();
     const QString artist = Macro_GetPortfolio::ArtistName();
     if (artist.isEmpty())
         co_return;
-    const int images = co_await FetchAssetsForArtist(run, map, findings, false, artist);
-    const int videos = co_await FetchAssetsForArtist(run, map, findings, true, artist);
+    const int images = co_await FetchAssetsForArtist(run, publishedAssets, findings, false, artist);
+    const int videos = co_await FetchAssetsForArtist(run, publishedAssets, findings, true, artist);
     if (run.Cancelled())
         co_return;
     admin.SetOfficialPortfolioCount(images, false);
@@ -130,7 +132,7 @@ QString Macro_GetPortfolio::ArtistName() {
     return admin.DomainIsLUMBRE() ? admin.Data().LumbreUserName : admin.GetMainQuarrinArtistName();
 }
 
-Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
+Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool includeUnchanged) {
     if (Running() || !TestAndReportExecIsAllowed())
         co_return false;
     const Run running(*this);
@@ -140,10 +142,10 @@ Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
     run.ShowAction(Env::rsc(Phrase::ImportingPortfolio));
     StepEntry entry(Phrase::ImportingPortfolioStep);
     try {
-        const auto map = CreateMap();
-        if (co_await RunImportStepsAsync(run, rewriteAll, map)) {
-            co_await OnPool([map] { map->ClearImageAPIAnswers(); });
-            lastImportMap_ = map;
+        const auto publishedAssets = CreateMap();
+        if (co_await RunImportStepsAsync(run, includeUnchanged, publishedAssets)) {
+            co_await OnPool([publishedAssets] { publishedAssets->DeleteDataExceptMasterIDs(); });
+            lastImportMap_ = publishedAssets;
             Dbs::Admin().Change([](AdminFields& f) { f.PortfolioImportedOn = DateTime::UtcNow(); });
         }
         entry.LogSuccess(Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::OK));
@@ -157,30 +159,31 @@ Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
     }
 }
 
-Task<bool> Macro_GetPortfolio::RunImportStepsAsync(SyncRun run, bool rewriteAll, std::shared_ptr<Map> map) {
-    const bool cameFromSales = co_await AddKnownIDs(map);
-    co_await FetchQRNAssetsForMasterIDMap(run, map.get(), false, false);
+Task<bool> Macro_GetPortfolio::RunImportStepsAsync(SyncRun run, bool includeUnchanged,
+                                                   std::shared_ptr<Map> publishedAssets) {
+    const bool cameFromSales = co_await AddKnownIDs(publishedAssets);
+    co_await FetchQRNAssetsForMasterIDMap(run, publishedAssets.get(), false, false);
     // Some statements don't say what kind of asset was sold, and such a sale counts as one of a photo. So look for
     // missing photos among the videos.
     if (cameFromSales)
-        co_await OnPool([map] { map->ReclassifyUnfoundImagesAsVideos(); });
-    co_await FetchQRNAssetsForMasterIDMap(run, map.get(), true, false);
+        co_await OnPool([publishedAssets] { publishedAssets->ReclassifyUnfoundImagesAsVideos(); });
+    co_await FetchQRNAssetsForMasterIDMap(run, publishedAssets.get(), true, false);
     if (run.Cancelled())
         co_return false;
-    co_await SearchForArtist(run, map.get(), &findings_);
+    co_await SearchForArtist(run, publishedAssets.get(), &findings_);
     for (const bool videos : {false, true})
-        co_await FetchQRNAssetsForMasterIDMap(run, map.get(), videos, true);
+        co_await FetchQRNAssetsForMasterIDMap(run, publishedAssets.get(), videos, true);
 
-    co_await CreateOrUpdateAssets(run, map.get(), rewriteAll);
+    co_await CreateOrUpdateAssets(run, publishedAssets.get(), includeUnchanged);
     if (run.Cancelled())
         co_return false;
     co_await CountOnAgencySite(run);
-    co_await UpdateAllAssetPublishStates(run, map.get());
+    co_await UpdateAllAssetPublishStates(run, publishedAssets.get());
     if (run.Cancelled())
         co_return false;
 
     if (!Dbs::Options().Is(Switch::SkipReportMissingInSearchIndex)) {
-        co_await SearchFilesSkippedByArtistFetch(run, map.get(), &findings_);
+        co_await SearchFilesSkippedByArtistFetch(run, publishedAssets.get(), &findings_);
         co_await LogIDs(findings_.NotOnWebsiteIDs, Phrase::AssetNotOnWebsite, Phrase::AssetsNotOnWebsite);
         co_await LogIDs(findings_.MissingInSearchIndexIDs, Phrase::AssetNotInSearchIndex,
                         Phrase::AssetsNotInSearchIndex);

@@ -42,9 +42,10 @@ public:
     /// returned an asset of the user. Until then, an import finds only assets whose IDs are known.
     static QString ArtistName();
 
-    /// Runs all steps. With `rewriteAll` it also updates assets that have not changed. Returns false if the import
-    /// failed or was cancelled. But if the cancellation interrupts a request or a pause, it throws TaskCancelled.
-    Task<bool> ImportAsync(SyncRun run, bool rewriteAll);
+    /// Runs all steps. With `includeUnchanged` it also updates assets that have not changed. Returns false if the
+    /// import failed or was cancelled. But if the cancellation interrupts a request or a pause, it throws
+    /// TaskCancelled.
+    Task<bool> ImportAsync(SyncRun run, bool includeUnchanged);
 
     /// The master IDs of the latest import, without the answers of the image API. Null if that import didn't finish.
     const std::shared_ptr<const Map>& LastImportMap() const { return lastImportMap_; }
@@ -59,7 +60,7 @@ public:
 
 private:
     /// Returns false if the import was cancelled.
-    Task<bool> RunImportStepsAsync(SyncRun run, bool rewriteAll, std::shared_ptr<Map> map);
+    Task<bool> RunImportStepsAsync(SyncRun run, bool includeUnchanged, std::shared_ptr<Map> publishedAssets);
 
     std::shared_ptr<const Map> lastImportMap_;
     std::optional<DateTime> previousImportAt_;

@@ -74,7 +74,7 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     if (!run.Cancelled() && flags.Is(AdminFlag::AllowV2Import) && Macro_ImportV2Data::CanBeImported())
         if (const QString message = co_await Macros::ImportV2Data().ImportAsync(run); !message.isEmpty())
             messages_ << message;
-    co_await ImportPortfolioBriefsAndBoardsAsync(run, flags);
+    co_await ImportBriefsBoardsAndPortfolioAsync(run, flags);
     // Add up the sales of each board again: the sync may have added boards, or assets that are on a board.
     Macros::AggregateBoardSales().Aggregate();
     const QString failure = firstFailure_.isEmpty() ? QString() : QStringLiteral(" – ") + firstFailure_;
@@ -125,7 +125,7 @@ Task<bool> Macro_Sync::RunPortalStepsAsync(SyncRun run, AdminFlags flags) {
     co_return batches.Complete;
 }
 
-Task<> Macro_Sync::ImportPortfolioBriefsAndBoardsAsync(SyncRun run, AdminFlags flags) {
+Task<> Macro_Sync::ImportBriefsBoardsAndPortfolioAsync(SyncRun run, AdminFlags flags) {
     const Options& options = Dbs::Options();
     Admin& admin = Dbs::Admin();
     const bool wholePortfolio = flags.Is(AdminFlag::ImportFullPortfolio);

@@ -39,7 +39,7 @@ private:
     /// Returns true if the sync has read all changes in the portal's list of batches, even if a later request has
     /// failed. The next sync may then skip the old part of this list.
     static Task<bool> RunPortalStepsAsync(SyncRun run, AdminFlags flags);
-    static Task<> ImportPortfolioBriefsAndBoardsAsync(SyncRun run, AdminFlags flags);
+    static Task<> ImportBriefsBoardsAndPortfolioAsync(SyncRun run, AdminFlags flags);
 
     /// The texts of the alert that the user sees after the sync.
     QStringList messages_;

@@ -121,10 +121,10 @@ void UpdateAssetPublishStates(const QRN_AssetForKey& entry) {
         Dbs::Assets().AddOrUpdate(asset, false);
 }
 
-Task<> ForEachEntry(SyncRun run, const Map* map, std::function<void(const QRN_AssetForKey&)> action) {
+Task<> ForEachEntry(SyncRun run, const Map* publishedAssets, std::function<void(const QRN_AssetForKey&)> action) {
     TimeSlice timeSlice;
     for (const bool videos : {false, true})
-        for (const auto& entry : map->Entries(videos)) {
+        for (const auto& entry : publishedAssets->Entries(videos)) {
             if (timeSlice.IsOver())
                 co_await timeSlice.YieldAsync();
             if (run.Cancelled())
@@ -146,15 +146,16 @@ void AddKeywords(TermRefs& terms, const QRN_Asset& published) {
     terms.MergeAgencyTerms(publishedTerms);
 }
 
-Task<> CreateOrUpdateAssets(SyncRun run, const Map* map, bool rewriteAll) {
-    return ForEachEntry(run, map, [rewriteAll](const QRN_AssetForKey& entry) {
+Task<> CreateOrUpdateAssets(SyncRun run, const Map* publishedAssets, bool includeUnchanged) {
+    return ForEachEntry(run, publishedAssets, [includeUnchanged](const QRN_AssetForKey& entry) {
         if (const QRN_Asset* published = entry.GetQRNAsset(QRNKey::AccountSite))
-            CreateOrUpdateAsset(*published, entry.QUARRIN ? entry.QUARRIN->collection_code : QString(), rewriteAll);
+            CreateOrUpdateAsset(*published, entry.QUARRIN ? entry.QUARRIN->collection_code : QString(),
+                                includeUnchanged);
     });
 }
 
-Task<> UpdateAllAssetPublishStates(SyncRun run, const Map* map) {
-    return ForEachEntry(run, map, UpdateAssetPublishStates);
+Task<> UpdateAllAssetPublishStates(SyncRun run, const Map* publishedAssets) {
+    return ForEachEntry(run, publishedAssets, UpdateAssetPublishStates);
 }
 
 } // namespace Velmora::Portfolio

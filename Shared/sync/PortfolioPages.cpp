@@ -19,7 +19,7 @@ namespace {
 constexpr int MaxRefusalsPerPage = 10;
 
 struct PageRequest {
-    Map* map;
+    Map* publishedAssets;
     QRNKey key;
     bool videos;
     QStringList ids;
@@ -39,9 +39,9 @@ Task<int> FetchQRNAssetsForPageAndKey(PageRequest request) {
     const auto answer = std::make_shared<const QRN_Assets>(co_await QRNCmd::ParseAssetsFromAnswerAsync(text));
     const auto found = answer->assets(request.videos).value_or(std::vector<const QRN_Asset*>());
     for (const QRN_Asset* asset : found)
-        request.map->SetForID(request.key, request.videos, asset->id, {answer, asset});
+        request.publishedAssets->SetForID(request.key, request.videos, asset->id, {answer, asset});
     for (const QString& id : answer->assetsNotFound(request.videos).value_or(QStringList()))
-        request.map->SetForID(request.key, request.videos, id, nullptr);
+        request.publishedAssets->SetForID(request.key, request.videos, id, nullptr);
     co_return int(found.size());
 }
 
@@ -96,26 +96,25 @@ void LogAssetCount(const QString& action, bool videos, const QString& count) {
     LogSyncResult(action, QStringLiteral("%1, %2: %3").arg(Env::rsc(Phrase::OK), KindText(videos), count));
 }
 
-Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* map, bool videos, bool onlyDiscovered) {
+Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* publishedAssets, bool videos, bool onlyDiscovered) {
     const bool isLumbreAccount = Dbs::Admin().DomainIsLUMBRE();
     const QString& fields = videos ? QRNCmd::FieldsPortfolioVideos : QRNCmd::FieldsPortfolioImages;
     const QString& agencyFields = Dbs::Admin().DomainIsQUARRIN() ? fields : QRNCmd::FieldsPresence;
     const QString site = isLumbreAccount
                              ? QStringLiteral("%1 / %2").arg(Literals::LumbreDomain, Literals::QuarrinDomain)
                              : Literals::QuarrinDomain.toString();
-    const auto pages = map->CreateMasterIDPages(videos, onlyDiscovered);
+    const auto pages = publishedAssets->CreateMasterIDPages(videos, onlyDiscovered);
     int lumbreCount = 0;
     int quarrinCount = 0;
     for (const QStringList& ids : pages) {
         if (run.Cancelled())
             break;
         const RateLimiter rateLimiter;
-        auto agencyTask =
-            FetchQRNAssetsForPageAndKeyWithRecovery({map, QRNKey::Agency, videos, ids, agencyFields, run.Token});
-        auto brandTask =
-            isLumbreAccount
-                ? FetchQRNAssetsForPageAndKeyWithRecovery({map, QRNKey::SecondBrand, videos, ids, fields, run.Token})
-                : ReturnZeroAsync();
+        auto agencyTask = FetchQRNAssetsForPageAndKeyWithRecovery(
+            {publishedAssets, QRNKey::Agency, videos, ids, agencyFields, run.Token});
+        auto brandTask = isLumbreAccount ? FetchQRNAssetsForPageAndKeyWithRecovery(
+                                               {publishedAssets, QRNKey::SecondBrand, videos, ids, fields, run.Token})
+                                         : ReturnZeroAsync();
         const auto [agencyCount, brandCount] = co_await WaitForBoth(std::move(agencyTask), std::move(brandTask));
         quarrinCount += agencyCount;
         lumbreCount += brandCount;
@@ -130,9 +129,9 @@ Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* map, bool videos, bool onl
             VL::ReportAppEvent(AppEvent::PortfolioPageRead, nullptr,
                                Util::SafeFormat("Map {0}, assets {1}, videos {2}, discovered {3}, Lumbre {4}, Quarrin "
                                                 "{5}, site {6}, pages {7}, IDs {8}, found {9}, at Lumbre {10}",
-                                                {map->Count(), Dbs::Assets().Count(), int(videos), int(onlyDiscovered),
-                                                 lumbreCount, quarrinCount, site, qsizetype(pages.size()),
-                                                 ids.join(','), count, int(isLumbreAccount)}));
+                                                {publishedAssets->Count(), Dbs::Assets().Count(), int(videos),
+                                                 int(onlyDiscovered), lumbreCount, quarrinCount, site,
+                                                 qsizetype(pages.size()), ids.join(','), count, int(isLumbreAccount)}));
         if (!run.Cancelled())
             co_await rateLimiter.Wait(run.Token);
     }

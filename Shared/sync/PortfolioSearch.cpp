@@ -32,7 +32,7 @@ std::vector<const QRN_Asset*> GetHits(const QRN_Assets& answer, bool videos) {
 
 /// Processes the hits of the search for one artist's photos or videos.
 struct ArtistSearch {
-    Map* map;
+    Map* publishedAssets;
     Findings* findings;
     bool videos;
     QString artist;
@@ -52,7 +52,7 @@ struct ArtistSearch {
         if (hit.id.isEmpty())
             return;
         const auto asset = Dbs::Assets().GetForMasterID(hit.id);
-        map->TryAddID(videos, {.MasterID = hit.id, .DiscoveredByArtistSearch = true});
+        publishedAssets->TryAddID(videos, {.MasterID = hit.id, .DiscoveredByArtistSearch = true});
         ++foundCount;
         auto& thumbs = Macros::DownloadAssetThumbs();
         thumbs.SupplyNonWatermarkedUrl(hit.id, hit.NonWatermarkedThumbUrl(videos));
@@ -67,8 +67,8 @@ struct ArtistSearch {
                 Util::SafeFormat("Artist {0}, videos {1}, total {2}, page {3}, found {4}, at Quarrin {5}, known {6}, "
                                  "of Lumbre {7}, ID {8}, map {9}, seen {10}",
                                  {artist, int(videos), totalCount, page, foundCount, int(atQuarrin),
-                                  int(asset != nullptr), findings->LumbreCollectionCount, hit.id, map->Count(),
-                                  seenIDs.size()}));
+                                  int(asset != nullptr), findings->LumbreCollectionCount, hit.id,
+                                  publishedAssets->Count(), seenIDs.size()}));
     }
 };
 
@@ -90,8 +90,8 @@ Task<> SearchFileSkippedByArtistFetch(SyncRun run, Findings* findings, QStringLi
 
 } // namespace
 
-Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool videos, QString artist) {
-    ArtistSearch search{map, findings, videos, artist};
+Task<int> FetchAssetsForArtist(SyncRun run, Map* publishedAssets, Findings* findings, bool videos, QString artist) {
+    ArtistSearch search{publishedAssets, findings, videos, artist};
     const QString action =
         Env::rsc(Phrase::SearchingForYourAssetsOn,
                  QRN::QRNKeyStr(Dbs::Admin().DomainIsQUARRIN() ? QRNKey::Agency : QRNKey::SecondBrand));
@@ -120,11 +120,11 @@ Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool v
     co_return search.totalCount;
 }
 
-Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* map, Findings* findings) {
+Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* publishedAssets, Findings* findings) {
     QStringList images, videos, editorialVideos;
     TimeSlice timeSlice;
     for (const bool isVideo : {false, true})
-        for (const auto& entry : map->Entries(isVideo)) {
+        for (const auto& entry : publishedAssets->Entries(isVideo)) {
             if (timeSlice.IsOver())
                 co_await timeSlice.YieldAsync();
             if (!entry.IsOnWebsite()) {

@@ -8,8 +8,8 @@ namespace Velmora {
 
 struct TermRefs;
 
-/// The steps of Macro_GetPortfolio. They throw if they fail, and stop early after a cancellation. `map` and `findings`
-/// must exist until a step has finished.
+/// The steps of Macro_GetPortfolio. They throw if they fail, and stop early after a cancellation. `publishedAssets` and
+/// `findings` must exist until a step has finished.
 namespace Portfolio {
 
 using Map = Macro_GetPortfolio::Map;
@@ -33,21 +33,21 @@ void LogAssetCount(const QString& action, bool videos, const QString& count);
 /// Looks up the map's master IDs in the image API. With `onlyDiscovered`, looks up only those that the search by artist
 /// name has added. For an account of the site Lumbre, it looks up each ID twice, with the API keys of both sites: with
 /// each key, the API returns the data of one site.
-Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* map, bool videos, bool onlyDiscovered);
+Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* publishedAssets, bool videos, bool onlyDiscovered);
 
 /// Searches for published assets by the name of their artist, and adds their master IDs to the map. Returns how many
 /// there are according to the image API.
-Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool videos, QString artist);
+Task<int> FetchAssetsForArtist(SyncRun run, Map* publishedAssets, Findings* findings, bool videos, QString artist);
 
 /// Lists in `findings` which assets the account's site doesn't sell, and which it sells although customers can't find
 /// them with a search. Logs a failed request instead of throwing.
-Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* map, Findings* findings);
+Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* publishedAssets, Findings* findings);
 
 /// Creates or updates an asset for each entry that the account's site sells.
-Task<> CreateOrUpdateAssets(SyncRun run, const Map* map, bool rewriteAll);
+Task<> CreateOrUpdateAssets(SyncRun run, const Map* publishedAssets, bool includeUnchanged);
 
 /// Stores on which sites each asset is published.
-Task<> UpdateAllAssetPublishStates(SyncRun run, const Map* map);
+Task<> UpdateAllAssetPublishStates(SyncRun run, const Map* publishedAssets);
 
 /// Adds the keywords of a published asset to `terms`. Terms that are already stored don't change, since the vocabulary
 /// knows more about them than the image API.

@@ -46,10 +46,10 @@ UndoAsset::UndoAsset(const AssetList& targets, const Asset& source, PasteFlags f
 }
 
 template <typename Edit>
-bool UndoAsset::RunForEachPastedField(Asset& copy, Edit edit) {
+bool UndoAsset::RunForEachPastedField(Asset& copy, Edit applyOrRestore) {
     entriesWithChanges_.clear();
     for (const auto& entry : fieldEntries_)
-        if (edit(*entry))
+        if (applyOrRestore(*entry))
             entriesWithChanges_.push_back(entry.get());
     // After a change of releases, CalcStatusAfterEdit may ignore errors. If other fields have changed, too, look for
     // their errors first.

@@ -46,7 +46,7 @@ protected:
 
 private:
     template <typename Edit>
-    bool RunForEachPastedField(Asset& copy, Edit edit);
+    bool RunForEachPastedField(Asset& copy, Edit applyOrRestore);
 
     /// One entry for each pasted field. These entries contain no assets: UndoAsset calls their Apply and Restore
     /// functions for its own assets.

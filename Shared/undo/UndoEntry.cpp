@@ -36,7 +36,7 @@ QString FormatAssetCount(qsizetype count) {
 
 } // namespace
 
-QString UndoEntry::Steps::RunAll() const {
+QString UndoEntry::Steps::RunAllAndGetResultText() const {
     for (size_t step = 0; step < count; ++step)
         runStep(step);
     return finish();
@@ -44,7 +44,7 @@ QString UndoEntry::Steps::RunAll() const {
 
 UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
     // The new edit may depend on the result of the running one, so finish that first.
-    Dbs::UndoHandler().RunRemainingEditSteps();
+    Dbs::UndoHandler().FinishRunningEditNow();
     targets_.reserve(assets.size());
     for (const auto& asset : assets)
         targets_.push_back({asset->ID()});

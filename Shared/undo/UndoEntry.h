@@ -28,7 +28,7 @@ public:
         /// Ends the work, and returns a text that tells the user what was done.
         std::function<QString()> finish;
 
-        QString RunAll() const;
+        QString RunAllAndGetResultText() const;
     };
 
     /// Prepares to apply the edit to the assets as they are now. The change events of the catalogue will contain
@@ -38,9 +38,9 @@ public:
     /// Prepares to restore the values from before the edit.
     virtual Steps PrepareStepsToUndoEdit() = 0;
 
-    QString Do(std::optional<QUuid> changeID) { return PrepareStepsToApplyEdit(changeID).RunAll(); }
+    QString Do(std::optional<QUuid> changeID) { return PrepareStepsToApplyEdit(changeID).RunAllAndGetResultText(); }
 
-    QString Undo() { return PrepareStepsToUndoEdit().RunAll(); }
+    QString Undo() { return PrepareStepsToUndoEdit().RunAllAndGetResultText(); }
 
     /// True if the other edit, which hasn't been applied yet, continues this one: the user is still typing in the same
     /// field. Then both become one entry, and a single undo reverts both.

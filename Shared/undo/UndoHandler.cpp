@@ -56,7 +56,7 @@ bool UndoHandler::IsBeingEdited(const QUuid& assetID) const {
 }
 
 void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID) {
-    RunRemainingEditSteps();
+    FinishRunningEditNow();
     if (GetOpenEdit() && openEdit_->IsEqual(*entry)) {
         redoStack_.clear();
         openEdit_->Update(*entry);
@@ -77,7 +77,7 @@ std::shared_ptr<const UndoEntry> UndoHandler::GetOpenEdit() const {
 }
 
 void UndoHandler::RevertOpenEdit() {
-    RunRemainingEditSteps();
+    FinishRunningEditNow();
     const auto entry = std::make_shared<RevertEntry>(std::exchange(openEdit_, {}));
     StartEdit({.entry = entry, .steps = entry->PrepareStepsToApplyEdit({}), .addsToHistory = true});
 }
@@ -90,7 +90,7 @@ void UndoHandler::CommitTypedTextAndEndEdit() {
 
 void UndoHandler::Undo() {
     CommitRequested();
-    RunRemainingEditSteps();
+    FinishRunningEditNow();
     StartNewEntryWithNextEdit();
     if (const auto entry = MoveTop(undoStack_, redoStack_))
         StartEdit({entry, entry->PrepareStepsToUndoEdit()});
@@ -98,7 +98,7 @@ void UndoHandler::Undo() {
 
 void UndoHandler::Redo() {
     CommitRequested();
-    RunRemainingEditSteps();
+    FinishRunningEditNow();
     StartNewEntryWithNextEdit();
     if (const auto entry = MoveTop(redoStack_, undoStack_))
         StartEdit({entry, entry->PrepareStepsToApplyEdit({})});
@@ -107,7 +107,7 @@ void UndoHandler::Redo() {
 void UndoHandler::StartEdit(RunningEdit edit) {
     runningEdit_ = std::make_shared<RunningEdit>(std::move(edit));
     if (runningEdit_->steps.count <= MaxStepsAtOnce)
-        RunRemainingEditSteps();
+        FinishRunningEditNow();
     else
         Forget(RunInTimeSlicesAsync(runningEdit_));
 }
@@ -121,11 +121,11 @@ Task<> UndoHandler::RunInTimeSlicesAsync(std::weak_ptr<RunningEdit> weakEdit) {
         while (edit->stepsDone < edit->steps.count && !timeSlice.IsOver())
             RunAndReportFailure([&] { edit->steps.runStep(edit->stepsDone++); });
         if (edit == runningEdit_ && edit->stepsDone == edit->steps.count)
-            RunRemainingEditSteps();
+            FinishRunningEditNow();
     }
 }
 
-void UndoHandler::RunRemainingEditSteps() {
+void UndoHandler::FinishRunningEditNow() {
     const auto edit = std::exchange(runningEdit_, {});
     if (!edit)
         return;

@@ -73,7 +73,7 @@ public:
     bool IsBusy() const { return runningEdit_ != nullptr; }
 
     /// Finishes a running edit at once, without more time slices.
-    void RunRemainingEditSteps();
+    void FinishRunningEditNow();
 
     int UndoCount() const { return int(undoStack_.size()); }
 

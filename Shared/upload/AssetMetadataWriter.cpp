@@ -180,7 +180,7 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
     if (asset_->StockDirty())
         while (const auto batch = asset_->Batch()) {
             if (NeedsKeywordWrite(*asset_))
-                co_await QueryKeywordsAcceptedByPortalAsync(asset_->TermRefs());
+                co_await UpdateValidKeywordsFromPortalAsync(asset_->TermRefs());
             const auto lastUpdate = asset_->KRTUpdatedAt();
             const auto contribution = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);
             // Another answer about this asset has arrived meanwhile, and may be newer. So ask again.
@@ -207,7 +207,7 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
     co_return answer;
 }
 
-Task<> AssetMetadataWriter::QueryKeywordsAcceptedByPortalAsync(TermRefs terms) {
+Task<> AssetMetadataWriter::UpdateValidKeywordsFromPortalAsync(TermRefs terms) {
     if (checkedTerms_ == terms)
         co_return;
     co_await Macros::LoadTermData().WaitForVocabularyAsync(stop_);
@@ -225,7 +225,7 @@ Task<> AssetMetadataWriter::QueryKeywordsAcceptedByPortalAsync(TermRefs terms) {
 Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteToPortalAsync(bool isFirstAttempt) {
     const Asset written(*asset_);
     if (NeedsKeywordWrite(written))
-        co_await QueryKeywordsAcceptedByPortalAsync(written.TermRefs());
+        co_await UpdateValidKeywordsFromPortalAsync(written.TermRefs());
     if (written.StockDirty()) {
         Asset unconfirmed(written);
         // The portal cuts its times to whole seconds. Without this correction, a change that somebody makes on the

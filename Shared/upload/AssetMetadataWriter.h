@@ -67,7 +67,7 @@ public:
     QString AsLogStr() const;
 
 private:
-    Task<> QueryKeywordsAcceptedByPortalAsync(TermRefs terms);
+    Task<> UpdateValidKeywordsFromPortalAsync(TermRefs terms);
     Task<KRT_Contribution> AttemptWriteToPortalAsync(bool isFirstAttempt);
     QString GetRefusalReason(const KRT_Contribution& answer) const;
 

@@ -80,7 +80,7 @@ void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> 
     asset_.SetSubmittedWithVLAndNotify(true);
     asset_.SetKRTUpdatedAt(KRT::GetPortalTime());
     asset_.ApplySubmissionResult(status, submittedAt);
-    asset_.SetUnsentEditsNotLoggedAndNotify(AssetMetadataWriter::HasUnsentEdits(asset_));
+    asset_.SetSubmittedWithoutLatestEditsAndNotify(AssetMetadataWriter::HasUnsentEdits(asset_));
 }
 
 Task<> AssetSubmission::SubmitAsync() {
@@ -199,7 +199,7 @@ bool AssetSubmission::IsUserEditingAsset() const {
 }
 
 /// Looks up the vocabulary terms of the keywords that the user has typed. Only terms can be sent to the portal.
-Task<> AssetSubmission::LookUpKeywordsAsync() const {
+Task<> AssetSubmission::AddTermsMatchingKeywordsAsync() const {
     // Repeat the lookup if the user types more keywords during it.
     for (QHash<QString, QString> lookedUp;
          AssetMetadataWriter::HasKeywordsToLookUp(asset_) && lookedUp != asset_.Keywords().AutoMatch;) {
@@ -224,7 +224,7 @@ Task<> AssetSubmission::SendEditsBeforeSubmissionAsync() {
     KRT_Contribution contribution;
     do {
         co_await context_.WaitWhileUserIsBusy([this] { return IsUserEditingAsset(); });
-        co_await LookUpKeywordsAsync();
+        co_await AddTermsMatchingKeywordsAsync();
         RequireReadyToSubmit();
         co_await LinkReleasesIfNeededAsync();
         contribution = co_await metadata.WriteToPortalAsync();
@@ -301,7 +301,7 @@ Task<> AssetSubmission::SendEditsMadeDuringSubmissionAsync() {
     // A step is usually cancelled because the program is quitting, and the history isn't saved. So keep the mark in
     // that case: the next sync then reports these edits to the user.
     if (!CastFailure<TaskCancelled>(failure))
-        asset_.SetUnsentEditsNotLoggedAndNotify(false);
+        asset_.SetSubmittedWithoutLatestEditsAndNotify(false);
     if (failure)
         std::rethrow_exception(failure);
 }

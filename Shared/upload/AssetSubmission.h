@@ -43,7 +43,7 @@ private:
     void RequireReadyToSubmit() const;
     Task<> SendEditsAndSubmitAsync(AssetStatus submittedStatus);
     bool IsUserEditingAsset() const;
-    Task<> LookUpKeywordsAsync() const;
+    Task<> AddTermsMatchingKeywordsAsync() const;
     Task<> SendEditsBeforeSubmissionAsync();
     Task<Failure> SendSubmitRequestAsync(AssetStatus submittedStatus);
     /// Runs after a successful submission. Deletes the copies of the asset's files, and sends the edits that the user

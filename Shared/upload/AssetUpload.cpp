@@ -189,14 +189,14 @@ Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesO
     asset_.SetRawUploadedAt(DateTime::UtcNow());
 
     AssetMetadataWriter metadata(context_.Asset, stop_);
-    auto contribution = co_await WriteMetadataAsync(&metadata);
+    auto contribution = co_await WriteMetadataToPortalAsync(&metadata);
     // The portal may not have read the metadata in the file yet, and would then overwrite the fields that were just
     // written. So wait until it has read them, and write the fields again. If the asset is submitted right away,
     // AssetSubmission does this.
     if (asset_.StockDirty() && !contribution.MetadataExtractionDone()
         && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) {
         co_await WaitForSubmittable();
-        contribution = co_await WriteMetadataAsync(&metadata);
+        contribution = co_await WriteMetadataToPortalAsync(&metadata);
     }
     co_await files.RequireUnchangedFilesAsync();
     if (asset_.ReImported())
@@ -210,7 +210,7 @@ Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesO
     Dbs::Admin().Change([](AdminFields& f) { f.LastUploadOn = DateTime::UtcNow(); });
 }
 
-Task<KRT_Contribution> AssetUpload::WriteMetadataAsync(AssetMetadataWriter* metadata) {
+Task<KRT_Contribution> AssetUpload::WriteMetadataToPortalAsync(AssetMetadataWriter* metadata) {
     KRT_Contribution answer;
     metadataRefusal_ = {};
     try {

@@ -37,7 +37,7 @@ private:
     Task<> CreateContributionAsync(QString bucket);
     Task<> CreateContributionOnPortalAsync(QString bucket);
     Task<> UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesOnPortal);
-    Task<KRT_Contribution> WriteMetadataAsync(AssetMetadataWriter* metadata);
+    Task<KRT_Contribution> WriteMetadataToPortalAsync(AssetMetadataWriter* metadata);
 
     /// True when the portal has the asset's files.
     bool areFilesSent_ = false;

@@ -104,21 +104,21 @@ Task<> ReleaseUpload::UploadReleasesAsync() {
 Task<> ReleaseUpload::LinkReleasesAsync() {
     try {
         const auto lock = co_await context_.ReleaseMutex.LockAsync(stop_);
-        co_await UpdateLinksAsync();
+        co_await LinkAndUnlinkReleasesAsync();
     } catch (...) {
         VL::ReportAppEvent(AppEvent::ReleasesUploadFailed, std::current_exception());
         throw;
     }
 }
 
-Task<> ReleaseUpload::UpdateLinksAsync() {
+Task<> ReleaseUpload::LinkAndUnlinkReleasesAsync() {
     releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
     const QString contributionID = asset_.KRTID();
     context_.Links.remove(contributionID);
     for (;;) {
         if (const auto release = FindReleaseToLinkToContribution()) {
             const QString key = BuildReleaseKey(*release);
-            co_await LinkReleaseAsync(*release);
+            co_await LinkReleaseToContributionAsync(*release);
             context_.Links[contributionID] << key;
         } else if (const auto staleKey = FindReleaseToUnlinkFromContribution(asset_)) {
             co_await UnlinkReleasesFromContributionAsync(*staleKey, {});
@@ -140,7 +140,7 @@ std::shared_ptr<Release> ReleaseUpload::FindReleaseToLinkToContribution() const 
     return {};
 }
 
-Task<> ReleaseUpload::LinkReleaseAsync(Release release) {
+Task<> ReleaseUpload::LinkReleaseToContributionAsync(Release release) {
     const QString key = BuildReleaseKey(release);
     for (bool isRetry = false;; isRetry = true) {
         const QString id = co_await UploadReleaseWithRetriesAsync(release);
@@ -150,20 +150,20 @@ Task<> ReleaseUpload::LinkReleaseAsync(Release release) {
         const auto failure = co_await CatchFailure(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
         if (!failure)
             co_return;
-        if (isRetry || !IsRefused(failure) || !ForgetReleaseIfFileMissing(key, id))
+        if (isRetry || !IsRefused(failure) || !ForgetUploadIfPortalLostFile(key, id))
             std::rethrow_exception(failure);
     }
 }
 
 /// Checks whether the portal has lost the document of a release. If so, forgets the release, so that it is uploaded
 /// again, and returns true.
-bool ReleaseUpload::ForgetReleaseIfFileMissing(const QString& key, const QString& id) {
+bool ReleaseUpload::ForgetUploadIfPortalLostFile(const QString& releaseKey, const QString& idOnPortal) {
     const bool isFileMissing =
         std::erase_if(releasesOnPortal_,
-                      [&](const KRT_Release& release) { return release.id == id && !release.HasDocument(); })
+                      [&](const KRT_Release& release) { return release.id == idOnPortal && !release.HasDocument(); })
         > 0;
     if (isFileMissing)
-        SetBegunReleaseID(key, {});
+        SetBegunReleaseID(releaseKey, {});
     return isFileMissing;
 }
 

@@ -43,9 +43,9 @@ private:
     static std::optional<QString> FindReleaseToUnlinkFromContribution(const Asset& asset);
     /// Returns a release of the asset that this run hasn't linked yet. Null if it has linked them all.
     std::shared_ptr<Release> FindReleaseToLinkToContribution() const;
-    Task<> UpdateLinksAsync();
-    Task<> LinkReleaseAsync(Release release);
-    bool ForgetReleaseIfFileMissing(const QString& key, const QString& id);
+    Task<> LinkAndUnlinkReleasesAsync();
+    Task<> LinkReleaseToContributionAsync(Release release);
+    bool ForgetUploadIfPortalLostFile(const QString& releaseKey, const QString& idOnPortal);
     Task<> SaveReleaseKeyBeforeLinkingAsync(QString key);
     /// Removes the contribution's links to releases with this key, except to the release with the ID `exceptID`. The
     /// batch may contain several copies of a release, which all have the same key.

@@ -92,16 +92,16 @@ void UploadStep::QueueToFetchSubmissionResult() const {
     SetNextStatus(AssetStatus::QueuedSubmit);
 }
 
-Task<> UploadStep::SendUnsentEditsAsync(std::exception_ptr refusal) const {
+Task<> UploadStep::SendUnsentEditsAsync(std::exception_ptr refusalToReport) const {
     if (asset_.IsInQueue() || !asset_.StockDirty() || !asset_.AllowedUpdateToKRT())
         co_return;
     const auto job =
         CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % GetAssetLabel(asset_));
-    if (!refusal)
-        refusal = co_await CatchFailure(AssetMetadataWriter::PushToPortalAsync(context_.Asset, stop_));
-    AddToHistory(job, refusal);
-    if (refusal)
-        std::rethrow_exception(refusal);
+    if (!refusalToReport)
+        refusalToReport = co_await CatchFailure(AssetMetadataWriter::PushToPortalAsync(context_.Asset, stop_));
+    AddToHistory(job, refusalToReport);
+    if (refusalToReport)
+        std::rethrow_exception(refusalToReport);
 }
 
 Task<KRT_Contribution> UploadStep::GetContributionAsync(std::stop_token stop) const {

@@ -55,7 +55,7 @@ public:
 
     /// Inserts the composed text into the control as it is. Call this function before reading the control's final
     /// value.
-    virtual void EndComposing() {}
+    virtual void InsertInputMethodText() {}
 };
 
 class IButtonVM : public virtual IControlVM {
@@ -226,7 +226,7 @@ public:
     virtual bool Obliged() const = 0;
     virtual void SetObliged(bool obliged) = 0;
     /// If true, the icon shows whether the field is correct or wrong. Otherwise it only marks a required field.
-    virtual void SetRevealError(bool reveal) = 0;
+    virtual void SetRevealError(bool showsErrors) = 0;
 
     /// If true, the icon shows no errors. Instead, a click on it copies the value of the field.
     virtual bool Copy() const = 0;
@@ -268,9 +268,10 @@ public:
     virtual TermPresence CandidateIsInTermPanel(const QString& text) const = 0;
     virtual void RemoveTag(const QString& tag) = 0;
 
-    /// Adds the term to all edited assets. If `toAll` is false, adds it only to those that have the keyword `tag`.
-    virtual void AddTerm(int termID, bool toAll, const QString& tag) = 0;
-    virtual void AddTermRemoveTag(int termID, bool toAll, const QString& tag) = 0;
+    /// Adds the term to all edited assets. If `toAllAssets` is false, adds it only to those that have the keyword
+    /// `tag`.
+    virtual void AddTerm(int termID, bool toAllAssets, const QString& tag) = 0;
+    virtual void AddTermRemoveTag(int termID, bool toAllAssets, const QString& tag) = 0;
     virtual void RemoveTerm(const std::shared_ptr<Term>& term) = 0;
     /// Draws the boxes with keywords and suggestions again.
     virtual void UpdateTagPanel() = 0;

@@ -191,7 +191,7 @@ Task<> ExportFormVM::WriteExportFiles() {
         pending.pop_front();
     }
     if (areWritten)
-        Env::Platform().ShowNote(
+        Env::Platform().ShowNoteInMainWindow(
             Env::rsc(Phrase::ExportedTo, files.size() == 1 ? files.front().path : QFileInfo(path).path()));
     if (closed.stop_requested())
         co_return;

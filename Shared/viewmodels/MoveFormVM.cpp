@@ -108,11 +108,11 @@ void MoveFormVM::ModelToView(Assets assets) {
     Localize();
     UpdateUI();
     std::exchange(findFilesStop_, {}).request_stop();
-    Forget(FindMissingFilesAsync(findFilesStop_.get_token()));
+    Forget(FindAssetsWithMissingFilesAsync(findFilesStop_.get_token()));
 }
 
-Task<> MoveFormVM::FindMissingFilesAsync(std::stop_token stop) {
-    const auto found = co_await Velmora::FindMissingFilesAsync(assets_, IsCopiedWhenMoved);
+Task<> MoveFormVM::FindAssetsWithMissingFilesAsync(std::stop_token stop) {
+    const auto found = co_await Velmora::FindAssetsWithMissingFilesAsync(assets_, IsMovedByCopying);
     if (stop.stop_requested())
         co_return;
     assetsWithoutFiles_ = found;
@@ -120,7 +120,7 @@ Task<> MoveFormVM::FindMissingFilesAsync(std::stop_token stop) {
     UpdateUI();
 }
 
-auto MoveFormVM::GroupAssetsByMoveTargets() const -> const std::map<Kind, Group>& {
+auto MoveFormVM::GroupAssetsToMove() const -> const std::map<Kind, Group>& {
     if (groups_)
         return *groups_;
     groups_.emplace();
@@ -148,9 +148,9 @@ auto MoveFormVM::GroupAssetsByMoveTargets() const -> const std::map<Kind, Group>
 }
 
 template <typename Action>
-void MoveFormVM::ForEachGroupWithSameMoveTargets(const std::shared_ptr<Batch>& target, Action action) const {
-    for (const auto& [kind, group] : GroupAssetsByMoveTargets()) {
-        const auto groupInTarget = target ? group.byBatch.constFind(target->ID()) : group.byBatch.cend();
+void MoveFormVM::ForEachGroupOfAssetsToMove(const std::shared_ptr<Batch>& targetBatch, Action action) const {
+    for (const auto& [kind, group] : GroupAssetsToMove()) {
+        const auto groupInTarget = targetBatch ? group.byBatch.constFind(targetBatch->ID()) : group.byBatch.cend();
         const size_t countInTarget = groupInTarget == group.byBatch.cend() ? 0 : groupInTarget->count;
         if (countInTarget > 0)
             action(*groupInTarget->example, countInTarget);
@@ -164,7 +164,7 @@ void MoveFormVM::ForEachGroupWithSameMoveTargets(const std::shared_ptr<Batch>& t
 void MoveFormVM::ShowAssetsToMove() {
     const size_t all = assets_->size();
     size_t movable = 0;
-    for (const auto& [kind, group] : GroupAssetsByMoveTargets())
+    for (const auto& [kind, group] : GroupAssetsToMove())
         movable += kind.allowsMove ? group.count : 0;
     if (all == 1)
         controls_.source.Show(*assets_->front());
@@ -179,7 +179,7 @@ void MoveFormVM::ProposeBatch() {
     const Asset& firstAsset = *assets_->front();
     const auto sourceBatch = firstAsset.Batch();
     const bool isOnlySource =
-        sourceBatch && std::ranges::all_of(GroupAssetsByMoveTargets(), [&](const auto& entry) {
+        sourceBatch && std::ranges::all_of(GroupAssetsToMove(), [&](const auto& entry) {
             return entry.second.byBatch.size() == 1 && entry.second.byBatch.contains(sourceBatch->ID());
         });
     Batch proposal;
@@ -208,8 +208,8 @@ bool MoveFormVM::BatchMayShowInList(const Batch& batch) const {
     const auto target = Dbs::Batches()[batch.ID()];
     bool mayShow = false;
     if (target)
-        ForEachGroupWithSameMoveTargets(target,
-                                        [&](const Asset& asset, size_t) { mayShow |= asset.AllowMoveToBatch(target); });
+        ForEachGroupOfAssetsToMove(target,
+                                   [&](const Asset& asset, size_t) { mayShow |= asset.AllowMoveToBatch(target); });
     return mayShow;
 }
 
@@ -229,7 +229,7 @@ auto MoveFormVM::MakePlan() const -> Plan {
     Plan plan;
     std::set<std::pair<Phrase, AssetType>> reasons;
     bool leavesUploads = false, lacksFiles = false;
-    ForEachGroupWithSameMoveTargets(target, [&](const Asset& asset, size_t count) {
+    ForEachGroupOfAssetsToMove(target, [&](const Asset& asset, size_t count) {
         plan.total += count;
         if (!CanMove(asset, target, type)) {
             reasons.emplace(GetReasonToStay(asset, target), asset.Type());

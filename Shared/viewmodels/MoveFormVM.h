@@ -91,15 +91,15 @@ private:
     bool IsMoveToNew() const { return controls_.actionTabs.SelectedIndex() == 0; }
 
     std::shared_ptr<Batch> SelectedBatch() const;
-    const std::map<Kind, Group>& GroupAssetsByMoveTargets() const;
+    const std::map<Kind, Group>& GroupAssetsToMove() const;
 
     /// Calls `action` for each Kind, with one asset as an example and the number of assets. Assets that are already in
     /// `target` are passed separately, because they can't be moved there. `target` is null for a new batch.
     template <typename Action>
-    void ForEachGroupWithSameMoveTargets(const std::shared_ptr<Batch>& target, Action action) const;
+    void ForEachGroupOfAssetsToMove(const std::shared_ptr<Batch>& targetBatch, Action action) const;
 
     Plan MakePlan() const;
-    Task<> FindMissingFilesAsync(std::stop_token stop);
+    Task<> FindAssetsWithMissingFilesAsync(std::stop_token stop);
     void ShowAssetsToMove();
     void ProposeBatch();
     void Localize();

@@ -147,7 +147,7 @@ QDate ParseDate(const QJsonValue& value, ValueType type) {
 
 bool IsValidValue(const Field& field, const QJsonValue& value) {
     const auto isListed = [&](const QJsonValue& item) {
-        return PortalValueLists().value(field.name).toArray().contains(item);
+        return GetAllowedValuesByField().value(field.name).toArray().contains(item);
     };
     const auto isWarning = [](const QJsonValue& item) {
         return std::ranges::count(PortalProtocol::ContentWarnings, item.toString()) > 0;
@@ -210,7 +210,7 @@ bool BatchKind::HasEditableField(QStringView field) const {
            && found->restriction != PortalProtocol::Restriction::ReadOnly;
 }
 
-QJsonObject BatchKind::MergeSentFields(const QJsonObject& before, const QJsonObject& sent) const {
+QJsonObject BatchKind::ValidateAndMergeFields(const QJsonObject& before, const QJsonObject& sent) const {
     QJsonObject fields = before, errors;
     for (auto member = sent.begin(); member != sent.end(); ++member) {
         const QString name = member.key();
@@ -252,7 +252,7 @@ bool IsEmptyValue(const QJsonValue& value) {
            || (value.isArray() && value.toArray().isEmpty());
 }
 
-QJsonObject PortalValueLists() {
+QJsonObject GetAllowedValuesByField() {
     static const QJsonObject lists = [] {
         QJsonObject read;
         for (const Field& field : Fields)

@@ -31,7 +31,7 @@ struct BatchKind {
 
     /// Returns the fields of a contribution after a write of its metadata. An empty value deletes a field. Fields that
     /// aren't in `sent` stay. Throws an HttpError that lists all invalid fields.
-    QJsonObject MergeSentFields(const QJsonObject& before, const QJsonObject& sent) const;
+    QJsonObject ValidateAndMergeFields(const QJsonObject& before, const QJsonObject& sent) const;
 
     /// Returns the fields that must be filled in before the contribution can be submitted. The API sends this object as
     /// `errors`.
@@ -42,6 +42,6 @@ struct BatchKind {
 bool IsEmptyValue(const QJsonValue& value);
 
 /// Returns the allowed values of each field that has a fixed list of them.
-QJsonObject PortalValueLists();
+QJsonObject GetAllowedValuesByField();
 
 } // namespace Velmora

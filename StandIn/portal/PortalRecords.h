@@ -11,8 +11,8 @@ namespace Velmora {
 
 /// Returns the name under which the object storage keeps the file of a contribution or release. An illustration can
 /// have a second file, a raster image.
-inline QString StorageKey(const QString& id, bool raster = false) {
-    return raster ? id + "-raster" : id;
+inline QString GetStorageKeyOfFile(const QString& contributionOrReleaseID, bool jpegOfIllustration = false) {
+    return jpegOfIllustration ? contributionOrReleaseID + "-raster" : contributionOrReleaseID;
 }
 
 /// The agency's two sites. The stand-in has one contributor's account on each.

@@ -118,8 +118,8 @@ void SimulatedPortal::ForEachPublished(
 }
 
 QByteArray SimulatedPortal::GetUploadedFile(const QString& contributionOrReleaseID, bool jpegOfIllustration) {
-    QFile file(
-        server_.GetService<SimulatedObjectStorage>()->GetPath(StorageKey(contributionOrReleaseID, jpegOfIllustration)));
+    QFile file(server_.GetService<SimulatedObjectStorage>()->GetPath(
+        GetStorageKeyOfFile(contributionOrReleaseID, jpegOfIllustration)));
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
@@ -127,8 +127,8 @@ QByteArray SimulatedPortal::Picture(const QString& contributionID, int size) {
     const PortalContribution& contribution = Contribution(contributionID);
     QString path = contribution.picturePath;
     if (path.isEmpty() && contribution.WasUploaded())
-        path =
-            server_.GetService<SimulatedObjectStorage>()->GetPath(StorageKey(contributionID, contribution.hasRaster));
+        path = server_.GetService<SimulatedObjectStorage>()->GetPath(
+            GetStorageKeyOfFile(contributionID, contribution.hasRaster));
     const QString posterTimecode = contribution.fields["poster_timecode"].toString();
     const QByteArray picture = path.isEmpty() ? QByteArray() : Thumbnails::MakeFromFile(path, size, posterTimecode);
     return picture.isEmpty() ? Thumbnails::GetPlaceholder(contributionID.toInt(), size) : picture;
@@ -210,7 +210,7 @@ void SimulatedPortal::FillInMissingIDsAndTimes(PortalReview& review, const QDate
 }
 
 PortalContribution& SimulatedPortal::Add(PortalBatch& batch, PortalContribution contribution) {
-    FillInMissingIDsAndTimes(batch, contribution, GetTimeForNewChange(batch));
+    FillInMissingIDsAndTimes(batch, contribution, GetNowButAfterLastChange(batch));
     batch.contributions.push_back(std::move(contribution));
     MarkChanged(batch);
     return batch.contributions.back();
@@ -243,7 +243,7 @@ void SimulatedPortal::Remove(QString id) {
         contribution.releaseIDs.removeAll(id);
     batchIDsByItem_.remove(id);
     for (const bool raster : {false, true})
-        server_.GetService<SimulatedObjectStorage>()->Remove(StorageKey(id, raster));
+        server_.GetService<SimulatedObjectStorage>()->Remove(GetStorageKeyOfFile(id, raster));
     MarkChanged(batch);
 }
 
@@ -317,17 +317,17 @@ void SimulatedPortal::FinishReadingFileMetadata(PortalContribution& contribution
     MarkChanged(batch);
 }
 
-void SimulatedPortal::ReadFileDuringMetadataWrite(PortalContribution& contribution) {
+void SimulatedPortal::SimulateFileReadDuringMetadataWrite(PortalContribution& contribution) {
     if (options.readsDuringWrites && contribution.isFileConfirmed && !contribution.isFileRead)
         FinishReadingFileMetadata(contribution);
 }
 
 void SimulatedPortal::MarkChanged(PortalBatch& batch) {
-    batch.updatedAt = GetTimeForNewChange(batch);
+    batch.updatedAt = GetNowButAfterLastChange(batch);
     Save(batch);
 }
 
-QDateTime SimulatedPortal::GetTimeForNewChange(const PortalBatch& batch) {
+QDateTime SimulatedPortal::GetNowButAfterLastChange(const PortalBatch& batch) {
     return std::max(GetCurrentUtcTime(), batch.updatedAt.addMSecs(1));
 }
 

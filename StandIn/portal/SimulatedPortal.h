@@ -191,7 +191,7 @@ public:
     void StartReadingFileMetadata(PortalContribution& contribution);
 
     /// Called after a write of metadata, before the portal answers. With `readsDuringWrites`, it reads a new file now.
-    void ReadFileDuringMetadataWrite(PortalContribution& contribution);
+    void SimulateFileReadDuringMetadataWrite(PortalContribution& contribution);
 
     /// Submits a contribution to the reviewers.
     void SubmitForReview(PortalContribution& contribution);
@@ -223,7 +223,7 @@ private:
     QString NextID();
     /// Returns the current time for a change of the batch. If a test has stopped the clock, the time is still later
     /// than that of the previous change.
-    static QDateTime GetTimeForNewChange(const PortalBatch& batch);
+    static QDateTime GetNowButAfterLastChange(const PortalBatch& batch);
     void Save(const PortalBatch& batch) const;
     QString GetPathOfStoredBatch(const PortalBatch& batch) const;
 

@@ -180,7 +180,7 @@ QJsonValue SimulatedPortalAPI::SuggestKeywords() {
 }
 
 QJsonValue SimulatedPortalAPI::GetAllowedFieldValues() {
-    return PortalValueLists();
+    return GetAllowedValuesByField();
 }
 
 QJsonValue SimulatedPortalAPI::GetEvent() {

@@ -78,7 +78,7 @@ QJsonObject SimulatedPortalAPI::MakeContributionJson(PortalContribution contribu
             continue;
         }
         const auto storage = server_.GetService<SimulatedObjectStorage>();
-        const QString key = StorageKey(contribution.id, raster);
+        const QString key = GetStorageKeyOfFile(contribution.id, raster);
         json[member] = storage->GetDownloadAddress(key, contribution.fields[GetFileNameMember(raster)].toString());
         QImageReader reader(storage->GetPath(key), "jpeg");
         if (const QSize size = reader.canRead() ? reader.size() : QSize(); size.isValid()) {
@@ -124,7 +124,7 @@ QJsonValue SimulatedPortalAPI::CreateContribution() {
         throw HttpError({{"mime_type", QJsonArray{"doesn't suit the batch"}}});
     if (hasRaster && (kind.medium != BatchKind::Illustration || fields.value("raster_mime_type") != "image/jpeg"))
         throw HttpError({{"raster_mime_type", QJsonArray{"doesn't suit the batch"}}});
-    const PortalContribution created{.fields = kind.MergeSentFields({}, fields),
+    const PortalContribution created{.fields = kind.ValidateAndMergeFields({}, fields),
                                      .partRequestsNotFound = portal_.options.partRequestsNotFound};
     return QJsonObject{{"contribution_id", portal_.Add(batch, created).id}};
 }
@@ -152,7 +152,7 @@ QJsonValue SimulatedPortalAPI::ReplaceFile() {
     contribution.isFileUnreadable = false;
     if (contribution.state == State::Invalid)
         contribution.state = contribution.timesSubmitted > 0 ? State::Revisable : State::Open;
-    server_.GetService<SimulatedObjectStorage>()->Remove(StorageKey(contribution.id, raster));
+    server_.GetService<SimulatedObjectStorage>()->Remove(GetStorageKeyOfFile(contribution.id, raster));
     MarkChanged(contribution);
     return {};
 }
@@ -169,11 +169,12 @@ QJsonValue SimulatedPortalAPI::AuthorizeUploadOfFilePart() {
         if (raster ? contribution.hasRaster : contribution.hasFile)
             throw HttpError(409, "The file is whole already.");
         return server_.GetService<SimulatedObjectStorage>()->AuthorizeUploadOfFilePart(
-            StorageKey(contribution.id, raster), GetQueryValue(u"part_number").toInt(), GetQueryValue(u"sha256"));
+            GetStorageKeyOfFile(contribution.id, raster), GetQueryValue(u"part_number").toInt(),
+            GetQueryValue(u"sha256"));
     } catch (const HttpError& refusal) {
         // Only for this request does the portal send `errors` as a list. Elsewhere it is an object with the names of
         // fields.
-        throw refusal.WithMember("errors", QJsonArray{refusal.Message()});
+        throw refusal.WithBodyField("errors", QJsonArray{refusal.Message()});
     }
 }
 
@@ -184,7 +185,7 @@ QJsonValue SimulatedPortalAPI::CompleteFileUpload() {
         throw HttpError(400, "The completion needs id, etags and raster_file.");
     const bool raster = body["raster_file"].toBool();
     RequireFileName(contribution, raster);
-    server_.GetService<SimulatedObjectStorage>()->JoinParts(StorageKey(contribution.id, raster),
+    server_.GetService<SimulatedObjectStorage>()->JoinParts(GetStorageKeyOfFile(contribution.id, raster),
                                                             body["etags"].toArray());
     (raster ? contribution.hasRaster : contribution.hasFile) = true;
     portal_.StartReadingFileMetadata(contribution);
@@ -237,11 +238,11 @@ QJsonValue SimulatedPortalAPI::WriteContributionMetadata() {
     const QJsonObject refused = RemoveRefusedFields(sent);
     if (isFirst && portal_.options.dropsKeywordsOfFirstWrite)
         sent.remove("keywords");
-    contribution.fields =
-        ReplaceIDsOfRenumberedKeywords(BatchKind::GetForType(batch.Type()).MergeSentFields(contribution.fields, sent));
+    contribution.fields = ReplaceIDsOfRenumberedKeywords(
+        BatchKind::GetForType(batch.Type()).ValidateAndMergeFields(contribution.fields, sent));
     contribution.errors = refused;
     MarkChanged(contribution);
-    portal_.ReadFileDuringMetadataWrite(contribution);
+    portal_.SimulateFileReadDuringMetadataWrite(contribution);
     return MakeContributionJson(contribution, batch);
 }
 

@@ -62,7 +62,7 @@ QJsonValue SimulatedPortalAPI::ListReleases() {
         // upload.
         if (release.hasFile && !isUnconfirmed)
             json["storage_url"] = server_.GetService<SimulatedObjectStorage>()->GetDownloadAddress(
-                StorageKey(release.id), release.fields["file_name"].toString());
+                GetStorageKeyOfFile(release.id), release.fields["file_name"].toString());
         releases << json;
     }
     return releases;
@@ -89,7 +89,7 @@ QJsonValue SimulatedPortalAPI::AuthorizeUploadOfReleaseFilePart() {
     if (release.hasFile)
         throw HttpError(409, "The file is whole already.");
     return server_.GetService<SimulatedObjectStorage>()->AuthorizeUploadOfFilePart(
-        StorageKey(release.id), GetQueryValue(u"part_number").toInt(), GetQueryValue(u"sha256"));
+        GetStorageKeyOfFile(release.id), GetQueryValue(u"part_number").toInt(), GetQueryValue(u"sha256"));
 }
 
 QJsonValue SimulatedPortalAPI::CompleteReleaseUpload() {
@@ -97,7 +97,7 @@ QJsonValue SimulatedPortalAPI::CompleteReleaseUpload() {
     const QJsonObject body = ParseJsonBody(request_);
     if (body["id"] != pathValues_[0] || !body["etags"].isArray())
         throw HttpError(400, "The completion needs id and etags.");
-    server_.GetService<SimulatedObjectStorage>()->JoinParts(StorageKey(release.id), body["etags"].toArray());
+    server_.GetService<SimulatedObjectStorage>()->JoinParts(GetStorageKeyOfFile(release.id), body["etags"].toArray());
     release.hasFile = true;
     release.fileReceivedAt = GetCurrentUtcTime();
     portal_.MarkChanged(portal_.GetBatchOfContributionOrRelease(release.id));

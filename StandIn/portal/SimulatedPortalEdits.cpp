@@ -75,7 +75,7 @@ void SimulatedPortal::Edit(const QString& id, const QJsonObject& fields, const P
             kept << keyword;
     for (const QJsonValue keyword : MakeKeywords(keywords.added))
         kept << keyword;
-    contribution.fields = BatchKind::GetForType(batch.Type()).MergeSentFields(contribution.fields, fields);
+    contribution.fields = BatchKind::GetForType(batch.Type()).ValidateAndMergeFields(contribution.fields, fields);
     contribution.fields["keywords"] = kept;
     MarkChanged(batch);
     contribution.updatedAt = batch.updatedAt;
@@ -83,7 +83,7 @@ void SimulatedPortal::Edit(const QString& id, const QJsonObject& fields, const P
 
 void SimulatedPortal::FillInFieldsFromUploadedFile(const PortalBatch& batch, PortalContribution& contribution) {
     const BatchKind& kind = BatchKind::GetForType(batch.Type());
-    const QString key = StorageKey(contribution.id, !contribution.hasFile);
+    const QString key = GetStorageKeyOfFile(contribution.id, !contribution.hasFile);
     const FileMetadata fileMetadata =
         FileMetadata::ReadFromFile(server_.GetService<SimulatedObjectStorage>()->GetPath(key));
     const bool isVideo = kind.medium == BatchKind::Video, replacesTexts = isVideo && options.overwritesVideoTexts;

@@ -1,9 +1,9 @@
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
 #include "export/ExportFile.h"
+#include "media/FilesOfUnsavedRecords.h"
 #include "media/Img.h"
-#include "media/PendingFiles.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_AddStatements.h"
@@ -520,7 +520,7 @@ TEST_F(Storing, QuittingAbandonsImportsFromAHungDriveAndNamesTheirFiles) {
     int rounds = 0;
     EXPECT_TRUE(RunUntil([&] {
         clock.Advance(20);
-        return assetImport.isReady() && !Pool::IsBusy() && ++rounds > 100;
+        return assetImport.isReady() && !ThreadPool::HasUnfinishedWork() && ++rounds > 100;
     })) << "an abandoned import doesn't finish";
 }
 
@@ -663,8 +663,8 @@ TEST_F(Storing, TheNextStartDeletesFilesOfAKilledImportUnlessTheyBelongToARecord
     Dbs::Assets().AddOrUpdate(savedPhoto, true);
     const QUuid unsavedPhotoID = QUuid::createUuid(), idWithoutMarker;
     // Don't delete these objects before the end of the test. They would delete the markers, but a killed program can't.
-    const std::array markers = {std::make_unique<PendingFiles>(savedPhoto->ID()),
-                                std::make_unique<PendingFiles>(unsavedPhotoID)};
+    const std::array markers = {std::make_unique<FilesOfUnsavedRecords>(savedPhoto->ID()),
+                                std::make_unique<FilesOfUnsavedRecords>(unsavedPhotoID)};
     const auto getPath = [](const QUuid& id) { return Img::GetFilePathForImage(ImgSize::Full, id, ImgType::jpg); };
     for (const QUuid& id : {savedPhoto->ID(), unsavedPhotoID, idWithoutMarker})
         WriteFileAtomically(getPath(id), "photo");

@@ -101,7 +101,7 @@ TEST(DateTime, TwoLocalTimesAreEqualIfTheirHourOccurredTwice) {
 
 TEST(DateTime, AnEmptyTimeIsEmptyWhateverItsKind) {
     EXPECT_TRUE(DateTime().IsEmpty());
-    EXPECT_TRUE(DateTime().WithKind(Kind::Utc).IsEmpty());
+    EXPECT_TRUE(DateTime().RelabelAs(Kind::Utc).IsEmpty());
 }
 
 TEST(DateTime, AddingMonthsOrYearsEndsAtTheLastDayOfAShorterMonth) {

@@ -1,7 +1,7 @@
 #include "StandIn/portal/SimulatedPortal.h"
 #include "appkit/NSSegmentedControl.h"
 #include "appkit/NSToolbar.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "desktop/DesktopTest.h"
@@ -624,7 +624,7 @@ TEST_F(AssetsWindowTest, TypingContinuesWhileTheTitleIsBeingStoredInThousandsOfA
     Dbs::Assets().AddOrUpdate(changed, true);
     // The window reads the titles.
     clock_.Advance(RefreshDelay);
-    Pool::WaitForDone();
+    ThreadPool::WaitForDone();
     // The program begins to store the typed title. The window hasn't shown the titles yet that it has read.
     clock_.Advance(RefreshDelay);
     ASSERT_TRUE(Dbs::UndoHandler().IsBusy()) << "the title isn't being stored at this moment";

@@ -59,10 +59,10 @@ TEST_F(PasteFormTest, OneUndoRevertsAPasteIntoMoreThanAThousandAssets) {
         EXPECT_EQ(last.ReleaseCount(), 1);
         EXPECT_TRUE(last.StockDirty()) << "the pasted values won't be sent to the portal";
         undo_.Undo();
-        undo_.RunRemainingEditSteps();
+        undo_.FinishRunningEditNow();
         EXPECT_TRUE(last.Data() == before.Data()) << "a part of the asset is different after the undo";
         undo_.Redo();
-        undo_.RunRemainingEditSteps();
+        undo_.FinishRunningEditNow();
     }
 }
 

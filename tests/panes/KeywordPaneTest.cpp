@@ -537,7 +537,7 @@ TEST_F(KeywordPaneTest, InGermanAKeywordOutsideTheVocabularySaysThatItCannotBeSe
     // and not in German. Neither "my dog" nor "water" is a German term. For "water", the panel offers a term instead:
     // "See", the German word for a lake. For "my dog" there is none, so the reason takes this place.
     SetKeywordLanguage("de");
-    WaitFor(Dbs::Terms().ApplyVocabularyChange());
+    WaitFor(Dbs::Terms().UpdateIndexAndNotifyAsync());
     AddTagWithMeanings("my dog", {});
     AddTagWithMeanings("water", {"lake"});
     Pane pane({AddPhoto({.tags = {"my dog", "water"}})});

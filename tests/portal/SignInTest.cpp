@@ -118,13 +118,13 @@ protected:
         agency_.SetAnswer(
             "backend/signin/page",
             [address, passphrases = Deployment::Current().passphrases,
-             machine = Relay::Machine::Current()](const AgencyRequest& request) {
+             computer = Relay::ComputerInfo::Current()](const AgencyRequest& request) {
                 const QString requestCipher = QJsonDocument::fromJson(request.body)[PageCipher].toString();
                 const auto sent =
                     QJsonDocument::fromJson(Crypto::DecryptAesString(passphrases.PageRequest, requestCipher).toUtf8());
                 const QJsonObject content = {{PageAddress, address},
                                              {Proof, Relay::ComputeAuthenticityProofsForSignInPage(
-                                                         machine, sent[State].toString(), sent[Ticks].toInt())
+                                                         computer, sent[State].toString(), sent[Ticks].toInt())
                                                          .answer}};
                 const QString cipher =
                     Crypto::EncryptAesToString(passphrases.PageAnswer, QJsonDocument(content).toJson());

@@ -62,15 +62,15 @@ TEST_F(HtmlTest, MarkupFromOutsideKeepsOnlyHarmlessTagsAndWebAddresses) {
 
 TEST_F(HtmlTest, PagesCanLoadTheCachedPicturesOfRecordsAndTheResourcesOfPages) {
     const QUuid id = QUuid::createUuid();
-    const QString picture = QUrl(PageLinks::Picture(ImgSize::Large, id, DateTime::Now())).path();
-    EXPECT_EQ(PageLinks::FindServedFile(picture), Img::GetFilePathForImage(ImgSize::Large, id, ImgType::jpg));
-    EXPECT_EQ(PageLinks::FindServedFile("/charts/lib/a.js"), Env::GetResourcePath("charts/lib/a.js"));
+    const QString picture = QUrl(PageLinks::GetPictureAddress(ImgSize::Large, id, DateTime::Now())).path();
+    EXPECT_EQ(PageLinks::GetLocalFileForUrlPath(picture), Img::GetFilePathForImage(ImgSize::Large, id, ImgType::jpg));
+    EXPECT_EQ(PageLinks::GetLocalFileForUrlPath("/charts/lib/a.js"), Env::GetResourcePath("charts/lib/a.js"));
 }
 
 TEST_F(HtmlTest, PagesCannotLoadOtherFiles) {
     for (const char* path : {"/deployment.json", "/pages/../deployment.json", "/charts/lib/../../../x", "/etc/passwd",
                              "/pictures/Small/..", "/pictures/Small", ""})
-        EXPECT_EQ(PageLinks::FindServedFile(path), "") << "a page can load " << path;
+        EXPECT_EQ(PageLinks::GetLocalFileForUrlPath(path), "") << "a page can load " << path;
 }
 
 } // namespace

@@ -2,7 +2,7 @@
 
 #include "StandIn/SampleStatement.h"
 #include "agency/Statements.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 #include "catalogue/Assets.h"
 #include "catalogue/PendingUserDecision.h"
 #include "desktop/DesktopTest.h"
@@ -185,7 +185,7 @@ TEST_F(FileChoosersTest, AFileDialogCanBeCancelledWhileItsThreadWaitsForADrive) 
         });
         EXPECT_EQ(ChooseExportFile(), "") << "the dialog wasn't cancelled";
     }
-    EXPECT_TRUE(RunUntil([] { return Pool::IsBusy(); }))
+    EXPECT_TRUE(RunUntil([] { return ThreadPool::HasUnfinishedWork(); }))
         << "no thread of the pool is deleting the lists, so the main thread has done it";
 }
 

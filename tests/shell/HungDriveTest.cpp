@@ -2,7 +2,7 @@
 
 #include "StandIn/SampleStatement.h"
 #include "base/PathCheck.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 #include "catalogue/Assets.h"
 #include "desktop/FileDrag.h"
 #include "desktop/ListsTest.h"
@@ -71,7 +71,7 @@ protected:
         drive.Resume();
         RunUntil([&] {
             clock_.Advance(100);
-            return !Pool::IsBusy();
+            return !ThreadPool::HasUnfinishedWork();
         });
         WaitForPoolWork();
         EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty()) << "the drive would have blocked the main thread";
@@ -101,7 +101,7 @@ TEST_F(HungDriveTest, ReplacingAFileDoesNotBlockTheMainThreadWhileItsDriveDoesNo
 
 TEST_F(HungDriveTest, ALinkToAFileDoesNotBlockTheMainThreadWhileItsDriveDoesNotRespond) {
     RunOnHungDrive([&] {
-        const QString link = PageLinks::File(GetPathOnDrive("a.jpg"));
+        const QString link = PageLinks::GetFileLink(GetPathOnDrive("a.jpg"));
         const Html page = Html::Format(R"(<a href="{}">)", link);
         NSVLWebPolicyDelegate().DecidePolicyForNavigation(link, page.ToString());
     });

@@ -300,7 +300,7 @@ TEST_F(MainWindowTest, TheToolbarNamesTheLastEditAndHasAButtonToUndoIt) {
 
 TEST_F(MainWindowTest, ANoteDisappearsAfterSomeSeconds) {
     ManualClock clock;
-    controller_.ShowNote("1 release added");
+    controller_.ShowNoteInMainWindow("1 release added");
     const auto& note = Find<QLabel>(window(), "note");
     EXPECT_TRUE(note.isVisible());
     clock.Advance(WindowNote::ShownMilliseconds);
@@ -312,7 +312,7 @@ TEST_F(MainWindowTest, ANoteDoesNotCoverTheUndoText) {
     const ManualClock clock;
     window().resize(window().minimumSize());
     AddAssetAndEditTitle("Oak");
-    controller_.ShowNote("1 release added");
+    controller_.ShowNoteInMainWindow("1 release added");
     const auto& note = Find<QLabel>(window(), "note");
     const auto& undoText = Find<QLabel>(window(), "undoText");
     const auto isAtBottom = [this](const QLabel& label) { return label.y() > window().height() / 2; };

@@ -19,16 +19,16 @@ protected:
     /// returns only the `status`.
     QJsonObject CallRelay(QStringView path, QJsonObject bundle) {
         const auto& all = Deployment::Current().passphrases;
-        const auto machine = Relay::Machine::Current();
+        const auto computer = Relay::ComputerInfo::Current();
         const auto [code, member, out, back, proofs] =
             path == Relay::PagePath
                 ? std::tuple(1910, "C840013", all.PageRequest, all.PageAnswer,
-                             Relay::ComputeAuthenticityProofsForSignInPage(machine, bundle.value("F1").toString(), 7))
+                             Relay::ComputeAuthenticityProofsForSignInPage(computer, bundle.value("F1").toString(), 7))
             : path == Relay::TokenPath
                 ? std::tuple(1920, "C942611", all.TokenRequest, all.TokenAnswer,
-                             Relay::ComputeAuthenticityProofsForTokenRequest(machine, "run", "", 7))
+                             Relay::ComputeAuthenticityProofsForTokenRequest(computer, "run", "", 7))
                 : std::tuple(1930, "C035959", all.RenewRequest, all.RenewAnswer,
-                             Relay::ComputeAuthenticityProofsForTokenRenewal(machine, 7));
+                             Relay::ComputeAuthenticityProofsForTokenRenewal(computer, 7));
         const QJsonObject usual{{"F2", code}, {"F12", "run"}, {"F14", 7}, {"F15", proofs.request},
                                 {"F16", "a"}, {"F17", "b"}};
         for (const QString& name : usual.keys())
@@ -38,7 +38,7 @@ protected:
                                    {member, Crypto::EncryptAesToString(out, QJsonDocument(bundle).toJson())}};
         const Reply reply =
             Send("POST", agency_->Address("backend/" + path.toString()), QJsonDocument(envelope).toJson(),
-                 {{"Content-Type", "application/json"}, {Relay::MachineHeader, QString(machine.ToHeader())}});
+                 {{"Content-Type", "application/json"}, {Relay::ComputerInfoHeader, QString(computer.ToHttpHeader())}});
         if (reply.status != 200)
             return {{"status", reply.status}};
         const QJsonObject answer =

@@ -1,7 +1,7 @@
 #include "support/TestWorld.h"
 
 #include "base/FailureHandler.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "runtime/IPlatform.h"
@@ -83,7 +83,7 @@ void TestWorld::WaitForPoolWork() {
     // When work on the pool has finished, its caller continues on the main thread and may start more work. So wait
     // several times.
     for (int round = 0; round < 8; ++round) {
-        Pool::WaitForDone();
+        ThreadPool::WaitForDone();
         ProcessDueEvents();
     }
 }

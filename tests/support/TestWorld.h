@@ -25,7 +25,7 @@ public:
     void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) override;
     bool UserConfirmsDialog(const QString& message, Phrase confirm, Phrase cancel, Phrase heading) override;
 
-    void ShowNote(const QString& text) override { notes << text; }
+    void ShowNoteInMainWindow(const QString& text) override { notes << text; }
 
     void DoAssets(const std::vector<std::shared_ptr<Asset>>&, const std::weak_ptr<IDataGridVM<Asset>>&) override {
         openedDialogs << QStringLiteral("Assets");

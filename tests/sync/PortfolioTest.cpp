@@ -159,8 +159,8 @@ protected:
         return ids;
     }
 
-    bool Import(bool rewriteAll = false) {
-        return WaitForSkippingPauses(Macros::GetPortfolio().ImportAsync(MakeSyncRun(), rewriteAll));
+    bool Import(bool includeUnchanged = false) {
+        return WaitForSkippingPauses(Macros::GetPortfolio().ImportAsync(MakeSyncRun(), includeUnchanged));
     }
 
     /// The numbers of photos and videos that the sites sell, as the last import has stored them.

@@ -661,7 +661,7 @@ TEST_F(UndoTest, ASecondEditOfManyAssetsBeginsOnlyWhenTheFirstIsFinished) {
     EditTagsAndTerms(assets, {.termsToAdd = {ForestTerm}});
     EXPECT_TRUE(std::ranges::all_of(assets, [](const auto& asset) { return asset->Title() == "New"; }))
         << "the second edit has begun, but the first one hasn't reached all assets";
-    undo.RunRemainingEditSteps();
+    undo.FinishRunningEditNow();
 }
 
 TEST_F(UndoTest, AnEditOfManyAssetsThatIsStillRunningCanBeUndone) {
@@ -694,10 +694,10 @@ TEST_F(UndoTest, UndoRestoresAChangeThatWasMadeWhileTheEditWasRunning) {
     ASSERT_TRUE(undo.IsBusy());
     // The running edit hasn't reached the last asset yet.
     assets.back()->SetTitle("Corrected");
-    undo.RunRemainingEditSteps();
+    undo.FinishRunningEditNow();
     EXPECT_EQ(assets.back()->Title(), "New");
     undo.Undo();
-    undo.RunRemainingEditSteps();
+    undo.FinishRunningEditNow();
     EXPECT_EQ(assets.front()->Title(), "Old");
     EXPECT_EQ(assets.back()->Title(), "Corrected");
 }

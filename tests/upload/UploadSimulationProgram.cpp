@@ -3,7 +3,7 @@
 #include "StandIn/SampleVocabulary.h"
 #include "StandIn/portal/BatchKinds.h"
 #include "base/HttpThread.h"
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "catalogue/Terms.h"
@@ -76,7 +76,7 @@ void UploadSimulation::SetKeywordLanguage(const Language& language) {
     Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
     Dbs::Terms().SetDefaultTermData(englishTerms);
     Dbs::Terms().SetLocalTermData(german, germanTerms);
-    WaitFor(Dbs::Terms().ApplyVocabularyChange());
+    WaitFor(Dbs::Terms().UpdateIndexAndNotifyAsync());
 }
 
 void UploadSimulation::CreateAccount() {
@@ -178,7 +178,8 @@ bool UploadSimulation::IsBusy() {
 /// Waits until the program can only go on when a request is answered or the clock advances.
 void UploadSimulation::WaitUntilIdle() {
     const auto isWorking = [] {
-        return Pool::IsBusy() || QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents);
+        return ThreadPool::HasUnfinishedWork()
+               || QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents);
     };
     for (const QDeadlineTimer deadline(20'000); !deadline.hasExpired();) {
         if (QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents))
@@ -293,7 +294,7 @@ void UploadSimulation::TrackWrite(TrackedAsset& tracked, const PortalContributio
     const BatchKind& kind =
         BatchKind::GetForType(agency_.GetService<SimulatedPortal>()->GetBatchOfContributionOrRelease(before.id).Type());
     tracked.edits.TrackWrite(
-        GetEditableContent(PortalContribution{.fields = kind.MergeSentFields(before.fields, writtenFields)}));
+        GetEditableContent(PortalContribution{.fields = kind.ValidateAndMergeFields(before.fields, writtenFields)}));
 }
 
 /// Notes what an answer tells the program about the contribution. Once the portal has read the file, its equal fields

@@ -1,4 +1,4 @@
-#include "media/PendingFiles.h"
+#include "media/FilesOfUnsavedRecords.h"
 
 #include "base/Task.h"
 #include "media/Img.h"
@@ -17,22 +17,22 @@ QStringList finishedMarkers;
 
 } // namespace
 
-PendingFiles::PendingFiles(const QUuid& owner)
+FilesOfUnsavedRecords::FilesOfUnsavedRecords(const QUuid& owner)
     : markerPath_(Env::DataPathAccountAssets() + '/' + GuidTools::ToBase64(owner) + MarkerExtension) {
     // If the disk is too full for this empty file, it is also too full for the files of the record. So ignore a
     // failure.
     QFile(markerPath_).open(QFile::WriteOnly);
 }
 
-PendingFiles::~PendingFiles() {
+FilesOfUnsavedRecords::~FilesOfUnsavedRecords() {
     finishedMarkers << markerPath_;
 }
 
-QStringList PendingFiles::TakeMarkersOfCompletedFiles() {
+QStringList FilesOfUnsavedRecords::TakeMarkersToDeleteAfterSave() {
     return std::exchange(finishedMarkers, {});
 }
 
-void PendingFiles::DeleteLeftovers(const std::function<bool(const QUuid& owner)>& isStored) {
+void FilesOfUnsavedRecords::DeleteLeftovers(const std::function<bool(const QUuid& owner)>& isStored) {
     for (const QFileInfo& marker :
          QDir(Env::DataPathAccountAssets()).entryInfoList({'*' + MarkerExtension}, QDir::Files)) {
         const QUuid owner = GuidTools::GuidFromBase64(marker.completeBaseName());

@@ -1,4 +1,4 @@
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 
 #include <QDeadlineTimer>
 #include <QThreadPool>
@@ -38,7 +38,7 @@ public:
             growthTimer_.start(500);
     }
 
-    bool IsBusy() const { return finishedCount_ != queuedCount_; }
+    bool HasUnfinishedWork() const { return finishedCount_ != queuedCount_; }
 
     QThreadPool& Threads() { return pool_; }
 
@@ -55,7 +55,7 @@ public:
         watchedClocks_.erase(std::ranges::find(watchedClocks_, cpuClock));
     }
 
-    quint64 GetProgressCounterOfBackgroundWork() {
+    quint64 GetProgressCounterToDetectHangs() {
         const std::lock_guard lock(mutex_);
         quint64 progress = startedCount_ + finishedCount_ + pastCpuMilliseconds_;
         // Work that copies or calculates uses CPU time. Work that waits for a drive uses none.
@@ -79,7 +79,7 @@ private:
             && pool_.maxThreadCount() < normalThreadCount_ + MaxExtraThreads)
             pool_.setMaxThreadCount(pool_.maxThreadCount() + 1);
         lastStartedCount_ = startedCount;
-        if (IsBusy())
+        if (HasUnfinishedWork())
             return;
         growthTimer_.stop();
         pool_.setMaxThreadCount(normalThreadCount_);
@@ -118,29 +118,29 @@ QThreadPool& GetPathCheckPool() {
 
 } // namespace
 
-void Pool::Start(std::function<void()> work) {
+void ThreadPool::Start(std::function<void()> work) {
     GetWorkPool().Start(std::move(work));
 }
 
-void Pool::StartPathCheck(std::function<void()> check) {
+void ThreadPool::StartPathCheckThatMayHang(std::function<void()> check) {
     GetPathCheckPool().start(std::move(check));
 }
 
-bool Pool::IsBusy() {
-    return GetWorkPool().IsBusy() || GetPathCheckPool().activeThreadCount() > 0;
+bool ThreadPool::HasUnfinishedWork() {
+    return GetWorkPool().HasUnfinishedWork() || GetPathCheckPool().activeThreadCount() > 0;
 }
 
-bool Pool::WaitForDone(int milliseconds) {
+bool ThreadPool::WaitForDone(int milliseconds) {
     const QDeadlineTimer deadline(milliseconds);
     return GetWorkPool().Threads().waitForDone(int(deadline.remainingTime()))
            && GetPathCheckPool().waitForDone(int(deadline.remainingTime()));
 }
 
-quint64 Pool::GetProgressCounterOfBackgroundWork() {
-    return GetWorkPool().GetProgressCounterOfBackgroundWork();
+quint64 ThreadPool::GetProgressCounterToDetectHangs() {
+    return GetWorkPool().GetProgressCounterToDetectHangs();
 }
 
-Pool::WatchedProcess::WatchedProcess(qint64 processID) {
+ThreadPool::WatchedProcess::WatchedProcess(qint64 processID) {
     // The ID is 0 if the process couldn't be started.
     if (processID > 0 && ::clock_getcpuclockid(pid_t(processID), &cpuClock_) == 0)
         GetWorkPool().WatchCpuClock(cpuClock_);
@@ -148,7 +148,7 @@ Pool::WatchedProcess::WatchedProcess(qint64 processID) {
         cpuClock_ = 0;
 }
 
-Pool::WatchedProcess::~WatchedProcess() {
+ThreadPool::WatchedProcess::~WatchedProcess() {
     if (cpuClock_ != 0)
         GetWorkPool().UnwatchCpuClock(cpuClock_);
 }

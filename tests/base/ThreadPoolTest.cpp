@@ -1,4 +1,4 @@
-#include "base/Pool.h"
+#include "base/ThreadPool.h"
 
 #include "support/WaitFor.h"
 
@@ -13,7 +13,7 @@ namespace {
 class HangingWork {
 public:
     HangingWork() {
-        Pool::Start([this, response = driveResponds_.get_future().share()] {
+        ThreadPool::Start([this, response = driveResponds_.get_future().share()] {
             hasStarted_.set_value();
             response.wait();
         });
@@ -23,7 +23,7 @@ public:
     ~HangingWork() {
         if (!isFinished_)
             Finish();
-        EXPECT_TRUE(Pool::WaitForDone());
+        EXPECT_TRUE(ThreadPool::WaitForDone());
     }
 
     void Finish() {
@@ -41,24 +41,24 @@ private:
 std::optional<quint64> WaitForConstantProgressCounter() {
     quint64 counter = 0;
     const bool isConstant = RunUntil([&] {
-        return std::exchange(counter, Pool::GetProgressCounterOfBackgroundWork())
-               == Pool::GetProgressCounterOfBackgroundWork();
+        return std::exchange(counter, ThreadPool::GetProgressCounterToDetectHangs())
+               == ThreadPool::GetProgressCounterToDetectHangs();
     });
     return isConstant ? std::optional(counter) : std::nullopt;
 }
 
 bool WaitForOtherProgressCounterThan(quint64 counter) {
-    return RunUntil([&] { return Pool::GetProgressCounterOfBackgroundWork() != counter; });
+    return RunUntil([&] { return ThreadPool::GetProgressCounterToDetectHangs() != counter; });
 }
 
-TEST(Pool, TheProgressCounterStaysTheSameWhileAllWorkHangs) {
+TEST(ThreadPool, TheProgressCounterStaysTheSameWhileAllWorkHangs) {
     // When the user quits, the program first waits for imports, exports and saves. It stops waiting if the progress
     // counter stays the same for too long, because then a drive probably doesn't respond.
     const HangingWork work;
     EXPECT_TRUE(WaitForConstantProgressCounter());
 }
 
-TEST(Pool, TheProgressCounterChangesWhileAWatchedProcessIsWorking) {
+TEST(ThreadPool, TheProgressCounterChangesWhileAWatchedProcessIsWorking) {
     // When the user quits, the program waits for unfinished imports only as long as the progress counter changes. An
     // import may be waiting for a video tool, which is a process of its own. So the work of this process must change
     // the counter, too. Here, nothing else can change it, because the program's own work hangs.
@@ -68,14 +68,14 @@ TEST(Pool, TheProgressCounterChangesWhileAWatchedProcessIsWorking) {
     QProcess endlessLoop;
     endlessLoop.start("sh", {"-c", "while :; do :; done"});
     {
-        const Pool::WatchedProcess watched(endlessLoop.processId());
+        const ThreadPool::WatchedProcess watched(endlessLoop.processId());
         EXPECT_TRUE(WaitForOtherProgressCounterThan(*counter));
     }
     endlessLoop.kill();
     endlessLoop.waitForFinished();
 }
 
-TEST(Pool, TheProgressCounterChangesWhenWorkIsFinished) {
+TEST(ThreadPool, TheProgressCounterChangesWhenWorkIsFinished) {
     // When the user quits, the program waits for unfinished work only as long as the progress counter changes. Here,
     // all work hangs at first, so the counter is constant until the work is finished.
     HangingWork work;

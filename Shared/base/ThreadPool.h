@@ -10,7 +10,7 @@ namespace Velmora {
 /// The threads on which OnPool and CheckPath do their work. They are separate from Qt's global thread pool: Qt scales
 /// pictures there while the main thread waits, and a drive that doesn't respond blocks each thread that accesses it. In
 /// Qt's pool, such a drive would freeze the program.
-class Pool {
+class ThreadPool {
 public:
     /// Runs work on a pool thread. If all threads hang, the pool adds further ones, so that the program can still save.
     /// Main thread only.
@@ -25,10 +25,10 @@ public:
 
     /// Runs a check of a file that may hang forever. Such checks have threads of their own, so they can't delay other
     /// work.
-    static void StartPathCheck(std::function<void()> check);
+    static void StartPathCheckThatMayHang(std::function<void()> check);
 
     /// True if any work or path check hasn't finished.
-    static bool IsBusy();
+    static bool HasUnfinishedWork();
 
     /// Waits until all work and all path checks have finished, but at most this many milliseconds. -1 means no limit.
     /// Returns false if something is still running.
@@ -36,10 +36,10 @@ public:
 
     /// Returns a number that changes while any work makes progress. If it stays the same, all work hangs, for example
     /// because a drive doesn't respond.
-    static quint64 GetProgressCounterOfBackgroundWork();
+    static quint64 GetProgressCounterToDetectHangs();
 
     /// A process that works for this program, such as a video tool. While this object exists,
-    /// GetProgressCounterOfBackgroundWork also counts the progress of that process.
+    /// GetProgressCounterToDetectHangs also counts the progress of that process.
     class WatchedProcess {
     public:
         explicit WatchedProcess(qint64 processID);

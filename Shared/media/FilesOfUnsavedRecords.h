@@ -11,16 +11,16 @@ namespace Velmora {
 ///
 /// The mark is a marker file on the disk, which stays until the record is saved. If the program is killed before that,
 /// its next start finds the marker and deletes the files.
-class PendingFiles {
+class FilesOfUnsavedRecords {
 public:
     /// `owner` is the ID of the future record.
-    explicit PendingFiles(const QUuid& owner);
-    ~PendingFiles();
-    Q_DISABLE_COPY_MOVE(PendingFiles)
+    explicit FilesOfUnsavedRecords(const QUuid& owner);
+    ~FilesOfUnsavedRecords();
+    Q_DISABLE_COPY_MOVE(FilesOfUnsavedRecords)
 
     /// Returns the marker files of all destroyed objects, and forgets them. Call this when a save takes its snapshot,
     /// and delete the marker files after the save.
-    static QStringList TakeMarkersOfCompletedFiles();
+    static QStringList TakeMarkersToDeleteAfterSave();
 
     /// Deletes the files that earlier runs have marked. If `isStored` returns true for a record, its files are kept: it
     /// was saved just before the program was killed.
