@@ -44,8 +44,8 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
     if (replacementBucket) {
         // Check first that the new files exist: the portal deletes the old ones when their replacement begins.
         co_await RequireFilesAsync();
-        // A sync may be sending edits of this asset. Wait until it has the portal's answer. That answer still describes
-        // the old file, and would remove the mark that MarkFileForReplacement sets below.
+        // A sync may be sending edits of this asset. Wait for the portal's answer, because it still describes the old
+        // file. If it came later, it would remove the mark that MarkFileForReplacement sets below.
         co_await AssetMetadataWriter::WaitForWritesToPortalAsync(asset_.ID(), stop_);
         // Save that the portal is getting new files. If this attempt fails, the next one would otherwise mistake
         // metadata from the new files for edits that somebody has made on the portal.
@@ -79,8 +79,8 @@ Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
 
 Task<> AssetFileUpload::RequireUnchangedFilesAsync() const {
     co_await context_.WaitWhileUserIsBusy([this] { return PendingUserDecision::Affects(asset_); });
-    // When the user chooses another file, the program stops this step. So check that first. The digests below aren't
-    // enough: they are still equal if the program has refused the other file.
+    // If the user has chosen another file, the program has stopped this step. The digests below don't always show that:
+    // they are still equal if the program has refused the other file. But the upload must not go on with the old file.
     ThrowIfStopped(stop_);
     if (asset_.FileHash() != assetAtStart_.FileHash() || asset_.RasterHash() != assetAtStart_.RasterHash())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));

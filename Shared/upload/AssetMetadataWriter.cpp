@@ -68,10 +68,10 @@ std::vector<FieldDef> GetRefusedFields(const KRT_Contribution& answer) {
     return fields;
 }
 
-/// True if the portal has accepted the keywords. Usually it is enough if its answer lists one of them, because the
-/// portal leaves out some keywords that it has accepted. With `requireAll`, the answer must list them all. That is set
-/// after the first write for a new file: the portal may have found one of these keywords in the file's metadata, and
-/// dropped those that were sent.
+/// True if the portal has accepted the keywords that were sent. Usually its answer has to list only one of them,
+/// because the portal leaves out some keywords that it has accepted. `requireAll` is set for the first write after a
+/// new file. The portal may then have dropped the sent keywords, and list one of them only because the file contains it
+/// too.
 bool HasAcceptedKeywords(const KRT_Contribution& answer, const std::vector<KRT_SubmissionTermUpdate>& keywords,
                          bool requireAll) {
     const auto isListed = [&](const KRT_SubmissionTermUpdate& sent) {
@@ -114,8 +114,9 @@ QStringList AssetMetadataWriter::KeywordsWithoutTerm(const Asset& asset) {
     QSet<QString> termTexts;
     for (const qint32 id : asset.TermRefs().IDs)
         termTexts << getText(id);
-    // A tag stores which terms a keyword may mean. Use the lookup of the base class, which also finds tags from other
-    // keyword languages: a keyword keeps the meaning that it had in the language in which the user typed it.
+    // Each tag stores which terms a keyword may mean. Tags::operator[] only finds tags of the current keyword language,
+    // so use the operator of the base class. A keyword keeps the meaning that it had in the language in which the user
+    // typed it.
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     texts.removeIf([&](const QString& text) {
         const auto tag = tags[text];
@@ -183,7 +184,7 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
                 co_await UpdateValidKeywordsFromPortalAsync(asset_->TermRefs());
             const auto lastUpdate = asset_->KRTUpdatedAt();
             const auto contribution = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);
-            // Another answer about this asset has arrived meanwhile, and may be newer. So ask again.
+            // If another answer about this asset has arrived meanwhile, that one may be newer. So ask again.
             if (asset_->KRTUpdatedAt() != lastUpdate)
                 continue;
             MergePortalChanges(*asset_, contribution);
@@ -191,8 +192,9 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
                 break;
         }
     auto answer = co_await AttemptWriteToPortalAsync(true);
-    // If the portal refuses fields twice, it will not accept them. Allow a third attempt if only the keywords are
-    // missing, or if the portal has overwritten fields with metadata from the file.
+    // If the portal refuses fields twice, a third attempt would fail too. But make a third attempt if the portal has
+    // refused no field and its answer only lacks the keywords, or if it has overwritten fields with metadata from the
+    // file.
     for (int attempts = 1; wasOverwrittenByPortal_ || IsRefused(answer); ++attempts) {
         if (attempts >= (answer.HasErrors() && !wasOverwrittenByPortal_ ? 2 : 3))
             break;

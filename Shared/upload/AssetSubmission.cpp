@@ -28,7 +28,7 @@ namespace Velmora {
 
 namespace {
 
-/// Submit an asset only this long after its last edit: the user may still be typing.
+/// The minimum time between the last edit of an asset and its submission. The user may still be typing.
 constexpr qint64 MinMsSinceLastEdit = 2'000;
 
 } // namespace
@@ -298,8 +298,9 @@ Task<> AssetSubmission::SendEditsMadeDuringSubmissionAsync() {
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
-    // A step is usually cancelled because the program is quitting, and the history isn't saved. So keep the mark in
-    // that case: the next sync then reports these edits to the user.
+    // The history now says whether the portal has received these edits, so remove the mark that makes the next sync
+    // report them. Keep the mark if this step was cancelled: the program is probably quitting, and the history isn't
+    // saved.
     if (!CastFailure<TaskCancelled>(failure))
         asset_.SetSubmittedWithoutLatestEditsAndNotify(false);
     if (failure)

@@ -192,8 +192,9 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shar
         if (!batch || batch->Data().AssetCount < batch->MaxAssetCount())
             co_return;
         const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
-        // Choose all contributions before deleting the first one. The deletions take time, and meanwhile another upload
-        // may send the file of a contribution that has none in this list. That one must not be deleted.
+        // Choose all contributions before deleting the first one, because the deletions take time. Meanwhile, the
+        // upload of another asset may send its file and then fail. Its contribution would look abandoned, and this
+        // older list would still say that it has no file.
         QStringList abandonedIDs;
         for (const auto& contribution : contributions)
             if (LacksUsableFile(contribution) && IsAbandonedUpload(contribution, *batch, uploadingAsset.get()))
@@ -217,7 +218,7 @@ bool BatchOnKRT::IsLeftoverOfInterruptedUpload(const KRT_Contribution& contribut
             || asset->FileOrigName() != contribution.file_name
             || asset->RasterOrigName() != contribution.raster_file_name)
             continue;
-        // This asset's upload is still running, and may yet get the answer with the contribution's ID.
+        // If this asset's upload is still running, it may yet get the answer with the contribution's ID.
         if (asset->IsUploading() && asset.get() != uploadingAsset)
             return false;
         wasRequested = true;
@@ -235,8 +236,8 @@ Task<> BatchOnKRT::DeleteLeftoversOfInterruptedUploadsAsync(std::shared_ptr<Asse
         if (const auto batch = asset->Batch();
             batch && IsLeftoverOfInterruptedUpload(contribution, *batch, asset.get()))
             orphanIDs << contribution.id;
-    // Throw if an orphan can't be deleted. The asset must not get another contribution then, because the program would
-    // no longer look for this orphan.
+    // Throw if one of these contributions can't be deleted. Otherwise the asset would get a new contribution, and the
+    // program would no longer look for the old one.
     for (const QString& id : orphanIDs)
         if (const auto failure = co_await CatchFailure(KRTCmd::DeleteContributionAsync(krtID, id, stop));
             failure && !IsNotFound(failure))

@@ -34,10 +34,10 @@ public:
     static Task<> UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shared_ptr<Asset> uploadingAsset,
                                                        std::stop_token stop);
 
-    /// True if the contribution is an orphan: an upload of this program requested it, but never got the answer with its
-    /// ID. An orphan is recognised by these signs:
+    /// True if an upload of this program has created the contribution, but never got the answer with its ID. Such a
+    /// contribution is recognised by these signs:
     ///
-    /// - The contribution has no file.
+    /// - It has no file.
     /// - An asset in the batch has the same file names, but no contribution.
     /// - The portal created the contribution while this asset's request for one was on its way.
     ///
@@ -46,8 +46,8 @@ public:
     static bool IsLeftoverOfInterruptedUpload(const KRT_Contribution& contribution, const Batch& batch,
                                               const Asset* uploadingAsset = nullptr);
 
-    /// Deletes all orphans (see IsLeftoverOfInterruptedUpload) in the asset's batch. An upload calls this before it
-    /// requests another contribution.
+    /// Deletes all contributions in the asset's batch for which IsLeftoverOfInterruptedUpload returns true. An upload
+    /// calls this before it creates a new contribution for the asset.
     static Task<> DeleteLeftoversOfInterruptedUploadsAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
     /// Sends the list of releases in the batch to our backend, in a report of the type `event`. Failures are reported

@@ -19,11 +19,12 @@ namespace Velmora {
 
 namespace {
 
-/// The retry timer fires 10 seconds after the program's start, and then every 5 minutes. After a request, it starts at
-/// most three retries.
+/// If edits could not be sent, a timer tries again: 10 seconds after the program's start, and then every 5 minutes. It
+/// stops after three times, until there are new edits to send.
 constexpr qint64 FirstRetryMs = 10'000;
 constexpr qint64 RetryIntervalMs = 300'000;
 constexpr int MaxRetries = 3;
+/// If the portal refuses the edits of a batch this often, they are undone in the catalogue.
 constexpr int MaxRefusals = 3;
 
 void LogToHistory(const Batch& batch, const QString& action, Phrase result) {
@@ -67,8 +68,8 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         LogToHistory(sent, Env::rsc(Phrase::BatchClosedNotUpdated, sent.KRTID(), sent.Name()), Phrase::NotUpdated);
         co_return;
     }
-    // The portal may already have the edits. Then don't send the batch: a request for a batch without edits contains
-    // all fields, and could overwrite changes that somebody makes on the portal.
+    // If the portal already has the edits, don't send the batch. The request would contain all fields, because there is
+    // no earlier version that shows which were edited. So it could overwrite changes that somebody makes on the portal.
     if (!sent.StockDirty())
         co_return;
     if (batch->IsStored()) {
@@ -174,7 +175,8 @@ void Macro_UpdateBatches::HandleFailure(const Batch& batch, const std::exception
     copy->Change([](BatchFields& f) { ++f.UpdateFailCount; });
     if (copy->Data().UpdateFailCount >= MaxRefusals) {
         RevertEdits(*copy, CastFailure<APIKRTException>(failure));
-        // The portal has refused only the name, so send the other edits again.
+        // If the batch still has unsent edits, RevertEdits has undone only the name, because the portal already has a
+        // batch with this name. So send the other edits again.
         if (copy->StockDirty())
             Enqueue(copy->ID());
     }

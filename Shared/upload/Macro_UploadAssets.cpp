@@ -98,7 +98,8 @@ Task<> Macro_UploadAssets::UploadAsync() {
 }
 
 void Macro_UploadAssets::CancelButKeepQueue() {
-    // If the user has already cancelled the upload, the assets whose steps are stopping still leave the queue.
+    // If the user has already cancelled the upload, the assets that are being uploaded have to leave the queue. So
+    // don't keep them there.
     state_.KeepQueue = !state_.Stop.stop_requested();
     Cancel();
 }
@@ -217,7 +218,8 @@ bool Macro_UploadAssets::HasFreeSlot() const {
     return state_.RunningSteps - int(state_.StepsWaitingForUser.size()) < state_.SlotLimit;
 }
 
-/// True if another step can start. A step that has waited for the user goes first, as soon as the user is done.
+/// True if another step can start. False if a step has waited for the user, and the user is now done: that step
+/// continues first.
 bool Macro_UploadAssets::CanStartAnotherAsset() const {
     return HasFreeSlot() && state_.StepsWaitingForUser.size() < MaxSlots
            && std::ranges::all_of(state_.StepsWaitingForUser, [](const auto& isBusy) { return isBusy(); });
@@ -338,7 +340,9 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
         .OnStarted = [this](int percentage) { ShowProgress(percentage); },
         .OnSent = [asset](int percentage) { asset->SetUploadPercentageAndNotify(std::max(percentage, 1)); }};
     const auto staysQueued = [this, id = asset->ID(), stop](const std::exception_ptr& failure) {
-        // The caller of StopStep decides whether the asset stays in the queue, so the step must not take it out.
+        // If StopStep has stopped this step, its caller decides whether the asset stays in the queue. In all other
+        // cases, it stays there only after CancelButKeepQueue, if nobody is signed in, or if it may be tried again
+        // after an outage.
         return WasStepStopped(stop) || (state_.KeepQueue && CastFailure<TaskCancelled>(failure))
                || CastFailure<APIKRTAuthException>(failure) || CanRetryAfterOutage(id, failure);
     };
@@ -373,8 +377,8 @@ void Macro_UploadAssets::ShowProgress(int filePercentage) {
     // The user may have added assets to the queue since the run started. Don't count them, because the progress would
     // become negative.
     const qsizetype queuedCount = std::min(qsizetype(Dbs::Assets().UploadQueue().size()), state_.InitialQueueSize);
-    // Sending its file counts as 80 % of the work on an asset. Submissions start only after all files are sent, so
-    // otherwise the progress bar would not move until then.
+    // Sending its file counts as 80 % of the work on an asset. Submissions start only after all files are sent. Without
+    // this share, the progress bar wouldn't move until then.
     constexpr int FileSharePercent = 80;
     const qsizetype remainingWork =
         100 * queuedCount - FileSharePercent * std::min(state_.AssetsWithSentFile.size(), queuedCount);

@@ -45,8 +45,8 @@ bool IsRefused(const std::exception_ptr& failure) {
     return http && !http->WorthRetrying() && !IsNotFound(failure);
 }
 
-/// Returns the ID that the portal expects in requests about the upload of a release. That is `release_id`, not `id`.
-/// But in the entry of a release that this program has just uploaded, `release_id` is empty, and `id` contains this ID.
+/// Returns the ID for requests about the upload of a release. The portal lists it as `release_id`. But a release that
+/// this program has just uploaded has it in `id`, because FindOrUploadReleaseAsync sets only that.
 QString GetUploadID(const KRT_Release& release) {
     return release.release_id.isEmpty() ? release.id : release.release_id;
 }
@@ -145,7 +145,8 @@ Task<> ReleaseUpload::LinkReleaseToContributionAsync(Release release) {
     for (bool isRetry = false;; isRetry = true) {
         const QString id = co_await UploadReleaseWithRetriesAsync(release);
         co_await SaveReleaseKeyBeforeLinkingAsync(key);
-        // First remove the links to other releases with the same key, because these may have no document.
+        // The portal may have further copies of this release, and a copy from an interrupted upload has no document. So
+        // first remove the contribution's links to these copies.
         co_await UnlinkReleasesFromContributionAsync(key, id);
         const auto failure = co_await CatchFailure(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
         if (!failure)
@@ -167,8 +168,8 @@ bool ReleaseUpload::ForgetUploadIfPortalLostFile(const QString& releaseKey, cons
     return isFileMissing;
 }
 
-/// Stores that a release may be linked. This happens before the request for the link, because the portal can't be asked
-/// later which releases are linked.
+/// Stores in the asset that its contribution is possibly linked to this release. This is saved before the program sends
+/// the request for the link, because it can't ask the portal later which releases are linked.
 Task<> ReleaseUpload::SaveReleaseKeyBeforeLinkingAsync(QString key) {
     const QStringList linkedKeys = asset_.LinkedReleases();
     if (linkedKeys.contains(key))
@@ -247,9 +248,9 @@ Task<QString> ReleaseUpload::FindUploadedReleaseAsync(QString key) {
                 co_return release.id;
             isListed = true;
         }
-        // The portal lists the release without a document. If this program has left it incomplete, return an empty
-        // text, so that it is uploaded again. Otherwise, another computer may be uploading it right now, so wait for
-        // the document.
+        // Return an empty text if the portal doesn't list the release, or if this program has left it incomplete
+        // (`begunID` is empty). The caller then uploads it. Otherwise, another computer may be uploading the release
+        // right now, so wait for its document.
         if (begunID == QString() || !isListed || poll == MaxPolls)
             co_return QString();
         co_await Delay(PollPauseMs, stop_);

@@ -60,9 +60,9 @@ void UploadStep::SetNextStatus(AssetStatus status) const {
     // undoes an edit, that must not put the asset back into the queue.
     if (!IsOneOf(status, {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit}))
         asset_.SetUnqueuedByEditAndNotify(false);
-    // Revise means: the reviewers have sent the asset back, and the user has to correct it. If the asset has this
-    // status now, the user has undone the correction or made a new error during this step. Keep the status, because
-    // `status` would say that the asset is corrected.
+    // The status Revise means that the reviewers have sent the asset back, and that the user still has to correct it.
+    // If the asset has this status now, the user has undone the correction or made a new error during this step. So
+    // don't give it the status of a corrected asset.
     if (asset_.StoredStatus() == AssetStatus::Revise)
         return;
     asset_.SetStatusAndNotify(status);

@@ -67,8 +67,8 @@ protected:
     void QueueToFetchSubmissionResult() const;
 
     /// Sends the user's unsent edits to the portal, and adds the result to the history. If the portal has just refused
-    /// these edits, pass the failure as `refusal`: the function then sends nothing, but adds it to the history and
-    /// throws it. Does nothing for a queued asset, because its submission sends the edits.
+    /// these edits, pass that failure as `refusalToReport`: the function then sends nothing, but adds the failure to
+    /// the history and throws it. Does nothing for a queued asset, because its submission sends the edits.
     Task<> SendUnsentEditsAsync(std::exception_ptr refusalToReport = {}) const;
 
     Task<KRT_Contribution> GetContributionAsync(std::stop_token stop) const;
