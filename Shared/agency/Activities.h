@@ -55,8 +55,9 @@ public:
 
     bool DateExists(const DateTime& date) const;
 
-    /// Returns the entries of a year, sorted by date. Omits the first entry if its downloads still belong to the
-    /// previous year. `skipSpurious` omits all entries without views and interactions.
+    /// Returns the entries of a year, sorted by date. In early January, the agency may still report the downloads of
+    /// the previous year. If the first entry has such old numbers, it is omitted. `skipSpurious` omits all entries
+    /// without views and interactions.
     std::vector<Item> GetForYear(int year, bool skipSpurious, bool descending) const;
 
     /// Adds an entry with these downloads, and with the current views and interactions of all assets. Does nothing if

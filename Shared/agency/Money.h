@@ -12,8 +12,8 @@ class Money {
 public:
     constexpr Money() = default;
 
-    /// Cuts off all further decimal places. An amount that is too large becomes the largest possible one, and is
-    /// reported to the backend.
+    /// Cuts off everything after the fifth decimal place. An amount that is too large becomes the largest possible one,
+    /// and is reported to the backend.
     explicit Money(const Decimal& value) : units_(ToUnits(value)) {}
 
     static constexpr Money FromUnits(qint64 hundredThousandths) {

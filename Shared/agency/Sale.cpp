@@ -161,15 +161,15 @@ bool Sale::AllowShowAssetTypeInList() const {
     return true;
 }
 
-// Many sales have the same statement, or the same collection, product type, region, site and territory. PassesFilter
-// searches these texts only once for all such sales, and caches the result under one of the two keys below. The key of
-// a statement is its address. The key of the other texts is larger than any address, so the two keys are never equal.
-
+// PassesFilter searches the texts of a statement only once for all its sales, and caches the result under this key. The
+// key is the address of the statement.
 quint64 Sale::GetKeyOfStatementTexts() const {
     const auto statement = Statement();
     return statement ? quint64(statement.get()) : quint64(Data().Type);
 }
 
+// PassesFilter also searches the names of collection, product type, region, site and territory only once for all sales
+// with the same combination of them. This key is larger than any address, so it never equals the key of a statement.
 quint64 Sale::GetKeyOfProductAndRegionTexts() const {
     quint64 key = 1;
     for (const quint8 code :

@@ -30,22 +30,22 @@ struct SaleAggregate {
 /// The total sales of one asset.
 struct AssetSaleAggregate : SaleAggregate {
     /// Adds one line of a statement. `downloads` is 1 if the line counts as a download. It is 0 for a line of a Connect
-    /// statement (see StatementType), or if another line reports the same sale.
+    /// statement (see StatementType), or if another line with the same invoice number counts already.
     void Aggregate(const SaleFields& sale, bool isConnect, int downloads);
 };
 
 /// The total sales of several assets, such as all assets on a board or with a certain term.
 struct AssetsSaleAggregate : SaleAggregate {
-    /// An asset that is on a board twice counts twice.
+    /// If a board contains an asset twice, the asset counts twice.
     qint32 AssetCount = 0;
     qint32 SellingAssets = 0;
     qint64 RecentViews = 0;
     qint64 RecentInteractions = 0;
-    /// The sum of each asset's average downloads and royalties per month since its upload. For assets that were
-    /// uploaded before November 2016, when the portal opened, the average since then. The downloads are stored as
-    /// Money, too, because they need decimal places.
+    /// The average downloads and royalties per month of all assets, added up. The average of an asset begins with its
+    /// upload, but not before November 2016, when the portal opened. The downloads are stored as Money, too, because
+    /// they need decimal places.
     Money DownloadsPerMonth, RoyaltyPerMonth;
-    /// The next five decimal places of the two averages above. Without them, the rounding errors of thousands of assets
+    /// The next five decimal places of the two sums above. Without them, the rounding errors of thousands of assets
     /// would add up.
     qint32 DownloadsPerMonthRemainder = 0, RoyaltyPerMonthRemainder = 0;
 

@@ -61,7 +61,7 @@ enum class SaleCollection : quint8 {
     Driftwood = 14,
     EmberStudio = 15,
     Fernhill = 16,
-    /// The statement's field is empty.
+    /// The statement names no collection for the sale.
     None = 17,
     Glasshouse = 18,
     HarbourLight = 19,
@@ -149,7 +149,7 @@ enum class SaleProductType : quint8 {
     Video8K = 89,
     PartnerSale = 95,
     DACSPayment = 96,
-    /// The statement's field is empty.
+    /// The statement names no product type for the sale.
     None = 97,
     Adjustment = 98,
     Refund = 99,

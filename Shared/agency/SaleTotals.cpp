@@ -6,14 +6,14 @@ namespace Velmora {
 
 namespace {
 
-/// Returns the number of parts into which the work is divided. Each part runs on a thread of its own.
+/// Returns how many tasks add up the sales in parallel. In the functions below, `part` is the index of such a task.
 int PartCount() {
     static const int count = std::clamp(QThread::idealThreadCount(), 1, 16);
     return count;
 }
 
-/// Calls `work` with the number of each part, for all parts at the same time. `work` must own everything that it uses:
-/// if one part throws an exception, this function ends while the others still run.
+/// Starts all parallel tasks and waits for them. Each task calls `work` with its index. `work` must own everything that
+/// it uses: if one task throws an exception, this function ends while the others still run.
 Task<> RunInParallel(std::function<void(int)> work) {
     std::vector<Task<>> running;
     for (int part = 0; part < PartCount(); ++part)
@@ -22,7 +22,8 @@ Task<> RunInParallel(std::function<void(int)> work) {
         co_await task;
 }
 
-/// Divides the table into equal sections, one for each part. Calls `action` with each record in the section of `part`.
+/// Calls `action` with each record that belongs to the parallel task `part`. Each task gets a section of the table, and
+/// all sections have about the same size.
 template <typename F, typename Action>
 void ForEachInPart(const RecordTable<F>& table, int part, Action action) {
     const auto& chunks = table.Chunks();
@@ -32,8 +33,8 @@ void ForEachInPart(const RecordTable<F>& table, int part, Action action) {
                 action(*record);
 }
 
-/// Returns the part that handles texts with this hash. Uses the upper half of the hash, because QHash uses the lower
-/// bits. Otherwise, all texts of a part would collide in its QHash.
+/// Returns the index of the parallel task that handles texts with this hash, such as invoice numbers. Uses the upper
+/// half of the hash, because QHash uses the lower bits. Otherwise, all texts of a task would collide in its QHash.
 size_t GetPart(size_t hash) {
     return size_t((quint64(hash) >> 32) * quint64(PartCount()) >> 32);
 }
@@ -50,13 +51,13 @@ bool ComesBeforeOnInvoice(const SaleFields& a, const SaleFields& b) {
     return a.SalesDate != b.SalesDate ? a.SalesDate < b.SalesDate : GetMasterID(a) < GetMasterID(b);
 }
 
-/// Adds up the sales of each asset in three steps. In each step, all parts work at the same time:
+/// Adds up the sales of each asset in three steps. In each step, several tasks run in parallel:
 ///
-/// 1. GroupByInvoice: each part reads one section of the sales. It passes each line to the part that handles the line's
-///    invoice number.
-/// 2. FindDownloads: each part decides which of its lines count as downloads. It passes each line to the part that
-///    handles the line's master ID.
-/// 3. AddUp: each part adds up the sales of its assets.
+/// 1. GroupByInvoice: each task reads one section of the sales. It passes each sale to the task that handles the sale's
+///    invoice number in the next step.
+/// 2. FindDownloads: each task decides which of its sales count as downloads. It passes each sale to the task that
+///    handles the sold asset in the next step.
+/// 3. AddUp: each task adds up the sales of its assets.
 ///
 /// So two threads never access the same invoice or asset, and they need no locks.
 struct AssetSaleAggregation {
@@ -92,7 +93,8 @@ struct AssetSaleAggregation {
 
     RecordTable<SaleFields> sales;
     QSet<QUuid> connectStatementIDs;
-    /// The lines that one part passes to another, as `byInvoice[from][to]` and `byAsset[from][to]`.
+    /// The sales that one parallel task passes to another for the next step: `byInvoice[from][to]` and
+    /// `byAsset[from][to]`.
     LinesBetweenParts<InvoiceLine> byInvoice = MakeLinesBetweenParts<InvoiceLine>();
     LinesBetweenParts<Line> byAsset = MakeLinesBetweenParts<Line>();
     std::shared_ptr<AssetSaleTotals> totals = std::make_shared<AssetSaleTotals>();

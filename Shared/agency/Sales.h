@@ -31,11 +31,11 @@ public:
     const AssetsSaleAggregate& TermSaleAggregate(qint32 termID) const;
     const AssetsSaleAggregate& BoardSaleAggregate(const QUuid& boardID) const;
 
-    /// Returns the assets that TermSaleAggregate counts for this term, those with the highest royalties first. Returns
-    /// at most `maxCount`. The search runs on the thread pool.
+    /// Returns the assets with this term, those with the highest royalties first, and at most `maxCount`. If the user
+    /// has limited the lists to one batch, only its assets are included. The search runs on the thread pool.
     Task<std::vector<std::shared_ptr<Asset>>> FindAssetsWithTermSortedByRoyalty(qint32 termID, size_t maxCount) const;
-    /// Returns the master IDs of all assets that TermSaleAggregate counts for at least one of these terms. The search
-    /// runs on the thread pool.
+    /// Returns the master IDs of all assets that have at least one of these terms. If the user has limited the lists to
+    /// one batch, only its assets are included. The search runs on the thread pool.
     Task<QStringList> GetMasterIDsOfAssetsWithTerms(QSet<qint32> termIDs) const;
     static std::vector<std::shared_ptr<Asset>> SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets);
 
@@ -57,8 +57,8 @@ public:
     Task<> RecalcStatements();
 
     /// Removes sales without a statement, and statements that have lost all their sales. Call this after loading. Sales
-    /// and statements are in separate files, and if one is damaged, an older copy of it is loaded. Then the two don't
-    /// match.
+    /// and statements are stored in separate files. If one of these files is damaged, the program loads an older copy
+    /// of it, which doesn't match the other file.
     Task<> RemoveSalesAndStatementsWithoutCounterpart();
 
     /// Returns the contracts and months of statements that lack sales, as found by

@@ -24,8 +24,8 @@ public:
     /// Returns the page on which customers find the asset. It is on Quarrin or Lumbre, depending on the account.
     static QString GetURL(const Asset& asset);
 
-    /// These two functions return the page with all assets of this type that the account sells on Lumbre or Quarrin.
-    /// Empty if the site has no such page.
+    /// These two functions return the address of the page with all assets of this type that the account sells on Lumbre
+    /// or Quarrin. Empty if the site has no such page.
     static QString GetLumbrePortfolioURL(AssetType type);
     static QString GetQuarrinPortfolioURL(AssetType type);
 

@@ -175,9 +175,9 @@ Task<> Statements::Delete(QSet<QUuid> ids) {
     for (const QUuid& id : ids)
         if (const Item statement = (*this)[id])
             Remove(statement);
-    // Update the count first, since removing the sales takes some time. If the program ends meanwhile, its next start
-    // finds sales without a statement. With the old count, it could report them as damage (see
-    // Sales::RemoveSalesAndStatementsWithoutCounterpart).
+    // Store the new number of statements before removing the sales, which takes some time. If the program ends
+    // meanwhile, its next start finds sales without a statement. With the old number, it could report them as damage
+    // (see Sales::RemoveSalesAndStatementsWithoutCounterpart).
     Dbs::Admin().Change([this](AdminFields& f) { f.StatementCount = qint32(Count()); });
     co_await Dbs::Sales().RemoveForStatements(ids);
     // Delete the program's copies of the statement files only after the catalogue is saved. If saving fails, the next

@@ -30,8 +30,8 @@ struct BulkCommandRule {
     bool (*allows)(const Asset&);
     Phrase countPhrase;
     QStringView suffix;
-    /// True for an asset that the command can't change now, but for which it can tell the user why. Such an asset is
-    /// enough to enable the command.
+    /// True if the command can't change the asset now, but can tell the user why. Such an asset is enough to enable the
+    /// command.
     bool (*canExplainRefusal)(const Asset&) = [](const Asset&) { return false; };
 
     struct Counts {
@@ -86,8 +86,9 @@ Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
         const auto& asset = assets[index];
         if (!asset->IsStored())
             continue;
-        // If the asset's upload has stopped since the user was asked, the portal may not have the asset. Still only
-        // mark the asset, because the user was told that it can be restored.
+        // When the user confirmed the deletion, the asset was being uploaded, and the question said that it can be
+        // restored later. If the upload has stopped since, still mark the asset as deleted instead of deleting it for
+        // good.
         if (asset->AllowSoftDelete() || (index < restorableCount && asset->IsLocal()))
             asset->SetIsDeletedAndNotify(true);
         else if (index >= restorableCount && asset->AllowDelete())
@@ -164,8 +165,8 @@ void RestoreAsset(const std::shared_ptr<Asset>& asset) {
     Dbs::Assets().AddOrUpdate(copy, false);
 }
 
-/// Returns the asset from which the command Paste copies: the last one that the user copied by itself. Returns null if
-/// it was deleted, or if the user has selected no other asset.
+/// Returns the asset whose metadata the command Paste copies to the selected assets. This is the last asset that the
+/// user copied alone, not together with others. Returns null if it was deleted, or if no other asset is selected.
 std::shared_ptr<Asset> GetPasteSource(const Selection& targets) {
     const auto source = Dbs::Assets()[Env::Current().ClipboardAsset];
     return targets.empty() || (targets.size() == 1 && targets.front() == source) ? nullptr : source;

@@ -37,7 +37,7 @@ SortKey SortByKRTID(const Batch& batch) {
     return SortKey::AsNumber(batch.KRTID()).ThenBy(batch.ID());
 }
 
-/// Puts batches first that still need work from the user, and closed ones last.
+/// Sorts batches that still need work from the user before all others, and closed batches last.
 SortKey SortByStatus(const Batch& batch) {
     static constexpr BatchStatus order[] = {BatchStatus::New, BatchStatus::ToRevise, BatchStatus::Ready,
                                             BatchStatus::Active, BatchStatus::Closed};

@@ -14,7 +14,8 @@ enum class BatchGridCommand {
     Edit = 0,
     Delete = 1,
     ViewFiles = 2,
-    /// Shows an asset in its batch. Only links in HTML pages run this command. Each link names an asset.
+    /// Shows an asset in its batch. Only links run this command: the page beside the list has one for each asset that
+    /// it shows.
     GoToBatch = 3,
     ViewOnKRTSite = 4,
     ViewBrief = 5,

@@ -13,9 +13,10 @@ class Board;
 enum class BoardGridCommand {
     Delete = 0,
     ViewOnSite = 1,
-    /// Shows an asset in its batch. Only links in HTML pages run this command. Each link names an asset.
+    /// Shows an asset in its batch. Only links run this command: the page beside the list has one for each asset that
+    /// it shows.
     GoToBatch = 2,
-    /// Removes an asset from the board. Only links in HTML pages run this command. Each link names an asset.
+    /// Removes an asset from the board. The command is meant for links in HTML pages, but no page has such a link yet.
     RemoveAsset = 3,
     Copy = 4,
     Export = 5,

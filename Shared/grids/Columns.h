@@ -25,8 +25,8 @@ struct ColumnReader {
     }
 };
 
-// Functions for tables of columns, such as the one in SaleColumns.cpp. `Member` is a member of the record (Sale) or of
-// the struct with its stored fields (SaleFields).
+// Functions for defining columns, as in SaleColumns.cpp. `Member` is a member of the record (Sale) or of the struct
+// with its stored fields (SaleFields).
 
 template <auto Member, typename T>
 decltype(auto) ReadMember(const T& record) {

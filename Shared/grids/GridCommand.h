@@ -12,7 +12,8 @@
 
 namespace Velmora {
 
-/// The modifier keys of a menu entry's shortcut. Command and Option are keys of the Mac. Here, they mean Ctrl and Alt.
+/// The modifier keys of a menu entry's shortcut. Command and Option are keys of the Mac. On Linux, Command means Ctrl,
+/// like Control, and Option means Alt.
 enum class GridHotkeyModifier {
     None = 0,
     Control = 1,
@@ -46,7 +47,7 @@ struct GridCommand {
 struct CommandState {
     /// True if the command can run on these records.
     bool IsAllowed = false;
-    /// Replaces the text of the GridCommand, unless it is empty.
+    /// The text of the menu entry. If it's empty, the menu shows GridCommand::Text instead.
     QString Title = {};
 };
 

@@ -9,8 +9,8 @@ using ID = ColumnID;
 template <>
 const std::vector<ColumnReader<Release>>& Columns<Release>::All() {
     static const auto all = JoinAndSortColumns({
-        // Releases have no portal ID and no batch. But settings of an older version may still contain these two
-        // columns.
+        // The columns ReleaseKRTID and ReleaseBatchStr are always empty, because releases have no portal ID and no
+        // batch. But settings of an older version may still contain these columns.
         {ID::ReleaseKRTID, [](const Release&) { return ShownValue(); }, SortBy<&Release::ID>},
         {ID::ReleaseThumb, [](const Release& r) { return ShownValue::Thumbnail(r.ID()); }, SortBy<&Release::ID>},
         {ID::ReleaseBatchStr, [](const Release&) { return ShownValue(); }},

@@ -16,8 +16,8 @@ using Selection = ReviewGrid::Selection;
 
 namespace {
 
-/// Returns the batch that all these reviews are about, or null if there are several. Reviews whose batches were deleted
-/// are ignored if they come first.
+/// Returns the batch that all these reviews are about, or null if there are several. A deleted batch counts as another
+/// batch, unless its reviews come first.
 std::shared_ptr<Batch> GetCommonBatch(const Selection& reviews) {
     std::shared_ptr<Batch> commonBatch;
     for (const auto& review : reviews) {

@@ -30,8 +30,8 @@ public:
 
     static CommandState CommandAllow(ReviewGridCommand command, const Selection& reviews);
 
-    /// Runs a command. `linkedAssetID` is the asset that a link in an HTML page has named. GoToBatch then shows this
-    /// asset.
+    /// Runs a command. If a link in an HTML page names an asset, `linkedAssetID` is its ID. The command GoToBatch then
+    /// shows this asset instead of the batch of the selected reviews.
     static void CommandExec(ReviewGridCommand command, const Selection& reviews, const QString& linkedAssetID = {});
 };
 

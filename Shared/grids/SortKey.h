@@ -100,9 +100,10 @@ public:
 private:
     void ReplaceTextsByRanks();
 
-    /// The keys before the first one that isn't just a whole number.
+    /// The keys that are whole numbers. As soon as another kind of key is added, it and all keys after it are stored in
+    /// otherKeys_, so that the keys stay in the order of the records.
     std::deque<qint64> numbers_;
-    /// The first key that isn't just a whole number, and all keys after it.
+    /// All keys that aren't in numbers_.
     std::deque<SortKey> otherKeys_;
 };
 

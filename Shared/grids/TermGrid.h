@@ -11,7 +11,8 @@ class Term;
 
 /// The commands for the selected terms. Links in HTML pages run these commands by their names.
 enum class TermGridCommand {
-    /// Shows an asset in its batch. Only links in HTML pages run this command. Each link names an asset.
+    /// Shows an asset in its batch. Only links run this command: the page beside the list has one for each asset that
+    /// it shows.
     GoToBatch = 0,
     Copy = 1,
     Export = 2,

@@ -46,8 +46,8 @@ Task<Html> BoardPreview::SingleStats(std::shared_ptr<Board> board) {
     summary.Add(board->SaleAggregate());
     for (const auto& asset : board->SortedAssets())
         summary.MasterIDs << asset->MasterID();
-    // The board has assets, but the program hasn't added up their sales yet. Return an empty page, because a page with
-    // sums would say that the board has earned nothing.
+    // If the board has assets but no sums, the program hasn't added up their sales yet. Return an empty page, because a
+    // page with sums would say that the board has earned nothing.
     if (summary.Assets == 0 && !summary.MasterIDs.isEmpty())
         co_return {};
     co_return co_await SalesSummary::BuildPage(board->Data().Name, summary, SalesSummary::Rates::PerDownloadAndAsset);

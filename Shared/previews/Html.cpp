@@ -9,8 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// Escapes a text between the tags of mark-up from outside. Doesn't escape "&", because this text already contains
-/// entities such as "&amp;".
+/// Escapes the text between the tags of HTML that comes from outside the program, such as the text of a brief. Doesn't
+/// escape "&", because this text already contains entities such as "&amp;".
 QString EscapeExceptEntities(QStringView text) {
     return text.toString().replace(u'<', "&lt;").replace(u'>', "&gt;").replace(u'"', "&quot;");
 }

@@ -54,8 +54,9 @@ public:
     /// in its resources.
     static Html Trusted(QString markup);
 
-    /// Cleans mark-up from outside, such as the text of a brief. Paragraphs, headings, lists, emphasis, web links and
-    /// web pictures stay. Tags that only change the layout are removed, and all others appear as plain text.
+    /// Cleans HTML that comes from outside the program, such as the text of a brief. Paragraphs, headings, lists,
+    /// emphasis, web links and web pictures stay. Tags that only change the layout are removed, and all others appear
+    /// as plain text.
     static Html Sanitized(const QString& markup);
 
     Html& operator<<(const Html& other) {

@@ -15,8 +15,8 @@ class Statement;
 class Term;
 enum class AppEvent;
 
-/// The preview pane beside a list of records of type T. ListPreviewVMs.cpp defines for each list which changes update
-/// the pane, whose commands the links run, and which sales the charts show.
+/// The preview pane beside a list of records of type T. For each list, ListPreviewVMs.cpp defines which commands the
+/// links in the pane can run, which sales the charts show, and which changes update the pane.
 template <typename T>
 class ListPreviewVM : public PreviewVM<T> {
 public:

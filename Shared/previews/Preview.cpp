@@ -185,7 +185,7 @@ Html Preview::ActionBar(const Html& buttons) {
 }
 
 void Preview::AppendActionButton(Html& page, const QString& target, const Html& label, const Html& toolTip) {
-    // Leave buttons that are not allowed out of the Tab order.
+    // Remove disabled buttons from the Tab order.
     page << Html::Format(
         R"(<a class="button" role="button" href="{}" title="{}"{}>{}</a>)", target, toolTip.IsEmpty() ? label : toolTip,
         target == PageLinks::DisabledLink ? Html::Format(R"( tabindex="-1" aria-disabled="true")") : Html(), label);

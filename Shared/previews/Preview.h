@@ -74,7 +74,7 @@ public:
     static void AppendNoStatsData(Html& page);
     static void AppendInfoPanel(Html& page, const Html& text);
 
-    // Texts for values.
+    // These functions format amounts, numbers and dates as text.
 
     /// Returns "Label: value".
     static Html Labeled(const Html& label, const Html& value);

@@ -20,7 +20,7 @@ namespace Velmora {
 namespace {
 
 constexpr int UpdateDelayMs = 100;
-/// The pane beside the sync is updated less often. A sync may make the program download thumbnails for minutes, one
+/// The pane of the sync section is updated less often. A sync may make the program download thumbnails for minutes, one
 /// after the other, and each of them requests an update.
 constexpr int SyncUpdateDelayMs = 2500;
 
@@ -184,7 +184,8 @@ void PreviewPaneVM::OnSizeSliderChanged() {
 }
 
 void PreviewPaneVM::OnActionClicked(const QString& target) {
-    // Ignore the click: the page still shows the previous selection, and the command would change the new one.
+    // Ignore the click: the page still shows the previously selected records, but the command would change those that
+    // are selected now.
     if (updateState_->isRunning && updateState_->isOutdated)
         return;
     // Ignore the second click of a double click. It may arrive while the dialog that the first one opened is still

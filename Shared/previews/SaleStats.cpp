@@ -177,9 +177,9 @@ struct SaleStatsBuilder {
         __builtin_prefetch((selectedSales[index + Ahead].sale->*text).constData());
     }
 
-    /// Marks the sales that count as downloads. Sales with the same invoice number are one download, so only the first
-    /// of them counts. In lists, that is the first in the whole catalogue, but here it's the first of those that the
-    /// charts include. So charts of a few assets may show more downloads than the lists.
+    /// Marks the sales that count as downloads. If several sales have the same invoice number, only the first one
+    /// counts. Lists search the whole catalogue for the first one, but charts search only the sales that they include.
+    /// So if an invoice contains two assets, the second one has a download in its own charts, but none in lists.
     void MarkDownloads() {
         isDownload.resize(selectedSales.size());
         QHash<QStringView, size_t> firstLines;

@@ -17,8 +17,8 @@ struct SalesSummary {
     Money Royalty = {};
     qint64 RecentViews = 0;
     qint64 RecentInteractions = 0;
-    /// The number by which the royalty is divided to get the royalty per asset. For assets and batches, only active
-    /// assets count. For boards and terms, all assets do.
+    /// The number of assets that is used to calculate the royalty per asset. On pages about assets or batches, only
+    /// assets with the status Active count. On pages about boards or terms, all assets do.
     qint64 Assets = 0;
     /// The number of assets that have been sold at least once.
     qint64 SellingAssets = 0;

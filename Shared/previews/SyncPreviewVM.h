@@ -9,7 +9,8 @@ enum class AppEvent;
 /// The preview pane of the sync section. It shows what the last sync has fetched.
 class SyncPreviewVM final : public PreviewPaneVM {
 public:
-    /// The action of the link that opens the statistics.
+    /// The command of the link that opens the statistics section. ExecAction gets this text when the user clicks the
+    /// link.
     static constexpr QStringView StatisticsAction = u"Statistics";
 
     explicit SyncPreviewVM(const Controls& controls);

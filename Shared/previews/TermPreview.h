@@ -7,7 +7,7 @@ namespace Velmora {
 
 class Term;
 
-/// Builds the pages beside the list of terms. A term that no asset has gets an empty page. Main thread only.
+/// Builds the pages beside the list of terms. If no asset has the term, the page is empty. Main thread only.
 class TermPreview {
 public:
     static Task<Html> SingleInfo(std::shared_ptr<Term> term);

@@ -9,7 +9,7 @@ namespace Velmora {
 
 /// The number of assets of each type.
 struct CountsPerType {
-    /// The asset types in the order of the table's columns.
+    /// The asset types, in the order in which the tables on the page of uploads have columns for them.
     static constexpr std::array Types = {AssetType::Photo, AssetType::Illustration, AssetType::Video,
                                          AssetType::EditorialPhoto, AssetType::EditorialVideo};
 
@@ -25,7 +25,8 @@ struct CountsPerType {
 
 /// All numbers on the page of uploads. The constructor goes through the catalogue once. Any thread may call it.
 struct UploadCounts {
-    /// Counts by name. Assets without a name come first, the others in the order in which they were found.
+    /// The number of assets for each artist, collection or country, with its name. Assets without an artist, collection
+    /// or country come first, under an empty name.
     using NamedCounts = std::vector<std::pair<QString, CountsPerType>>;
 
     explicit UploadCounts(const RecordTable<AssetFields>& assets);

@@ -10,7 +10,7 @@ struct Roles;
 /// The data of a chart that shows the downloads of one media type in a year, a projection up to the end of the year,
 /// and the download targets.
 struct YearChart {
-    /// The program knows only the targets of this year. In other years, the chart shows no targets.
+    /// The program knows only the download targets of 2022. In any other year, charts show no targets.
     static constexpr int TargetYear = 2022;
 
     struct Target {
