@@ -72,8 +72,8 @@ std::optional<DateTime> API::DateAsUnspecifiedKind(const std::optional<DateTime>
     if (!value || value->GetKind() == DateTime::Kind::Unspecified)
         return value;
     const DateTime utc = value->ToUtc();
-    // In the first and last hours of the calendar, some local times have no equivalent in UTC. Such a time is
-    // recognized because converting it to UTC and back leads to another time.
+    // DateTime only supports the years 1 to 9999. Close to these limits, a local time may have no equivalent in UTC. In
+    // this case, converting it to UTC and back leads to another time.
     if (value->GetKind() == DateTime::Kind::Local && utc.ToLocal().Ticks() != value->Ticks()) {
         VL::ReportAppEvent(AppEvent::DateNotNormalized,
                            std::make_exception_ptr(Exception(QStringLiteral("The time is outside the calendar"))));
@@ -92,8 +92,8 @@ void API::RethrowAsAPIException(const std::exception_ptr& failure, const QString
     } catch (const HttpTimeout&) {
         throw APITimeoutException();
     } catch (const HttpException& e) {
-        // If no answer came, the exception contains a technical text of the HTTP library, which users wouldn't
-        // understand.
+        // If no answer came and the caller has no text for the user, say that the server can't be reached. The text of
+        // `e` comes from the HTTP library, and users wouldn't understand it.
         throw APIHttpException(e.Status(), e.Status() || !text.isEmpty() ? text : Env::rsc(Phrase::ServerUnreachable));
     }
 }

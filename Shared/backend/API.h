@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// The result type of requests whose answer contains no data. Its body isn't parsed.
+/// The result type of requests whose answer contains no data. The body of the answer isn't parsed.
 struct APIVoid {};
 
 /// The portal may answer with this message instead of a list, to explain why there is no list.
@@ -19,8 +19,8 @@ struct APIMessage {
     }
 };
 
-/// True for lists that the portal may replace by an APIMessage. The header files of these lists specialise this
-/// constant.
+/// True for types of lists that the portal may replace by an APIMessage, such as KRT_Reviews. The header file of each
+/// such list specialises this constant.
 template <typename T>
 constexpr bool CanBeReplacedByMessage = false;
 
@@ -47,9 +47,9 @@ public:
         }
     }
 
-    /// Parses the body of an answer. If it isn't the expected JSON, throws APIParseException, or an Exception with the
-    /// portal's text if the body is an APIMessage instead of a list. Reports such an answer to our backend, except in
-    /// one case: if T can be replaced by an APIMessage, but the body isn't one either, the caller must report it.
+    /// Parses the body of an answer. Throws APIParseException if the body isn't a valid T. If the portal has sent an
+    /// APIMessage instead of a list, throws an Exception with the message's text. Either this function or ServiceClient
+    /// reports the failure to our backend.
     template <typename T>
     static T Deserialize(const QByteArray& text) {
         if constexpr (std::same_as<T, APIVoid>) {
@@ -67,7 +67,7 @@ public:
     }
 
     /// Converts a time from a service to UTC, and removes the time zone. A time without a zone stays as it is. If the
-    /// time in UTC would be outside the calendar, reports this and returns none.
+    /// time in UTC would be before the year 1 or after the year 9999, reports this to our backend and returns none.
     static std::optional<DateTime> DateAsUnspecifiedKind(const std::optional<DateTime>& value);
 
     /// Returns the status of an answer as a text for reports. `response` is null if no answer came.

@@ -10,7 +10,7 @@ namespace Velmora {
 /// vocabularies, are downloaded by RuntimeItems.
 class AZU {
 public:
-    /// The latest version of a file that the program can download, see Velmora::RuntimeItem.
+    /// An entry of the index below: the latest version of a file that the program can download.
     struct RuntimeItem {
         int version = 0;
         /// The MD5 digest of the unpacked file.
@@ -22,7 +22,8 @@ public:
         }
     };
 
-    /// The index of the store. The keys are those of Velmora::RuntimeItem::FullKey.
+    /// The index of our file store. It lists the files that the program can download, such as vocabularies and video
+    /// tools. Velmora::RuntimeItem::FullKey returns a file's key.
     struct RuntimeItems {
         QMap<QString, RuntimeItem> items;
 
@@ -34,8 +35,8 @@ public:
 
     AZU();
 
-    /// Downloads and parses a JSON document. Reports a failure to our backend, and throws it like
-    /// API::RethrowAsAPIException. Doesn't report a cancellation.
+    /// Downloads and parses a JSON document. Reports a failure to our backend, and throws it as one of the exceptions
+    /// in APIExceptions.h. Doesn't report a cancellation.
     template <typename T>
     Task<T> RequestBlobAsync(QString name, std::stop_token stop) {
         HttpResponse answer;

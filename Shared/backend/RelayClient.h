@@ -7,12 +7,13 @@
 
 namespace Velmora {
 
-/// The result of a sign-in at the portal. If the relay didn't send a value, its member is empty.
+/// The result of a sign-in at the portal, which our backend sends to the program. Values that the backend didn't send
+/// are empty.
 struct PortalSignIn {
     /// The portal's API key.
     QString apiKey;
     QString token;
-    /// Allows the relay to request a new token when this one expires.
+    /// Our backend needs this to request a new token when the old one has expired.
     QString refreshToken;
     /// How long the token is valid.
     qint32 lifetimeSeconds = 0;
@@ -23,9 +24,9 @@ struct PortalSignIn {
     bool IsEmpty() const { return apiKey.isEmpty() && token.isEmpty() && refreshToken.isEmpty(); }
 };
 
-/// The message that RelayClient::Knock sends to the sign-in relay, and the relay's answer. Unlike the other messages,
-/// it isn't encrypted. In an answer, `Form` is the address of the web page for the sign-in, `Handle` the refresh token,
-/// and `Exp` the lifetime of the token in seconds.
+/// A message that isn't encrypted, and the answer to it. RelayClient::Knock sends it to the sign-in relay, a part of
+/// our backend. In an answer, `Form` is the address of the web page for the sign-in, `Handle` the refresh token, and
+/// `Exp` the lifetime of the token in seconds.
 struct VL_Knock {
     /// Identifies the sign-in, like `state` in the functions of RelayClient.
     std::optional<QString> Id = {};
@@ -44,11 +45,11 @@ struct VL_Knock {
     }
 };
 
-/// The client of the sign-in relay, a part of our backend. The program never signs in at the portal itself: the relay
-/// does that for it. In all functions, `state` identifies a sign-in.
+/// The client of the sign-in relay. This part of our backend gets the portal's access tokens for the program, after the
+/// user has signed in on a web page. In all functions, `state` identifies a sign-in.
 ///
-/// The functions report a failure to our backend, and throw APITimeoutException or APIHttpException. An answer with a
-/// wrong proof is a failure, too.
+/// The functions report a failure to our backend, and throw APITimeoutException or APIHttpException. They also do this
+/// if an answer lacks the proof that it comes from the relay (see RelayProofs.h).
 class RelayClient {
 public:
     /// Returns the address of the web page on which the user signs in. Returns an empty text if the relay has none.

@@ -3,8 +3,9 @@
 #include <QByteArray>
 #include <QString>
 
-/// The protocol between the program and the sign-in relay of our backend: paths, headers and proofs. With the proofs,
-/// each side shows that it is genuine. The stand-in uses this header, too.
+/// The protocol between the program and the sign-in relay, a part of our backend: paths, headers and proofs. A proof
+/// shows that a message really comes from the program or from the relay. The simulated relay of the tests uses this
+/// header file, too.
 namespace Velmora::Relay {
 
 /// These paths are relative to our backend's address.
@@ -13,18 +14,18 @@ inline constexpr QStringView PagePath = u"signin/page";
 inline constexpr QStringView TokenPath = u"signin/token";
 inline constexpr QStringView RenewPath = u"signin/renew";
 
-/// The headers of a knock, which is an unencrypted request (see VL_Knock). Its answer also has ProofHeader.
+/// The headers of an unencrypted request (see VL_Knock). The answer has only one of them, ProofHeader.
 inline constexpr char RunHeader[] = "Relay-Run";
 inline constexpr char NonceHeader[] = "Relay-Nonce";
 inline constexpr char ProofHeader[] = "Relay-Proof";
 inline constexpr char InstallHeader[] = "Relay-Install";
 inline constexpr char AccountHeader[] = "Relay-Account";
 
-/// This header contains the properties of the user's computer (see ComputerInfo). Every request has it, because the
-/// relay needs them to compute the proofs.
+/// The properties of the user's computer (see ComputerInfo). Every request has this header, because the relay needs
+/// these properties to compute the proofs.
 inline constexpr char ComputerInfoHeader[] = "Relay-Machine";
 
-/// The numbers of the steps of a sign-in, which VL_Knock::Seq contains: get the address of the web page, get the token,
+/// The values of VL_Knock::Seq. They stand for the steps of a sign-in: get the address of the web page, get the token,
 /// and renew the token.
 inline constexpr int PageKnock = 100, TokenKnock = 200, RenewKnock = 250;
 
@@ -37,19 +38,19 @@ struct ComputerInfo {
     QByteArray ToHttpHeader() const;
 };
 
-/// The proof that a request must contain, and the proof that its answer must contain.
+/// The proof that a request must contain, and the proof that the relay's answer must contain.
 struct Proofs {
     QString request, answer;
 };
 
-/// These three functions compute the proofs for the encrypted requests, one for each step of a sign-in. The encrypted
-/// content contains the proofs, and also `requestTimeMs`.
+/// These functions compute the proofs for encrypted messages, one function for each step of a sign-in. `requestTimeMs`
+/// is the time since the program's start, which the request contains, too.
 Proofs ComputeAuthenticityProofsForSignInPage(const ComputerInfo& computer, const QString& state, qint32 requestTimeMs);
 Proofs ComputeAuthenticityProofsForTokenRequest(const ComputerInfo& computer, const QString& runID,
                                                 const QString& userName, qint32 requestTimeMs);
 Proofs ComputeAuthenticityProofsForTokenRenewal(const ComputerInfo& computer, qint32 requestTimeMs);
 
-/// Computes the proofs for a knock, which is an unencrypted request. The request and its answer contain them in
+/// Computes the proofs for an unencrypted request (see VL_Knock) and its answer. Both contain their proof in
 /// ProofHeader.
 Proofs ComputeAuthenticityProofsForUnencryptedRequest(int seq, const ComputerInfo& computer, const QString& runID,
                                                       const QString& state, const QString& userName,

@@ -9,7 +9,7 @@ namespace Velmora {
 
 namespace {
 
-/// The store has video tools for several platforms. Keys with this suffix belong to those for Linux.
+/// Our file store has each video tool for several platforms. The keys of the tools for Linux end with this suffix.
 const QString PlatformSuffix = QStringLiteral("l");
 
 QString GetFileExtension(RuntimeItem::Kind kind) {

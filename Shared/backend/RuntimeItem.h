@@ -12,7 +12,8 @@ struct RuntimeItem {
     enum class Kind { Tool, TermData, Phrases };
 
     Kind kind;
-    /// The key of the file in the store's index. The keys of tools also need a suffix, which FullKey adds.
+    /// The key of the file in the index of our file store (see AZU::RuntimeItems). The keys of video tools also need a
+    /// suffix, which FullKey adds.
     QString key;
     /// The name of the local file, without version and extension.
     QString name;
@@ -28,7 +29,7 @@ struct RuntimeItem {
     /// a language that the user has chosen.
     bool IsWanted() const;
 
-    /// Returns the key in the store's index. For a tool, it includes the platform.
+    /// Returns the file's complete key in the index of our file store. For a video tool, it includes the platform.
     QString FullKey() const;
     QString Blobname(int version) const;
 

@@ -20,7 +20,7 @@ namespace Velmora {
 namespace {
 
 constexpr int KeywordLanguageCount = 16;
-/// Keep this order: the store numbers the texts of these languages in the same order, from `txt01` to `txt10`.
+/// Keep this order: our file store numbers the texts of these languages in the same order, from `txt01` to `txt10`.
 constexpr const char* InterfaceLanguages[] = {"de", "en", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"};
 
 /// Unpacks an archive into `folder`, checks the digest of the file, and moves the file to `target`. Runs on the pool.
@@ -148,8 +148,8 @@ Task<> RuntimeItems::DownloadAsync(RuntimeItem* item, AZU::RuntimeItem storeItem
     const QString address = Dbs::Options().BlobDomain() + "runtime/" + blobName;
     try {
         const bool isTool = item->kind == RuntimeItem::Kind::Tool;
-        // The digest only reveals a damaged download. Anybody who can replace a tool in the store can also replace its
-        // digest, so a tool needs a signature, too.
+        // The digest only reveals a damaged download. Anybody who can replace a tool in our file store can also replace
+        // its digest, so a tool needs a signature, too.
         if (isTool) {
             co_await DownloadSignedFile(address, archive, {});
         } else {

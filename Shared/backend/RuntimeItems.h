@@ -24,7 +24,7 @@ public:
     /// Returns the vocabulary of the keyword language with this index. Throws Exception if there is no such language.
     const RuntimeItem& GetTermDataItem(int language) const;
 
-    /// True if the store offers this vocabulary, but no version of it is installed.
+    /// True if our file store offers this vocabulary, but no version of it is installed.
     bool NeedsTermDataDownload(int language) const;
 
     /// Returns the path of the file with the texts of this interface language. The file may not exist. Returns an empty
@@ -35,11 +35,11 @@ public:
     /// requested.
     Task<bool> TestIfValidAsync(RuntimeExe tool, std::stop_token stop = {}) const;
 
-    /// True if the store's index has been downloaded since the program started.
+    /// True if the index of our file store has been downloaded since the program started.
     bool HasStoreIndex() const { return storeIndex_.has_value(); }
 
-    /// Downloads all files that the user needs, if the store has a newer version than the installed one. Reports
-    /// failures, but doesn't throw them.
+    /// Downloads each file that the user needs and of which our file store has a newer version than the installed one.
+    /// Reports failures, but doesn't throw them.
     Task<> DownloadMissingItemsAsync(std::stop_token stop);
 
     /// Returns all files in the order in which they are downloaded.
@@ -49,7 +49,7 @@ private:
     Task<> DownloadAsync(RuntimeItem* item, AZU::RuntimeItem storeItem);
 
     std::vector<RuntimeItem> items_;
-    /// The store's index, which is downloaded once in each run of the program.
+    /// The index of our file store, which is downloaded once in each run of the program.
     std::optional<AZU::RuntimeItems> storeIndex_;
 };
 

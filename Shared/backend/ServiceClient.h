@@ -21,13 +21,13 @@ struct ServiceCall {
     /// Throws if an answer has a successful status but isn't the expected one, for example if it is a sign-in page.
     std::function<void(const HttpResponse&)> checkAnswer = {};
     /// If this is set, SendAndParseAsync reports the body of each answer to our backend as this event, even if the
-    /// answer is an error. The only exception is an answer that it can't parse: it reports that as a failure.
+    /// answer is an error. An answer that it can't parse may only be reported as a failure.
     std::optional<AppEvent> answerEvent = {};
     /// Prevents further attempts, even after an error that may be temporary.
     bool sendOnce = false;
 };
 
-/// Parses the body of an answer like API::Deserialize. Does this on the pool, since a large answer takes long.
+/// Parses the body of an answer like API::Deserialize, but on the pool, since parsing a large answer takes long.
 template <typename T>
 Task<T> DeserializeAsync(QByteArray text) {
     return OnPool([text = std::move(text)] { return API::Deserialize<T>(text); });
@@ -88,8 +88,9 @@ private:
         std::optional<HttpResponse> answer;
         try {
             answer = co_await SendWithRetries(client, call);
-            // If the request is sent only once, the caller may repeat it, and decides by the status. So check the
-            // status before parsing. If a proxy has answered with a web page, parsing would fail and hide the status.
+            // A request with `sendOnce` isn't repeated here, but the caller may repeat it, depending on the status. So
+            // check the status before parsing. Otherwise, a proxy's web page would cause a parse error that hides the
+            // status.
             const bool callerMayRetry = call.sendOnce && API::WorthRetrying(answer->status);
             const bool parsesFirst = client.rules_.parsesBeforeStatusCheck && !callerMayRetry;
             if (!parsesFirst)

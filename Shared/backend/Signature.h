@@ -10,8 +10,8 @@ public:
     explicit NotSigned(const QString& address);
 };
 
-/// Downloads a file that will be executed, or an archive with such a file, and saves it at `path`. This may take any
-/// time, since the file may be large. Its signature has the same address with `.sig` at the end. If the signature is
+/// Downloads a file that will be executed, or an archive with such a file, and saves it at `path`. There is no time
+/// limit, since the file may be large. Its signature has the same address with `.sig` at the end. If the signature is
 /// missing or wrong, doesn't keep the file, and throws NotSigned. If a download fails, throws the exception of
 /// HttpClient.
 Task<> DownloadSignedFile(QString address, QString path, std::stop_token stop);

@@ -27,8 +27,8 @@ inline QString EncodePathSegment(const QString& value) {
     return QString::fromLatin1(QUrl::toPercentEncoding(value));
 }
 
-/// Fills in a pattern such as `batches/%1` with encoded values, which can't change the rest of the address. Throws
-/// Exception if a value is `.` or `..`.
+/// Inserts values into a pattern such as `batches/%1`. Encodes the values first, so that they can't change the rest of
+/// the address. Throws Exception if a value is `.` or `..`.
 QString BuildAddress(QStringView pattern, const auto&... values) {
     return pattern.arg(EncodePathSegment(values)...);
 }

@@ -59,7 +59,8 @@ Task<> SignInIfNeeded(bool needed, std::stop_token stop) {
 
 Task<HttpResponse> FollowRedirectAndSignIn(HttpRequest request, std::stop_token stop, HttpResponse answer) {
     answer = co_await FollowRedirect(request, stop, answer);
-    // If the session has expired, this call fails. Sign in now, so that the next call succeeds.
+    // If the session has expired, the server has answered with its sign-in page, so the current request fails. Sign in
+    // now, so that the next request succeeds.
     co_await SignInIfNeeded(KRTUIAuth::IsSignInUrl(answer), stop);
     co_return answer;
 }

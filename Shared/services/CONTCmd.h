@@ -64,8 +64,8 @@ void ReadFromKRT(RewardFields& reward, const CONT_Member& member);
 /// sync/SyncStanding.h.
 ///
 /// It uses the session of the portal's web site, and signs in there if necessary. The functions report a failure to our
-/// backend, and throw it like ServiceClient::SendAndParseAsync. If the server answers with a sign-in page, they throw
-/// APIKRTAuthException.
+/// backend, and throw it as one of the exceptions in APIExceptions.h. If the server answers with a sign-in page, this
+/// is APIKRTAuthException.
 class CONTCmd {
 public:
     /// Checks that the server accepts the user. Throws if it doesn't.
@@ -80,7 +80,7 @@ public:
     static Task<std::optional<CONT_LastRewardsUpdate>> GetLastRewardsUpdate(std::stop_token stop);
     static Task<std::optional<CONT_Member>> GetMember(std::stop_token stop);
 
-    /// Returns the categories by which the app sorts its briefs.
+    /// Returns the names of the categories that a brief in the agency's app for contributors may have.
     static QStringList GetAllNeedCategories();
 
     /// Downloads a file to `path`. Doesn't sign in, repeat the request or report a failure. If the download fails, an

@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The list of briefs as the portal and the feed of DOCmd send it.
+/// The list of briefs that the portal and the agency's second feed (see DOCmd) send.
 struct DO_Briefs {
     /// None if the answer has no list. This doesn't mean that there are no briefs, so the sync must not delete those in
     /// the catalogue.

@@ -76,7 +76,8 @@ struct FIR_LocalizedInfo {
     }
 };
 
-/// A brief as the portal and the feeds of FIRCmd and DOCmd send it.
+/// A brief, which is a request of the agency for certain pictures or videos. The portal and two other services, the
+/// feeds of briefs, send it in this form.
 struct FIR_Brief {
     /// The languages in which a brief may have texts. English must be the first, since it is used if the user's
     /// language isn't in this list.
@@ -113,8 +114,8 @@ struct FIR_Brief {
     bool UserCanUploadOneOfTheTypes() const;
     bool UserIsLumbreExclusiveForOneOfTheTypes() const;
 
-    /// Returns the texts in the language of the user interface, or in English if Languages doesn't contain it. Returns
-    /// null if the brief has no texts in that language.
+    /// Returns the brief's texts in the language of the user interface. If the list `Languages` lacks this language,
+    /// returns the English texts. Returns null if the brief has no texts in the chosen language.
     const FIR_LocalizedInfo* LocalizedInfo() const;
     Velmora::ModelType ModelType() const;
     Velmora::BriefType BriefType() const;
@@ -135,7 +136,7 @@ struct FIR_Brief {
     }
 };
 
-/// The list of briefs as the feed of FIRCmd sends it.
+/// The list of briefs that the agency's first feed (see FIRCmd) sends.
 struct FIR_Briefs : std::vector<FIR_Brief> {
     /// Returns the first brief with this `meId`, or null.
     const FIR_Brief* GetForMeId(const QString& meId) const;

@@ -10,8 +10,8 @@ class LBRCmd {
 public:
     enum class Kind { Photo = 0, Video = 1 };
 
-    /// Returns the data that an asset's page on Lumbre shows. Reports a failure to our backend, and throws it like
-    /// ServiceClient::SendAndParseAsync.
+    /// Returns the data that an asset's page on Lumbre shows. Reports a failure to our backend, and throws it as one of
+    /// the exceptions in APIExceptions.h.
     static Task<QByteArray> GetADPAsync(Kind kind, qint64 lumbreID, const Language& language, std::stop_token stop);
 };
 

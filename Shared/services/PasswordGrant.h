@@ -54,7 +54,7 @@ struct PasswordGrant {
     int (*getUsableSeconds)(int expiresIn);
 
     /// Tries once to sign in. If the service refuses, returns its answer, which has no token. Reports any other failure
-    /// to our backend, and throws it like API::RethrowAsAPIException.
+    /// to our backend, and throws it as one of the exceptions in APIExceptions.h.
     static Task<AuthToken> SignInAsync(PasswordGrant grant, Credentials user, std::stop_token stop);
 
     /// Returns the stored token. If there is none or it has expired, signs in first. Returns an empty text if the

@@ -15,22 +15,23 @@ public:
 
     static bool KeyIsQuarrin(QRNKey key);
 
-    /// Returns the API key, client ID and secret for this brand.
+    /// Returns the API key, client ID and secret for the brand that `key` stands for.
     static const Deployment::Client& GetApiCredentials(QRNKey key);
 
-    /// Returns the domain of this brand's web site.
+    /// Returns the domain of the web site of the brand that `key` stands for.
     static QString QRNKeyStr(QRNKey key);
 
     /// Returns how long to wait before the second, third and fourth attempt. LBRCmd uses the same values.
     static std::vector<int> GetRetryDelaySeconds() { return {2, 10, 30}; }
 
-    /// Sends a request and returns the body of the answer. Throws like ServiceClient::SendAndParseAsync. If the API
-    /// refuses a necessary sign-in, throws APIQRNAuthException.
+    /// Sends a request and returns the body of the answer. Reports a failure to our backend, and throws it as one of
+    /// the exceptions in APIExceptions.h. If `mode` requires a sign-in and the API refuses it, this is
+    /// APIQRNAuthException.
     Task<QByteArray> ClientSendAsync(QRNKey key, HttpRequest request, const Language& language, QRNAuthenticate mode,
                                      std::stop_token stop) const;
 
-    /// Uploads the asset's large thumbnail. Returns its address, which QRNCmd::GetSearchByImageAsync needs. Doesn't
-    /// repeat the request or report a failure.
+    /// Uploads the asset's large thumbnail, and returns the address of the uploaded file. QRNCmd::GetSearchByImageAsync
+    /// needs this address. Doesn't repeat the request or report a failure.
     static Task<QString> UploadThumb(QUuid assetID, std::stop_token stop);
 
 private:

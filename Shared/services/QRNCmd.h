@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// The requests to the agency's image API. Each function reports a failure to our backend, and throws it like
-/// QRN::ClientSendAsync.
+/// The requests to the agency's image API. Each function reports a failure to our backend, and throws it as one of the
+/// exceptions in APIExceptions.h.
 ///
 /// Functions that return a QByteArray don't parse the answer. If it contains assets, parse it with
 /// ParseAssetsFromAnswerAsync, otherwise as QRN_Boards or QRN_Board.
@@ -23,8 +23,8 @@ public:
     static Task<QByteArray> GetSearchPhraseAsync(QRNKey key, const QString& phrase, const Language& language,
                                                  const QString& fields, std::stop_token stop);
 
-    /// Searches for assets by their IDs. The answer lacks those that are missing in the search index. `kind` is one of
-    /// the kinds in ServiceProtocol::Images.
+    /// Searches for assets by their IDs. The answer lacks assets that are missing in the API's search index. `kind` is
+    /// one of the kinds in ServiceProtocol::Images.
     static Task<QByteArray> GetSearchIDsAsync(QRNKey key, const QString& kind, const QStringList& ids,
                                               std::stop_token stop);
 

@@ -6,12 +6,12 @@ namespace Velmora {
 /// SecondBrand is always Lumbre, and Agency is always Quarrin.
 enum class QRNKey { AccountSite = 0, SecondBrand = 1, Agency = 2 };
 
-/// Which sign-in a request to the image API needs, besides the API key.
+/// Says how the program signs in for a request to the image API. Every request also contains the API key.
 enum class QRNAuthenticate {
     ApiKeyOnly = 0,
-    /// The user's own sign-in at the brand of the QRNKey.
+    /// Sign in with the name and password that the user has entered for this brand.
     User = 1,
-    /// The user's own sign-in. If the user has entered no credentials, the program's own ones are used.
+    /// Sign in with the user's name and password. If the user hasn't entered any, use those of the program.
     UserOrFallback = 2,
 };
 

@@ -13,7 +13,7 @@ struct QRNW_Asset {
     /// Several parts with colons between them, such as `asset:1234`.
     QString uri;
 
-    /// Returns the second part. In spite of the name BoardID, this is the ID of the asset.
+    /// Returns the second part of `uri`. In spite of the name BoardID, this is the ID of the asset.
     QString BoardID() const { return uri.section(':', 1, 1); }
 
     template <class V>
@@ -105,7 +105,7 @@ private:
 };
 
 /// The client of Quarrin, the agency's main web site. It uses the session of the portal's web site if there is one. The
-/// functions report a failure to our backend, and throw it like ServiceClient::SendAndParseAsync.
+/// functions report a failure to our backend, and throw it as one of the exceptions in APIExceptions.h.
 class QRNWCmd {
 public:
     /// Returns a web page with assets that the artist has published. The first page is number 1.

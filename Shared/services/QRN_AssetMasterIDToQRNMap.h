@@ -10,8 +10,8 @@ namespace Velmora {
 /// What an import of the user's portfolio knows about one published asset.
 struct QRN_AssetForKey {
     QString MasterID;
-    /// True if only the search for the artist has found the asset. The other entries come from the catalogue or from
-    /// sales.
+    /// True if the import has added this entry because a search for the artist found the asset. The other entries come
+    /// from the catalogue or from sales.
     bool DiscoveredByArtistSearch = false;
     /// The flags PublishedValid, PublishedLUMBRE and PublishedQUARRIN of the asset in the catalogue, as they were
     /// before the import.
@@ -19,7 +19,7 @@ struct QRN_AssetForKey {
     /// True if the asset certainly belongs to the user, because it has a contribution on the portal or has been sold.
     bool OnKRT = false;
 
-    /// True if the search for the artist has found the asset after the import had already added it.
+    /// True if the import already had this entry when the search for the artist found the asset.
     bool ConfirmedByArtistSearch = false;
     /// True if the image API has answered a request for this asset, even if it didn't find the asset.
     bool IsValid = false;
@@ -50,8 +50,8 @@ public:
 
     qsizetype Count() const { return qsizetype(Images().size() + Videos().size()); }
 
-    /// Adds an entry, unless there is one with this master ID. In that case, the existing entry only notes whether the
-    /// search for the artist has found it, too.
+    /// Adds an entry. If there already is one with this master ID, keeps it, and only stores in it whether the search
+    /// for the artist has now found the asset, too.
     void TryAddID(bool video, QRN_AssetForKey entry);
 
     /// Stores the image API's answer in the entry with this master ID, if there is one. An answer of the wrong kind,

@@ -54,7 +54,7 @@ qint32 QRN_download_size::Height() const {
     return ParseDimension(frame_size, 2);
 }
 
-// Data for the catalogue
+// Conversions of the API's values into those of the catalogue
 
 const Country* QRN_Asset::Country() const {
     return Refs::Countries().GetForKRTCode(country);
@@ -133,7 +133,7 @@ AssetType QRN_Video::AssetType() const {
     return asset_family == EditorialFamily ? AssetType::EditorialVideo : AssetType::Video;
 }
 
-// Previews
+// Addresses of previews, and other data of the files
 
 QString QRN_Asset::GetThumbUrl(const char* sizeName, bool watermarked) const {
     for (const auto& size : display_sizes)

@@ -113,7 +113,7 @@ struct QRN_Asset {
     std::optional<DateTime> DateCreated() const { return date_created; }
 
     std::optional<DateTime> DateSubmitted() const;
-    /// Returns the artist without the placeholder that the lists of ControlledValues use for a missing value.
+    /// Returns the artist without the dash "–", which stands for a missing name.
     QString GetArtistWithoutPlaceholder() const;
     qint32 ValidKeywordCount() const;
     std::vector<std::shared_ptr<Term>> Terms() const;
@@ -121,7 +121,8 @@ struct QRN_Asset {
     QString VisualColor() const;
     bool HasRelease() const;
     bool EditorialUse() const;
-    /// Returns the asset's collection on Lumbre. Returns None for an unknown collection, and reports it.
+    /// Returns the asset's collection on Lumbre. If the collection is unknown, returns None and reports this to our
+    /// backend.
     AssetLumbreCollection LumbreCollection() const;
 
     // These functions return the addresses of previews. The text is empty if there is no such preview.
@@ -141,7 +142,7 @@ struct QRN_Asset {
     qint32 LargestDownloadWidth() const;
     qint32 LargestDownloadHeight() const;
 
-    /// Returns the members of this class, but not those of QRN_Image, as a text for a report.
+    /// Returns the asset as JSON for a report. Leaves out the members that only images have.
     QString AsJson() const;
 
     template <class V>
@@ -171,7 +172,7 @@ struct QRN_Image final : QRN_Asset {
     QString graphical_style;
 
     qint64 LumbreID() const override;
-    /// Returns Photo if the style or the family is unknown, and reports it.
+    /// Returns Photo if the style or the family is unknown, and reports this to our backend.
     Velmora::AssetType AssetType() const override;
 
     template <class V>
@@ -187,7 +188,7 @@ struct QRN_Video final : QRN_Asset {
     Velmora::AssetType AssetType() const override;
 };
 
-/// The member that all answers to a search share.
+/// The number of results, which the answer to each search contains.
 struct QRN_Result {
     /// The number of results on all pages together.
     qint32 result_count = 0;
@@ -224,7 +225,7 @@ struct QRN_Assets : QRN_Result {
     // An answer with photos may also contain an empty list of videos, and the reverse. So these functions need to know
     // which kind was requested.
 
-    /// Returns the assets as pointers into this answer, or none if it has no list of this kind.
+    /// Returns pointers to the assets in this answer. Returns none if the answer has no list of this kind.
     std::optional<std::vector<const QRN_Asset*>> assets(bool ofVideos) const;
 
     const std::optional<QStringList>& assetsNotFound(bool ofVideos) const {

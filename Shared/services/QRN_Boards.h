@@ -68,8 +68,8 @@ struct QRN_Boards {
     }
 };
 
-/// Copies a message to a board of the catalogue. `fromList` is true if the message comes from the list of boards. Then
-/// this function copies the type of the board, otherwise its assets.
+/// Copies a received board to a board of the catalogue. If it was part of the list of boards (`fromList`), copies its
+/// type, otherwise its assets.
 void ReadFromAPI(BoardFields& board, const QRN_Board& message, bool fromList);
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #pragma once
 
-/// Paths, names and values for the agency's services, except the portal. The clients and the stand-in use them. Paths
-/// are relative to the base address of the service.
+/// Paths, names and values in the messages of the agency's services, except the portal. The program and the simulated
+/// services of the tests use them. Paths are relative to the base address of the service.
 namespace Velmora::ServiceProtocol {
 
 inline constexpr char ApiKeyHeader[] = "Api-Key";
@@ -34,7 +34,7 @@ inline constexpr char ArtistsPath[] = "artists/";
 inline constexpr char BoardsPath[] = "boards";
 
 inline constexpr int PageSize = 100;
-/// A search for an artist returns the pages after this one only with a sign-in.
+/// The number of the last page of a search for an artist that the API returns without a sign-in.
 inline constexpr int LastPublicPage = 100;
 
 // The names of previews in different sizes
@@ -53,8 +53,8 @@ inline constexpr char EditorialFamily[] = "editorial";
 inline constexpr char CreativeFamily[] = "creative";
 inline constexpr char Color[] = "color";
 
-// The API describes in a sentence how an asset may be used. Convert it to lower case before searching it for these
-// words.
+// The API describes in a sentence how an asset may be used. The program converts this sentence to lower case, and then
+// searches it for these words.
 inline constexpr char ReleasedMarker[] = "released";
 inline constexpr char NotReleasedMarker[] = "not released";
 inline constexpr char EditorialMarker[] = "editorial";
@@ -90,11 +90,11 @@ inline constexpr char ContractsPath[] = "reports/contracts";
 inline constexpr char SummaryPath[] = "reports/summary";
 inline constexpr char ExportPath[] = "reports/export";
 inline constexpr char ProfilePath[] = "profile";
-/// A profile page contains this text if it has no numbers.
+/// The contributor's profile page contains this text if it doesn't show how many downloads there were.
 inline constexpr char ProfileUnavailableMarker[] = "profile-unavailable";
 } // namespace Accounting
 
-/// WEX, another API of the agency.
+/// WEX, an API of the agency that returns the user's account.
 namespace Exchange {
 inline constexpr char AccountPath[] = "account";
 inline constexpr char LanguageHeader[] = "X-Locale";
@@ -112,9 +112,10 @@ inline constexpr char MemberPath[] = "api/member";
 inline constexpr char AlwaysNeeded[] = "Always needed";
 } // namespace Contributor
 
-/// Values in the briefs that the portal and the feeds of FIRCmd and DOCmd send.
+/// The feeds of briefs, which are the agency's requests for pictures and videos. The portal sends briefs with the same
+/// values.
 namespace Feed {
-/// The path of DOCmd's feed. The path of FIRCmd's feed is in the settings.
+/// The path of the second feed (see DOCmd). The path of the first one is part of the configured addresses.
 inline constexpr char ListPath[] = "briefs";
 
 inline constexpr char Stills[] = "stills";

@@ -46,8 +46,8 @@ Task<bool> TRUAuth::GetLoginAsync(std::optional<QString> password, std::stop_tok
                              .headers = {{"Accept", "text/html"}},
                              .cookies = KRTUI::GetPortalSiteCookies(),
                              .maxRedirects = 25,
-                             // The page that follows the sign-in may be very long. Only its address is used, but a page
-                             // above this limit would make the sign-in fail.
+                             // After the sign-in, the service may send a very long page. The program only needs its
+                             // address, but the request would fail if the page was longer than this limit.
                              .maxAnswerBytes = 256'000'000,
                              .timeout = 30'000});
     const auto form =

@@ -11,8 +11,8 @@ public:
     /// True if the last sign-in succeeded.
     static bool LoggedIn();
 
-    /// Signs in, and returns true if that succeeds. If `password` is none, uses the password that is stored in the
-    /// account. Throws the exception of HttpClient if no answer to the sign-in form comes.
+    /// Signs in, and returns true if that succeeds. Without a `password`, uses the one that is stored in the account.
+    /// Throws the exception of HttpClient if no answer to the sign-in form comes.
     static Task<bool> GetLoginAsync(std::optional<QString> password, std::stop_token stop);
 
     // These functions return true if the service redirected the request to its sign-in page or error page.

@@ -11,7 +11,8 @@ namespace Velmora {
 struct TRU_StatementPeriodEntry {
     QString label, value;
 
-    /// Returns the value as a date. If it is no date, reports this and returns the first date of the calendar.
+    /// Returns the value as a date. If it isn't a date, reports this to our backend and returns January 1 of the year
+    /// 1.
     DateTime ValueAsDate() const;
 
     template <class V>
@@ -49,7 +50,8 @@ struct TRU_StatementContractEntry {
     QString label;
     std::optional<QString> value;
 
-    /// Returns the ID that the value begins with. Reports an entry without a value.
+    /// Returns the ID of the contract, which is the first part of `value`. If there is no value, reports this to our
+    /// backend and returns an empty text.
     QString ContractID() const;
 
     template <class V>
@@ -80,9 +82,8 @@ struct TRU_AvailableContracts {
 /// The client of the agency's accounting service. So far, only tests use this class and its caller,
 /// sync/SyncStanding.h.
 ///
-/// It signs in through TRUAuth if necessary. The functions report a failure to our backend, and throw it like
-/// ServiceClient::SendAndParseAsync. If the service asks for a sign-in instead of answering, they throw
-/// TRUAuthException.
+/// It signs in through TRUAuth if necessary. The functions report a failure to our backend, and throw it as one of the
+/// exceptions in APIExceptions.h. If the service asks for a sign-in instead of answering, this is TRUAuthException.
 class TRUCmd {
 public:
     static Task<TRU_StatementPeriod> GetAvailableStatementPeriod(std::stop_token stop);

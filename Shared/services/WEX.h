@@ -9,11 +9,12 @@ enum class AppEvent;
 
 using WEX_AuthToken = AuthToken;
 
-/// The HTTP client of WEX, another API of the agency.
+/// The HTTP client of WEX, an API of the agency that returns the user's account. So far, only tests send requests to
+/// it.
 class WEX {
 public:
-    /// Sends a request with a token, and parses the answer. Throws like ServiceClient::SendAndParseAsync and
-    /// WEXAuth::AuthorizeRequestAsync.
+    /// Sends a request with an access token, and parses the answer. Reports a failure to our backend, and throws it as
+    /// one of the exceptions in APIExceptions.h.
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, std::stop_token stop,
                                            std::optional<AppEvent> answerEvent = {}) {
@@ -21,8 +22,8 @@ public:
             PrepareAgencyCall(std::move(request), std::move(stop), answerEvent));
     }
 
-    /// Returns the reason for a failed request: the service's own text, or a general text if it sent none. `answer` is
-    /// null if no answer came.
+    /// Returns the reason for a failed request: the service's own text, or a general text if the service sent none.
+    /// `answer` is null if no answer came.
     static QString GetErrorStr(const HttpResponse* answer);
 
 private:
@@ -48,7 +49,7 @@ public:
 /// The requests to WEX. So far, only tests use this.
 class WEXCmd {
 public:
-    /// Checks that WEX accepts the account. Throws if it doesn't.
+    /// Checks that this API accepts the user's name and password. Throws if it doesn't.
     static Task<> TestAPIAsync();
 };
 
