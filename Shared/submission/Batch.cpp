@@ -74,17 +74,17 @@ void Batch::StorePortalVersion(const Batch& portalVersion) {
 void Batch::MergePortalChanges(const Batch& portalVersion) {
     const Batch before(*this);
     const auto mergeField = [&](BatchFields& f, auto field) {
-        // True if the program has already sent this value, and the portal's value has changed since. Then the portal
-        // has received the sent value, or somebody has edited the field on the web site later. In both cases, the
-        // portal's value is the latest.
+        // True if the program has sent the user's value, and the portal no longer has its old value. So the portal has
+        // received the user's value, or somebody has edited the field on the web site since. Either way, the portal's
+        // value is the latest.
         const bool wasReplaced = f.PortalVersion && f.UnconfirmedVersion && (*f.UnconfirmedVersion).*field == f.*field
                                  && !((*f.PortalVersion).*field == portalVersion.Data().*field);
         if (!before.StockDirty() || !before.IsUnsent(field) || wasReplaced)
             f.*field = portalVersion.Data().*field;
     };
     Change([&](BatchFields& f) { std::apply([&](auto... field) { (mergeField(f, field), ...); }, SyncedFields); });
-    // A catalogue from an older version of the program may have unsent edits, but neither a PortalVersion nor an
-    // UnconfirmedVersion. Then nobody knows which fields were edited, so keep all of them unsent.
+    // Only do this if an earlier version of the batch is stored. Otherwise, its unsent edits come from an older version
+    // of the program. Nobody knows which fields they concern, so all fields must stay unsent.
     if (Data().PortalVersion || Data().UnconfirmedVersion)
         StorePortalVersion(portalVersion);
 }

@@ -33,8 +33,8 @@ enum class BatchStatus {
     Ready = 20,
     /// The batch is open on the portal.
     Active = 30,
-    /// The batch is closed on the portal. A closed batch that exists only here groups published assets (see
-    /// IsPortfolio).
+    /// Either the portal has closed the batch, or the batch exists only in the catalogue and groups published assets
+    /// (see IsPortfolio).
     Closed = 40,
     /// The batch is open on the portal, and the reviewers have sent some of its assets back.
     ToRevise = 50,
@@ -138,8 +138,9 @@ public:
     /// True if the user has edited the batch, and the portal doesn't have these edits yet.
     bool StockDirty() const { return Data().Flags & BatchFields::StockDirtyFlag; }
 
-    /// Also sets UpdateFailCount to 0. If `dirty` is false, the portal has all edits, so PortalVersion and
-    /// UnconfirmedVersion are cleared, too.
+    /// Stores whether the batch has edits that the portal lacks, and sets UpdateFailCount to 0. If `dirty` is false,
+    /// also clears PortalVersion and UnconfirmedVersion, the earlier versions of the batch. They are only needed to
+    /// find unsent edits.
     void SetStockDirtyAndFailCount(bool dirty);
 
     /// True if all SyncedFields of the two batches are equal.
@@ -176,8 +177,8 @@ public:
     /// True if the portal no longer had the batch when the program last asked for it.
     bool IsGoneFromKRT() const { return Data().Flags & BatchFields::GoneFromKRTFlag; }
 
-    /// True if the catalogue lacks assets of this batch: the portal has more contributions than the catalogue has
-    /// assets, not counting the skipped ones.
+    /// True if the portal has more assets in this batch than the catalogue. Doesn't count those that a sync has
+    /// skipped, such as abandoned uploads (see LeftAloneCount).
     bool HasContributionsWithoutAsset() const { return Data().AssetCount > LocalAssetCount() + Data().LeftAloneCount; }
 
     bool IsLocal() const { return Data().KRTID.isEmpty(); }
@@ -241,7 +242,8 @@ public:
     void AddAsset(const QUuid& assetID, bool quiet = false);
     void RemoveAsset(const QUuid& assetID);
 
-    /// Sets all assets after the catalogue was loaded. `first` becomes the FirstAsset.
+    /// Sets the batch's assets after the catalogue was loaded. `coverAssetID` is the asset whose picture represents the
+    /// batch.
     void SetAssets(QSet<QUuid> assetIDs, const QUuid& coverAssetID);
 
     /// Returns how many assets the portal accepts in a batch of this type.

@@ -74,8 +74,8 @@ public:
 private:
     void ConnectToChanges() {
         byBatch_.clear();
-        // After new sales, the asset collection raises a reset. This clears the whole cache, because a reset has no
-        // item. When an asset moves to another batch, its old batch raises a change, too.
+        // An event without an item concerns all assets, for example after new sales. It clears the whole cache. If an
+        // asset moves to another batch, the first event names its new batch, and the second event its old one.
         onAssets_ = Dbs::Assets().CollectionChangedUnthrottled.connect(
             [this](const auto& change) { Invalidate(change.item ? change.item->BatchID() : QUuid()); });
         onBatches_ = Dbs::Batches().CollectionChangedUnthrottled.connect(

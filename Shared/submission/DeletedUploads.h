@@ -8,9 +8,11 @@ namespace Velmora {
 
 struct DeletedUploadFields : PersistableObject {
     QString KRTID;
-    /// If a move to another batch has ever made a copy of the asset, the ID of the original asset. Otherwise empty.
+    /// The ID of the original asset, if the user has ever moved the asset to another batch. Such a move makes a copy.
+    /// Otherwise empty.
     QUuid Origin;
-    /// True if a move to another batch had already replaced the deleted asset by a copy.
+    /// True if the user had moved the asset to another batch before deleting it. The deleted asset is the original, and
+    /// a copy has replaced it in the other batch.
     bool LeftBehind = false;
     /// The next sync creates the asset again, since the portal still has it. If StaysDeleted is true, the sync marks
     /// the new asset as deleted, so that the user doesn't see it.
@@ -45,9 +47,9 @@ public:
     using Record::Record;
 };
 
-/// The portal's records of uploaded assets (contributions) whose assets the user has deleted from the catalogue. The
-/// portal keeps the contributions, so the next sync restores the assets. The entries tell the sync which of them to
-/// mark as deleted, and which belong to an asset that was moved to another batch.
+/// Uploaded assets that the user has deleted from the catalogue. The portal still has them, so the next sync adds them
+/// to the catalogue again. The entries tell the sync which of them to mark as deleted, and which had been moved to
+/// another batch.
 class DeletedUploads final : public PersistableRootCollection<DeletedUpload> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(18); }
@@ -56,20 +58,21 @@ public:
 
     void Add(const DeletedUploadFields& upload);
 
-    /// True if the user has moved the asset with the ID `origin` to another batch, and then deleted the moved copy. The
-    /// portal may still have that copy.
+    /// True if the user has moved this asset to another batch, and then deleted its copy there. The portal may still
+    /// have that copy.
     bool HasDeletedCopyInOtherBatch(const QUuid& originalAssetID) const;
 
-    /// Removes the entry of this contribution and returns it, or null if there is none. A sync applies an entry only
-    /// once, so that the user can restore the asset afterwards.
+    /// Removes the entry of the asset with this ID on the portal, and returns it. Returns null if there is none. A sync
+    /// calls this when it adds the asset to the catalogue again. So it marks the asset as deleted only once, and the
+    /// user can restore it afterwards.
     Item Remove(const QString& krtID);
 
 protected:
     Task<> OnLoaded() override;
 
 private:
-    /// The origins of all deleted copies, cached for HasDeletedCopyInOtherBatch. Empty if they have to be collected
-    /// again.
+    /// The IDs of all assets whose copies in other batches were deleted, cached for HasDeletedCopyInOtherBatch. Empty
+    /// if they have to be collected again.
     mutable std::optional<QSet<QUuid>> originsOfMovedCopies_;
 };
 

@@ -29,7 +29,7 @@ struct ReasonFields : PersistableObject {
     bool operator==(const ReasonFields&) const = default;
 };
 
-/// A reason that a review gives for its decision.
+/// A reason why the agency's reviewers have rejected assets, or sent them back to be revised.
 class Reason : public Record<ReasonFields> {
 public:
     /// Creates a reason with a new ID.

@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The reasons of all reviews.
+/// All reasons why the agency's reviewers have rejected assets, or sent them back to be revised.
 class Reasons final : public PersistableRootCollection<Reason> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(10); }

@@ -30,8 +30,8 @@ qint32 GetNumberFromDigest(const QByteArray& digest) {
     return digest.size() < 4 ? 0 : qFromLittleEndian<qint32>(digest.constData());
 }
 
-/// Returns the data that distinguishes two releases of the same document: the model's date of birth, gender and
-/// ethnicities.
+/// Returns the data that distinguishes two releases of the same document: the date of birth, gender and ethnicities of
+/// the photographed person.
 QByteArray ModelData(const ReleaseFields& release) {
     QStringList ethnicities;
     for (const qint32 ethnicity : release.Ethnicities)

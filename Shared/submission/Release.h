@@ -41,7 +41,7 @@ inline constexpr auto EnumMembers<ReleaseGender> = EnumTable<ReleaseGender>({
     {ReleaseGender::PreferNotToSay, u"PreferNotToSay"},
 });
 
-/// Says whether the model's appearance was changed digitally. Beware: Yes is 0.
+/// Says whether the appearance of the photographed person was changed digitally. Beware: Yes is 0.
 enum class ReleaseEnhanced { NotAnswered = -1, Yes = 0, No = 1 };
 
 template <>
@@ -66,7 +66,7 @@ struct ReleaseFields : PersistableObject {
     /// The MD5 digests of the document and of the scaled picture that is made from it. Empty if not known.
     QByteArray FileHash;
     QByteArray ScaledFileHash;
-    /// The Ethnicity::DbsIdx of each of the model's ethnicities.
+    /// The Ethnicity::DbsIdx of each ethnicity of the photographed person.
     std::vector<qint32> Ethnicities;
 
     void PersistData(BinaryWriter& to) const;
@@ -141,9 +141,9 @@ public:
     QString GetPathOfFileToUpload() const;
     QString MimeType() const;
 
-    /// Returns the release's file name on the portal. It is made from the document and the data of the model. Never
-    /// change how it is made: the program recognises its uploaded releases by this name, and would upload all of them
-    /// again.
+    /// Returns the release's file name on the portal. It is made from the document and the data of the photographed
+    /// person. Never change how it is made: the program recognises its uploaded releases by this name, and would upload
+    /// all of them again.
     QString GetFilenameForKRT() const;
 
     /// Deletes the pictures of the release and the copy of its document. Can be called on any thread.

@@ -10,7 +10,7 @@ ReleaseErrors::ReleaseErrors(ReleaseType type, const std::optional<DateTime>& bi
     if (type != ReleaseType::Model)
         return;
     birthDateMissing_ = !birthDate;
-    // Accept a date of birth up to one day in the future, since the model may live in another time zone.
+    // Accept a date of birth up to one day in the future, since the photographed person may live in another time zone.
     birthDateImpossible_ = birthDate && (*birthDate > DateTime::Now().AddDays(1) || *birthDate < DateTime(1754, 1, 1));
     enhancedMissing_ = enhanced == ReleaseEnhanced::NotAnswered;
 }

@@ -9,8 +9,8 @@ namespace Velmora {
 enum class ReleaseType;
 enum class ReleaseEnhanced;
 
-/// Finds the errors of a release. A model release must contain the model's date of birth, and say whether the model's
-/// appearance was changed digitally.
+/// Finds the errors of a release. A model release must contain the date of birth of the photographed person, and say
+/// whether the person's appearance was changed digitally.
 class ReleaseErrors {
 public:
     ReleaseErrors(ReleaseType type, const std::optional<DateTime>& birthDate, ReleaseEnhanced enhanced);

@@ -42,8 +42,8 @@ bool ReleaseFields::UnpersistData(BinaryReader& from) {
         FileHash = from.ReadBytes();
         ScaledFileHash = from.ReadBytes();
     }
-    // Older versions didn't ask whether the model's appearance was changed digitally. Read "No" for their releases, or
-    // they would all have an error now.
+    // Older versions didn't ask whether the appearance of the photographed person was changed digitally. Read "No" for
+    // their releases, or they would all have an error now.
     Enhanced = from.MinorVersion() >= 35
                    ? Enum<ReleaseEnhanced>::CastOrDefault(from.ReadInt32(), ReleaseEnhanced::NotAnswered)
                    : ReleaseEnhanced::No;

@@ -70,7 +70,7 @@ public:
     /// Returns the first reviewed asset. Null if it is no longer in the catalogue.
     std::shared_ptr<Asset> FirstAsset() const;
 
-    /// Returns the reasons of the review. The one that has changed last is at the end.
+    /// Returns the reasons for the reviewers' decision. The one that has changed last is at the end.
     std::vector<std::shared_ptr<Reason>> ReasonList() const;
 
     // Texts for the user

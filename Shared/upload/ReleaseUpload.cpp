@@ -28,8 +28,8 @@ constexpr int MaxPolls = 12;
 constexpr qint64 PollPauseMs = 5'000;
 
 /// Builds the key by which the program finds a release on the portal. It consists of the release's file name there, and
-/// a mark that says whether the model's appearance was changed digitally. The file name already contains a number that
-/// depends on the document and on the model's other data.
+/// a mark that says whether the appearance of the photographed person was changed digitally. The file name already
+/// contains a number that depends on the document and on the person's other data.
 QString BuildReleaseKey(const Release& release) {
     return (release.EnhancedAsBool() ? EnhancedMark : PlainMark) + release.GetFilenameForKRT();
 }
