@@ -39,9 +39,10 @@ void MarkPulled(const PulledBatch& pulled);
 /// Makes the next sync get the assets of a batch again, even if the portal reports no change.
 void MarkNeedsPull(const QUuid& batchID);
 
-/// Gets `count` batches by their numbers on the portal, beginning with `firstNumber`, and stores those that exist. If
-/// the portal refuses a request with a status other than 403 or 404, a whole sync runs before the next request. This
-/// function is meant for diagnosis. So far, only tests use it.
+/// Gets `count` batches with consecutive numbers on the portal, beginning with `firstNumber`, and stores them. Skips
+/// numbers that don't exist or belong to another user (status 404 or 403). After any other refusal, runs a whole sync
+/// and then continues. This function is meant for diagnosis, and so far only tests use it. Despite its name, it chooses
+/// no batch at random.
 Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 firstNumber, qint32 count);
 
 } // namespace Velmora

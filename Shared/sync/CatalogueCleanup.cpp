@@ -95,7 +95,8 @@ Task<> DedupAssets(bool byLumbreID) {
             std::swap(keeper, other);
         if (HasUnsentWork(*other))
             std::swap(keeper, other);
-        // Both assets have unsent edits. Keep both until the edits of one have been sent.
+        // After these swaps, `other` has unsent edits only if both assets do. Then keep both until the edits of one
+        // have been sent.
         if (HasUnsentWork(*other))
             continue;
         assets.AddOrUpdate(MergeAssets(*keeper, *other), false);

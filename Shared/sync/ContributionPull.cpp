@@ -83,22 +83,22 @@ bool IsAheadOfPortal(const Asset& asset, const KRT_Contribution& contribution) {
     const AssetStatus status = asset.StoredStatus();
     const AssetStatus portalStatus = contribution.Status();
     const auto revisedSubmission = asset.RevisedSubmission();
-    // The portal says that the reviewers have sent the asset back. But the user may have edited or resubmitted it
-    // since.
+    // If the portal says that the reviewers have sent the asset back, the user may already have edited or resubmitted
+    // it since.
     if (portalStatus == Revise)
         return (status == ReadyResubmit && (!revisedSubmission || revisedSubmission == contribution.SubmittedAt()))
                || (status == Resubmitted && revisedSubmission == contribution.SubmittedAt()
                    && !WasSentBackAgain(asset, contribution));
-    // The asset is submitted here but not on the portal. Nobody can withdraw a submission, so the portal is only late
-    // to show it.
+    // If the asset is submitted here but not on the portal, the portal is only late to show it: nobody can withdraw a
+    // submission.
     if (IsOneOf(portalStatus, {New, ReadySubmit}) && IsOneOf(status, {Submitted, Resubmitted}))
         return true;
-    // This program doesn't know the status that the portal shows, so keep the stored status. There is one exception:
-    // the stored status allows edits, but the asset has been submitted on the portal since.
+    // If this program doesn't know the status that the portal shows, keep the stored status. But don't keep a status
+    // that allows edits if somebody has submitted the asset on the portal since.
     if (portalStatus == Unknown)
         return !asset.AllowEdit() || !contribution.submitted_at || revisedSubmission == contribution.SubmittedAt();
-    // The portal can't use the file. If the asset can be edited, keep its status, so that the user can replace the file
-    // and upload it again. The same applies to a deleted asset that the user may restore.
+    // Invalid means that the portal can't use the file. If the asset can be edited, keep its status, so that the user
+    // can replace the file and upload it again. The same applies to a deleted asset that the user may restore.
     if (portalStatus == Invalid) {
         Asset restored(asset);
         restored.SetIsDeleted(false);
@@ -167,8 +167,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         }
     }
     const bool hasLateEdits = mayHaveLateEdits && !asset->AllowEdit() && AssetMetadataWriter::HasUnsentEdits(*asset);
-    // Don't report the late edits of a deleted asset. If the agency sells the asset after all, a later sync restores it
-    // and reports them.
+    // If the asset is deleted, don't report yet that its last edits came too late for the submission. If the agency
+    // sells the asset after all, a later sync restores it and reports them.
     const bool staysUnreported = hasLateEdits && asset->IsDeleted();
     asset->SetSubmittedWithoutLatestEdits(staysUnreported);
     if (contribution.Status() == Active && asset->StockDirty())
@@ -219,10 +219,10 @@ private:
     });
 };
 
-/// An upload first requests a contribution, which is the portal's record of the asset. If the answer gets lost, the
-/// asset stays marked as PartlyUploaded. This function removes the mark, because the sync has deleted the contributions
-/// that came from such requests. An asset keeps the mark if its request may have reached the portal after
-/// `requestedAt`: the sync may not have seen its contribution.
+/// Removes the mark PartlyUploaded from assets whose upload has requested a contribution (the portal's record of an
+/// asset) but never got an answer. The sync has deleted the contributions that such requests had created. But it has
+/// only seen those that existed at `requestedAt`. So an asset keeps the mark if its request may have reached the portal
+/// later.
 void ClearUnansweredRequests(const Batch& batch, const DateTime& requestedAt) {
     for (const auto& asset : batch.Assets())
         if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading()
@@ -262,9 +262,9 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
         const bool resolvesDoubt = hasNewSubmission && found->SubmissionInDoubt() && !found->IsUploading();
         if (found && !resolvesDoubt
             && (found->IsInQueue() || found->IsUploading() || (isPartlyUploaded && !found->IsDeleted()))) {
-            // The portal has a submission of this asset that the catalogue doesn't know yet. Usually the asset's
-            // upload gets it from the portal. But the user may take the asset out of the upload queue before that. So
-            // let the next sync get the batch again.
+            // If the portal has a submission of this asset that the catalogue doesn't know yet, the asset's upload
+            // usually fetches it. But the user may take the asset out of the upload queue before that. So let the next
+            // sync get the batch again.
             isComplete &= !hasNewSubmission;
             continue;
         }
@@ -274,13 +274,13 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
         else if (!contribution.AwaitsFirstFile() || (found && !isPartlyUploaded))
             Store(contribution, found, *batch);
         else if (found || BatchOnKRT::IsLeftoverOfInterruptedUpload(contribution, *batch)) {
-            // An upload of this program has created this contribution, but never sent its file. So delete it.
+            // An upload of this program has created this contribution, but never sent a file for it. So delete it.
             const bool isDeleted = co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
             allDeleted &= isDeleted;
             anyDeleted |= isDeleted;
         }
     }
-    // The batch has fewer contributions now, so get their number from the portal. Otherwise a full batch would still
+    // After a deletion, get the batch's number of contributions from the portal. Otherwise a full batch would still
     // look full.
     if (anyDeleted)
         co_await CatchFailure(BatchOnKRT::UpdateFromKRT(batch->ID(), stop));

@@ -90,11 +90,12 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     } catch (const TaskCancelled&) {
         throw;
     } catch (const std::exception&) {
-        // The program forgets the portal's address of a picture when it is closed, and an asset that is not on sale has
-        // no other address. So let the next sync get the address again.
+        // The program doesn't save the portal's address of a picture. If it is missing after a restart, and the asset
+        // isn't on sale, there is no other address. So let the next sync get it from the portal again.
         if (!isWithoutWatermark && !asset->KRTID().isEmpty())
             MarkNeedsPull(asset->BatchID());
-        // A sync requests no pictures for batches without changes. So let a timer start another attempt.
+        // If the address is known but the server has a temporary problem, let a timer start another attempt. The next
+        // sync wouldn't do that, because it skips batches that haven't changed.
         if (isWithoutWatermark && IsTemporaryFailure(std::current_exception())) {
             toRetry_.insert(assetID);
             if (replacesPicture)

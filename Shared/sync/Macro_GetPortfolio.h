@@ -34,8 +34,8 @@ public:
         int LumbreCollectionCount = 0;
     };
 
-    /// True until an import has created a batch for the portfolio. Batches for assets from version 2 of the program
-    /// have a note, and don't count.
+    /// True until an import has created a batch for the published assets. Ignores batches with a note: these contain
+    /// assets from version 2 of the program.
     static bool ImportNeeded();
 
     /// Returns the name under which the user's work is sold. For a Quarrin account it is empty until the image API has
@@ -47,7 +47,8 @@ public:
     /// TaskCancelled.
     Task<bool> ImportAsync(SyncRun run, bool includeUnchanged);
 
-    /// The master IDs of the latest import, without the answers of the image API. Null if that import didn't finish.
+    /// The published assets that the latest import has dealt with, by master ID. Their details from the image API are
+    /// deleted to save memory. Null if that import didn't finish.
     const std::shared_ptr<const Map>& LastImportMap() const { return lastImportMap_; }
 
     /// When the import before the latest one finished, in UTC.

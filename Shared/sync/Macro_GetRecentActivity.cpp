@@ -135,8 +135,8 @@ QString FormatSigned(int difference) {
     return QString::asprintf("%+d", difference);
 }
 
-/// Updates the views and interactions of all assets, and adds listed assets that the catalogue lacks. Returns the
-/// result for the history.
+/// Reads the portal's list of recently viewed assets. Updates the views and interactions of all assets in the
+/// catalogue, and adds assets that are only in the list. Returns the result as a text for the history.
 Task<QString> ReadActivity(SyncRun run) {
     const DateTime start = DateTime::UtcNow();
     const AdminFields before = Dbs::Admin().Data();

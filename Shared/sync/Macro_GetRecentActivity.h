@@ -6,7 +6,7 @@
 namespace Velmora {
 
 /// Reads the list of recently viewed assets on the portal's web site. Stores how often each asset was viewed, and adds
-/// listed assets that the catalogue lacks. So far, only tests use this class.
+/// assets that are missing in the catalogue. So far, only tests use this class.
 class Macro_GetRecentActivity final : public Macro {
 public:
     /// Adds an entry with the result to the history. If a request is cancelled, it throws TaskCancelled. It reports all

@@ -43,7 +43,8 @@ Task<int> FetchAssetsForArtist(SyncRun run, Map* publishedAssets, Findings* find
 /// them with a search. Logs a failed request instead of throwing.
 Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* publishedAssets, Findings* findings);
 
-/// Creates or updates an asset for each entry that the account's site sells.
+/// Adds the published assets of the map to the catalogue, or updates them there. Skips assets that the account's site
+/// doesn't sell.
 Task<> CreateOrUpdateAssets(SyncRun run, const Map* publishedAssets, bool includeUnchanged);
 
 /// Stores on which sites each asset is published.

@@ -54,15 +54,16 @@ public:
     explicit StepEntry(Phrase action);
     explicit StepEntry(const QString& action, const QString& batchName = {});
 
-    /// Adds the entry with this result, or with "OK". Always returns true, so that a step can `co_return` this
-    /// call.
+    /// Adds this entry to the history, with the given result or with "OK". Always returns true, so that a step can
+    /// `co_return` this call.
     bool LogSuccess(const QString& result = {});
 
-    /// For a `catch` block: reports the current exception to the backend as this event, and adds the entry with its
-    /// message. After a cancellation, the entry says "Canceled". Always returns false.
+    /// For a `catch` block: reports the current exception to the backend as this event, and adds this entry to the
+    /// history with the exception's message. After a cancellation, the entry says "Canceled". Always returns false.
     bool LogFailure(AppEvent event);
 
-    /// Adds the entry with this reason, without a report to the backend. Always returns false.
+    /// Adds this entry to the history with the reason of the failure, without a report to the backend. Always returns
+    /// false.
     bool LogFailure(const QString& reason);
 
 private:
