@@ -37,7 +37,8 @@ AdminFields ReadRecord(const QString& path) {
     return ReadRecordFile<AdminFields>(ReadWholeFile(path), Admin::Format);
 }
 
-/// Returns the records with secrets in a folder and its subfolders, by their paths.
+/// Searches a folder and its subfolders for copies of the account's record that contain passwords or sign-ins. Returns
+/// them by their paths.
 std::map<QString, AdminFields> FindRecordsWithSecrets(const QString& folder) {
     std::map<QString, AdminFields> found;
     for (QDirIterator files(folder, {"Admin*"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
@@ -86,9 +87,11 @@ void WriteFile(const QString& path, const AdminFields& account) {
 
 void AccountSecrets::MoveToFileAndEraseElsewhere(const QString& path, AdminFields& account, const QString& dbsFolder,
                                                  const QString& backupsFolder, bool areBackupsDue) {
-    // The records in `dbsFolder` contain secrets if an older version has written them, or if this version couldn't
-    // write the secrets file. The backups may contain some even if these records don't: after a sign-out, or if an
-    // earlier run couldn't write a backup.
+    // The records in `dbsFolder` contain passwords or sign-ins if an older version of the program has written them, or
+    // if the secrets file couldn't be written. Then the backups probably contain some, too.
+    //
+    // Search the backups once in each run (`areBackupsDue`) even if these records contain none: a backup may be older
+    // than a sign-out, or an earlier run may have failed to clean it.
     const auto records = FindRecordsWithSecrets(dbsFolder);
     if (areBackupsDue || !records.empty())
         RemoveSecretsFromRecords(FindRecordsWithSecrets(backupsFolder));

@@ -7,13 +7,15 @@ namespace Velmora {
 struct AdminFields;
 
 /// Keeps the passwords and sign-ins of an account out of the data folder, which people copy and share between
-/// computers. Each computer has a file of its own for them. Any thread may call these functions.
+/// computers. Each computer stores them in a file outside that folder. Any thread may call these functions.
 namespace AccountSecrets {
 
-/// Stores the account's passwords and sign-ins in the file `path`, and removes them from `account` and from all records
-/// in the two folders. Throws Exception if the file can't be written. Then `account` and the records in `dbsFolder`
-/// keep them. To save time, reads the backups only if `areBackupsDue` is true or a record in `dbsFolder` contains
-/// secrets.
+/// Stores the account's passwords and sign-ins in the file `path`, and removes them from `account` and from the copies
+/// of the account's record in the two folders. If the file can't be written, throws Exception and leaves `account` and
+/// `dbsFolder` unchanged.
+///
+/// To save time, searches the backups only if `areBackupsDue` is true or a file in `dbsFolder` contains passwords or
+/// sign-ins.
 void MoveToFileAndEraseElsewhere(const QString& path, AdminFields& account, const QString& dbsFolder,
                                  const QString& backupsFolder, bool areBackupsDue);
 

@@ -16,8 +16,8 @@
 namespace Velmora {
 
 void Admin::Reset() {
-    // The account gets a new ID and thus a new file for its secrets. The next save deletes the old file, because a save
-    // that is running now may still write it.
+    // The reset gives the account a new ID, and thus a new file for its passwords and sign-ins. Don't delete the old
+    // file now, because a save that is still running may write it again. The next save deletes it.
     if (const QString path = SecretsPath(); !path.isEmpty())
         obsoleteSecretsFiles_ << path;
     Change([](AdminFields& f) {

@@ -16,7 +16,7 @@ namespace Velmora {
 class Batch;
 enum class BatchType;
 
-/// Decides which shoot country new assets get: the country where the picture was taken.
+/// Decides which country new assets get as the place where they were created.
 enum class ShootCountryMode {
     /// The country that the user has last given an asset.
     LastUsed = 0,
@@ -36,7 +36,8 @@ inline constexpr auto EnumMembers<ShootCountryMode> = EnumTable<ShootCountryMode
 template <typename T>
 using PerAssetType = std::array<T, 5>;
 
-/// The data of the account's record. A new object has the values of a new account.
+/// The account's data: the user's settings, the sign-ins, and what the portal says about the user. A new object has the
+/// values of a new account.
 struct AdminFields : PersistableObject {
     /// 1 if the program copies imported files of this type into its data folder, and otherwise 0.
     PerAssetType<qint32> ImportFlags = {1, 1, 1, 0, 0};
@@ -87,7 +88,7 @@ struct AdminFields : PersistableObject {
     /// The number of statements after the last complete import or deletion. If the catalogue has none although this
     /// number is positive, the file of the statements was damaged.
     qint32 StatementCount = 0;
-    /// How often the record was loaded.
+    /// How often the account was loaded.
     qint32 LoadCount = 0;
     /// The relay is the server through which the program signs in at the portal. These numbers say how often its answer
     /// wasn't authentic: for the sign-in page, for the sign-in itself and for its renewal.
@@ -168,7 +169,7 @@ public:
     bool CopyFileOnImport(BatchType type) const;
     void SetCopyFileOnImport(BatchType type, bool copy);
 
-    /// Returns the shoot country for new assets, or null.
+    /// Returns the country that new assets get as the place where they were created, or null.
     const Country* ShootCountry() const;
     /// Stores the country that the user has given an asset, so that new assets get it, too. Only does so in the mode
     /// LastUsed.

@@ -11,8 +11,8 @@ using ID = ColumnID;
 using enum ColumnType;
 using enum ColumnGridAlign;
 
-// Each row has the ID, sort name, caption, entry in the menu of columns, type, alignment, 0, default width, and whether
-// lists can sort by the column.
+// Each row has the values of the members of ColumnBase, in the same order. The first number belongs to TotalsType,
+// which nothing uses, and the second one to DefaultWidth.
 static constexpr ColumnBase Columns[] = {
     {ID::AssetKRTID, u"KRTID", Phrase::PortalID, Phrase::PortalID, Text, Right, 0, 66, true},
     {ID::AssetThumb, u"Thumb", Phrase::Thumb, Phrase::Thumbnail, Thumbnail, Centre, 0, 50, false},

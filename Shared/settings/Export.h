@@ -27,8 +27,8 @@ enum class ExportType {
 /// The user's settings for exports.
 struct Export {
     ExportFormat FileFormat = ExportFormat::Tab;
-    /// Has a bit for each group of fields that can be exported. From bit 39 on, there is a bit for each kind of record.
-    /// ExportKinds.cpp lists all of them.
+    /// Says what the user wants to export. The bits below 39 stand for groups of fields, such as the statistics of
+    /// assets. The others stand for kinds of records, such as assets or sales. ExportKinds.cpp lists them all.
     qint64 WantedGroups = 0xFFFFFFFFFF;
 
     bool IsGroupWanted(qint64 mask) const { return (WantedGroups & mask) != 0; }

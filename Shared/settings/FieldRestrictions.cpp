@@ -116,8 +116,8 @@ bool AnyRuleIs(const FieldRestrictions& restrictions, const Asset& asset, FieldD
                                                                         : std::ranges::any_of(DateFields, isTrueFor);
 }
 
-/// True if the user may nominate the asset for the premium collection. It accepts photos, and illustrations with a
-/// vector file, but only from users who sell this type exclusively on Lumbre.
+/// True if the user may nominate the asset for the premium collection. This collection accepts photos, and
+/// illustrations with a vector file, but only from users who sell this type exclusively on Lumbre.
 bool CanBeNominated(const Asset& asset) {
     const AssetAPIType type = asset.APIType();
     return Dbs::Admin().Data().Roles.UserIsExclusive(type)

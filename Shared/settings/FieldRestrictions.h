@@ -62,7 +62,7 @@ struct FieldRestrictions {
     /// Returns null if there is no rule for the type or the field.
     const FieldRestriction* GetForTypeAndDef(AssetAPIType type, FieldDef field) const;
 
-    /// True if any type of asset has the field.
+    /// True if at least one type of asset has the field.
     bool FieldExists(FieldDef field) const;
 
     bool FieldExists(AssetAPIType type, FieldDef field) const { return GetForTypeAndDef(type, field) != nullptr; }
@@ -71,7 +71,7 @@ struct FieldRestrictions {
     bool FieldIsNullOrHidden(FieldDef field) const;
     bool FieldIsNullOrHidden(AssetAPIType type, FieldDef field) const;
 
-    /// True if the field is required for any type of asset.
+    /// True if the field is required for at least one type of asset.
     bool FieldIsRequired(FieldDef field) const;
 
     /// True if an icon beside the field shows whether its value is correct.

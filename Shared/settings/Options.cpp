@@ -100,7 +100,8 @@ QString Options::GetServiceAddress(Service service) const {
     const AddressRow& row = Addresses[size_t(service)];
     const bool isAddress = service != Service::FIRBRIEF && service != Service::KRTAUTHPTRN;
     const auto replacement = Data().Mappings ? *Data().Mappings.*row.replacement : std::nullopt;
-    // The program sends passwords to some of these addresses, so nobody must be able to read them on the way.
+    // Ignore an address that isn't secure: the program sends passwords to some of these services, so nobody must be
+    // able to read them on the way.
     if (replacement && (!isAddress || replacement->isEmpty() || IsSecureAddress(QUrl(*replacement))))
         return *replacement;
     return Deployment::Current().addresses.*row.defaultAddress;

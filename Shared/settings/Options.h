@@ -9,7 +9,8 @@
 
 namespace Velmora {
 
-/// The regions where the portal's file storage accepts uploads. It calls them by these names in lower case.
+/// The regions where the portal's file storage accepts uploads. In requests to the storage, these names are in lower
+/// case.
 enum class UploadRegion { Sydney = 0, Tokyo = 1, Ireland = 2, Frankfurt = 3, Oregon = 4, Virginia = 5, SaoPaulo = 6 };
 
 template <>
@@ -134,8 +135,8 @@ public:
     /// Returns the language of the user's keywords.
     const Language& KeywordLanguage() const { return *Data().KeywordLanguage; }
 
-    /// Asks listeners to store settings that they have only kept in memory, because the program is about to end.
-    /// Nothing raises this event yet.
+    /// Asks listeners to store settings that they have only kept in memory, because the program is about to end. So
+    /// far, nothing calls RequestStoringUponExit, which raises this event.
     Event<> StoringUponExit;
 
     void RequestStoringUponExit() { StoringUponExit(); }
@@ -148,7 +149,7 @@ public:
     bool Is(Switch which) const;
     void Set(Switch which, bool on);
 
-    /// True if any of these flags is set in the bank.
+    /// True if at least one of these flags is on. `bank` is the group that contains them.
     bool IsFlagSet(FlagBank bank, qint32 flags) const;
     void SetFlag(FlagBank bank, bool on, qint32 flags);
 

@@ -110,8 +110,8 @@ bool OptionsFields::UnpersistData(BinaryReader& from) {
     for (int unused = 0; unused < 4; ++unused)
         from.ReadString();
     readFlags({Paste});
-    // Files of older versions have only the first 32 switches. The others become copies of switch 31, the number's
-    // sign.
+    // This number contains only the first 32 switches. Newer files contain the others further below. For older files,
+    // the conversion to 64 bits gives all others the value of switch 31, because its bit is the number's sign.
     Switches = from.ReadInt32();
     UpdateCheckBeta = from.ReadBool();
     SpareFlag = from.ReadBool();

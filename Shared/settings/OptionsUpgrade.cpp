@@ -14,8 +14,8 @@ struct AccountUpgrade {
     std::initializer_list<AdminFlag> flags;
 };
 
-// A new installation has the version 0.0.0.0. Its first sync must import everything that was ever published, because
-// royalty statements contain sales of all these assets.
+// A new installation has the version 0.0.0.0, so both rows apply to it. Its first sync must import everything that was
+// ever published, because royalty statements contain sales of all these assets.
 const AccountUpgrade AccountUpgrades[] = {
     {{0, 0, 0, 0}, {0, 0, 0, 1}, {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio}},
     {{}, {0, 0, 0, 0}, {AdminFlag::FullSyncRequested, AdminFlag::ResetNominations, AdminFlag::RecalcStatements}},
@@ -24,8 +24,8 @@ const AccountUpgrade AccountUpgrades[] = {
 const QVersionNumber LastVersionWithoutNewLanguages = {0, 0, 0, 0};
 const QVersionNumber LastVersionWithOldRelay = {0, 0, 0, 0};
 
-/// Languages that were added in later versions. If the computer uses one of them, the program changes to this language
-/// once.
+/// Languages into which the program was translated after LastVersionWithoutNewLanguages. If the settings come from that
+/// version and the computer uses one of these languages, the program changes from English to it.
 constexpr QStringView NewLanguages[] = {u"nl", u"ru"};
 
 } // namespace

@@ -75,7 +75,8 @@ constexpr RoleBit RoleBits[] = {
     {u"payout_choice", 57},
 };
 
-/// The bits of the roles for one type of asset on one of the two sites.
+/// The two roles of a user for one type of asset at Quarrin or Lumbre: one allows uploads, and the other one means that
+/// the user sells this type only there. The numbers are bits of Roles::RoleFlags.
 struct TypeRoleBits {
     AssetAPIType apiType;
     AssetType type;
@@ -94,8 +95,8 @@ constexpr TypeRoleBits RoleBitsByType[] = {
     {AssetAPIType::LumbreIllustration, AssetType::Illustration, 2, 6},
 };
 
-/// Returns a mask with the upload bit or the exclusive bit of each row for this type. Returns 0 if there is no such
-/// row.
+/// Finds all rows that have the value `key` in `column`, and returns a mask with their roles. `bit` selects uploadBit
+/// or exclusiveBit. Returns 0 if there is no such row.
 template <typename Key>
 qint64 BuildRoleMask(int TypeRoleBits::* bit, Key TypeRoleBits::* column, Key key) {
     qint64 mask = 0;

@@ -19,21 +19,23 @@ struct Roles {
 
     bool IsRoleFlagSet(qint64 mask) const { return (RoleFlags & mask) > 0; }
 
-    /// True if the user sells any type of media only through Lumbre.
+    /// True if there is at least one type of media that the user sells only through Lumbre.
     bool UserIsExclusiveToLumbre() const { return IsRoleFlagSet(0x1E0); }
 
     bool UserIsExclusiveToLumbre(MediaType type) const;
     bool UserIsNonExclusiveToLumbre(MediaType type) const;
 
-    /// True if the user can upload this type of media to Quarrin or Lumbre. With MediaType::None, any type is enough.
+    /// True if the user can upload this type of media to Quarrin or Lumbre. For MediaType::None, it is enough if the
+    /// user can upload one type.
     bool UserCanUpload(MediaType type) const;
 
     bool UserCanUploadToLumbre(MediaType type) const {
         return UserIsExclusiveToLumbre(type) || UserIsNonExclusiveToLumbre(type);
     }
 
-    // The following functions check types of assets or batches. AssetType and BatchType mean the account's own site. If
-    // that site doesn't accept a type, the user can't upload it, but counts as exclusive.
+    // These functions check the user's rights for a type of asset at one site. An AssetAPIType includes the site. For
+    // the other types, it is the site of the account. If that site doesn't accept the type, UserCanUpload returns
+    // false, but UserIsExclusive returns true.
 
     bool UserCanUpload(AssetAPIType type) const;
     bool UserCanUpload(AssetType type) const;
@@ -42,10 +44,10 @@ struct Roles {
     bool UserIsExclusive(AssetType type) const;
     bool UserIsExclusive(BatchType type) const;
 
-    /// True if the user is exclusive for this type on Quarrin or Lumbre.
+    /// True if the user sells this type of asset only through Quarrin, or only through Lumbre.
     bool UserIsExclusiveForAssetType(AssetType type) const;
 
-    /// These two functions return true if Quarrin may sell the user's photos, or the user's videos.
+    /// These functions return true if Quarrin may sell photos or videos of the user.
     bool CanHaveQRNImages() const;
     bool CanHaveQRNVideos() const;
 

@@ -130,7 +130,7 @@ struct StatsOption : PersistableObject {
     bool operator==(const StatsOption&) const = default;
 };
 
-/// The presets of one pane.
+/// The settings of the sales charts in one pane of the main window.
 struct StatsOptions : PersistableObject {
     std::vector<StatsOption> Presets = {};
     qint32 ActiveIndex = 0;

@@ -91,7 +91,7 @@ enum class FlagBank {
     Count,
 };
 
-/// The flags of FlagBank::Misc.
+/// Settings that are either on or off. They are stored in the group FlagBank::Misc.
 enum class MiscFlag {
     SubmitAfterUpload = 0x1,
     DarkTheme = 0x2,

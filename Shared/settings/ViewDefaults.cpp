@@ -191,8 +191,8 @@ ViewSetting MakeView(const BuiltInView& definition, QStringView name) {
     return view;
 }
 
-/// If the pane has fewer views than there are built-in ones for it, adds the last built-in ones. Returns true if it has
-/// added any.
+/// Compares the number of the pane's views with the number of built-in ones. If the pane has only the first few, adds
+/// the remaining ones. Returns true if it has added any.
 bool AddMissingViews(ViewSection& pane) {
     auto& views = pane.Settings.Views;
     const size_t storedCount = views.size();

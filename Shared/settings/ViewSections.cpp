@@ -200,8 +200,8 @@ void ViewSections::PersistData(BinaryWriter& to) const {
 }
 
 bool ViewSections::UnpersistData(BinaryReader& from) {
-    // Remove the built-in panes, too. Otherwise, LoadDefaultsWhereNeeded would keep the built-in panes for Quarrin
-    // instead of copying the user's own panes.
+    // Remove the built-in views, which every new object has. If the file has no views for accounts of Quarrin,
+    // LoadDefaultsWhereNeeded copies the user's other views, but only if there are none for Quarrin yet.
     Sections.clear();
     UnpersistCollection<ViewSection>(from, [&](ViewSection&& section) {
         const ViewSectionID id = section.ID;

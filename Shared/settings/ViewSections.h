@@ -162,7 +162,8 @@ struct ViewSection : PersistableObject {
     bool operator==(const ViewSection&) const = default;
 };
 
-/// The views of all panes. A new object has the built-in views. Each pane has a section at any time.
+/// The views, charts and preview sizes of all panes. `Sections` has an entry for each pane at any time. In a new
+/// object, all panes have the built-in views.
 struct ViewSections : PersistableObject {
     std::map<ViewSectionID, ViewSection> Sections = {};
 
