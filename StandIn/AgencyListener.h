@@ -30,7 +30,7 @@ public:
 private:
     using Time = std::chrono::steady_clock;
 
-    /// The data of a connection that doesn't form a complete request yet.
+    /// What has arrived on a connection, but doesn't form a complete request yet.
     struct ConnectionState {
         QByteArray bytes = {};
         /// The header of the next request. Its body hasn't arrived completely.
@@ -60,7 +60,7 @@ private:
     std::vector<std::shared_ptr<SelfSignedCertificate>> certificates_;
     double bytesPerSecond_ = 0;
     std::chrono::milliseconds latency_ = {};
-    /// When the simulated connection will have transferred all messages so far.
+    /// The time when the simulated slow connection has transferred all messages so far.
     Time::time_point bandwidthFreeAt_;
     std::vector<HeldAnswer> heldAnswers_;
 };

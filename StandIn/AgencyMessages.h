@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// A request to the stand-in.
+/// A request to one of the simulated services.
 struct AgencyRequest {
     QByteArray method = {};
     /// The decoded path without its first slash, such as "backend/events".
@@ -19,7 +19,7 @@ struct AgencyRequest {
     QByteArray rawQuery = {};
 };
 
-/// An answer of the stand-in. Tests also use it to simulate services that fail.
+/// An answer of a simulated service. Tests also create such answers to simulate failures.
 struct AgencyAnswer {
     enum class Delivery {
         Complete,

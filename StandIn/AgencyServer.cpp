@@ -124,7 +124,7 @@ AgencyAnswer AgencyServer::HandleRequest(const AgencyRequest& request) {
         return answer;
     case ServiceFault::CutOff:
         answer.delivery = AgencyAnswer::Delivery::CutOff;
-        // An answer without a body would arrive completely, so send half of another body.
+        // CutOff sends only half of the body. If this answer has no body, use another one that can be cut in half.
         return answer.body.isEmpty() ? AgencyAnswer::CutOff() : answer;
     case ServiceFault::Nonsense:
         return AgencyAnswer::Nonsense();

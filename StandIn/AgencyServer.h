@@ -101,8 +101,8 @@ public:
         Service* operator->() const { return &service; }
     };
 
-    /// Returns a service, for a single call: `agency.GetService<SimulatedPortal>()->ReviewAll()`. Never wait for the
-    /// program while the result exists, since the server can't answer it.
+    /// Returns a service, for a single call: `agency.GetService<SimulatedPortal>()->ReviewAll()`. The result locks the
+    /// server, so no request is answered while it exists. Never keep it while the test waits for the program.
     template <typename Service>
     LockedService<Service> GetService() {
         std::unique_lock lock(mutex_);
@@ -114,8 +114,8 @@ public:
 
     /// Calls a function with a service, and returns its result. The server answers no requests meanwhile.
     ///
-    ///     const auto events = agency.RunWithLockedService<SimulatedBackend>([](SimulatedBackend& backend) { return
-    ///     backend.Events(); });
+    ///     const auto events = agency.RunWithLockedService<SimulatedBackend>(
+    ///         [](SimulatedBackend& backend) { return backend.Events(); });
     template <typename Service>
     auto RunWithLockedService(auto action) {
         const auto locked = GetService<Service>();

@@ -35,8 +35,10 @@ void PrintFailure(const SimulatedBackend::Event& event) {
 
 } // namespace
 
-/// `agency FOLDER` runs the stand-in, at the address at which the program expects the outside services.
-/// `agency --account FOLDER` only creates an account for the program, whose data folder will be in FOLDER.
+/// `agency FOLDER` runs a server that simulates the agency and all other outside services. The program sends its
+/// requests to this server. Its data are stored in FOLDER.
+/// `agency --account FOLDER` runs no server. It creates a sample account for the program, in a data folder inside
+/// FOLDER.
 int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
     const bool createsAccount = argc == 3 && std::string_view(argv[1]) == "--account";

@@ -24,8 +24,8 @@ namespace Velmora {
 namespace {
 
 /// The number of pictures that are on sale, but not on the portal. The program finds them only when it imports the
-/// contributor's portfolio, and then puts them into a new batch. All of them are photos, because the program proposes
-/// the type of this latest batch for the user's next one.
+/// contributor's portfolio, and puts them into a new batch. They are all photos: when the user creates the next batch,
+/// the program proposes the type of the latest one.
 constexpr int PicturesOutsideBatches = 96;
 constexpr int BatchCount = 12, PicturesPerBatch = 16;
 constexpr int PictureCount = PicturesOutsideBatches + BatchCount * PicturesPerBatch;
@@ -92,8 +92,9 @@ constexpr SampleBrief SampleBriefs[] = {
 class SamplePortfolioBuilder {
 public:
     explicit SamplePortfolioBuilder(AgencyServer& server) : server_(server), folder_(server.Folder() + "/past") {
-        // The dates of pictures and sales are relative to the first start of the stand-in. If they were relative to
-        // today, each start would create other statements than those that the user has already imported.
+        // Count the dates of pictures and sales from the first start of this server, not from today. Otherwise each
+        // start would create different royalty statements, which wouldn't match those that the user has already
+        // imported.
         const QString file = folder_ + "/past.json";
         QJsonObject state = LoadJsonFile(file);
         isFirstStart_ = state.isEmpty();
@@ -229,7 +230,8 @@ private:
                           .closed = BatchAgesInDays[batchIndex] > 30,
                           .createdAt = day};
         for (int i = 0; i < PicturesPerBatch; ++i) {
-            // Begin each batch with another photo: the program shows a batch by its first one.
+            // Begin each batch with a variation of a different photo. The program's list shows the first picture of
+            // each batch, and these pictures should differ.
             const int pictureNumber = first + (i + 5 * batchIndex) % PicturesPerBatch;
             batch.contributions.push_back(MakeContribution(MakeWork(site, pictureNumber, day), pictureNumber,
                                                            BatchKind::GetForType(batch.Type())));

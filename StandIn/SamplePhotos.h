@@ -8,8 +8,8 @@ namespace Velmora {
 
 /// A real photo, with the texts that a photographer would write about it.
 ///
-/// The stand-in needs more pictures than there are photos. So each photo serves for several pictures: with 24 photos,
-/// the pictures 0, 24 and 48 are variations of the first one.
+/// The simulated agency has more pictures than there are photos. So each photo serves for several pictures: with 24
+/// photos, the pictures 0, 24 and 48 are variations of the first one.
 struct SamplePhoto {
     /// The path in /usr/share/backgrounds. The packages mate-backgrounds and lomiri-wallpapers-16.04 install the photos
     /// there.

@@ -16,7 +16,7 @@ class SampleStatement {
 public:
     using Cells = std::map<QString, QString>;
 
-    /// Creates a statement without sales. Those of the type Connect have no column for the day of a sale.
+    /// Creates a statement without sales. A statement of the type Connect has no column for the day of a sale.
     explicit SampleStatement(StatementType type = StatementType::Regular);
 
     void AddSale(const Cells& cells);

@@ -12,8 +12,8 @@ using enum KeywordSuggestionType;
 
 struct TermGroup {
     TermCategory category;
-    /// The program's list of keyword suggestions that contains these terms, if any. They get the IDs that the program
-    /// has for this list. All other terms get new IDs.
+    /// Set if the program itself suggests these terms as keywords. They then get the same IDs as in the program's list
+    /// of suggestions. All other terms get new IDs.
     std::optional<KeywordSuggestionType> suggestionList;
     /// The terms as `English=German`, separated by commas. The most popular ones come first.
     const char* words;
@@ -164,8 +164,7 @@ constexpr TermGroup TermGroups[] = {
      "jaguar - Aztec warrior=Jaguar - Aztekenkrieger"},
 };
 
-/// The terms with which the program suggests keywords for colours. The program contains their IDs, so use the same
-/// ones.
+/// The colours that the program suggests as keywords, with the same IDs as in the program.
 constexpr std::pair<qint32, const char*> Colors[] = {
     {95563, "aquamarine=Aquamarin"},
     {70958, "beige=Beige"},

@@ -7,7 +7,7 @@
 #include <QJsonArray>
 #include <QJsonObject>
 
-/// Functions with which the stand-in's services read requests and write answers.
+/// Functions with which the simulated services read requests and write answers.
 namespace Velmora {
 
 /// An error answer. When a service throws it, the server sends it to the client.

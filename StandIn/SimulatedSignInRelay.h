@@ -20,8 +20,8 @@ public:
     /// How many seconds a new token is valid.
     int tokenLifetimeSeconds = 3600;
 
-    /// Makes each renewal of a token return a new API key, too. The next renewal still needs the API key of the
-    /// sign-in.
+    /// Makes each renewal of a token return a new API key, too. But the next renewal must still be requested with the
+    /// first API key, which the program got when the user signed in.
     bool renewsApiKeys = false;
 
     explicit SimulatedSignInRelay(AgencyServer& server);
@@ -32,8 +32,8 @@ public:
     /// Answers the program's requests for a sign-in. SimulatedBackend calls this.
     AgencyAnswer AnswerSignInRequest(const AgencyRequest& request);
 
-    /// Completes the latest sign-in, as if the user had chosen this contributor on the sign-in page. Throws Exception
-    /// if the program hasn't started a sign-in.
+    /// Completes the latest sign-in, as if the user had chosen this site's contributor on the sign-in page. Throws
+    /// Exception if the program hasn't started a sign-in.
     void SimulateUserSigningIn(AgencySite site);
 
     /// Signs in without the sign-in page, for tests that need a token at once.
@@ -54,8 +54,8 @@ public:
     /// Returns the API key that each sign-in at this site gets.
     static QString GetApiKeyForSite(AgencySite site);
 
-    /// Returns the site of the latest sign-in or renewal. Whoever signs in at the portal's web site without a user name
-    /// becomes the contributor of this site.
+    /// Returns the site of the latest sign-in or renewal. If the program then sends the sign-in form of the portal's
+    /// web site without a user name, it is signed in as the contributor of this site.
     std::optional<AgencySite> GetLastSignedInSite() const { return lastSignedInSite_; }
 
 private:

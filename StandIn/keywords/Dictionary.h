@@ -7,9 +7,9 @@
 #include <functional>
 #include <vector>
 
-/// Finds the meanings of English words in WordNet, a dictionary that the Debian package wordnet-base installs. Without
-/// this package, no word has a meaning. The files are searched on the disk, so the stand-in starts without reading
-/// them.
+/// Finds the meanings of English words, so that the simulated portal knows terms for most keywords. The meanings come
+/// from WordNet, a dictionary that the Debian package wordnet-base installs. Without this package, no word has a
+/// meaning. The dictionary is searched on disk, so it needn't be read when the server starts.
 namespace Velmora::Dictionary {
 
 /// Separates a word from the text that distinguishes its meanings: "crane - wading bird".
@@ -35,8 +35,8 @@ std::vector<Sense> FindSenses(const QString& word);
 /// may not exist.
 QStringList GetBaseForms(const QString& word);
 
-/// Returns up to three broader words, such as "dog" for a retriever. Leaves out the most general ones, such as
-/// "object", and returns none for a concept.
+/// Returns up to three broader words, such as "dog" for a retriever, but not the most general ones, such as "object".
+/// Returns none for abstract words, such as "freedom" (TermCategory::Concept).
 QStringList GetBroaderWords(const Sense& sense);
 
 /// Calls `visit` for each meaning of each word in the dictionary.

@@ -7,7 +7,7 @@
 
 #include <vector>
 
-/// The agency's controlled vocabulary. It consists of SampleVocabulary in English and German, and an English
+/// The vocabulary of the simulated agency. It consists of SampleVocabulary in English and German, and an English
 /// dictionary.
 namespace Velmora::Lexicon {
 
@@ -17,11 +17,11 @@ struct Meaning {
     QStringList aliases = {};
 };
 
-/// Returns the terms that a keyword may mean. `locale` is the language of the keyword. Terms of the dictionary are
-/// always in English.
+/// Returns the terms that a keyword may mean. `locale` is the language of the keyword. If it's German, the terms of
+/// SampleVocabulary are returned in German. All other terms are in English.
 std::vector<Meaning> LookUp(const QString& keyword, const QString& locale);
 
-/// Looks up several keywords, and returns the portal's answer to such a request.
+/// Looks up several keywords. Returns their terms as JSON, as the portal's API sends them.
 QJsonObject LookUpAsJson(const QStringList& keywords, const QString& locale);
 
 /// Returns terms for the words of a title, followed by broader terms.

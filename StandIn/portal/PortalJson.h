@@ -17,7 +17,7 @@ QString GetStateName(PortalContribution::State state);
 /// Returns the collection to which a contribution belongs on Lumbre.
 QString GetStockCollectionName(const PortalContribution& contribution);
 
-/// These functions convert a whole batch to and from the form in which the stand-in saves it on disk.
+/// These functions convert a whole batch to and from the form in which the simulated portal saves it on disk.
 QJsonObject ToStoredJson(const PortalBatch& batch);
 PortalBatch FromStoredJson(const QJsonObject& stored);
 

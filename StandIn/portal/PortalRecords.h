@@ -15,7 +15,7 @@ inline QString GetStorageKeyOfFile(const QString& contributionOrReleaseID, bool 
     return jpegOfIllustration ? contributionOrReleaseID + "-raster" : contributionOrReleaseID;
 }
 
-/// The agency's two sites. The stand-in has one contributor's account on each.
+/// The agency's two sites. On each site, one simulated contributor has an account.
 enum class AgencySite { Lumbre, Quarrin };
 
 struct PortalAccount {
@@ -48,9 +48,10 @@ struct PortalContribution {
     /// Metadata and file names, by the names that the API uses: `fields["headline"]`, `fields["file_name"]`. Each value
     /// has the form in which it was last sent.
     QJsonObject fields = {};
-    /// True if the file is complete. Sample contributions count as complete, although the storage has no file for them.
+    /// Whether the contribution's file was uploaded completely, and whether the second file of an illustration, a JPEG,
+    /// was. Sample contributions count as uploaded, although the storage has no file for them.
     bool hasFile = false, hasRaster = false;
-    /// The picture that represents a sample contribution. Without one, the stand-in paints a landscape.
+    /// The picture that represents a sample contribution. Without such a picture, a painted landscape is shown.
     QString picturePath = {};
     /// How often this contribution was submitted. Submissions that the portal refused don't count.
     int timesSubmitted = 0;
@@ -60,7 +61,8 @@ struct PortalContribution {
     QDateTime createdAt = {}, updatedAt = {}, submittedAt = {}, publishedAt = {};
     /// How many more requests for this contribution report that the portal hasn't read the file's metadata yet.
     int pollsUntilExtracted = 0;
-    /// How many more requests to upload a part of the file fail because the portal doesn't find the contribution yet.
+    /// Files are uploaded in parts. This many more requests to upload a part fail, because the portal doesn't find the
+    /// contribution yet.
     int partRequestsNotFound = 0;
     /// When the upload of the latest file finished, and whether the portal has since confirmed and read that file.
     QDateTime fileReceivedAt = {};

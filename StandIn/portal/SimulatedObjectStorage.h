@@ -61,7 +61,7 @@ private:
     QString Folder();
 
     AgencyServer& server_;
-    /// Contains the files if the stand-in has no folder for its data. Created when it is first needed.
+    /// Contains the uploaded files if AgencyServer::Folder is empty. Created when it is first needed.
     std::optional<QTemporaryDir> temporaryFolder_;
     QString secret_;
     QHash<QString, Upload> uploads_;

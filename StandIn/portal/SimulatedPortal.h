@@ -166,11 +166,11 @@ public:
     QJsonObject MergeBatchFields(AgencySite site, const QString& type, const QJsonObject& body,
                                  const QString& ownID = {}) const;
 
-    /// Returns the ID that the portal gives this keyword because of `renumberedKeywordText`. Empty if it has its usual
-    /// ID.
+    /// Returns the ID under which the portal knows this keyword, if it isn't the ID in the vocabulary. That is the case
+    /// for keywords that contain the text `renumberedKeywordText`. Returns an empty text for all others.
     QString GetNewIDOfRenumberedKeyword(const QString& keyword) const;
 
-    /// Sets the time of the batch's last change, and saves the batch if the stand-in keeps its data.
+    /// Sets the time of the batch's last change, and saves the batch if the server has a folder for its data.
     void MarkChanged(PortalBatch& batch);
 
     /// Reviews one contribution. The review gives a reason unless the contribution is accepted.
@@ -190,7 +190,8 @@ public:
     /// Called after the file of a contribution was uploaded. The portal starts to read it.
     void StartReadingFileMetadata(PortalContribution& contribution);
 
-    /// Called after a write of metadata, before the portal answers. With `readsDuringWrites`, it reads a new file now.
+    /// Called after a client has written the contribution's metadata, and before the portal answers. If the option
+    /// `readsDuringWrites` is on, the portal reads a new file now.
     void SimulateFileReadDuringMetadataWrite(PortalContribution& contribution);
 
     /// Submits a contribution to the reviewers.

@@ -186,7 +186,7 @@ QJsonValue SimulatedPortalAPI::GetAllowedFieldValues() {
 QJsonValue SimulatedPortalAPI::GetEvent() {
     const QString day = GetCurrentUtcTime().date().toString(Qt::ISODate);
     QJsonArray events;
-    // The stand-in has an event for every number with at least six digits.
+    // There is an event for every number with at least six digits.
     if (pathValues_[0].toInt() >= 100'000)
         events << QJsonObject{{"event_id", pathValues_[0].toInt()},
                               {"headline", "Event " + pathValues_[0]},

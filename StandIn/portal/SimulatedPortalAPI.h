@@ -62,8 +62,8 @@ private:
     PortalContribution& GetOwnContribution(const QString& id);
     PortalRelease& GetOwnRelease(const QString& id);
 
-    /// Returns the ID that requests for uploading or deleting a release use. With `usesReleaseUploadIDs`, it differs
-    /// from the release's own ID.
+    /// Returns the ID with which clients upload the release's file or delete the release. With the option
+    /// `usesReleaseUploadIDs`, this isn't the release's own ID.
     QString GetUploadID(const QString& releaseID) const;
     PortalRelease& GetReleaseForUpload(const QString& uploadID);
     QString GetReleaseIDFromPath();

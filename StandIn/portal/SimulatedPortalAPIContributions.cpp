@@ -138,7 +138,8 @@ QJsonValue SimulatedPortalAPI::ReplaceFile() {
     PortalContribution& contribution = GetEditableContribution(pathValues_[0]);
     RequireKnownBucket(GetQueryValue(u"upload_bucket"));
     const bool raster = GetQueryValue(u"raster_file") == "true";
-    // An illustration can get its second file later. The name "file" is a placeholder until the next write of metadata.
+    // An illustration can consist of a vector file and a JPEG, and one of them may be uploaded later. Its name isn't
+    // known yet, so it is called "file" until the next write of metadata.
     if (!contribution.fields.contains(GetFileNameMember(raster))) {
         if (BatchKind::GetForType(portal_.GetBatchOfContributionOrRelease(pathValues_[0]).Type()).medium
             != BatchKind::Illustration)

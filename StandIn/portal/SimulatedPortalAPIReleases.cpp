@@ -9,7 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// The first digit of the IDs that stand for the upload of a release. All other IDs begin with 1.
+/// If the upload of a release has another ID than the release (see GetUploadID), this is the first digit of that ID.
+/// All other IDs begin with 1.
 constexpr QChar UploadIDPrefix = u'9';
 
 QJsonObject FindReleaseErrors(const QJsonObject& fields) {
@@ -104,8 +105,8 @@ QJsonValue SimulatedPortalAPI::CompleteReleaseUpload() {
     return {};
 }
 
-/// Returns the ID of the release in the path. Clients that have just created it use the ID of its upload, others its
-/// own.
+/// Returns the ID of the release in the path. If the path contains the ID of the release's upload instead (see
+/// GetUploadID), converts it to the release's own ID.
 QString SimulatedPortalAPI::GetReleaseIDFromPath() {
     return pathValues_[1].startsWith(UploadIDPrefix) ? GetReleaseForUpload(pathValues_[1]).id
                                                      : GetOwnRelease(pathValues_[1]).id;

@@ -6,7 +6,8 @@
 
 namespace Velmora {
 
-/// The shares of colours in a picture. Pictures with similar colours in the same half often show similar things.
+/// How much of a picture each colour covers, also in the upper and in the lower half. Pictures whose upper and lower
+/// halves have similar colours often show similar things.
 class ColorHistogram {
 public:
     explicit ColorHistogram(const QImage& picture);

@@ -25,7 +25,8 @@ struct FeedBrief {
 
 class AgencyServer;
 
-/// Both feeds of briefs (FIR and DO). The portal and the app for contributors show the same briefs.
+/// The agency's two lists of briefs for other programs (FIR and DO). The simulated portal and the server of the app for
+/// contributors send the same briefs.
 class SimulatedBriefFeeds : public SimulatedService {
 public:
     struct ServiceOptions {

@@ -23,7 +23,8 @@ struct PublishedWork {
     /// `onQuarrin` is false.
     AgencySite site = AgencySite::Lumbre;
     bool onQuarrin = true;
-    /// The artist's name. If it is empty, the work belongs to the stand-in's own contributor of this site.
+    /// The artist's name. If it is empty, the work belongs to the simulated contributor who has an account on this
+    /// site.
     QString artist = {};
     /// If this is false, searches don't find the work. Requests for its ID still do.
     bool inSearchIndex = true;
@@ -57,8 +58,8 @@ struct LibraryBoard {
 /// Publish. This class only serves the pictures. SimulatedImageAPI and SimulatedBrandSite answer requests about the
 /// works.
 ///
-///     agency.GetService<SimulatedLibrary>()->Publish({.artist = "Somebody Else", .keywords = {{"12", "red"}}, .pixels
-///     = red});
+///     agency.GetService<SimulatedLibrary>()->Publish(
+///         {.artist = "Somebody Else", .keywords = {{"12", "red"}}, .pixels = red});
 class SimulatedLibrary : public SimulatedService {
 public:
     /// All boards, in the order in which they were added.

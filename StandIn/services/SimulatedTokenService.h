@@ -10,7 +10,7 @@ namespace Velmora {
 /// Signs users in with a name and password. The image API and the exchange API accept its tokens.
 class SimulatedTokenService : public SimulatedService {
 public:
-    /// The user name and password of the stand-in's contributors. Tests store them in the program's account.
+    /// The user name and password of the simulated contributors. Tests store them in the program's account.
     static constexpr char User[] = "ada", Password[] = "open sesame+&";
 
     struct TokenOwner {
