@@ -45,9 +45,9 @@ void AssetsFormVM::OnLoad() {
     connections_.emplace_back(Dbs::UndoHandler().FinalCommitRequested.connect([this](const QUuid& asset) {
         if (!IsSelected(asset))
             return;
-        // This asset is about to become read-only, so store the text. But don't call CommitTypedTextAndEndEdit, which
-        // would end the edit: the user is still in the field. If the user empties the field next, the other assets must
-        // get back the texts that they had before this edit.
+        // This asset is about to become read-only, so store what the user has typed. But don't end the edit with
+        // CommitTypedTextAndEndEdit. The user may still be typing for the other selected assets. Only while this edit
+        // continues, emptying the field gives them back the different texts that they had before.
         Dbs::UndoHandler().CommitRequested();
         controls_.keywordPane.CommitTypedKeywords();
     }));
@@ -145,8 +145,8 @@ void AssetsFormVM::OnCatalogueChanged(const CollectionChange<Asset>& change) {
     if (change.item ? !assetSet_.contains(change.item.get()) : assets_.empty())
         return;
     mayHaveRemovedAssets_ |= change.action != CollectionChange<Asset>::Changed;
-    // The summary of the assets that is being made lacks this change, so make a new one. But if the user has just
-    // selected these assets, show the old summary first: the form still shows the previous assets.
+    // If RefreshAsync is running, its result will lack this change. So cancel it; the timer starts it again. But let it
+    // continue if the user has just selected these assets, because the form still shows the previously selected ones.
     if (runningUpdate_ && runningUpdate_->reason == ThrottleReason::DataChanged)
         CancelRefresh();
     AddPendingUpdate({ThrottleReason::DataChanged, change.guid});
@@ -256,7 +256,7 @@ void AssetsFormVM::ShowPanes(Update update) {
 
 void AssetsFormVM::ShowSingleThumbnail() {
     controls_.thumbSelector.SetSelectedIndex(0);
-    // The user is choosing another frame, so don't move the slider back to the stored one.
+    // Don't move the slider back to the stored frame while the user is choosing another one.
     if (timecodeSaveDelay_.IsWaiting())
         return;
     const auto editable = digest_->EditableAsset();

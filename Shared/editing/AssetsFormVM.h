@@ -61,9 +61,8 @@ public:
     /// Raised when IsLocked has changed.
     Event<> LockChanged;
 
-    /// Shows these assets. First stores what the user has typed for the previous ones. But if only assets that can't be
-    /// edited have left the selection, the user can continue the same edit. A large selection is shown only after a
-    /// moment.
+    /// Shows these assets, a large selection only after a moment. First stores what the user has typed for the previous
+    /// selection. But if the selection has only lost assets that can't be edited, the user can continue typing.
     void SetAssets(AssetDigest::AssetList assets);
 
     /// Stores what the user has typed, also keywords for which the user hasn't pressed Return.
@@ -84,7 +83,7 @@ public:
     /// True if assets are selected, but none of them can be edited.
     bool IsLocked() const { return digest_->IgnoredAssetCount() > 0 && digest_->EditableAssetCount() == 0; }
 
-    /// `value` is between 0 and 100.
+    /// Applies a new position of the slider that sets the size of texts and thumbnails. `value` is between 0 and 100.
     void OnSliderChanged(int value) { controls_.sliderHandler.OnSliderChanged(value); }
 
 protected:
@@ -97,9 +96,8 @@ private:
     /// Says why the form must show the assets again, and who has changed them.
     struct Update {
         ThrottleReason reason;
-        /// The ID that tells who has changed the assets, such as Assets::BackgroundChangeID. Empty if it isn't known,
-        /// or if there were several. If changes with BackgroundChangeID and others come together, only the others
-        /// count.
+        /// Tells who has changed the assets, for example the keyword pane. Empty if this isn't known, or if there were
+        /// several. It is Assets::BackgroundChangeID only if nothing but background operations has changed the assets.
         std::optional<QUuid> changeID = {};
     };
 

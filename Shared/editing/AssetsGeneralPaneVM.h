@@ -51,7 +51,8 @@ private:
 
     const std::map<FieldDef, FieldControls> controls_;
     ILabelVM& noFieldsReason_;
-    /// The portal's rules when the fields were created.
+    /// The portal's rules for which the fields were created. When the account gets other rules, ModelToView creates the
+    /// fields again.
     FieldRestrictions rules_;
     std::vector<std::unique_ptr<UIField>> fields_;
     bool enabled_ = true;

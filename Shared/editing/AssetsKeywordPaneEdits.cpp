@@ -69,8 +69,8 @@ void AssetsKeywordPaneVM::AddKeywords(const QString& typed) {
             AddTermToTermPanel(term, digest_->EditableAssetCount());
         }
     }
-    // Add boxes only if the panel shows keywords. It may show suggestions, because this function is also called when
-    // the user selects other assets.
+    // The panel may show suggestions instead of keywords, for example if the user selects other assets without pressing
+    // Return. Then add no boxes for the keywords.
     const bool showsTags = refineType_.Current() == KeywordRefineType::Tags;
     bool hasNewBox = false;
     for (const QString& text : unknown + known) {

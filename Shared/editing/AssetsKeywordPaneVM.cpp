@@ -72,8 +72,9 @@ void AssetsKeywordPaneVM::OnLoad() {
     });
     // This event is raised when the vocabulary was downloaded or its language has changed, for example.
     connect(Dbs::Terms().CollectionChanged, [this](const auto&) {
-        // FillTermPanel shows the terms in `digest_`, which may lack this pane's latest edit. The next update contains
-        // this edit. Because of the new ID, it fills the panels again.
+        // FillTermPanel shows the terms in `digest_`, which may lack the latest edit of this pane. The pane usually
+        // ignores the update that follows its own edit. With a new ID, it doesn't recognise the edit as its own and
+        // fills the panels again.
         ownChangeID_ = QUuid::createUuid();
         FillTermPanel(false);
         UpdateTagPanel();
@@ -127,7 +128,8 @@ Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optiona
     co_await Yield();
     if (stop.stop_requested())
         co_return;
-    // The vocabulary has changed meanwhile, so these boxes are outdated. ShowPanels creates new ones.
+    // `ownChangeID_` gets a new value when the vocabulary changes. If that has happened meanwhile, the boxes are
+    // outdated, and ShowPanels creates new ones.
     if (previousChangeID != ownChangeID_)
         boxes.clear();
     ShowPanels(reason, changeID, std::move(digest), std::move(boxes));
@@ -175,8 +177,8 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     isTermOnAllTagged_.clear();
     if (IsOwnOrBackgroundChange(changeID))
         return;
-    // `digest_` may lack an edit that is still running. The update after this edit contains it. Because of the new ID,
-    // that update fills the panels again.
+    // `digest_` may lack an edit of this pane that is still running. With a new ID, the pane doesn't recognise this
+    // edit as its own. So the update after the edit fills the panels again.
     ownChangeID_ = QUuid::createUuid();
     const bool isFullUpdate = reason != ThrottleReason::DataChanged;
     if (isFullUpdate)
@@ -194,7 +196,7 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
         FillTagPanel(isFullUpdate);
     else
         UpdateTagPanel();
-    // One of the segments above the panel shows how many keywords have several meanings, even while the panel shows
+    // One of the segments above the panel shows how many keywords are unknown or ambiguous, even while the panel shows
     // suggestions. To count them, look up the keywords.
     if (haveTagsChanged && !showsTags)
         LookUpTagsInVocabulary();

@@ -93,7 +93,8 @@ private:
     Task<TermBoxes> MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void UpdateTermInfo();
     void UpdateCountOfUnknownOrAmbiguousKeywords();
-    /// Counts the keywords that were looked up in the vocabulary, but for which some assets still have no term.
+    /// Counts the keywords for which the agency's vocabulary has no entry, or several among which the user must still
+    /// choose.
     Task<> CountUnknownOrAmbiguousKeywordsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void ShowNoteOnUnknownOrAmbiguousKeywords();
     bool IsTermPanelUpToDate() const;

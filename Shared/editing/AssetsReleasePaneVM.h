@@ -17,7 +17,7 @@ enum class ThrottleReason;
 /// a release to all editable assets, or removes it from them. New release documents that the user imports in this pane
 /// are also added to these assets.
 ///
-/// The derived class of the desktop lists the releases for which ReleaseMayShowInList is true.
+/// A derived class in MacApp/ lists the releases for which ReleaseMayShowInList is true.
 class AssetsReleasePaneVM : public VM, public ISelectionHandler<Release> {
 public:
     struct Controls {

@@ -23,9 +23,9 @@ public:
     /// `list` may be destroyed at any time. Then the buttons for the previous and next asset do nothing.
     void EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list);
 
-    /// Call this function when the main window shows a new list. If the list replaces the one from which this window
-    /// was opened, the buttons use the new list from now on. In this case, and if the window shows only one asset,
-    /// returns this asset, so that the caller can select it in the list. Otherwise returns null.
+    /// Call this function when the main window has opened a list. If it replaces the list from which this window was
+    /// opened, the buttons use it from now on. Then also returns the asset that the caller must select in the list, or
+    /// null if this window shows several assets.
     std::shared_ptr<Asset> ReconnectAndGetAssetToSelect(IDataGridVM<Asset>& reopenedList);
 
     /// Copies all assets of the window to the clipboard, in the same way as the asset list.

@@ -15,7 +15,7 @@ public:
     Event<> ThumbGridChanged;
     Event<> ThumbZoomChanged;
 
-    /// `value` is between 0 and 100.
+    /// Applies a new position of the slider. `value` is between 0 and 100.
     void OnSliderChanged(int value);
     void OnThumbCountChanged(int count);
     void OnThumbPanelSizeChanged();
@@ -23,7 +23,7 @@ public:
     /// Returns the font size of the keyword panels in pixels.
     double FontSize() const { return 11 + sliderValue_ / 15.0; }
 
-    /// Returns the font size of the description in pixels.
+    /// Returns the font size of the field for the asset's description in pixels.
     int SmallFontSize() const { return 12 + sliderValue_ / 50; }
 
     double SmallIconSize() const { return 14 + sliderValue_ / 13.0; }

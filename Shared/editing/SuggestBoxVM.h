@@ -16,7 +16,8 @@ class SuggestBoxVM final : public FlowPanelItemVM<QString> {
 public:
     enum class Status { Failed = 1, ContactingServer = 2, NoneFound = 3, Available = 4 };
 
-    /// `query` is empty for a cue card.
+    /// `query` is the text or the asset ID for which the agency suggests terms. Empty if the box shows a fixed list of
+    /// terms.
     SuggestBoxVM(KeywordSuggestionType type, const QString& query, IKeywordsController& controller);
 
     static QString SuggestionKey(KeywordSuggestionType type);
@@ -33,13 +34,13 @@ public:
 
     const QString& Query() const { return query_; }
 
-    /// Returns null for a cue card, whose terms are fixed.
+    /// Returns the operation that requests the suggestions. Null if the box shows a fixed list of terms.
     Macro_GetKeywordSuggestions* SuggestionsMacro() const;
 
     /// Starts the operation that requests suggestions. If the answer is cached, the box has it immediately.
     void Request();
-    /// Copies the state and the suggestions from the operation that requests them. Returns false if this operation is
-    /// busy with the query of another box.
+    /// Copies the state and the suggestions from the operation that requests them. Returns false if the operation's
+    /// latest request was for another box.
     bool CopySuggestionsIfForOwnQuery();
 
     Status DetermineStatus() const { return status_; }
@@ -53,8 +54,8 @@ public:
     /// True if the box has further terms, which it shows only after a click on its button.
     bool HasMoreTerms() const;
 
-    /// Adds the term to all assets. If all of them have it already, removes it. If `copy` is true, only copies its text
-    /// to the clipboard.
+    /// Adds the term to all selected assets, or removes it if all of them have it. If `removeBox` is true, adding the
+    /// term also removes this box. If `copy` is true, only copies the text of the term to the clipboard.
     void OnItemClicked(qint32 termID, bool removeBox, bool copy);
     void OnRetryClicked();
     void OnMoreClicked();

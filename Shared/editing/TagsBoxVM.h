@@ -20,14 +20,16 @@ public:
     /// Returns the terms that the keyword may mean. Empty until the keyword was looked up.
     std::vector<qint32> TermIDs() const;
 
-    /// Returns a text that explains why the keyword can't be added as the user's own term, which the agency's
-    /// vocabulary lacks. Empty if it can.
+    /// Keywords that the agency's vocabulary lacks can be added as the user's own terms. Returns a text that explains
+    /// why this isn't possible for this keyword, or an empty text if it is.
     QString GetReasonKeywordCannotBeAdded() const;
 
-    /// Adds the keyword itself to the assets, as the user's own term. If that isn't possible, tells the user why.
+    /// Adds the keyword itself to all selected assets, as the user's own term. If `addToAll` is false, adds it only to
+    /// those for which the user has typed it. If own terms aren't possible, tells the user why.
     void OnLabelClicked(bool addToAll);
-    /// Adds one of the terms to the assets, or removes it if all of them have it. If no other term is left to add, also
-    /// removes the keyword. If `copy` is true, only copies the text of the term to the clipboard.
+    /// Adds one of the terms in this box to the assets, or removes it if all of them have it. Also removes the keyword
+    /// of this box if `removeTag` is true, or if no other term is left to add. If `copy` is true, only copies the text
+    /// of the term to the clipboard.
     void OnItemClicked(qint32 termID, bool addToAll, bool removeTag, bool copy);
 
     void OnRemoveClicked() { Controller().RemoveTag(Key()); }
@@ -35,7 +37,7 @@ public:
     void OnRetryClicked();
 
 private:
-    /// Returns how many of the terms are still missing in some of the assets.
+    /// Returns how many of the terms in this box some of the selected assets still lack.
     qsizetype PendingCandidates() const;
 };
 

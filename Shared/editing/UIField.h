@@ -33,8 +33,8 @@ public:
     /// Sets the texts of the controls and connects their events.
     virtual void OnLoad();
 
-    /// Stores an entry that isn't stored yet, and disconnects the events. Call this function while the controls still
-    /// exist.
+    /// Stores what the user has typed, if that hasn't happened yet, and disconnects the events. Call this function
+    /// while the controls still exist.
     virtual void OnUnload();
 
     /// Shows the field's value in the selected assets. If other assets were selected before, first stores what the user
@@ -109,7 +109,8 @@ private:
     /// True if the user has pressed a key so recently that more may follow.
     bool IsUserStillTyping() const;
     void OnTypingPaused();
-    /// Stores an entry that isn't stored yet, even if an input method is still composing a part of the text.
+    /// Stores what the user has typed, if that hasn't happened yet. This includes text that an input method is still
+    /// composing.
     void CommitPendingEdit();
     /// True if a submission must wait, because the user is still typing. If the user hasn't typed for a long time,
     /// stores the text and returns false.
@@ -122,7 +123,8 @@ private:
     bool showsErrors_ = true;
     SmartDelay saveDelay_;
     qint64 changedAt_ = 0;
-    /// True until the user leaves a text field after typing, even if the text is already stored.
+    /// True from the first key press in a text field until the user leaves the field, even if the text is already
+    /// stored.
     bool isBeingTyped_ = false;
     Connection onStatus_;
     Connection onCommitRequested_;

@@ -44,13 +44,14 @@ void UITextField::Show(const QString& value) {
 
 void UITextField::Changed() {
     const QString text = text_.Text();
-    // The user has deleted several characters at once, perhaps by mistake. Store the previous text first, so that an
-    // undo restores it.
+    // If the user has deleted several characters at once, this may be a mistake. Store the previous text first, so that
+    // an undo restores it.
     if (CountRemovedCharacters(lastText_, text) > 1) {
         if (HasPendingEdit() && !WouldUnqueueAssets())
             CommitValue();
-        // But keep the edit open if it has replaced the different texts of several assets and the field is empty now.
-        // Then SaveChange reverts this edit, which brings back those texts.
+        // Start a new edit, which the user can undo separately. But if the field is empty now and the assets had
+        // different texts before this edit, continue it: SaveChange will revert it, so that the assets get these texts
+        // back.
         if (!text.trimmed().isEmpty() || !AssetsDiffer())
             Dbs::UndoHandler().StartNewEntryWithNextEdit();
     }
@@ -93,9 +94,8 @@ void UIComboField::OnUnload() {
 void UIComboField::Init(ThrottleReason reason) {
     const QString before = Value();
     UITextField::Init(reason);
-    // If the user selects another asset while the field has the focus, show the beginning of the new text. But don't
-    // scroll if the text is the same, because the user may still be typing it: a move to another batch replaces the
-    // asset by a copy.
+    // If the user has selected another asset, show the beginning of its text. But don't scroll if the text is the same.
+    // It may be the same asset, which a move to another batch has replaced by a copy, and the user may still be typing.
     if (reason == ThrottleReason::OtherItems && Value() != before)
         combo_.ScrollTextToStart();
 }

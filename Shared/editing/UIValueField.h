@@ -27,8 +27,8 @@ protected:
 
     bool Multiple() const final { return Value() == T() && AssetsDiffer(); }
 
-    /// True if the assets have different values, or had different ones before the edit that the user is still making.
-    /// If the user leaves the field empty, the assets keep these values or get them back.
+    /// True if the assets have different values. Also true if the user is just replacing different values by a new one:
+    /// if the user then empties the field, the assets get their different values back.
     bool AssetsDiffer() const {
         if (lastValue_ == T())
             return DigestField().Multiple();
@@ -61,8 +61,8 @@ protected:
         lastValue_ = value;
         if (didDiffer && value == T())
             return Dbs::UndoHandler().RevertOpenEdit();
-        // The open edit began when all assets had the same value, and a sync has changed some of them since. Start a
-        // new edit, which can restore the different values.
+        // The latest edit may have begun when all assets had the same value, before a sync changed some of them. Then
+        // start a new edit, so that an undo restores the different values.
         if (didDiffer && editOfMixedAssets_.lock() != Dbs::UndoHandler().GetOpenEdit())
             Dbs::UndoHandler().StartNewEntryWithNextEdit();
         Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
@@ -87,7 +87,8 @@ private:
     /// The common value of the assets at the latest update, or the one that the user has entered since. T() if they had
     /// different values.
     T lastValue_ = {};
-    /// The latest edit that began while the assets had different values.
+    /// The edit with which the user is replacing different values of the assets. If the user empties the field before
+    /// this edit ends, SaveChange reverts it.
     std::weak_ptr<const UndoEntry> editOfMixedAssets_;
 };
 

@@ -51,8 +51,8 @@ bool UndoAsset::RunForEachPastedField(Asset& copy, Edit applyOrRestore) {
     for (const auto& entry : fieldEntries_)
         if (applyOrRestore(*entry))
             entriesWithChanges_.push_back(entry.get());
-    // After a change of releases, CalcStatusAfterEdit may ignore errors. If other fields have changed, too, look for
-    // their errors first.
+    // Other fields were pasted together with the releases, and may have errors now. After a change of releases, the
+    // caller uses CalcStatusAfterEdit(true), which can overlook such errors. So check for them here.
     if (entriesWithChanges_.size() > 1 && EditsReleases())
         copy.SetStatus(copy.CalcStatusAfterEdit(false));
     return !entriesWithChanges_.empty();

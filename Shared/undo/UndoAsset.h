@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// Which fields a paste copies, and whether it replaces what the target has. The settings store these numbers, so they
+/// Which fields a paste copies, and whether it replaces the target's values. The settings store these numbers, so they
 /// never change.
 enum class PasteFlag {
     Title = 0x1,

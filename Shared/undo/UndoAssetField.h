@@ -46,8 +46,8 @@ private:
     const bool replaceText_;
 };
 
-/// Sets the country in which the assets were created. New assets get the same country, if the account's settings say
-/// that they get the last one used.
+/// Sets the country in which the assets were created. New assets then get the same country if the user has chosen "last
+/// used" as the default country.
 class UndoAssetShootCountry final : public UndoAssetField {
 public:
     UndoAssetShootCountry(const AssetList& assets, const Country* country);

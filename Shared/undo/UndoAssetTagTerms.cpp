@@ -40,8 +40,8 @@ void ReplaceMatchedTags(Asset& asset) {
     ApplyEdit(UndoAssetTagTerms::MatchTagsWithVocabularyTerms(asset).edit, asset);
 }
 
-/// Restores the tags and terms that the asset had before. Some of the tags may have been looked up since then, so those
-/// are replaced by their terms.
+/// Restores the tags and terms that the asset had before. If some of these tags were looked up in the vocabulary since
+/// then, replaces them by their terms.
 bool RestoreTagTerms(Asset& copy, const Asset& before) {
     const TermRefs terms = copy.TermRefs();
     const Keywords tags = copy.Keywords();
@@ -81,8 +81,8 @@ auto UndoAssetTagTerms::MatchTagsWithVocabularyTerms(Asset& asset) -> TagMatches
 bool UndoAssetTagTerms::Apply(Asset& copy) {
     if (!ApplyEdit(edit_, copy, autoMatch_))
         return false;
-    // When the user types tags, the keyword pane starts a lookup, which will replace them. Redo and paste start none,
-    // so replace those tags that have been looked up by now.
+    // After the user has typed tags, a lookup in the vocabulary replaces them by terms. Redo and paste start no lookup.
+    // So replace those tags here that were already looked up earlier.
     if (wasUndone_ || edit_.autoMatch)
         ReplaceMatchedTags(copy);
     return true;

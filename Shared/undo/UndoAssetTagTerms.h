@@ -17,21 +17,22 @@ public:
         bool replaceAll = false;
         /// False if this edit must not change the status of the assets, for example because it isn't the user's own.
         bool updateStatus = true;
-        /// Only for tags that are copied from another asset: those that must still be looked up in the vocabulary, each
-        /// with the locale of its language.
+        /// Says which tags must still be looked up in the vocabulary, each with the locale of its language. Needed only
+        /// if the tags are copied from another asset. Otherwise, the constructor finds these tags itself.
         std::optional<QHash<QString, QString>> autoMatch = {};
     };
 
     UndoAssetTagTerms(const AssetList& assets, Edit edit);
 
     struct TagMatches {
-        /// Adds terms that have the same text as a tag, and removes tags whose terms the asset then has.
+        /// For each tag, adds the term that has the same text. Then removes the tag, unless it may also mean other
+        /// terms that the asset lacks.
         Edit edit;
         bool areAllTagsKnown = true;
     };
 
-    /// Returns the edit that replaces tags of the asset by terms, as far as the tags have been looked up by now. Also
-    /// notes in the asset that these tags need no further lookup.
+    /// Returns an edit that replaces the asset's tags (typed keywords) by terms (entries of the vocabulary). Only tags
+    /// that have already been looked up are replaced. Also notes in the asset that these tags need no further lookup.
     static TagMatches MatchTagsWithVocabularyTerms(Asset& asset);
 
 protected:
@@ -43,8 +44,8 @@ protected:
 
 private:
     const Edit edit_;
-    /// The added tags that must still be looked up, each with the locale of its language. Tags whose term is already
-    /// known are left out: `edit_` contains the terms that the user wants, and a lookup must not add others.
+    /// The added tags that must still be looked up, each with the locale of its language. A tag whose term is already
+    /// known is left out: `edit_` adds this term, and a lookup must not add it again if the user removes it.
     QHash<QString, QString> autoMatch_;
     bool wasUndone_ = false;
 };

@@ -51,8 +51,8 @@ UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
 }
 
 auto UndoAssetsEntry::PrepareStepsToApplyEdit(std::optional<QUuid> changeID) -> Steps {
-    // If this edit continues an earlier one, an undo reverts both. So keep the IDs of the assets that the earlier one
-    // has changed.
+    // If the edit is already done, the user has continued it, for example by typing more letters. An undo then reverts
+    // everything, so keep the IDs of the assets that have changed so far.
     if (!isDone_)
         changedIDs_.clear();
     return {targets_.size(), [this, changeID](size_t step) { ApplyEditToAsset(targets_[step], changeID); },
@@ -116,8 +116,8 @@ bool UndoAssetsEntry::RevertAsset(Target& target) {
     const bool changed = Restore(*copy, before);
     copy->TrackEditForPortal(*asset);
     copy->SetUpdatedAt(before.UpdatedAt());
-    // After the edit, the user has queued the revised asset. The undo takes back the revision, so the asset must leave
-    // the queue.
+    // True if the reviewers had sent the asset back, and the user has queued it again after this edit. The undo removes
+    // the revision, so the asset must leave the queue.
     const bool isQueuedAsRevised = change.from == AssetStatus::Revise && asset->Status() == AssetStatus::QueuedResubmit;
     if (asset->Status() == change.to || isQueuedAsRevised)
         SetEditedStatus(*copy, *asset, GetStatusToRestore(*copy, change));
@@ -128,8 +128,9 @@ bool UndoAssetsEntry::RevertAsset(Target& target) {
 }
 
 AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChange& change) const {
-    // Restore these statuses without calculating them. Otherwise an asset that the reviewers have sent back would count
-    // as revised, although the undo has taken the revision back.
+    // If the edit hasn't changed the status, or if the status was New or Revise, restore it as it is.
+    // CalcStatusAfterEdit would treat the undo as another edit: an asset that the reviewers have sent back would count
+    // as revised.
     if (change.from == change.to || IsOneOf(change.from, {AssetStatus::New, AssetStatus::Revise}))
         return change.from;
     // An asset that wasn't in the upload queue may have got errors since, so calculate its status anew.
@@ -142,8 +143,8 @@ AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChan
     restored.SetStatus(restored.CalcStatusAfterEdit(EditsReleases()));
     if (restored.HasErrors() || !restored.UnqueuedByEdit())
         return restored.Status();
-    // Return the asset to the step for which the user had queued it. If that was only the upload of its releases, it
-    // must not be submitted now. If that was the submission, that step uploads the releases, too.
+    // If the asset was queued for the upload of its releases or for its submission, queue it for the same step again.
+    // MoveToUploadQueue could choose the other step, and submit an asset that the user doesn't want to submit yet.
     if (change.from != AssetStatus::Queued
         && IsOneOf(restored.Status(), {AssetStatus::ReadyReleases, AssetStatus::ReadySubmit}))
         return change.from;

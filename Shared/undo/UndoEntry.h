@@ -46,7 +46,7 @@ public:
     /// field. Then both become one entry, and a single undo reverts both.
     virtual bool IsEqual(const UndoEntry&) const { return false; }
 
-    /// Takes over the value of the other edit, so that this entry makes both. Call it only if IsEqual returned true.
+    /// Replaces the value of this edit by that of the other edit. Call it only if IsEqual returned true.
     virtual void Update(const UndoEntry&) {}
 
     /// Returns a description of the edit for the menu items Undo and Redo.
@@ -85,12 +85,13 @@ protected:
     /// Returns a text that tells the user what was done, or what was undone.
     virtual QString DescribeEdit(bool undone) const = 0;
 
-    /// True if the edit changes releases. Then the asset gets another status than after other edits.
+    /// True if the edit changes releases. If the asset is already uploaded, its new status then says whether releases
+    /// must still be uploaded.
     virtual bool EditsReleases() const { return false; }
 
     virtual bool UpdatesStatus() const { return true; }
 
-    /// True if Description() changes after an undo and describes the undo. Otherwise it always describes the edit.
+    /// True if Description() describes the undo after the edit was undone. Otherwise it always describes the edit.
     virtual bool DescribesUndo() const { return false; }
 
     /// Returns a text such as "Changed the title of 14 assets".
@@ -125,7 +126,7 @@ private:
     void ApplyEditToAsset(Target& target, std::optional<QUuid> changeID);
     /// Returns false if the asset doesn't change.
     bool RevertAsset(Target& target);
-    /// Returns the status that an undo gives to an asset. `restored` has the old values already.
+    /// Returns the status that an undo gives to an asset. `restored` is the asset with its old values.
     AssetStatus GetStatusToRestore(Asset restored, const StatusChange& change) const;
     /// Returns a text that tells the user what was done or undone.
     QString GetResultText(bool undone) const;

@@ -69,8 +69,8 @@ void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUui
 }
 
 std::shared_ptr<const UndoEntry> UndoHandler::GetOpenEdit() const {
-    // The open edit must be the latest in the history. There are two exceptions: a sync may have deleted the history,
-    // or the edit is still running and will be added to the history later.
+    // Further typing can extend an edit only if it is the latest one in the history. There are two exceptions: a sync
+    // may have deleted the history, or the edit is still running and will be added to the history later.
     return undoStack_.empty() || undoStack_.back() == openEdit_ || (runningEdit_ && runningEdit_->entry == openEdit_)
                ? openEdit_
                : nullptr;
@@ -133,7 +133,7 @@ void UndoHandler::FinishRunningEditNow() {
         edit->steps.runStep(edit->stepsDone++);
     const QString resultText = edit->steps.finish();
     if (edit->addsToHistory) {
-        // The edit has changed nothing, so there is nothing to undo.
+        // If the edit has changed nothing, there is nothing to undo.
         if (edit->entry->ChangedIDs().isEmpty())
             return;
         redoStack_.clear();

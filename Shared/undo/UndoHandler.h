@@ -36,9 +36,9 @@ public:
     /// keyboard focus.
     Event<> TextFinished;
 
-    /// Asks whether the user is still editing this asset. A form that knows of an unfinished edit sets the bool to
-    /// true. But if the user hasn't typed for a while, the form stores the text and leaves the bool as it is, since an
-    /// upload is waiting.
+    /// Asks whether the user is still editing this asset, because an upload wants to submit it, for example. A form
+    /// that knows of an unfinished edit sets the bool to true. But if the user hasn't typed for a while, the form
+    /// stores the text and leaves the bool as it is.
     Event<const QUuid&, bool&> EditQueried;
 
     /// Raised just before this asset becomes read-only, for example because it has been submitted. Forms must now store
@@ -48,22 +48,23 @@ public:
     /// True if the user is still editing this asset, or if an edit of many assets is still running.
     bool IsBeingEdited(const QUuid& assetID) const;
 
-    /// Makes an edit and adds it to the history. If it continues the open edit, both become one entry.
+    /// Applies an edit and adds it to the history. If it continues the previous edit, because the user is still typing
+    /// in the same field, both become one entry.
     void PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID = {});
 
     /// Returns the open edit: the latest one, as long as another edit can still become part of it. Otherwise null.
     std::shared_ptr<const UndoEntry> GetOpenEdit() const;
 
-    /// Restores the values from before the open edit. This is an edit of its own, which the user can undo. Call it only
-    /// if there is an open edit.
+    /// Restores the values from before the open edit (see GetOpenEdit). This is an edit of its own, which the user can
+    /// undo. Call it only if there is an open edit.
     void RevertOpenEdit();
 
-    /// Ends the open edit, because the user has left the field or has paused. The next edit of the field gets an entry
+    /// Call this function when the user has left a field or has paused. The next edit of the field then gets an entry
     /// of its own, so that its undo restores what the user typed before.
     void StartNewEntryWithNextEdit() { openEdit_.reset(); }
 
-    /// Stores what the user has typed, and ends the open edit. Call this when the user leaves a field, or uploads
-    /// assets without leaving it.
+    /// Stores what the user has typed. The next edit then gets an entry of its own. Call this function when the user
+    /// leaves a field, or uploads assets without leaving it.
     void CommitTypedTextAndEndEdit();
 
     void Undo();
@@ -100,7 +101,8 @@ private:
 
     Stack undoStack_;
     Stack redoStack_;
-    /// The latest edit, until StartNewEntryWithNextEdit. Use GetOpenEdit to read it, which also checks the history.
+    /// The latest edit, which further typing may extend. It may be missing in the history, for example if it has
+    /// changed nothing. GetOpenEdit checks this, so use that function to read the edit.
     std::shared_ptr<UndoEntry> openEdit_;
     std::shared_ptr<RunningEdit> runningEdit_;
 };

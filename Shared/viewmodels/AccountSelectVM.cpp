@@ -111,8 +111,8 @@ void AccountSelectVM::ShowAccountButtons() {
         button.SetBackgroundColor((dirName == activeDirName_ ? ColorName::Active : ColorName::Plain).toString());
     }
     ui_.addAccount.SetEnabled(allConfigured && accounts_.size() < MaxAccounts);
-    // This button opens the selected account. At startup, enable it even if there is only one account: the dialog also
-    // appears if the account that was open last is on a disk that isn't connected.
+    // This button opens the selected account. At startup, enable it even if only one account is listed. The account
+    // that was open last may be on a disk that isn't connected, and then it isn't in the list.
     ui_.restart.SetEnabled(accounts_.size() > 1 || mode_ == Mode::AtStartup);
 }
 

@@ -15,7 +15,7 @@ public:
     enum class Mode {
         /// The program is starting, and no account is open yet.
         AtStartup = 0,
-        /// Opening another account requires a restart of the program.
+        /// The preferences list the accounts while one of them is open. To open another one, the program must restart.
         InPreferences = 1,
     };
 

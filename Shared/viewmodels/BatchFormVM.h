@@ -70,11 +70,11 @@ private:
     bool isNew_ = true;
     QUuid id_;
     QString name_;
-    /// True if the selected type is editorial. Then the field for the ID contains that of a news event, otherwise that
-    /// of a brief.
+    /// True if the selected type is editorial. Then the field `briefOrEventID` contains the ID of a news event,
+    /// otherwise the ID of a brief.
     bool isEditorial_ = false;
-    /// The ID that isn't shown: the brief's while the field contains the event's, and the reverse. The field shows it
-    /// when the user changes between editorial and other types.
+    /// The brief's ID while the field contains the event's ID, or the reverse. The field shows it when the user changes
+    /// between editorial and other types.
     QString hiddenID_;
     Connection onType_;
     Connection onID_;

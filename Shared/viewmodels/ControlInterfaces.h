@@ -250,12 +250,13 @@ public:
 
 class Term;
 
-/// Says which of the edited assets have a term, an entry of the agency's vocabulary. OnTagged means: all assets that
-/// have a certain keyword, but not all of the others.
+/// Says which of the edited assets have a term, which is an entry of the agency's vocabulary. Example for OnTagged: all
+/// assets with the keyword "crane" have the term for the bird, but some of the other assets don't.
 enum class TermPresence { OnAll = 0, OnTagged = 1, OnSome = 2, OnNone = 3 };
 
-/// The functions of the asset editor's keyword pane that the boxes in this pane call. A tag is a keyword that the user
-/// has typed. A term is an entry of the agency's vocabulary, and a tag may mean several of them.
+/// The keyword pane of the asset editor shows keywords in boxes. These boxes call the pane through this interface, for
+/// example when the user clicks one. A tag is a keyword that the user has typed. It may mean several terms, which are
+/// entries of the agency's vocabulary.
 class IKeywordsController {
 public:
     virtual ~IKeywordsController() = default;

@@ -34,8 +34,8 @@ public:
     /// Returns the text that the field shows for a date. Empty for nullopt.
     static QString GetValueAsDateStr(const std::optional<DateTime>& value);
 
-    /// Returns nullopt if the text contains no complete date, or further numbers such as a time. Ignores words that
-    /// aren't the name of a month, such as a weekday.
+    /// Returns nullopt if the text contains no complete date, or if it contains other numbers as well, such as a time.
+    /// Ignores words that aren't the name of a month, such as a weekday.
     static std::optional<DateTime> Parse(const QString& text);
 
 protected:

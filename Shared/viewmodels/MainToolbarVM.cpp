@@ -106,9 +106,8 @@ void MainToolbarVM::ShowActiveBatch() {
 
 void MainToolbarVM::OnBatchChosen() {
     Dbs::Admin().CountUse(UIEvent::ToolbarChooseBatch);
-    // The list has no item for a batch that is hidden by filters. If such a batch was active and the user has typed
-    // letters that match no item, no item is selected. The first letters may have activated another batch, so activate
-    // the hidden one again.
+    // No item is selected if the active batch was hidden by filters, and the user has then typed a name that no batch
+    // has. The first letters of this name may have activated another batch, so activate the hidden one again.
     const bool isUnlisted = batches_.Control().SelectedIndex() < 0;
     Dbs::Admin().SetActiveBatchID(isUnlisted ? unlistedBatchID_ : batches_.SelectedValue());
 }

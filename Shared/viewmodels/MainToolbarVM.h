@@ -34,7 +34,8 @@ private:
     EventThrottler refreshThrottler_;
     Timer removalTimer_{[this] { RefreshBatches(); }};
     QHash<QUuid, int> shownAssetCounts_;
-    /// The latest active batch that isn't in the toolbar's list, because the filters of the batch section hide it.
+    /// Among the batches that the filters of the batch section hide, the one that was active last. This toolbar's list
+    /// has no item for a hidden batch.
     QUuid unlistedBatchID_;
     std::vector<Connection> listeners_;
 };

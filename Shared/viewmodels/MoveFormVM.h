@@ -93,8 +93,9 @@ private:
     std::shared_ptr<Batch> SelectedBatch() const;
     const std::map<Kind, Group>& GroupAssetsToMove() const;
 
-    /// Calls `action` for each Kind, with one asset as an example and the number of assets. Assets that are already in
-    /// `target` are passed separately, because they can't be moved there. `target` is null for a new batch.
+    /// Calls `action` for each group of similar assets, with one of them and their number. If some assets of a group
+    /// are already in `targetBatch`, they get a call of their own, because they can't be moved there. `targetBatch` is
+    /// null for a new batch.
     template <typename Action>
     void ForEachGroupOfAssetsToMove(const std::shared_ptr<Batch>& targetBatch, Action action) const;
 

@@ -38,8 +38,8 @@ constexpr std::tuple<KeywordSuggestionOption, Phrase, Phrase> DisplayOptions[] =
     {KeywordSuggestionOption::ShowMore, Phrase::UseMoreButtons, Phrase::MoreButtonsInfo},
 };
 
-/// Returns a few keywords of a cue card as an example. Their texts are in the vocabulary, so the result is empty until
-/// it has been downloaded.
+/// Returns a few keywords from a fixed list of suggestions, as an example. Their texts are in the agency's vocabulary,
+/// so the result is empty until the program has downloaded it.
 QString ExampleKeywords(Type card) {
     QStringList texts;
     for (const qint32 id : KeywordSuggestions::TermIDsForType(card))

@@ -50,7 +50,8 @@ void SyncControlVM::OnLoad() {
         if (!hasFailed_)
             controls_.progressText.SetText(text.isEmpty() ? syncAction_ : text);
     }));
-    // Show the options again when the preferences have reset them, which can happen while this pane is visible.
+    // If the user resets the preferences, the options of the sync change, too. This raises CredentialsChanged, so
+    // update the check boxes then.
     listeners_.push_back(Dbs::Admin().CredentialsChanged.connect([this] { SetSyncButtonState(); }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
 }

@@ -155,12 +155,13 @@ Task<> UploadControlVM::FindQueueWarningsAsync(std::stop_token stop) {
             co_await timeSlice.YieldAsync();
         if (stop.stop_requested())
             co_return;
-        // Skip assets with keywords that still have to be looked up. The lookup may find their terms without the user.
+        // Don't warn about the keywords of an asset while some of them still have to be looked up. The lookup may find
+        // their terms without the user.
         if (!AssetMetadataWriter::HasKeywordsToLookUp(*asset))
             for (const QString& keyword : AssetMetadataWriter::GetUnknownOrAmbiguousKeywords(*asset))
                 waitingKeywords << keyword;
-        // The portal already has the files of all other assets in the queue, so the user can't replace these files any
-        // more.
+        // Ignore assets that are queued only for the upload of their releases, or for their first submission. The
+        // portal already has their files, so the user can't replace these any more.
         if (!IsOneOf(asset->Status(), {AssetStatus::Queued, AssetStatus::QueuedResubmit}))
             continue;
         const QString path = asset->FileOrRasterOrigPath();
