@@ -143,8 +143,8 @@ void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> su
         f.Status = status;
         f.Set(AssetFlag::PartlyUploaded, false);
         f.Set(AssetFlag::SubmissionInDoubt, false);
-        // After a resubmission, the portal may go on reporting the submission before it for a while. So keep the time
-        // of that earlier submission, to recognise it.
+        // After a resubmission, keep RevisedSubmission, the time of the submission before it. For a while, the portal
+        // may still report that earlier submission, and the sync recognizes it by its time.
         if (status != AssetStatus::Resubmitted)
             f.Contribution.Edit().RevisedSubmission = status == AssetStatus::Revise ? submittedAt : std::nullopt;
     });

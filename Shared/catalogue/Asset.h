@@ -174,9 +174,9 @@ public:
 
     QString ShootCountryName() const { return ShootCountry() ? ShootCountry()->Name : QString(); }
 
-    /// Returns when the agency received the asset. If no date is stored, the result is an estimate from LumbreID, or
-    /// else the date when the picture was taken. Returns nullopt for local assets, and for assets on the portal without
-    /// a stored date.
+    /// Returns when the agency received the asset, or nullopt if that is unknown. For published assets without a
+    /// contribution on the portal, estimates an unknown date: from LumbreID, or else from the date when the picture was
+    /// taken.
     std::optional<DateTime> UploadedAt() const { return Data().UploadedAt(); }
 
     /// Returns the agency's name for the collection that contains the asset.
@@ -198,8 +198,8 @@ public:
 
     qint32 TermCount() const { return qint32(TermRefs().Count()); }
 
-    /// Returns the number of terms. An option leaves out candidates: terms that the agency's vocabulary doesn't have
-    /// yet.
+    /// Returns the number of terms. The hidden setting Switch::OnlyCountCVTerms leaves out terms that the agency's
+    /// vocabulary doesn't have yet.
     qint32 SmartTermCount() const;
 
     qint32 ReleaseCount() const { return qint32(ReleaseRefs().Count()); }
@@ -234,7 +234,8 @@ public:
     std::optional<QString> StringFieldValueOrDefault(FieldDef field) const;
     std::optional<qint32> IntFieldValueOrDefault(FieldDef field) const;
     std::optional<bool> BoolFieldValue(FieldDef field) const;
-    /// Returns the text of a value from the field's list, or its key if `byKey` is true.
+    /// Like IntFieldValueOrDefault, but for a field with a fixed list of values (ControlledValues). Returns the text of
+    /// the asset's value, or its key if `byKey` is true.
     std::optional<QString> IntFieldControlledValueOrDefault(FieldDef field, bool byKey) const;
 
     // Values for new assets.
@@ -247,23 +248,23 @@ public:
     /// Stores the length, size and codecs of a video. `path` is only used in a report to the backend.
     void SetVideoInfo(const MediaInfo& info, const QString& path);
 
-    // These functions copy the ID of the batch's brief or event, unless an option, the portal's rules or the asset's
-    // status forbids it. Call Set… when the asset comes into the batch, and Update… when the batch has got another
-    // brief or event.
+    // These functions copy the ID of the batch's brief or event, unless a hidden setting, the portal's rules or the
+    // asset's status forbids it. Call Set… when the asset comes into the batch, and Update… when the batch has got
+    // another brief or event.
 
     void SetEventIDFromBatchIfAllowed();
     void UpdateEventIDFromBatchIfAllowed();
 
-    // Keywords that have no term yet.
+    // Keywords that the user typed, and their terms in the agency's vocabulary.
 
     /// Adds a keyword that may mean any of `terms`, which are entries of the agency's vocabulary. If one of them has
-    /// the same text as the keyword, the asset gets that term. If the asset then has all of `terms`, the keyword itself
-    /// isn't added.
+    /// the same text as the keyword, the asset gets this term. The keyword itself isn't added if the asset then has all
+    /// of `terms`, because the user has no meaning left to choose.
     void AddTagAndTerms(const QString& text, const std::vector<std::shared_ptr<Term>>& terms);
-    /// Looks up `keywords`, or all keywords of the asset, in Dbs::Tags, which stores the terms that the portal has
-    /// found for keywords. Adds the terms that the asset should get to `matchedTermIDs`, and the keywords that it then
-    /// no longer needs to `coveredKeywords`. Returns false if Dbs::Tags lacks a keyword, because the program hasn't
-    /// asked the portal about it yet.
+    /// Finds out which keywords can be replaced by terms of the agency's vocabulary. Checks `keywords`, or else all
+    /// keywords of the asset. Adds the terms that the asset should get to `matchedTermIDs`, and the keywords that it
+    /// then no longer needs to `coveredKeywords`. Returns false if the program hasn't asked the portal about some of
+    /// the keywords yet.
     bool ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matchedTermIDs,
                          std::optional<QStringList> keywords = {});
 
@@ -285,7 +286,7 @@ public:
     /// Returns the messages about all fields as an HTML list.
     QString ErrorStringHtml() const;
 
-    // Conditions for commands and lists.
+    // These functions tell which commands the asset allows now, and which lists show it.
 
     /// True if the asset waits for a step of its upload. The next two functions return the same.
     bool IsInQueue() const { return Data().IsInQueue(); }
@@ -452,7 +453,7 @@ public:
     bool DetectAndHandleAsEditorial();
 
     /// True if the asset's title contains `title`, or its description contains `description`. Case doesn't matter. An
-    /// empty text is never found.
+    /// empty text is never found. With `onlyIfEditable`, returns false for an asset that can't be edited now.
     bool HasTitleOrDescription(const QString& title, const QString& description, bool onlyIfEditable) const;
 
     /// Shortens a title that is too long for the portal.

@@ -61,7 +61,8 @@ const StatusDisplay& GetStatusDisplay(AssetStatus status) {
 } // namespace
 
 AssetAPIType Asset::APIType() const {
-    // Illustrations and editorial videos have the same portal type on both sites.
+    // The portal has only one type for illustrations and one for editorial videos, whether the account belongs to
+    // Quarrin or to Lumbre.
     if (Type() == AssetType::Illustration)
         return AssetAPIType::LumbreIllustration;
     if (Type() == AssetType::EditorialVideo)

@@ -48,8 +48,9 @@ bool StaysDeletedAfterSync(const Asset& asset) {
            || (asset.AllowEdit() && !IsOneOf(asset.Status(), {Revise, ReadyResubmit, QueuedResubmit}));
 }
 
-/// Frees the memory of the deleted assets on the thread pool. Waits five seconds first, until all listeners have
-/// handled the deletion. Otherwise the main thread would free all of them at once, and be blocked meanwhile.
+/// Frees the memory of the deleted assets, which `values` still contains, on the thread pool. Waits five seconds first,
+/// until no listener uses the assets any more. The last user of an asset frees its memory, and freeing all of them
+/// would block the main thread.
 Task<> FreeMemoryLater(RecordTable<AssetFields> values) {
     co_await Delay(5000);
     co_await OnPool([values = std::move(values)]() mutable { values = {}; });

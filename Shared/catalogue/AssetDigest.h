@@ -9,8 +9,8 @@
 
 namespace Velmora {
 
-/// Summarises the selected assets for an editor that shows them together: the values that they have in common, and
-/// where they differ.
+/// Summarises the selected assets for the asset form, which shows them together: the values that they have in common,
+/// and where they differ.
 ///
 /// Create a new digest for each selection. It doesn't follow later changes of the assets. Fields, keywords and releases
 /// are summarised when they are first needed. Use the digest on the main thread. Only CreateAsync does a part of its
@@ -29,7 +29,7 @@ public:
     /// or the keywords there.
     static Task<std::shared_ptr<AssetDigest>> CreateAsync(AssetList selection, bool fields, bool keywords);
 
-    // The selected assets. Editors change the editable ones and ignore the others.
+    // The selected assets. The asset form changes only the editable ones.
 
     const AssetList& EditableAssets() const { return editable_; }
 
@@ -54,8 +54,8 @@ public:
     /// True if `predicate` is true for any selected asset.
     bool AnyFieldIs(const Predicate& predicate) const;
 
-    /// A faster AnyFieldIs. For each of the portal's types, it checks only one asset with a main file and one without.
-    /// Use it for conditions that depend on nothing else, such as the portal's rules for fields.
+    /// A faster AnyFieldIs for conditions that depend only on the asset's type on the portal (AssetAPIType) and on
+    /// whether it has a main file. The portal's rules for fields are such conditions.
     bool AnyAssetTypeMatches(const Predicate& predicate) const;
 
     /// True if `predicate` is true for all editable assets.

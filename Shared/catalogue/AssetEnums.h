@@ -143,7 +143,8 @@ enum class AssetTPlusNomination {
     /// Nominated, but reviewed or deleted without being accepted for the collection.
     Submitted = 2,
     Accepted = 3,
-    /// Accepted, although the asset was submitted with this program and without a nomination.
+    /// Accepted without a nomination. Used only for assets that were submitted with this program. It may not know
+    /// whether others were nominated.
     AcceptedUnasked = 4,
 };
 

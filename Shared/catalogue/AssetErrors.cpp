@@ -82,8 +82,8 @@ QStringList ShootDateErrors(const Asset& asset, const std::optional<DateTime>& d
         return Restrictions().FieldIsUIRequired(asset, FieldDef::CameraShotDate)
                    ? QStringList(Env::rsc(Phrase::ShootDateMissing))
                    : QStringList();
-    // Allow one day more, since the camera may have been in another time zone. Most dates are past, and the first
-    // comparison finds that out with UtcNow, which is faster than Now.
+    // Allow one day more, since the camera may have been in another time zone. Compare with UtcNow first, because it is
+    // faster than Now, and most dates are past.
     const bool isInFuture = date->Ticks() > DateTime::UtcNow().Ticks() && *date > DateTime::Now().AddDays(1);
     if (isInFuture || *date < DateTime(1754, 1, 1))
         return {Env::rsc(Phrase::DateOutOfRange)};

@@ -59,8 +59,8 @@ enum class AssetFlag : quint32 {
     /// The upload has queued the asset for submission, not the user. If the user then switches off automatic
     /// submission, the asset isn't submitted.
     AutoSubmitQueued = 0x800000,
-    /// The asset was moved to another batch as a copy. This is the original in the old batch, which is marked as
-    /// deleted.
+    /// The user has moved the asset to another batch, where a copy replaces it. This original stays in the old batch
+    /// and is marked as deleted.
     MovedAway = 0x1000000,
 };
 
@@ -225,9 +225,9 @@ struct AssetPortalState {
     bool operator==(const AssetPortalState&) const = default;
 };
 
-/// A keyword of an asset, as files before format 10 stored it: a tag, and which of its meanings the user has chosen.
-/// Selection is "." for the term with the same text as the tag. It is empty if the user has chosen no meaning, and
-/// otherwise contains the IDs of terms, separated by commas.
+/// A keyword of an asset in files before format 10. `V36` in names means this old way to store keywords: the ID of a
+/// tag, and which of its meanings the user has chosen. Selection is "." for the term with the same text as the tag. It
+/// is empty if the user has chosen no meaning, and otherwise contains the IDs of terms, separated by commas.
 struct V36TagRef : PersistableObject {
     QUuid TagID;
     QString Selection;
@@ -241,8 +241,8 @@ struct V36TagRef : PersistableObject {
 struct AssetRuntimeData {
     QString TempKeywords;
     QString ThumbnailUrl;
-    /// The asset's keywords, if its file has a format before 10. They refer to the texts in another file, so
-    /// Assets::OnLoaded converts them once both files are loaded.
+    /// The asset's keywords, if the catalogue was loaded from files before format 10. They refer to tags, which are
+    /// stored in another file. Assets::OnLoaded converts them once both files are loaded.
     std::vector<V36TagRef> V36TagRefs;
 
     bool operator==(const AssetRuntimeData&) const = default;

@@ -133,8 +133,8 @@ void Asset::MergeToThis(const Asset& otherAsset) {
         if (f.ReleaseRefs->Count() < other.ReleaseRefs->Count())
             f.ReleaseRefs = other.ReleaseRefs;
         if (f.Keywords->Count() < other.Keywords->Count()) {
-            // Look these keywords up again. The other record may already have their terms, but this asset has only
-            // taken over those terms if they were more than its own.
+            // Mark these keywords to be looked up again. The asset may lack their terms, because KeepLonger has kept
+            // only the longer one of the two lists of terms.
             Velmora::Keywords keywords = *other.Keywords;
             for (const QString& text : keywords.Texts)
                 if (!keywords.AutoMatch.contains(text))

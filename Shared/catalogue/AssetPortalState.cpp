@@ -7,8 +7,8 @@ namespace Velmora {
 
 namespace {
 
-/// Copies an asset without its own portal version and unconfirmed version. Otherwise each earlier version would contain
-/// another one.
+/// Copies an asset to keep it as PortalVersion or UnconfirmedVersion. The copy itself has neither of the two. Otherwise
+/// each version would contain the one before it.
 RecordSnapshot<AssetFields> CopyWithoutSnapshots(const std::shared_ptr<const AssetFields>& asset) {
     if (!asset->PortalState->PortalVersion && !asset->PortalState->UnconfirmedVersion)
         return asset;
@@ -21,8 +21,8 @@ const FieldRestriction* GetFieldRule(const Asset& asset, const PortalField& fiel
     return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field.Def);
 }
 
-/// True if the portal accepts values for this field from the program. Other fields may always have another value on the
-/// portal. So such a difference doesn't mean that the field must be sent again.
+/// True if the program can change this field on the portal. If it can't, sending the field again wouldn't remove a
+/// difference between the portal and the catalogue.
 bool IsAcceptedByPortal(const Asset& asset, const PortalField& field) {
     using enum FieldDef;
     // The program always sends these fields, whatever the portal's rules say.
@@ -32,7 +32,8 @@ bool IsAcceptedByPortal(const Asset& asset, const PortalField& field) {
     return field.IsSupportedByAgencySite() && rule && !rule->Is(FieldRestriction::ReadOnly);
 }
 
-/// True if the field had a value in this earlier version, or had been emptied before that.
+/// True if the field had a value in the version `earlier`, or at any time before. In the second case, `earlier` lists
+/// the field as emptied.
 bool HadValue(const RecordSnapshot<AssetFields>& earlier, const PortalField& field) {
     return earlier && (!field.IsEmpty(*earlier) || earlier->PortalState->IsEmptied(field.Def));
 }
@@ -55,8 +56,9 @@ bool IsEdited(const AssetFields& f, const PortalField& field) {
 
 /// True if the asset keeps its value of this field when the portal has another one.
 bool KeepsUserValue(const AssetFields& f, const PortalField& field) {
-    // Until the portal has read the file and confirmed a full write, the portal's values may come from the file. So
-    // every value of the asset wins, even if the user hasn't edited it. A flag that is off is a value, too.
+    // NeedsFullWrite means that the portal's values may come from the metadata in the asset's file. So the asset keeps
+    // all its own values, even those that the user hasn't edited. It takes the portal's value only for fields that have
+    // never had a value. Flags always have one.
     return f.Has(AssetFlag::NeedsFullWrite) ? field.IsFlag || !field.IsEmpty(f) || f.PortalState->IsEmptied(field.Def)
                                             : IsEdited(f, field);
 }
@@ -74,9 +76,9 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
     if (f.Has(AssetFlag::NeedsFullWrite) || MustStayEmpty(f, field) || !portalState.PortalVersion
         || !portalState.UnconfirmedVersion)
         return false;
-    // The field has its old value again: the user has undone the edit after it was sent. If the portal has the undone
-    // value, the old value must be sent. Any other value on the portal is a later edit of somebody else, and wins. But
-    // if the undone edit had emptied the field, the portal may have filled it with its default, which is nobody's edit.
+    // The user has undone an edit that was already sent: the title was "Crane", then "Bird", and is "Crane" again. If
+    // the portal has "Bird", "Crane" must be sent. Any other title is a later edit on the portal, and wins. But if the
+    // undone edit had emptied the field, the portal may have filled it with its default, which is nobody's edit.
     if (!Differs(portalState.PortalVersion, f, field)) {
         const auto* rule = GetFieldRule(portalAsset, field);
         const bool getsDefault =
@@ -88,9 +90,9 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
            && !(portalAsset.KRTUpdatedAt() < portalState.UnconfirmedVersion->KRTUpdatedAt);
 }
 
-/// Returns the portal version with the portal's current values, except in fields where the user's value wins. Those
-/// keep their older value. The portal may have read the current one in the asset's file, so it doesn't show whether the
-/// portal has received the user's value.
+/// Returns the portal version, updated with the portal's current values. Leaves out the fields in which the asset keeps
+/// its own value. There, the portal's value may come from the asset's file, so a comparison with it wouldn't show what
+/// the user has edited.
 RecordSnapshot<AssetFields> UpdatePortalVersion(const AssetFields& before, const AssetFields& portalAsset) {
     if (!before.PortalState->PortalVersion)
         return {};
@@ -101,8 +103,8 @@ RecordSnapshot<AssetFields> UpdatePortalVersion(const AssetFields& before, const
     return std::shared_ptr<const AssetFields>(updated);
 }
 
-/// Updates everything that depends on the difference between the asset and its earlier versions: which fields are
-/// emptied, whether the portal lacks edits, and which earlier versions are still needed.
+/// Compares the asset with its PortalVersion and UnconfirmedVersion. Updates the list of emptied fields and the flag
+/// for unsent edits, and deletes the versions that are no longer needed.
 void RefreshPortalState(AssetFields& f) {
     AssetPortalState portalState = *f.PortalState;
     portalState.EmptiedFields.clear();
@@ -141,9 +143,9 @@ TermRefs MergeTerms(const AssetFields& f, const TermRefs& portalTerms) {
     TermRefs knownTerms = mine;
     for (const TermRefs* earlier : {&confirmed, &unconfirmed})
         std::ranges::for_each(earlier->IDs, [&](qint32 id) { knownTerms.Add(id); });
-    // If the agency has given a term a new ID, use that ID. The portal then has a term with the same text, but with an
-    // ID that neither the asset nor its earlier versions have. An ID that they do have belongs to another meaning of
-    // the word, so it doesn't replace this one.
+    // The agency may have given a term a new ID. Then the portal has a term with the same text, but with an ID that
+    // `knownTerms` lacks. Use that ID. But if `knownTerms` has both IDs, they are two meanings of one word, such as
+    // "crane" for the bird and for the machine.
     TermRefs merged;
     for (const qint32 id : mine.IDs)
         if (const auto portalID = portalTerms.FindTermWithSameIDOrText(id, knownTerms);
@@ -186,8 +188,9 @@ void Asset::RecordWriteToPortal(const Asset& written) {
 }
 
 bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused) {
-    // If the contribution was submitted meanwhile, somebody has approved its texts. From now on, differences are
-    // people's edits and don't come from the file.
+    // `portalAsset` lacks the flag NeedsFullWrite only if the asset was submitted meanwhile. Then somebody has approved
+    // the portal's texts, even if they came from the asset's file. So they replace all texts here that the user hasn't
+    // edited.
     if (!portalAsset.NeedsFullWrite()) {
         SetNeedsFullWrite(false);
         SetFileNotReadByPortal(false);
@@ -201,9 +204,9 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
             if (!KeepsUserValue(*before, field) || WasOverwrittenOnPortal(*before, field, portalAsset)) {
                 field.Copy(portalAsset.Data(), f);
                 // Somebody has emptied this field on the portal. Remember that, so that the portal doesn't fill it
-                // again with metadata from the asset's next file. But don't remember it while the portal has yet to
-                // read the current file. Otherwise the field would count as an edit of the user, and the program would
-                // send it.
+                // again with metadata from the asset's next file. But if the portal still has to read the current file,
+                // don't remember it: MustStayEmpty would treat the field as the user's edit, and the program would send
+                // it.
                 if (field.IsEmpty(f) && !field.IsEmpty(*before) && !portalAsset.FileNotReadByPortal())
                     f.PortalState.Edit().EmptiedFields.push_back(field.Def);
             }
@@ -242,9 +245,9 @@ bool Asset::RecordWriteAcceptedByPortal(const Asset& written, const Asset& answe
     Asset portalAsset(written);
     portalAsset.SetNeedsFullWrite(answer.NeedsFullWrite());
     portalAsset.SetFileNotReadByPortal(answer.FileNotReadByPortal());
-    // True if the portal now has the value in `answer` instead of the one that was sent. That applies to fields that
-    // the user hasn't edited. It also applies to fields that were sent as empty, if the portal has read the asset's
-    // file meanwhile: it may have filled them with metadata from the file.
+    // True if the field's value comes from `answer` instead of `written`. That is so if the user hasn't edited the
+    // field, or if it was sent as empty and the portal may have filled it since, from the asset's file. Other fields
+    // keep the sent value, because the portal may return it in another form.
     const auto usesAnswer = [&](const PortalField& field) {
         return !KeepsUserValue(written.Data(), field)
                || (!answer.FileNotReadByPortal() && MustStayEmpty(written.Data(), field));

@@ -191,7 +191,8 @@ public:
 #undef FIELD_IN
 #undef FIELD
 
-    // Lists. To change a list in place, write `copy.Change([&](AssetFields& f) { f.TermRefs.Add(id); })`.
+    // Lists. To change one, copy the asset and change the copy:
+    // `copy.Change([&](AssetFields& f) { f.TermRefs.Add(id); })`
 
     const Velmora::TermRefs& TermRefs() const { return Data().TermRefs; }
 

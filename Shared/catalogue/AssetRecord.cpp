@@ -13,7 +13,7 @@ class AssetFieldWriter {
 public:
     explicit AssetFieldWriter(BinaryWriter& to) : to_(to) {}
 
-    /// True if the file has the fields that were added in this version of the format. The writer writes all fields.
+    /// Always true, because the writer writes all fields. Only a file that is read may be older and lack some.
     static constexpr bool HasFieldsOfFormat(qint32) { return true; }
 
     void operator()(qint32 value) { to_.WriteInt32(value); }
@@ -177,7 +177,8 @@ public:
             fields.push_back(Enum<FieldDef>::CastOrDefault(from_.ReadInt32(), FieldDef::None));
     }
 
-    /// Reads a text that no other asset has, so it doesn't search for an equal text to share its memory.
+    /// Reads a text that no other asset has, such as the path of its file. So it doesn't use ReadSharedString, which
+    /// searches for an equal text to share its memory.
     void UniqueText(QString& text) { text = from_.ReadString(); }
 
     void Unchecked(AssetStatus& value) { value = AssetStatus(from_.ReadInt32()); }
@@ -390,7 +391,8 @@ void SerializeFields(Stream& stream, Asset asset) {
     stream(f.Origin);
 }
 
-/// The file stores V36TagRef::Selection as a record of its own.
+/// Files before format 10 store V36TagRef::Selection not as a plain text, but as a record with this text as its only
+/// field.
 struct V36Selection : PersistableObject {
     QString Text;
 
@@ -450,8 +452,9 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Raster = std::move(raster);
     Statistics = std::move(statistics);
     V2Statistics = std::move(v2Statistics);
-    // Before format 42, files don't tell which keywords must still be looked up. So add all of them to AutoMatch,
-    // without a language. Assets::OnLoaded then removes those that have a tag: they were looked up before.
+    // Files before format 42 don't say which keywords must still be looked up in the agency's vocabulary. So mark all
+    // of them (AutoMatch), without a language. Assets::OnLoaded then removes the mark from those that were looked up
+    // before: Dbs::Tags contains the results.
     if (!stream.HasFieldsOfFormat(42))
         for (const QString& text : keywords.Texts)
             keywords.AutoMatch.insert(text, {});
@@ -476,8 +479,9 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     // Before format 41, files don't tell which edits the portal lacks, so all fields must be sent.
     if (!stream.HasFieldsOfFormat(41) && Has(AssetFlag::StockDirty)) {
         RequireSendingAllFields();
-        // Older versions of the program sent an empty title or description, too. Mark these fields as emptied, so that
-        // the portal doesn't fill them with texts from the file.
+        // Older versions of the program sent the title and the description even if they were empty. So treat an empty
+        // one as emptied by the user. Otherwise the asset would get the portal's text, which may come from the asset's
+        // file.
         for (const auto& [field, text] : {std::pair(FieldDef::Title, &Title), {FieldDef::Description, &Description}})
             if (!KRTID.isEmpty() && text->isEmpty())
                 PortalState.Edit().EmptiedFields.push_back(field);

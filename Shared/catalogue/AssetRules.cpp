@@ -66,8 +66,8 @@ AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
             return New;
         if (IsLocal() || PartlyUploaded())
             return Ready;
-        // The error may have occurred before the asset's releases were uploaded. With ReadyReleases, the next upload
-        // sends them.
+        // The asset is uploaded, but errors in its metadata may have kept its releases from being uploaded. With
+        // ReadyReleases, the next upload sends them.
         return releasesChanged || HasLocalReleases() ? ReadyReleases : ReadySubmit;
     case Ready:
     case Queued:

@@ -8,16 +8,16 @@ namespace Velmora {
 /// The catalogue: all assets of the account.
 class Assets final : public PersistableRootCollection<Asset> {
 public:
-    /// Background work passes this ID as `changeID` to AddOrUpdate. Editors then know that the user hasn't made the
-    /// change.
+    /// Background work passes this ID as `changeID` to AddOrUpdate. The asset form then knows that the user hasn't made
+    /// the change.
     static const QUuid BackgroundChangeID;
 
     PersistID FileFormat() const override { return PersistID::Make(6); }
 
     QString NameForFile() const override { return QStringLiteral("Assets"); }
 
-    // These functions return null if no asset has the ID or hash. They also return null for an empty one, and for the
-    // Lumbre ID -1, which means that an asset has none.
+    // These functions return null if no asset has this ID or hash. They also return null for an empty ID or hash, and
+    // for the Lumbre ID -1, which means "none".
 
     Item GetForKRTID(const QString& id) const;
     Item GetForMasterID(const QString& id) const;

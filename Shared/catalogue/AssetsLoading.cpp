@@ -77,8 +77,9 @@ void ConvertOldTags(Asset& asset) {
     });
 }
 
-/// Corrects the list of keywords that must still be looked up (AutoMatch), since older files don't contain it: removes
-/// keywords that have a tag, and sets the language of the others.
+/// Files before format 42 don't say which keywords must still be looked up. Loading such a file marks all of them
+/// (AutoMatch). This function removes the mark from keywords that were looked up before, since Dbs::Tags contains their
+/// terms. For the others, it sets the language.
 void MarkKeywordsToLookUp(Asset& asset) {
     const PersistableRootCollection<Tag>& knownTags = Dbs::Tags();
     asset.Change([&](AssetFields& f) {

@@ -60,7 +60,8 @@ public:
 
     const Country* GetForName(const QString& name) const { return byName_.value(name); }
 
-    /// Finds a country by its name in the agency's royalty statements, or else by its name at the portal.
+    /// Finds a country by its QuarrinCode, which is its name in royalty statements, or else by its KRTCode, its name at
+    /// the portal.
     const Country* GetForQuarrinCode(const QString& code) const;
 
     /// Finds a country by its name, and ignores case, accents, spaces and punctuation.

@@ -58,7 +58,8 @@ const std::vector<qint32>& DateMap::FirstIDs() {
 std::optional<DateTime> DateMap::GetUploadDay(qint64 lumbreID) {
     const auto& ids = FirstIDs();
     const auto next = std::ranges::upper_bound(ids, lumbreID);
-    // The last ID of the last day is unknown.
+    // From the last known ID on, the day is unknown: the asset may have been uploaded on the last day of the table or
+    // later.
     if (lumbreID < 0 || next == ids.end())
         return {};
     return DateTime(2000, 1, 1).AddDays(double(next - ids.begin() - 1));

@@ -41,9 +41,9 @@ public:
     /// have the same terms.
     bool AnyTermContains(const std::vector<qint32>& termIDs, const QString& word) const;
 
-    /// Returns what `match` returns, but calls it only once for each word and key. Use this for texts that many records
-    /// share, with a key that identifies the text:
-    /// `filter.GetOrComputeMatch(word, sale.Site, [&] { return filter.StringContains(sale.SiteStr(), word); })`.
+    /// Returns what `computeMatch` returns, but calls it only once for each word and key. Use this for texts that many
+    /// records share, with a key that identifies the text:
+    /// `filter.GetOrComputeMatch(word, sale.Site, [&] { return filter.StringContains(sale.SiteStr(), word); })`
     template <typename Match>
     bool GetOrComputeMatch(const QString& word, quint64 textKey, Match computeMatch) const {
         auto& cachedByKey = cachedMatches_[word];

@@ -10,8 +10,7 @@ const Velmora::Language& Language();
 
 QString ToLower(const QString& text, const Velmora::Language& language = Language());
 
-/// Returns a form of the text for comparisons: the same keyword has the same form, however its case and accents are
-/// written.
+/// Returns the text in a form for comparisons: in lower case, and with accented letters as single characters.
 QString Normalize(const QString& text, const Velmora::Language& language = Language());
 
 /// Compares two keywords for sorting by the rules of the keyword language. Returns a number below 0, 0 or above 0. Main

@@ -54,8 +54,8 @@ constexpr PortalField MakeField(FieldDef def, Format format, bool isOnBothSites)
 constexpr PortalField Fields[] = {
     FIELD(Title, Custom, true),
     FIELD(Description, Custom, true),
-    // The portal gets the asset's terms, including candidates. It never gets AssetFields::Keywords, which have no term
-    // yet.
+    // The portal gets the asset's terms, even those that the user proposes for the agency's vocabulary. It never gets
+    // AssetFields::Keywords: these are texts for which no term was chosen yet.
     MakeField<DirectMember<&AssetFields::TermRefs>>(FieldDef::Keywords, Format::Custom, true),
     FLAG(TPlusNominated, Custom, true),
     FIELD_IN(Details, EventID, Custom, true),

@@ -8,7 +8,8 @@ namespace Velmora {
 
 namespace {
 
-/// A term's ID in files of the oldest format, which wrote it as text in a record of its own.
+/// The ID of a term in files before format 10. They store it not as a number, but as a record with a text as its only
+/// field.
 struct V36TermRef : PersistableObject {
     QString ID;
 

@@ -13,11 +13,12 @@ public:
     /// the vocabulary only when the language changes. To use a newer vocabulary in the same language, make a new index.
     void Update(const RecordTable<TermFields>& terms, const Language& language, const TermVocabulary* vocabulary);
 
-    /// Returns the ID of the term with this text, whatever its case. If a term of the vocabulary and a candidate have
-    /// the same text, returns the ID of the vocabulary's term.
+    /// Returns the ID of the term with this text, whatever its case. If the agency's vocabulary has such a term and the
+    /// user has also proposed one, returns the ID of the vocabulary's term.
     std::optional<qint32> Find(const QString& text) const;
 
-    /// Returns the lowest ID of all terms. Candidates have negative IDs, and a new one gets the next lower ID.
+    /// Returns the lowest ID of all terms. Terms that the user proposes (candidates) have negative IDs, and a new one
+    /// gets the next lower ID.
     qint32 LowestID() const { return lowestID_; }
 
 private:

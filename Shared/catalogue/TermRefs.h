@@ -10,8 +10,8 @@ namespace Velmora {
 
 class Term;
 
-/// The terms of an asset or a tag: their IDs, each once, in the order in which they were added. Negative IDs are those
-/// of candidates, which the vocabulary doesn't have yet.
+/// The terms of an asset or a tag: their IDs, each once, in the order in which they were added. Negative IDs belong to
+/// candidates: terms that the user proposes, and that the agency's vocabulary doesn't have yet.
 struct TermRefs : PersistableObject {
     std::vector<qint32> IDs;
 
@@ -23,7 +23,8 @@ struct TermRefs : PersistableObject {
 
     qsizetype Count() const { return qsizetype(IDs.size()); }
 
-    /// Returns the number of terms without candidates.
+    /// Returns how many of the terms are in the agency's vocabulary. The others were proposed by the user, and have
+    /// negative IDs.
     qsizetype ValidCount() const {
         return std::ranges::count_if(IDs, [](qint32 id) { return id >= 0; });
     }
@@ -50,7 +51,7 @@ struct TermRefs : PersistableObject {
     /// True if one of the terms has this text, whatever its case.
     bool Exists(const QString& text) const;
 
-    /// True if one of the candidates has this text, whatever its case.
+    /// True if one of the terms that the user proposes (candidates) has this text, whatever its case.
     bool CandidateExists(const QString& text) const;
 
     /// Returns the terms' texts, separated by commas.
@@ -59,16 +60,17 @@ struct TermRefs : PersistableObject {
     /// Returns the terms' IDs and texts, for logs.
     QString AsLogStr() const;
 
-    /// Returns the IDs in the order in which lists show the terms: by text, with candidates last.
+    /// Returns the IDs in the order in which lists show the terms: sorted by text, with the terms that the user
+    /// proposes last.
     std::vector<qint32> AsSortedList() const;
 
-    /// Adds terms that the agency has sent, and stores them in Dbs::Terms. The agency has no IDs for candidates, so
-    /// those are looked up by their text.
+    /// Adds terms that the agency has sent, and stores them in Dbs::Terms. The agency has no IDs for terms that the
+    /// user has proposed, so these are found by their text.
     void RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& terms);
 
-    /// Returns the term of this list that means the same keyword as the term `id` of `otherList`. That is the term with
-    /// the same ID, or else one with the same text: the agency may use another ID for a keyword. Terms that are in both
-    /// lists match only themselves, since two keywords may have the same text.
+    /// Finds the term `idInOtherList` of `otherList` in this list, and returns its ID here. If the ID isn't in this
+    /// list, finds a term with the same text, because the agency may use another ID for it. But terms that are in both
+    /// lists match only themselves, since two terms may have the same text.
     std::optional<qint32> FindTermWithSameIDOrText(qint32 idInOtherList, const TermRefs& otherList) const;
 
     /// Adds the terms that the agency has for the same asset. If the agency has a keyword under another ID, its ID

@@ -61,9 +61,9 @@ public:
     /// vocabulary's term.
     Item FindOrAddTerm(const QString& text, bool addIfMissing = true);
 
-    /// Makes sure that new candidates get only IDs below `lowestID`. If the file with the terms was damaged, assets may
-    /// refer to candidates that no longer exist. A new candidate with such an ID would give these assets a wrong
-    /// keyword.
+    /// Makes sure that new candidates (terms that the user proposes) get only IDs below `lowestID`. If the file with
+    /// the terms was damaged, assets may refer to candidates that no longer exist. A new candidate with such an ID
+    /// would give these assets a wrong keyword.
     void KeepNewTermIDsBelow(qint32 lowestID) { lowestReservedID_ = std::min(lowestReservedID_, lowestID); }
 
     /// Stores a new term, or copies its values to the stored term with the same ID. Returns the stored term.

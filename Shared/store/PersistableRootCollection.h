@@ -60,7 +60,8 @@ public:
         Replace(std::move(next));
     }
 
-    /// Replaces the value. Data that a newer version of the program has stored in the old value are kept.
+    /// Replaces the value. Fields that only a newer version of the program knows (UnreadTail) are copied from the old
+    /// value.
     void Replace(std::shared_ptr<const F> next) {
         if (!fields_->UnreadTail->isEmpty() && next->UnreadTail->isEmpty()) {
             auto whole = std::make_shared<F>(*next);
@@ -97,14 +98,15 @@ struct CollectionChange {
     Action action = Reset;
     /// The record that was added, changed or removed. Null for a reset, which may have changed all records.
     std::shared_ptr<T> item = {};
-    /// The code that changes a record can pass an ID to the listeners, so that they recognize its own change.
+    /// Identifies the code that has made the change, if it has passed an ID. A listener that changes records itself can
+    /// recognize its own changes by this ID, and ignore them.
     std::optional<QUuid> guid = {};
 };
 
 /// All records of one kind, such as all assets, in a file of their own. Each record has a unique key, mostly a Guid.
 ///
 /// Each collection adds its own functions to find, store and remove records, such as AddOrUpdate. These functions call
-/// Merge, Put or Take, which raise no event, and then one of the Notify functions.
+/// AddOrUpdateWithoutEvent, Put or Take, and then one of the Notify functions, which raise the events.
 ///
 /// A loop (`for (const auto& asset : assets)`) gets the records in the order in which they were added, but a new record
 /// takes the place of a removed one. Don't add or remove records in such a loop. Loop over AsList() instead.
@@ -186,8 +188,8 @@ protected:
     /// Stores a record. It replaces a record with the same key. Raises no event.
     void Put(const Item& item) { contents_->Put(item); }
 
-    /// Like the other Put, but for a new record of which only the value exists. The record's object is created when it
-    /// is first needed.
+    /// Stores a new record from its fields alone. Its object (T) is created when somebody first asks for the record,
+    /// which saves time and memory if nobody does.
     void Put(std::shared_ptr<const Fields> value) { contents_->Put(std::move(value)); }
 
     /// Makes space for more records in the index. Call this before adding very many records. Otherwise, the growth of

@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// An earlier version of a record, stored in a field of the record itself. Example: AssetFields::PortalVersion. The
-/// field needs only the memory of a pointer if there is no earlier version.
+/// An earlier version of a record, stored in a field of the record itself. Example: AssetPortalState::PortalVersion.
+/// The field needs only the memory of a pointer if there is no earlier version.
 template <typename F>
 class RecordSnapshot {
 public:

@@ -119,7 +119,7 @@ private:
 };
 
 /// The state that the readers of a file share. If several threads read the file, each thread needs an object of its
-/// own. The bytes of the file must outlive it.
+/// own. The object refers to the bytes of the file, so they must outlive it.
 class ReadContext {
 public:
     /// Returns the decoded text. Equal texts share one copy, because many records contain the same ones.
@@ -250,7 +250,8 @@ struct PersistableObject {
     /// written back unchanged.
     SparseField<QByteArray> UnreadTail = {};
 
-    /// Always true: two records are equal even if their unread bytes differ.
+    /// Lets derived structs use `operator==(…) = default`, which also compares this base. Always true, because
+    /// UnreadTail doesn't matter in a comparison.
     friend bool operator==(const PersistableObject&, const PersistableObject&) { return true; }
 };
 
@@ -295,7 +296,7 @@ void PersistCollection(BinaryWriter& to, const Range& records) {
 
 namespace Detail {
 
-/// Report records of a list that couldn't be read or used. Any thread may call these functions.
+/// These functions report damaged or unusable records of a list to the backend. Any thread may call them.
 void ReportDamagedRecord(PersistID stored, qint32 count, qint32 index, const std::exception_ptr& failure);
 void ReportUnusableRecords(const char* type, qint32 refused);
 

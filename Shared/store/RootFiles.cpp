@@ -69,8 +69,8 @@ void ReplaceCurrentFile(const FileReplacement& file) {
     FlushFolderToDisk(QFileInfo(file.curPath).path());
 }
 
-/// Deletes the first file last. If it is missing while others exist, RecoverInterruptedWrite concludes that it has
-/// already replaced its current file.
+/// Deletes the new files, beginning with the last. The program may be killed meanwhile, and RecoverInterruptedWrite
+/// takes a missing first file as a sign that the files were already being replaced.
 void DeleteNewFiles(const std::vector<FileReplacement>& files) {
     for (auto file = files.rbegin(); file != files.rend(); ++file)
         QFile::remove(file->newPath);

@@ -20,7 +20,8 @@ public:
     /// Returns the field whose list this field uses, which is mostly the field itself.
     static FieldDef MappedDef(FieldDef field);
 
-    /// Returns the texts of the list, by position.
+    /// GetValues returns the texts of all values that the field accepts. GetKeys returns the portal's codes for them,
+    /// which only some fields have. The index in these lists is the position that assets store.
     static const QStringList& GetValues(FieldDef field);
     static const QStringList& GetKeys(FieldDef field);
 

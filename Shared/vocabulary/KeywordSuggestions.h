@@ -40,7 +40,7 @@ struct KeywordSuggestions {
     /// Separates groups of terms in the lists of term IDs.
     static constexpr qint32 SeparatorID = -1;
 
-    /// All types. The keyword pane shows the cue cards in this order.
+    /// All lists of suggestions. The keyword pane shows those with fixed terms (the cue cards) in this order.
     static constexpr std::array AllTypes = {
         KeywordSuggestionType::Textual,
         KeywordSuggestionType::Visual,
@@ -70,11 +70,12 @@ struct KeywordSuggestions {
 
     static std::vector<KeywordSuggestionType> CueCardTypes();
 
-    /// Returns the heading of the list.
+    /// Returns the heading above the suggestions of this type.
     static Phrase RscIDForType(KeywordSuggestionType type);
 
-    /// These functions return the main terms of a cue card, and the further terms that follow them. Both are empty for
-    /// Textual, Visual and Color.
+    /// These functions return the fixed terms of a cue card: those that are always shown, and those that may be hidden
+    /// until the user clicks "More". Both are empty for Textual, Visual and Color, whose terms depend on the selected
+    /// assets.
     static const std::vector<qint32>& TermIDsForType(KeywordSuggestionType type);
     static const std::vector<qint32>& MoreTermIDsForType(KeywordSuggestionType type);
 
