@@ -51,9 +51,12 @@ struct Member {
     std::function<void()> unregister;
 };
 
-/// The name of a file that each run of the program writes into the folder of the databases after it has loaded them. If
-/// another run has written this file since, that run has opened the catalogue, too. If a cloud drive receives two files
-/// with this name, it adds something to one of the names. So search for all names that begin like this.
+/// The name of the file that shows whether the same catalogue was also opened on another computer, for example through
+/// a cloud drive. Each run of the program writes its ID into this file after loading the catalogue. If the file later
+/// has another ID, another run has opened the catalogue since.
+///
+/// If two computers write this file, a cloud drive may rename one of the two, for example to "OpenedBy (conflicted
+/// copy)". So search for all names that begin like this.
 const QString MarkerFileName = QStringLiteral("OpenedBy");
 
 QFileInfoList FindMarkers(const QString& folder) {
@@ -66,8 +69,8 @@ bool IsFromAnotherRun(const QFileInfo& marker) {
     return !runID.isEmpty() && runID != Env::RunId().toLatin1();
 }
 
-/// Writes the marker of this run. Returns false if it couldn't be written, or if the folder still contains others. Then
-/// markers can't show whether another run opens the catalogue.
+/// Writes the file OpenedBy of this run, and deletes those of earlier runs. Returns false if that fails. Then this run
+/// can't notice whether another one opens the catalogue.
 bool WriteMarker(const QString& folder) {
     for (const QFileInfo& marker : FindMarkers(folder))
         QFile::remove(marker.filePath());
@@ -142,7 +145,8 @@ struct Dbs::Members {
     /// sales.
     static std::vector<PersistableRootObject*> GetSalesAndStatements() { return {&Dbs::Sales(), &Dbs::Statements()}; }
 
-    /// Returns the members to save, to load or to delete, in this order. Example: `GetInOrder(&MemberOrder::saved)`
+    /// Returns the members whose number in this field of MemberOrder isn't 0, sorted by this number. Example:
+    /// `GetInOrder(&MemberOrder::saved)` returns the members to save.
     std::vector<const Member*> GetInOrder(int MemberOrder::* position) const {
         std::vector<const Member*> members;
         for (const Member& member : all)
@@ -155,8 +159,8 @@ struct Dbs::Members {
     /// Returns the members that a save may write, in the order of saving.
     std::vector<const Member*> GetMembersToSave() const {
         auto found = GetInOrder(&MemberOrder::saved);
-        // The other run saves the records of this account. But the settings belong to all accounts, so still save them
-        // here.
+        // Another run of the program has opened this account, and now saves its records. But the settings belong to all
+        // accounts, so still save them here.
         if (isOpenedElsewhere)
             std::erase_if(found, [](const Member* member) { return member->root != &Dbs::Options(); });
         return found;
@@ -213,8 +217,9 @@ bool Dbs::IsSaving() {
 bool Dbs::HasChanged() {
     const Members& members = Members::Get();
     return std::ranges::any_of(members.GetInOrder(&MemberOrder::saved), [&](const Member* member) {
-        // If another run has opened the catalogue, it also saves the account's record, so this run can't save its own
-        // changes to that record. They may only be counted clicks, so don't ask the user about them.
+        // If another run of the program has opened the catalogue, this run can't save the account's record any more.
+        // Ignore changes of this record: each end of the program changes it, so the user would always be warned of
+        // unsaved changes.
         const bool isOutdated = members.isOpenedElsewhere && member->root == &Dbs::Admin();
         return !isOutdated && member->root->FileLoaded() && member->root->DiskDirty();
     });
@@ -244,7 +249,9 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
     co_await members.MarkAsOpened();
     members.loaded = true;
     LoadCompleted();
-    // Save the settings and the account again, because an older version may have written their files.
+    // Env::Start has already loaded the settings and the account's record, so their `loaded` number is 0. An older
+    // version of the program may have written their files. Mark both as changed, so that the next save writes them in
+    // the current format.
     for (const Member* member : members.GetInOrder(&MemberOrder::saved))
         if (member->order.loaded == 0)
             member->root->NotifyChanged();

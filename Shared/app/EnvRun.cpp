@@ -54,8 +54,8 @@ QString FindDamagedFile(const QString& folder) {
     return {};
 }
 
-/// Loads the settings. If their file is damaged, continues with the defaults and returns true, because the user can
-/// still work with the catalogue.
+/// Loads the settings. Returns true if their file is damaged. The program then uses the default settings, because the
+/// user can still work with the catalogue.
 Task<bool> LoadOptions() {
     Options& options = Dbs::Options();
     if (co_await options.UnpersistFromFile() != LoadResult::Unreadable)
@@ -81,8 +81,8 @@ Task<> RequireReadable(LoadResult result) {
     throw AccountUnreadable(message.join(QStringLiteral("\n\n")));
 }
 
-/// Measures how long the thread pool has made no progress. Either a drive doesn't respond, or the pool has nothing to
-/// do.
+/// Measures for how long the thread pool has made no progress. There are two possible reasons: a drive doesn't respond,
+/// or the pool has nothing to do.
 class InactivityTimer {
 public:
     /// Waits for a moment and returns the time without progress in milliseconds. `stop` ends the wait earlier.
@@ -101,9 +101,9 @@ private:
     qint64 lastProgressAt_ = Clock::Current().MonotonicMs();
 };
 
-/// How long the program waits without any progress before it abandons a save or an export, or else an import. It waits
-/// less for an import, because the user can repeat it.
+/// When the program quits, it stops waiting for a save or an export after this time without any progress.
 constexpr qint64 MaxInactivityMs = 60'000;
+/// For an import, this time is shorter, because the user can repeat the import.
 constexpr qint64 MaxImportInactivityMs = 5'000;
 
 Task<> SaveAndSignalEnd(std::stop_source finished) {
@@ -111,8 +111,8 @@ Task<> SaveAndSignalEnd(std::stop_source finished) {
     finished.request_stop();
 }
 
-/// Saves all changes. Returns false if a drive doesn't respond. Also returns true if the save has failed, and
-/// Dbs::SaveError then has the reason.
+/// Saves all changes. Returns false if a drive doesn't respond, and true if the save has ended. If it has failed,
+/// Dbs::SaveError returns the reason.
 Task<bool> SaveWithTimeout() {
     InactivityTimer inactivity;
     const std::stop_source finished;
@@ -168,9 +168,9 @@ Task<QStringList> StopAndSaveAll() {
         const bool isLastSave = !ShouldKeepWaiting(inactiveMs);
         if (isLastSave)
             Macros::AddReleases().AbandonPendingImports();
-        // Save at once and not only at the end, because the system may end the program when it shuts down. But after a
-        // failed save, first wait for the other work. It may free some space on a full disk, and repeated saves would
-        // look like progress.
+        // Save at once and not only at the end, because the system may end the program when it shuts down. But repeat a
+        // failed save only after the other work has ended, which may free some space on a full disk. Otherwise, these
+        // saves would count as progress, and the program would wait forever for a drive that doesn't respond.
         if (!isLastSave && (hasSaveFailed || !Dbs::HasChanged()))
             continue;
         // An upload may still store the answer to its last request, and start a save of its own. Wait for that save,

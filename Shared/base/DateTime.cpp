@@ -69,8 +69,9 @@ private:
     std::vector<Transition> transitions_;
 };
 
-/// Returns the ticks that a local time stores, which are in UTC. They may be negative: east of Greenwich, 0001-01-01
-/// 00:00 is still the previous day in UTC.
+/// Returns the UTC time that a DateTime of kind Local stores, in ticks. It may be negative: east of Greenwich,
+/// 0001-01-01 00:00 is still the previous day in UTC. Only 62 bits are stored, so a negative number looks like a very
+/// large one there.
 constexpr qint64 SignedTicks(qint64 binary) {
     const qint64 ticks = binary & TicksMask;
     return ticks > TicksMask - DateTime::TicksPerDay ? ticks - TicksMask - 1 : ticks;
@@ -195,8 +196,8 @@ DateTime DateTime::AddTicks(qint64 ticks) const {
     if (ticks > MaxTicks - wallClockTicks || ticks < -wallClockTicks)
         ThrowInvalidDate();
     if (kind == Kind::Local)
-        // When the clocks are set back, an hour occurs twice. To get a result in the right one of them, add to the time
-        // in UTC.
+        // When the clocks are set back, an hour occurs twice. Add to the time in UTC, so that the result is in the
+        // right one of these two hours.
         if (const DateTime moved(Pack(SignedTicks(binary_) + ticks, kind)); moved.Ticks() == wallClockTicks + ticks)
             return moved;
     return FromTicks(wallClockTicks + ticks, kind);

@@ -10,9 +10,10 @@ namespace Velmora {
 /// A date and time in 64 bits, exactly as records store it: a number of ticks and a kind. A tick is 100 ns, counted
 /// from 0001-01-01.
 ///
-/// A local time is stored in UTC, and converted to this computer's time zone whenever it is read. Times of the other
-/// two kinds are read as they are stored. The comments of this class call the result the wall-clock time. All functions
-/// use the wall-clock time. So 12:00 local time equals 12:00 UTC. The year is always between 1 and 9999.
+/// A local time is stored in UTC, and converted to this computer's time zone whenever it is read. UTC and unspecified
+/// times are read as they are stored. The comments of this class call the time that is read the wall-clock time.
+/// Comparisons use only this time and ignore the kind, so 12:00 local time equals 12:00 UTC. The year is always between
+/// 1 and 9999.
 class DateTime {
 public:
     enum class Kind { Unspecified = 0, Utc = 1, Local = 2 };
@@ -28,7 +29,7 @@ public:
     DateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int millisecond = 0,
              Kind kind = Kind::Unspecified);
 
-    /// Creates a date and time from the ticks of its wall-clock time.
+    /// Creates a date and time from its wall-clock time, given in ticks of 100 ns since 0001-01-01.
     static DateTime FromTicks(qint64 wallClockTicks, Kind kind = Kind::Unspecified);
 
     static DateTime FromDate(QDate date);
@@ -48,8 +49,8 @@ public:
 
     Kind GetKind() const;
 
-    /// Returns the ticks of the wall-clock time: in this computer's time zone for a local time, and otherwise as
-    /// stored.
+    /// Returns the wall-clock time in ticks of 100 ns since 0001-01-01. For a local time, this is the time in this
+    /// computer's time zone, and not the stored one in UTC.
     qint64 Ticks() const { return binary_ < 0 ? LocalTicks() : binary_ & 0x3FFF'FFFF'FFFF'FFFF; }
 
     /// True if the stored ticks are 0, whatever the kind. Records store this value for "no date".
@@ -71,8 +72,8 @@ public:
     /// Returns 00:00 of the same day, with the same kind.
     DateTime AtMidnight() const;
 
-    /// Returns the same wall-clock time. An unspecified time becomes UTC. If it became local, it could fall into an
-    /// hour that a clock change skips, and QDateTime would change it.
+    /// Returns a QDateTime with the same wall-clock time. An unspecified time becomes UTC. If it became local, it could
+    /// fall into an hour that a clock change skips, and QDateTime would change it.
     QDateTime ToQDateTime() const;
 
     /// ToLocal treats an unspecified time as UTC. ToUtc treats it as local.

@@ -11,7 +11,7 @@ namespace Velmora {
 // that is asleep or never responds, and the program would freeze. Use these functions instead. Code that runs on the
 // pool can access the files itself.
 
-/// The properties of a file or folder. If there is none at a path, all members are false or 0.
+/// The properties of a file or folder. If nothing exists at the path, all members are false or 0.
 struct PathInfo {
     bool Exists = false;
     bool IsFolder = false;
@@ -38,7 +38,8 @@ public:
     static bool Exists(const QString& path);
 
     /// Checks the path again. Waits a moment for the result, so that a view can show it immediately if the drive
-    /// responds quickly. Doesn't wait while another path of the same drive is being checked.
+    /// responds quickly. If another path of the same drive is being checked, returns at once, and checks this path
+    /// later. If many paths are waiting, the oldest ones are never checked.
     static Task<> RefreshAsync(QString path);
 
     /// Raised when the result of Exists has changed for this path.

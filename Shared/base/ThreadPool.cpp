@@ -49,8 +49,8 @@ public:
 
     void UnwatchCpuClock(clockid_t cpuClock) {
         const std::lock_guard lock(mutex_);
-        // Keep counting the CPU time of this thread or process. Without it, the progress counter could happen to show
-        // its previous number, as if all work hung.
+        // Keep the CPU time that this thread or process has used in the sum. Without it, the progress counter could
+        // happen to return to its previous number, as if all work hung.
         pastCpuMilliseconds_ += GetCpuMilliseconds(cpuClock);
         watchedClocks_.erase(std::ranges::find(watchedClocks_, cpuClock));
     }
@@ -58,7 +58,8 @@ public:
     quint64 GetProgressCounterToDetectHangs() {
         const std::lock_guard lock(mutex_);
         quint64 progress = startedCount_ + finishedCount_ + pastCpuMilliseconds_;
-        // Work that copies or calculates uses CPU time. Work that waits for a drive uses none.
+        // Used CPU time counts as progress: work that copies or calculates uses some, but work that hangs because a
+        // drive doesn't respond uses none.
         for (const clockid_t cpuClock : watchedClocks_)
             progress += GetCpuMilliseconds(cpuClock);
         return progress;

@@ -213,8 +213,9 @@ bool Asset::ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matche
             matchedTermIDs << autoTerm->ID();
             matched << text;
         }
-        // If the user has removed the term from the asset since the keyword was matched, the asset still needs the
-        // keyword.
+        // An asset no longer needs a keyword if it has all terms of this keyword. `hasAllTerms` assumes that autoTerm
+        // is added to the asset now. But if the user has removed that term before, it isn't added again, and the asset
+        // still needs the keyword.
         if (hasAllTerms && (getsTerm || !autoTerm || TermRefs().Exists(autoTerm->ID())))
             coveredKeywords << text;
     }

@@ -73,8 +73,8 @@ public:
     /// Returns the column names that the program doesn't know.
     const QStringList& UnknownColumns() const { return unknownColumns_; }
 
-    /// True if "06/03/2020" means the 6th of March, and false if it means the 3rd of June. It is true if any date in
-    /// the sheet can only begin with the day.
+    /// True if "06/03/2020" means the 6th of March, and false if it means the 3rd of June. It is true if the sheet
+    /// contains a date that can only begin with the day, such as "13/06/2020".
     bool DayComesFirst = false;
 
 private:
@@ -136,7 +136,8 @@ public:
     /// True if the created date can only begin with the day, as in "13/06/2020".
     bool IsCreatedDateDayFirst() const;
 
-    /// Returns the names of releases, separated by commas. A name may also contain commas.
+    /// Returns the names of releases, separated by commas. A name may contain commas, too, so AddNamedReleases compares
+    /// the text with the names of existing releases.
     QString Releases() const { return GetValue("Releases"); }
 
     // So far, the program ignores these columns. A sheet may contain them without a warning about unknown columns.
@@ -171,13 +172,13 @@ public:
     /// the problem.
     const std::vector<std::pair<QString, QString>>& Problems() const { return problems_; }
 
-    /// Returns the row that describes a media file, or null. If no row has the name of the file, returns the row with
-    /// the name "*", which is for all files.
+    /// Returns the row that describes a media file, or null if there is none.
     ///
-    /// A row may contain the name without its extension, with another extension, or with other upper and lower case.
-    /// The row with the most similar name is returned, and the first one of several equal names. For the picture of an
+    /// The row may contain the file's name without its extension, with another extension, or with other upper and lower
+    /// case. If several rows match, the one with the most similar name is returned, and the first of several equal
+    /// names. If no row matches, the row with the name "*" is returned, which is for all files. For the picture of an
     /// illustration, pass the path of its EPS file as `vectorPath`, so that a row with the name of the EPS file also
-    /// counts.
+    /// matches.
     ///
     /// If a sheet is in the folder of the media file, the sheets of other folders are ignored: cameras use the same
     /// file names in each folder. If the row for the media file is malformed (see CSV_Metadata::IsMalformed), the

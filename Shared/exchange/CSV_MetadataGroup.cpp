@@ -64,8 +64,8 @@ MetadataFile ParseSheet(QString text, const QString& fileName) {
     return file;
 }
 
-/// The name of a media file, from its path or from a row of a sheet. A media file belongs to a row if they have a
-/// common key.
+/// The name of a media file, taken from its path or from a row of a metadata sheet. To find the row for a file, these
+/// names are converted to keys. A row describes a file if one of its keys equals a key of the file.
 struct MediaName {
     explicit MediaName(QString path)
         : fileName(QFileInfo(path.replace('\\', '/')).fileName().normalized(QString::NormalizationForm_C)) {
@@ -87,10 +87,10 @@ struct MediaName {
             relatedKeys << baseName + "/video";
     }
 
-    /// Returns the keys with which to search for the row of this media file, beginning with the most reliable one.
+    /// Returns the keys of a media file with this name, beginning with the most reliable one.
     QStringList GetFileKeys() const { return QStringList{fileName, baseName} + relatedKeys; }
 
-    /// Returns the keys under which to store a row that contains this name.
+    /// Returns the keys of a row with this name.
     QStringList GetRowKeys() const { return QStringList{fileName} + relatedKeys; }
 
     QString fileName;
@@ -170,7 +170,8 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         for (CSV_Metadata& row : file.rows) {
             for (const QString& name : MakeSpellingKeys(MediaName(row.FileName()).GetRowKeys()))
                 for (const QString& folder : {QFileInfo(path).path(), QString()})
-                    // In a malformed row, the file name may come from another column, so a later row replaces it.
+                    // In a malformed row, the file name may come from another column, so a later row with the same name
+                    // replaces it.
                     if (const auto existing = rowsByFolderAndName_.constFind({folder, name});
                         existing == rowsByFolderAndName_.cend() || rows_[*existing].IsMalformed())
                         rowsByFolderAndName_.insert({folder, name}, rows_.size());

@@ -46,9 +46,9 @@ bool AreInSameFolder(const QString& path, const QString& other) {
     return !path.isEmpty() && QFileInfo(path).path() == QFileInfo(other).path();
 }
 
-/// True if `name` belongs to a photo for sale in the asset's folder. If false, it may belong to a photographed release,
-/// because cameras name all pictures in the same way. A photo for sale is either the asset's own file or has a row in a
-/// metadata sheet.
+/// True if `name` belongs to a photo for sale in the asset's folder: to the asset's own file, or to a file with a row
+/// in a metadata sheet. Any other photo with this name may be a release, since users also photograph the signed
+/// documents.
 bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGroup& sheets) {
     if (GetFileKind(name) != FileKind::Photo)
         return false;
@@ -58,8 +58,9 @@ bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGrou
             return true;
     const QString assetPath = asset.FileOrRasterOrigPath();
     const CSV_Metadata* row = sheets.GetForFilePath(QFileInfo(assetPath).path() + '/' + name);
-    // If the asset is a video, a row for "1" may describe the video "1.mov" and not the picture "1.jpg". So the row
-    // must contain the extension of a photo.
+    // A metadata sheet may omit the extensions of file names. So if the asset is the video "1.mov", a row for "1" may
+    // describe this video, and the picture "1.jpg" may be a release. In this case, the row must contain the extension
+    // of a photo.
     return row && row->FileName() != "*"
            && (GetFileKind(assetPath) != FileKind::Video || GetFileKind(row->FileName()) == FileKind::Photo);
 }
@@ -89,8 +90,8 @@ std::optional<QByteArray> FindDocumentHash(const QString& filePath, const QStrin
          files.increment(error)) {
         const QString fileName = Util::DecodeText(files->path().filename().native());
         const QFileInfo file(Util::NormalizeForComparison(fileName));
-        // The sheet may omit the extension of a PDF file, but no other one: a picture with this name could be the photo
-        // itself.
+        // The metadata sheet may omit the extension of a release that is a PDF file. A release that is a picture needs
+        // its extension, because a picture with the same name could be the asset itself.
         const bool isMatch =
             Util::StringEquals(file.fileName(), normalizedName)
             || (GetFileKind(fileName) == FileKind::Pdf && Util::StringEquals(file.completeBaseName(), normalizedName));
@@ -119,8 +120,8 @@ bool WasNamedByUser(const Item& release, const QString& name) {
     return GetFileKind(release->Name()) == FileKind::Other && !Releases::MatchesName(release->FileName(), name);
 }
 
-/// Returns the release that `name` means in the metadata of the file at `filePath`. If no release is certain, returns
-/// null, and sets `problem` to the message for the user.
+/// Searches for the release that a metadata sheet calls `name` in the row for the media file at `filePath`. If there is
+/// none, or if several releases could be meant, returns null, and sets `problem` to the message for the user.
 Task<Item> FindReleaseAsync(QString name, QString filePath, bool isPhoto, Phrase* problem) {
     auto candidates = Dbs::Releases().GetAllForName(name);
     const auto isInSameFolder = [&](const Item& release) { return AreInSameFolder(release->FilePath(), filePath); };
@@ -138,9 +139,9 @@ Task<Item> FindReleaseAsync(QString name, QString filePath, bool isPhoto, Phrase
     }
     *problem = candidates.empty() ? Phrase::ReleaseNotFound : Phrase::ReleaseNameAmbiguous;
     if (std::ranges::any_of(candidates, [&](const Item& release) { return WasNamedByUser(release, name); })) {
-        // The user has given this name to a release. Ignore releases that only have a document with this name, because
-        // they may belong to another model. If such a release is in the asset's folder, it isn't certain which one is
-        // meant, so select none.
+        // The user has given a release this name. Ignore releases with another name whose document has this file name:
+        // they may belong to another model. But if such a release is in the asset's folder, the sheet could mean either
+        // release, so select none.
         const auto hasOtherName = [&](const Item& release) { return !Releases::MatchesName(release->Name(), name); };
         if (releaseInFolder && hasOtherName(releaseInFolder))
             co_return Item();

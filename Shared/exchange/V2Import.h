@@ -50,8 +50,8 @@ private:
     int failedCount_ = 0;
 };
 
-/// Reports to our backend when the assets of version 2 were uploaded to the site Lumbre. The backend can't get these
-/// dates in another way. Throws TaskCancelled if `stop` is requested.
+/// Sends the upload dates of assets to our backend, which can't get them in another way. These are the assets in the
+/// data of the program's version 2 that are for sale on the site Lumbre. Throws TaskCancelled if `stop` is requested.
 Task<> ReportV2UploadDatesToBackend(std::stop_token stop);
 
 } // namespace Velmora

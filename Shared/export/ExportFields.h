@@ -57,8 +57,8 @@ struct ExportField {
     ColumnID Column;
     QStringView Header;
     ExportQuoting Quoting = ExportQuoting::Plain;
-    /// Returns the field's value. The tables of fields leave this function out if the file gets the same value that the
-    /// column shows.
+    /// Returns the value for the exported file. Null in a table of fields means that the file gets the same value that
+    /// the column shows.
     ShownValue (*Value)(const T& record) = nullptr;
     ExportAccess Access = {};
 };

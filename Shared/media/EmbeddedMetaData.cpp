@@ -226,8 +226,7 @@ private:
         ReadXmp(xmp, packet);
     }
 
-    /// Uses the date in `text` only if no other tag has given one before. If the two dates differ, reports both to the
-    /// backend as `event`.
+    /// Uses the date in `text` only if no earlier tag has given one. May report both dates to the backend as `event`.
     void ReadXmpDate(const QString& text, AppEvent event) {
         static const QRegularExpression offset(QStringLiteral("[Z+-]"));
         // Scans of old pictures may have only a year and a month. Use the first day of that month.
@@ -237,8 +236,8 @@ private:
         if (!date)
             return;
         const auto& known = result_.Taken;
-        // XmpDateDiffers is also reported if there was no other date, and XmpSecondDateDiffers even if both dates are
-        // equal.
+        // The names of the events are inexact: XmpDateDiffers is also reported if no earlier tag has given a date, and
+        // XmpSecondDateDiffers even if the date in `text` equals the earlier one.
         const bool shouldReport = event == AppEvent::XmpSecondDateDiffers
                                       ? known.has_value()
                                       : !known || ToLocalQDateTime(*known) != QDateTime::fromString(text, Qt::ISODate);
@@ -257,8 +256,8 @@ private:
             if (tag == xmp.end() || tag->count() == 0)
                 return QString();
             AddTagToReport("XMP", *tag);
-            // If the text exists in several languages, this is the one that is marked as the default. It is empty if
-            // none is.
+            // If the text exists in several languages, this is the one that is marked as the default. If none is
+            // marked, it is empty.
             const std::string defaultText = tag->toString(0);
             const auto* languages = dynamic_cast<const Exiv2::LangAltValue*>(&tag->value());
             return QString::fromStdString(

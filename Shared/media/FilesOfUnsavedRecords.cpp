@@ -19,8 +19,8 @@ QStringList finishedMarkers;
 
 FilesOfUnsavedRecords::FilesOfUnsavedRecords(const QUuid& owner)
     : markerPath_(Env::DataPathAccountAssets() + '/' + GuidTools::ToBase64(owner) + MarkerExtension) {
-    // If the disk is too full for this empty file, it is also too full for the files of the record. So ignore a
-    // failure.
+    // Ignore a failure. If the disk is too full for this empty file, the files of the record can't be written either,
+    // so there will be nothing to mark.
     QFile(markerPath_).open(QFile::WriteOnly);
 }
 

@@ -14,12 +14,12 @@ namespace Velmora {
 enum class ImgSize {
     /// A copy of the asset's own file, or a frame of a video.
     Full = 0,
-    /// A preview of 800 pixels.
+    /// A preview of at most 800 x 800 pixels.
     Large = 1,
-    /// A preview of 300 pixels.
+    /// A preview of at most 300 x 300 pixels.
     Small = 2,
-    /// A picture of a release's document, up to 1600 pixels wide. If the document is a PDF file, this file is in the
-    /// folder, too.
+    /// A picture of a release's document, up to 1600 pixels wide. If the document is a PDF file, a copy of the PDF file
+    /// itself is stored in the same folder.
     Release = 3,
     /// The lines of a royalty statement.
     Statement = 4,

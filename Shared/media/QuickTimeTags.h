@@ -16,7 +16,8 @@ struct QuickTimeTags {
     QString Keywords;
     /// The XMP packet. Empty if there is none.
     QByteArray Xmp;
-    /// The titles, descriptions and keywords. The keys are the names of these tags in the file.
+    /// All tags with a title, a description or keywords, for the report to our backend. A file can have several titles,
+    /// for example. The keys are the names of the tags in the file.
     QHash<QString, QString> Texts;
     /// True if the file has a text tag that isn't empty, even one that is neither title, description nor keywords.
     bool HasTexts = false;

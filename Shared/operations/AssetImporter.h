@@ -38,14 +38,14 @@ public:
     Task<> ReadFiles();
 
     /// Fills in the asset's fields from the portal's default values, then from the embedded metadata, then from the row
-    /// of a metadata file, if there is one. Later sources overwrite earlier ones. If neither the files nor the row
+    /// of a metadata sheet, if there is one. Later sources overwrite earlier ones. If neither the files nor the row
     /// names a country, the asset gets `defaultCountry`. Returns a message for each cell of the row that can't be used.
     Task<QStringList> FillInFields(const CSV_Metadata* row, const CSV_MetadataGroup* rows,
                                    const Country* defaultCountry);
 
-    /// Makes the previews. At the same time, computes the digests of the files. Also copies the files into the data
-    /// folder, if the account's settings ask for copies or if the files belong to another asset there. Throws
-    /// TaskCancelled after a stop is requested.
+    /// Makes the previews, and computes the digests of the files. Also copies the files into the data folder if the
+    /// account's settings ask for copies. A file that is already in the data folder belongs to another asset, so it is
+    /// always copied. Throws TaskCancelled after a stop is requested.
     Task<> MakePreviewsAndCopyFiles(std::stop_token stop);
 
     /// Deletes the copies and previews that were written for the asset. Call this if the asset won't be stored.

@@ -13,9 +13,9 @@ namespace Velmora {
 /// Adds media files to the catalogue, several at the same time.
 class Macro_AddAssets final : public Macro {
 public:
-    /// Adds the files to the batch. Metadata files among them fill in the fields of the new assets. The history gets an
-    /// entry for each file, and an alert at the end lists the files that couldn't be added. If an import is running, it
-    /// adds these files too, and this call returns immediately.
+    /// Adds the files to the batch. Metadata sheets among them fill in the fields of the new assets. The history gets
+    /// an entry for each file, and an alert at the end lists the files that couldn't be added. If an import is running,
+    /// it adds these files too, and this call returns immediately.
     Task<> ImportAsync(std::shared_ptr<Batch> batch, QStringList paths);
 
     /// Shows an alert if files couldn't be added. An import that is stopped doesn't show it, so the program calls this
@@ -29,7 +29,8 @@ private:
     Task<> ImportRemainingFileGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop);
     Task<> ImportFileGroupAsync(std::shared_ptr<Job> job, size_t index, std::stop_token stop);
 
-    /// Reports cells of a metadata file that can't be used for a media file, in the history and in the alert.
+    /// Adds errors in a metadata sheet to the history, and to the alert at the end of the import. `cellErrors` has a
+    /// message for each invalid cell in the row for `mediaFile`.
     void ReportMetadataSheetErrors(const Batch& batch, const QString& sheet, const QString& mediaFile,
                                    const QStringList& cellErrors);
 
@@ -39,7 +40,7 @@ private:
 
     std::deque<std::shared_ptr<Job>> jobs_;
     ImportFailures failures_;
-    /// How many files were added since the user was last told.
+    /// How many files were added since the last note about added files.
     int addedFileCount_ = 0;
     std::set<Phrase> missingPrerequisites_;
 };

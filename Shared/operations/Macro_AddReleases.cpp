@@ -91,12 +91,12 @@ void Macro_AddReleases::AbandonPendingImports() {
 
 void Macro_AddReleases::TakeOutOfUploadQueue(const Job& job) {
     for (const auto& asset : job.assets) {
-        // If an edit has taken the asset out of the queue, undoing that edit would put the asset back. Clear
-        // UnqueuedByEdit to prevent that.
         if (!asset->IsStored() || !(asset->IsInQueue() || asset->UnqueuedByEdit()))
             continue;
         ++unqueuedCount_;
         asset->RemoveFromUploadQueue();
+        // If an edit had taken the asset out of the queue, undoing this edit would put it back. Clearing the flag
+        // prevents that.
         asset->SetUnqueuedByEditAndNotify(false);
     }
 }
@@ -117,8 +117,9 @@ Task<> Macro_AddReleases::ImportJobAsync(std::shared_ptr<const Job> job, std::st
         added += co_await ImportFileAsync(path, job);
         SetProgress(++done, job->paths.size());
     }
-    // Take the assets out of the upload queue only now, because the user may have queued them during this job. That is
-    // early enough: no asset is submitted while documents are being added to it.
+    // Without all their releases, the assets must not be submitted, so take them out of the upload queue. Do this only
+    // now, because the user may have queued them while the documents were being added. No asset is submitted during
+    // that time.
     if (added < job->paths.size())
         TakeOutOfUploadQueue(*job);
 }

@@ -24,9 +24,10 @@ public:
     /// Repeats the latest request if it has failed.
     void RequestRetry();
 
-    /// The phrase of the latest request, as ConditionPhrase has changed it.
+    /// The phrase of the latest request, in the form that ConditionPhrase returns.
     const QString& Phrase() const { return phrase_; }
 
+    /// Returns the phrase in the form that the request needs. By default, this is the phrase itself.
     virtual QString ConditionPhrase(const QString& phrase) const { return phrase; }
 
     /// The answer to the latest request. Empty until it arrives.

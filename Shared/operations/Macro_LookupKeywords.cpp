@@ -69,7 +69,7 @@ Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_
     co_return found;
 }
 
-/// Returns all assets that have one of these keywords and still wait for its terms.
+/// Returns the assets that have one of these keywords and haven't got its terms yet.
 Task<QSet<QUuid>> FindAssetsWithTagsAsync(QSet<QString> newTags) {
     return OnPool([newTags = std::move(newTags), assets = Dbs::Assets().Values()] {
         QSet<QUuid> ids;
@@ -111,7 +111,8 @@ void AddForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer, 
         for (const QString& text : answered)
             f.Keywords.Edit().WasAutoMatched(text);
     });
-    // A change of AutoMatch alone doesn't mark the catalogue as changed. Do that here, so that it is saved.
+    // The asset now has fewer keywords that still have to be looked up. This change alone doesn't mark the catalogue as
+    // changed, so do it here. Otherwise, the change might not be saved.
     Dbs::Assets().NotifyChanged();
 }
 
@@ -119,9 +120,9 @@ void AddForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer, 
 /// be looked up.
 bool AddMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
     auto [edit, areAllKnown] = UndoAssetTagTerms::MatchTagsWithVocabularyTerms(*asset);
-    // With the new terms, a new asset may be complete, or one that has to be revised. So update the status of such an
-    // asset. Don't update any other status: that could take a queued asset out of the upload queue, although the user
-    // hasn't edited it.
+    // If the user has just typed the keywords, the new terms may complete an asset that is new or has to be revised. So
+    // update its status. Don't update any other status: that could take a queued asset out of the upload queue,
+    // although the user hasn't edited it.
     edit.updateStatus = areTyped && IsOneOf(asset->Status(), {AssetStatus::New, AssetStatus::Revise});
     // Apply this without adding it to the undo list, because it isn't the user's own edit.
     if (!edit.tagsToRemove.isEmpty() || !edit.termsToAdd.empty())
@@ -202,8 +203,8 @@ Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_p
         if (asset->AllowEdit())
             AddMatchedTerms(asset, Macros::LookupKeywords().assetsWithTypedKeywords_.contains(asset->ID()));
     }
-    // Other assets may still wait for the same keywords. Macro_MatchKeywords looks up all keywords of such an asset
-    // together, so that its terms get the same order as its keywords.
+    // Other assets may still need the terms of the same keywords. Macro_MatchKeywords looks up all keywords of such an
+    // asset together, so that its terms get the same order as its keywords.
     if (hasNewAnswers)
         Macros::MatchKeywords().Request();
     if (!refusedText.isEmpty())
@@ -252,8 +253,9 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList texts) {
             const auto known = Dbs::Tags()[text];
             const bool hadTerm = known && known->AutoMatchTerm();
             StoreTag(text, terms);
-            // Assets get a term now if the keyword wasn't looked up before, or if the earlier lookup found no term with
-            // the same name. At that time, the program may have known the term only by its name in another language.
+            // Give the terms to all assets with this keyword if this was its first lookup, or if only this lookup has
+            // found a term with the same name as the keyword. Before, the program may have known that term only by its
+            // name in another language.
             if (!known || (!hadTerm && Dbs::Tags()[text]->AutoMatchTerm()))
                 newTags << text;
         }

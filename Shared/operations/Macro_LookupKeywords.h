@@ -14,9 +14,9 @@ namespace Velmora {
 
 class Asset;
 
-/// Asks the portal which terms a keyword can mean, and stores the result as a Tag. Each asset with this keyword then
-/// gets the term that has the same name, if there is one. Failed requests are repeated every minute, or after the next
-/// sign-in.
+/// Asks the portal which terms of the agency's vocabulary a keyword can mean, and stores the result as a Tag. For
+/// example, "crane" can mean the bird or the machine. Each asset with this keyword then gets the term that has the same
+/// name, if there is one. Failed requests are repeated every minute, or after the next sign-in.
 class Macro_LookupKeywords final : public Macro {
 public:
     Macro_LookupKeywords();

@@ -78,7 +78,9 @@ public:
             if (!isWaitingForUser()) {
                 submittedCount_ += asset->SubmissionInDoubt();
                 // Check again whether the asset may leave its batch, since an upload may have submitted it meanwhile.
-                // If the asset is already in the target batch, it doesn't move and only gets the batch's new type.
+                // Two moves are always possible. One is to a batch that only groups published assets. The other is to
+                // the asset's own batch: after the user has changed the type of the batch, this gives the asset the new
+                // type.
                 if (asset->MayLeaveBatch() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
                     moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_, isWaitingForUser);
             }

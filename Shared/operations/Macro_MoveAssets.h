@@ -17,14 +17,14 @@ public:
 
     /// Raised at the start with the assets that will be moved.
     Event<const Assets&> Begun;
-    /// Raised at the end with the same assets, and with the assets that take their place: the moved ones in their new
-    /// batch, the others in their old one.
+    /// Raised at the end. The first list has the assets of `Begun`, and the second one those that exist now. For an
+    /// asset that was moved by copying it, this is the copy.
     Event<const Assets&, const Assets&> Ended;
 
     /// Moves the assets, and shows an alert if some could not be moved. Several moves can run at the same time.
     ///
-    /// If the batch was created for this move, `activeBefore` is the batch that was active until then. If no asset
-    /// could be moved, the new batch is removed and the old one becomes active again.
+    /// If the batch was created for this move, `batchToReactivateOnFailure` is the batch that was active until then. If
+    /// no asset could be moved, the new batch is removed, and the other one becomes active again.
     Task<> MoveAsync(Assets assets, std::shared_ptr<Batch> batch, std::optional<QUuid> batchToReactivateOnFailure = {});
 
     /// Cancels all moves that are running.

@@ -7,7 +7,8 @@
 
 namespace Velmora {
 
-/// Requests visual suggestions for new assets in advance, so that the user needn't wait for them.
+/// Requests keyword suggestions for new assets in advance, so that the user needn't wait for them. They are the
+/// keywords of published pictures that look similar.
 class Macro_PrefetchVisualSuggestions final : public QueueMacro<QUuid> {
 public:
     Macro_PrefetchVisualSuggestions() : QueueMacro(AppEvent::VisualSuggestionsNotPrefetched) {}

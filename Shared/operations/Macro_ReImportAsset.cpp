@@ -45,7 +45,7 @@ Phrase GetRefusal(MediaType type, FileKind kind) {
     }
 }
 
-/// Finds the second file of an illustration: the picture for a vector file, or the reverse. Chooses the same file as an
+/// Finds the other file of an illustration: the picture for a vector file, or the reverse. Chooses the same file as an
 /// import of the whole folder. Returns its path and digest. The digest is empty if the file can't be read.
 std::pair<QString, QByteArray> FindPartnerFile(const QString& path) {
     const QDir folder = QFileInfo(path).dir();
@@ -110,16 +110,17 @@ void Macro_ReImportAsset::TakeOutOfUploadQueue(const QUuid& assetID) {
     if (asset->IsInQueue())
         assetsToRequeue_.insert(assetID);
     asset->RemoveFromUploadQueue();
-    // If an edit has taken the asset out of the queue, undoing that edit would put the asset back. Clear UnqueuedByEdit
-    // to prevent that.
+    // If an edit had taken the asset out of the queue, undoing this edit would put it back. Clearing the flag prevents
+    // that.
     if (asset->UnqueuedByEdit())
         asset->SetUnqueuedByEditAndNotify(false);
 }
 
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     stopToken_ = NewStopToken();
-    // The pending decision keeps the asset on hold. Move it out of the parameter, so that it is destroyed when this
-    // function ends. The parameter itself exists until the user has closed the alert at the end of the queue.
+    // Uploads of the asset wait until `pendingDecision` is destroyed. The parameter `item` is destroyed too late, after
+    // the user has closed the alert at the end of the queue. So move `pendingDecision` into a variable of this
+    // function.
     const auto pendingDecision = std::move(item.pendingDecision);
     const auto atEnd = qScopeGuard([&] {
         // Keep an illustration in assetsToRequeue_ if only one of its two files was replaced. The new version of the
@@ -196,8 +197,8 @@ Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<
         co_return false;
     const QString currentPath = isPicture ? asset->FilePath() : asset->RasterPath();
     const auto [partner, digest, hasCurrentFile] = co_await OnPool([path = files->RasterOrMainPath(), currentPath] {
-        // Check whether the asset's current file still exists. The user may have moved both files to another folder.
-        // Then the asset needs the new path of this file, even if its content is the same.
+        // Check whether the illustration's other file still exists at its old path. If the user has moved both files to
+        // another folder, the asset needs the new path, even if the content of that file is the same.
         return std::tuple_cat(FindPartnerFile(path), std::tuple(QFile::exists(currentPath)));
     });
     const auto partial = partialReplacements_.constFind(asset->ID());
@@ -207,8 +208,8 @@ Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<
         co_return !completesPair && (isPicture || !asset->RasterPath().isEmpty());
     if (completesPair && !digest.isEmpty() && partial->oldDigests.contains(digest))
         co_return false;
-    // Usually, the second file is replaced only if it has changed or was moved. But if the asset gets its first vector
-    // file, the picture needs more pixels than before. So import the picture again, which checks its size.
+    // Also replace the other file if it has changed or was moved. If the asset gets its first vector file, always
+    // import the picture again: the agency then requires more pixels, and the import checks their number.
     const QByteArray currentDigest = isPicture ? asset->FileHash() : asset->RasterHash();
     if (digest.isEmpty() || digest != currentDigest || !hasCurrentFile || !hasVectorFile)
         (isPicture ? files->MainPath : files->RasterPath) = partner;
@@ -270,8 +271,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
         failure = std::current_exception();
     }
     const bool isStillStored = assets[assetID] == asset;
-    // Check the asset's status again, since an edit may have changed it meanwhile. An upload hasn't, because the asset
-    // is on hold.
+    // Check the asset's status again, since an edit may have changed it meanwhile. Uploads can't have changed it,
+    // because they wait until the file is replaced.
     if (failure || !refusal.isEmpty() || !isStillStored || !asset->AllowEdit()) {
         co_await importer.DeleteWrittenFiles();
         if (failure)
@@ -287,7 +288,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
         co_return co_await ReplaceFilesAsync(assetID, path, files);
     }
 
-    // Delete the old copies even if the new files weren't copied. Otherwise, the old copies would be uploaded.
+    // Delete the old files' copies in the data folder. If the settings ask for no copies, no new copy replaces them,
+    // and they would be uploaded instead of the new files.
     for (const QString& replaced : {files->MainPath, files->RasterPath})
         if (!replaced.isEmpty())
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));

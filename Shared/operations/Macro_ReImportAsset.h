@@ -13,7 +13,7 @@ struct ReImport {
     QUuid assetID;
     /// The new file.
     QString path;
-    /// Keeps the asset on hold until its file is replaced.
+    /// Keeps the asset from being uploaded until its file is replaced.
     std::shared_ptr<const PendingUserDecision> pendingDecision;
 };
 
@@ -39,11 +39,12 @@ private:
     /// the other one.
     struct PartialReplacement {
         bool isPicture = false;
-        /// The asset's place in the upload queue when the file was replaced. If this has changed, the user has queued
-        /// the asset again, and so has accepted its two files.
+        /// The asset's place in the upload queue when the file was replaced. If the place has changed, the user has
+        /// queued the asset again, although its two files may not match.
         qint32 uploadOrder = 0;
-        /// The digests of the old files that were replaced. If the user also replaces the illustration's other file,
-        /// the folder of the new one may contain one of these old files, which must not be used again.
+        /// The digests of the files that were replaced, so that they aren't used again. For example, the user has
+        /// replaced the picture, and now replaces the vector file. If the folder of the new vector file contains the
+        /// old picture, that picture must not return.
         QList<QByteArray> oldDigests;
         /// The name of the file that was not replaced. Empty after an alert has named it.
         QString unreplacedFile;

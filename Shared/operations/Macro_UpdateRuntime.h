@@ -12,8 +12,8 @@ class Macro_UpdateRuntime final : public Macro {
 public:
     Macro_UpdateRuntime() : retryTimer_([this] { Request(); }) {}
 
-    /// Starts a run. If one is active, that run checks everything once more, because other settings may need other
-    /// files.
+    /// Starts a run. If one is active, it checks everything again at its end: the user may have chosen another keyword
+    /// language, which needs another vocabulary.
     void Request();
 
     /// Returns true if a video tool is installed. If the tool is missing, downloads it, and waits up to 30 seconds for

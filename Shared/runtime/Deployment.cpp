@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-/// The deployment of a test, which replaces the one from the resources.
+/// The addresses and keys that a test uses instead of those in deployment.json.
 std::optional<Deployment> replacement;
 
 /// True if deployment.json contains no key that can be trusted. Earlier versions came with the public key below, but
@@ -20,7 +20,8 @@ bool IsUnusableKey(const QString& key) {
     return key.isEmpty() || key == QStringLiteral("XdfgkJUJZ9dRmQmJandiJTGtUzG8vXLo2SOZkvhbj7I=");
 }
 
-/// Checks each member of Addresses. Throws Exception if the program would send secrets to it without encryption.
+/// Checks each member of Addresses. Throws Exception if the program would send secrets to this address without
+/// encryption.
 struct AddressChecker {
     AddressChecker& operator()(const char* name, const QString& address) {
         const bool isBase = qstrcmp(name, "MapFIRBRIEF") != 0 && qstrcmp(name, "MapKRTAUTHPTRN") != 0;

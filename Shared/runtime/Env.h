@@ -170,11 +170,11 @@ public:
 
     // Longer texts in the user's language.
 
-    /// Welcomes the user to a new version and shows the license terms.
+    /// Returns the text of the first start: a welcome to this version, and the license terms.
     static QString LicenseText();
-    /// Explains where the user's data and their backups are.
+    /// Returns an explanation of where the user's data and their backups are.
     static QString BackupInfo();
-    /// Says that the stored data can't be read and may come from a newer version of the program.
+    /// Returns the message that the stored data can't be read, and may come from a newer version of the program.
     static QString ErrorIncompatibleDbs();
     /// Returns the name of the program's maker.
     static QString Company();

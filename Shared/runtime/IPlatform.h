@@ -61,7 +61,7 @@ public:
                           const std::weak_ptr<IDataGridVM<Asset>>& list = {}) = 0;
 
     /// Opens the form of a batch. Without `batch`, the form creates a new one. If `brief` is given, which is the
-    /// agency's request for certain pictures or videos, the new batch belongs to it and has this type.
+    /// agency's request for certain pictures or videos, the new batch belongs to it and is for files of this `type`.
     virtual void DoBatch(const std::shared_ptr<Batch>& batch = {}, const std::shared_ptr<Brief>& brief = {},
                          MediaType type = {}) = 0;
 

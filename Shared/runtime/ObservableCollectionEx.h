@@ -7,7 +7,7 @@
 namespace Velmora {
 
 /// A list that also reports the index of each change, and raises its event on the main thread. An index outside the
-/// list throws std::out_of_range and changes nothing. So far, only tests use it.
+/// list throws std::out_of_range and changes nothing. So far, only tests use this class.
 template <typename T>
 class ObservableCollectionEx {
 public:
@@ -56,8 +56,8 @@ private:
     }
 
     ObservableList<T> list_;
-    /// The event. When the list is destroyed, some changes may still be waiting for the main thread, so they share the
-    /// event.
+    /// The event behind CollectionChanged. When the list is destroyed, some changes may still be waiting for the main
+    /// thread. They share this pointer, so that the event exists until then.
     std::shared_ptr<Event<const Change&>> changed_ = std::make_shared<Event<const Change&>>();
 };
 

@@ -8,7 +8,7 @@ namespace Velmora {
 /// may be older than itself. So never change a number, and add new texts at the end. If the meaning of a text changes,
 /// add a new one, and rename the old one to Former…: older files still contain the old text.
 enum class Phrase {
-    /// Tables use this value where there is no text.
+    /// Means "no text", for example in a table of the code or as a function's result.
     NoText = 0,
     VisitWebsite = 1,
     System = 2,

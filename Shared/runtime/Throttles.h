@@ -16,7 +16,7 @@ namespace Velmora {
 enum class ThrottleReason {
     /// The view shows other items.
     OtherItems = 0,
-    /// The data of its items have changed.
+    /// The data of the shown items have changed.
     DataChanged = 1,
     /// Only the view itself has changed, for example its size or language.
     ViewChanged = 2,
@@ -70,13 +70,14 @@ private:
     Timer timer_;
 };
 
-/// Prepares on a pool thread what a view shows for some items, and then shows it. Only one request runs at a time.
-/// While it runs, only the latest of the other requests is kept. Pool threads must be able to read a T safely, such as
-/// the shared fields of a record. So far, only tests use this class.
+/// Updates a view that shows some items of type T. A pool thread prepares a value of type V from the items, and then
+/// the main thread shows it. If ItemsChanged is called several times meanwhile, only the latest call counts. Pool
+/// threads must be able to read the items safely, such as the shared fields of a record. So far, only tests use this
+/// class.
 template <typename T, typename V = void>
 class ItemThrottler;
 
-/// The base class of all item throttlers for items of type T, whatever they prepare.
+/// The base class of all item throttlers for items of type T, whatever the type V of the prepared value is.
 template <typename T>
 class ItemThrottler<T, void> {
 public:

@@ -193,8 +193,8 @@ QString Util::FileReadAllText(const QString& path) {
     const QString text = decode(bytes);
     if (!decode.hasError() || markedEncoding)
         return text;
-    // Users combine tables from several sources, so decode each line separately. If a line can be read in both ways,
-    // the rest of the file decides.
+    // Users combine tables from several sources, so decode each line separately. If a line could be UTF-8 as well as
+    // the old Windows encoding, the rest of the file decides.
     const bool hasLegacyLines = !IsMostlyValid(text);
     QString lines;
     for (QByteArrayView remaining = bytes; !remaining.isEmpty();) {
