@@ -20,7 +20,7 @@ namespace Velmora {
 
 namespace {
 
-/// True if the account contains uploaded work or royalty statements of somebody other than `user`. A sync would mix
+/// True if the catalogue contains uploaded work or royalty statements of somebody other than `user`. A sync would mix
 /// them with the work of `user`.
 bool HasWorkOfOtherUser(const KRT_UserAccount& user) {
     const AdminFields& owner = Dbs::Admin().Data();
@@ -49,8 +49,8 @@ Task<bool> UpdateAccountAsync(PortalSignIn signIn, std::stop_token stop) {
     if (account.domain.isEmpty())
         throw APIParseException(nullptr);
     ReadFromKRT(Dbs::Admin(), user, account);
-    // Store the sign-in last. It starts the keyword lookups that are waiting for a sign-in, and they need the account's
-    // data.
+    // Store the sign-in last. This starts the keyword lookups that are waiting for a sign-in, and they need the
+    // account's data.
     if (signIn.IsComplete())
         KRTAuth::StoreSignIn(signIn);
     co_return true;

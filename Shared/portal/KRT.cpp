@@ -69,9 +69,9 @@ void UpdateClockOffset(const HttpResponse& answer) {
     const QDateTime now = QDateTime::fromString(date, Qt::RFC2822Date);
     if (!now.isValid())
         return;
-    // `now` is the time at which the portal sent the answer. The longer the answer took to arrive, the more this offset
-    // falls short of the real one. So keep the largest offset. If the computer has slept, a new offset is larger
-    // anyway, since the monotonic clock stops during the sleep.
+    // The answer needed some time to arrive, so each offset is a little too small, and the largest one is the most
+    // accurate. Keep that one. If the computer has slept, a new offset is larger anyway, since the monotonic clock
+    // stops during the sleep.
     auto& offset = Singleton<PortalConnection>::Instance().clockOffsetTicks;
     offset = std::max(offset, std::optional(DateTime::FromQDateTime(now).Ticks() - GetMonotonicTicks()));
 }
@@ -111,8 +111,8 @@ DateTime KRT::GetPortalTime() {
 }
 
 void KRT::ThrowIfHtml(const HttpResponse& answer) {
-    // Parse the answer only if it contains a `<`. Otherwise it is no web page, but maybe a plain text such as `OK`,
-    // which isn't JSON.
+    // Parsing a web page throws an exception, because it isn't JSON. Don't parse an answer without a `<`: it may be a
+    // plain text such as `OK`, which isn't JSON either but means success.
     if (answer.body.contains('<'))
         API::Deserialize<JsonValue>(answer.body);
 }

@@ -19,7 +19,7 @@ namespace {
 /// outlive the singleton.
 struct AuthSession {
     KRT_AuthToken token;
-    /// Identifies the latest sign-in in requests to the relay.
+    /// A random ID that identifies the latest sign-in in requests to our backend.
     std::optional<QString> state;
     AsyncMutex renewalMutex;
 
@@ -51,7 +51,7 @@ Task<QString> GetOrRenewToken(std::shared_ptr<AuthSession> session, RenewFunctio
     if (Dbs::Admin().Data().LoginData.RefreshToken != login.RefreshToken)
         co_return session->token.Token();
     session->token = {signIn.token, signIn.lifetimeSeconds};
-    // The relay returns no key or no token if the portal no longer accepts the stored sign-in.
+    // Our backend returns no key or no token if the portal no longer accepts the stored sign-in.
     if (signIn.apiKey.isEmpty() || signIn.token.isEmpty())
         Dbs::Admin().InvalidateLogin();
     else

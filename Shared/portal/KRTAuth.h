@@ -26,7 +26,7 @@ public:
 
     /// Returns the result of the sign-in that GetLoginV2UrlAsync has started. The result is empty until the user has
     /// completed the sign-in page in the browser. The program doesn't use the new sign-in before StoreSignIn is called:
-    /// the caller must check first whether the account contains the work of another user.
+    /// the caller must check first whether the catalogue contains the work of another user.
     static Task<PortalSignIn> GetLoginV2TokenAsync();
 
     /// Returns the headers for a request that must use this sign-in instead of the account's.
@@ -36,8 +36,8 @@ public:
     static void StoreSignIn(const PortalSignIn& signIn);
 };
 
-/// A variant of KRTAuth for a relay that accepts only "knocks", which are messages with unencrypted content. Nothing in
-/// the program uses this class yet. It doesn't store the sign-in in the account.
+/// A variant of KRTAuth that sends unencrypted messages to our backend (RelayClient::Knock). It doesn't store the
+/// sign-in in the account. Nothing in the program uses this class yet.
 class KRTAuthV4 {
 public:
     static bool IsLoggedIn();

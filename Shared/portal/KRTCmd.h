@@ -43,8 +43,9 @@ public:
 
     // Batches
 
-    /// Returns one page of the user's batches. The first page has the number 1. `integrationID` is an ID of the user
-    /// that GetAccountAsync returns. If it isn't empty, the answer contains only batches of the user with this ID.
+    /// Returns one page of the portal's list of batches. The first page has the number 1. Pass the user's integration
+    /// ID, which GetAccountAsync returns, to get only the batches of this user. Without it, the portal doesn't filter
+    /// the list.
     static Task<KRT_SubmissionBatches> GetSubmissionBatchesAsync(int page, const QString& integrationID,
                                                                  StopToken stop);
     static Task<KRT_SubmissionBatch> GetSubmissionBatchAsync(const QString& batchID, StopToken stop);

@@ -6,8 +6,8 @@ namespace Velmora {
 
 enum class Service;
 
-/// Signs in to the portal's web site by sending its sign-in form, as a browser would. The session is stored in
-/// KRTUI::Cookies.
+/// Signs in to the portal's web site by sending its sign-in form, as a browser would. The session is stored in the
+/// cookies of KRTUI::GetPortalSiteCookies.
 class KRTUIAuth {
 public:
     /// True if the site accepted the last sign-in form.

@@ -32,7 +32,8 @@ struct KRTUI_asset {
 
     bool IsTalliskPlus() const;
 
-    /// An unknown collection is reported and returned as None, an unknown kind of asset as Photo.
+    /// These functions return None for an unknown collection and Photo for an unknown kind of asset. They report the
+    /// unknown value to our backend.
     AssetLumbreCollection Collection() const;
     Velmora::AssetType AssetType() const;
 

@@ -71,8 +71,8 @@ std::vector<qint32> GetValueIndexes(FieldDef field, const std::vector<QString>& 
     return indexes;
 }
 
-/// True if the term's text has several meanings in the catalogue (see Tag), and the term is one of them. It doesn't
-/// matter in which language the portal has looked up the text.
+/// True if the term's text stands for several terms, as "crane" does for a bird and a machine. The tag with this text
+/// lists them. The operator of the base class finds tags of all keyword languages.
 bool HasAmbiguousText(const Term& term) {
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     const auto tag = tags[KeywordText::Normalize(term.EnglishText())];
@@ -244,9 +244,9 @@ Asset KRT_Contribution::CopyWithPortalValues(const Asset& asset) const {
     portalVersion.SetNeedsFullWrite(!HasUnrecordedSubmission(asset));
     Velmora::TermRefs terms;
     terms.RegisterAndAddTerms(Terms());
-    // Sometimes the portal's answer lacks all keywords by mistake. So keep the last known ones. But the portal may
-    // really delete the keywords when it reads a new file. In that case continue, so that the program notices this and
-    // sends them again.
+    // An answer without keywords is usually a mistake of the portal, so return the last known ones. But when the portal
+    // reads a new file, it may really delete the keywords. In that case, continue and store that there are none, so
+    // that the program sends them again.
     if (terms.Count() == 0 && !(asset.NeedsFullWrite() && portalVersion.NeedsFullWrite()))
         return portalVersion;
     std::vector<qint32> unlisted;

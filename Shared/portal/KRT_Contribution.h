@@ -20,14 +20,14 @@ struct KRT_Contribution : KRT_Response {
     bool file_uploaded = false, extracted_metadata_present = false, metadata_extraction_timeout = false;
     std::optional<qint32> image_height, image_width;
 
-    // Metadata of all assets
+    // Metadata that every type of asset has
     QString headline, caption, country_of_shoot, event_id, brief_notes, asset_views, collection_cfw_name, visual_color;
     QString camera_shot_date, created_date;
     std::vector<QString> content_warnings;
     std::vector<KRT_SubmissionTermUpdate> keywords;
     bool nominate_for_tallisk_plus = false, reviewer_nominated_for_tallisk_plus = false;
 
-    // Metadata of videos
+    // Metadata that only videos have
     QString poster_timecode, extracted_poster_timecode, clip_length, clip_type, shot_speed, pixel_aspect_ratio;
     QString frame_composition, frame_rate, frame_size, media_format, mastered_to_compression;
     QString original_frame_composition, original_frame_rate, original_frame_size, original_media_format;
@@ -51,9 +51,9 @@ struct KRT_Contribution : KRT_Response {
     bool IsSubmittedQueuedOrAccepted() const;
     bool UploadIsInvalid() const;
 
-    /// True if the portal has a submission of the asset that the asset hasn't recorded. Then somebody has submitted it
-    /// elsewhere, or the portal's answer to this program was lost. Also true for an asset that the catalogue shows as
-    /// submitted.
+    /// True if the portal has a submission of the asset that the asset hasn't recorded. Usually, somebody has submitted
+    /// it elsewhere, or the portal's answer to this program was lost. But an asset only records submissions that the
+    /// reviewers have sent back. So the result is also true if the catalogue already shows the asset as submitted.
     bool HasUnrecordedSubmission(const Asset& asset) const;
 
     /// True if the portal has no file for this contribution yet. An upload may still be running, or may have been

@@ -8,7 +8,7 @@ namespace Velmora {
 
 class Batch;
 
-/// The portal's record of a release: a document in which a model or an owner agrees to the publication.
+/// The portal's record of a release: a document in which the photographed person or an owner agrees to the publication.
 struct KRT_Release : KRT_Response {
     QString id;
     /// The ID for the upload of the release's file. If an answer lacks it, `id` serves for the upload, too.

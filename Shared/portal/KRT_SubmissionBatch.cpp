@@ -112,8 +112,8 @@ void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
         f.RevisableCount = from.revisable_contributions_count;
         f.KRTCreatedAt = API::DateAsUnspecifiedKind(from.created_at);
         if (const auto updated = from.UpdatedAt(); f.KRTUpdatedAt != updated) {
-            // The batch has changed on the portal, so the next sync must fetch its contributions and reviews. This is
-            // necessary even if the answer came during an upload, which doesn't fetch them.
+            // The batch has changed on the portal, so the next sync must fetch its contributions and reviews. Set this
+            // flag even if an upload has requested the batch, because an upload doesn't fetch them.
             f.KRTUpdatedAt = updated;
             f.Flags |= BatchFields::NeedsPullFlag;
         }

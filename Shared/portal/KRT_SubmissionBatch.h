@@ -15,7 +15,8 @@ struct KRT_SubmissionBatch : KRT_Response {
            revisable_contributions_count = 0, submitted_contributions_count = 0;
     std::optional<DateTime> created_at, updated_at, last_contribution_submitted_at, last_submitted_at;
 
-    /// An unknown status is reported and returned as New, an unknown type as Photo.
+    /// These functions return New for an unknown status and Photo for an unknown type. They report the unknown value to
+    /// our backend.
     BatchStatus Status() const;
     BatchType Type() const;
     BatchEventType EventType() const;
@@ -84,8 +85,8 @@ struct KRT_SubmissionBatchCreate : KRT_SubmissionBatchUpdate {
     QString submission_type;
     bool save_extracted_metadata = false;
 
-    /// Returns the name of this type on the account's site. If the site has no such batches, reports this and returns
-    /// an empty text.
+    /// Returns the name that the portal uses for this type on the account's site. If the site has no such batches,
+    /// returns an empty text and reports this to our backend.
     static QString BatchTypeToString(BatchType type);
 
     template <class V>

@@ -19,7 +19,8 @@ struct KeywordCheck {
 
     /// Returns the term's text, or an empty text if neither the catalogue nor the vocabulary has the term.
     static QString GetTermText(qint32 id);
-    /// Returns the texts by which the portal may know these terms.
+    /// Returns the texts that the portal must look up to find these terms. A term may need several: its name in the
+    /// vocabulary, the name that the portal used last, and both without an explanation such as "- lifting device".
     static QStringList GetTextsToLookUp(const TermRefs& terms);
     /// Returns the texts of terms that have no name in the keyword language. The keys are the locales of these texts.
     /// The portal must look up each text in its own language: in the keyword language, the same text may have another

@@ -8,8 +8,8 @@ namespace Velmora {
 
 class Term;
 
-// The functions AsTerm create a term that isn't in the catalogue yet. They return null if the ID isn't a number. If
-// such IDs became 0, unrelated keywords would turn into the same term.
+// The functions AsTerm create a new object, and don't add it to the catalogue. They return null if the ID isn't a
+// number. If such IDs became 0, unrelated keywords would turn into the same term.
 
 /// A term of the portal's vocabulary that matches a keyword.
 struct KRT_SubmissionTerm {

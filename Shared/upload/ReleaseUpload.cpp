@@ -45,8 +45,8 @@ bool IsRefused(const std::exception_ptr& failure) {
     return http && !http->WorthRetrying() && !IsNotFound(failure);
 }
 
-/// Returns the ID for requests about the upload of a release. The portal lists it as `release_id`. But a release that
-/// this program has just uploaded has it in `id`, because FindOrUploadReleaseAsync sets only that.
+/// Returns the ID for requests about the upload of a release. Usually that is `release_id`. A release that this program
+/// has just uploaded has only an `id` in `releasesOnPortal_`, and it serves the same purpose.
 QString GetUploadID(const KRT_Release& release) {
     return release.release_id.isEmpty() ? release.id : release.release_id;
 }
