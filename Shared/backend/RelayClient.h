@@ -24,9 +24,9 @@ struct PortalSignIn {
     bool IsEmpty() const { return apiKey.isEmpty() && token.isEmpty() && refreshToken.isEmpty(); }
 };
 
-/// A message that isn't encrypted, and the answer to it. RelayClient::Knock sends it to the sign-in relay, a part of
-/// our backend. In an answer, `Form` is the address of the web page for the sign-in, `Handle` the refresh token, and
-/// `Exp` the lifetime of the token in seconds.
+/// An unencrypted message to the sign-in relay, a part of our backend, and also the relay's answer. RelayClient::Knock
+/// sends it. In an answer, `Form` is the address of the web page for the sign-in, `Handle` the refresh token, and `Exp`
+/// the lifetime of the token in seconds.
 struct VL_Knock {
     /// Identifies the sign-in, like `state` in the functions of RelayClient.
     std::optional<QString> Id = {};

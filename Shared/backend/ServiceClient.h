@@ -21,7 +21,8 @@ struct ServiceCall {
     /// Throws if an answer has a successful status but isn't the expected one, for example if it is a sign-in page.
     std::function<void(const HttpResponse&)> checkAnswer = {};
     /// If this is set, SendAndParseAsync reports the body of each answer to our backend as this event, even if the
-    /// answer is an error. An answer that it can't parse may only be reported as a failure.
+    /// answer is an error. With Rules::parsesBeforeStatusCheck, it reports a body that can't be parsed only as a
+    /// failure.
     std::optional<AppEvent> answerEvent = {};
     /// Prevents further attempts, even after an error that may be temporary.
     bool sendOnce = false;
@@ -71,8 +72,8 @@ public:
     Task<HttpResponse> SendAsync(ServiceCall call) const { return SendWithRetries(*this, std::move(call)); }
 
     /// Sends a request like SendAsync, and parses the answer as a T. If T is QByteArray, returns the body unparsed.
-    /// `checkRecord` may throw to reject the parsed answer. Reports a failure to our backend, and throws it like
-    /// API::RethrowAsAPIException.
+    /// `checkRecord` may throw to reject the parsed answer. Reports a failure to our backend, and throws it as one of
+    /// the exceptions in APIExceptions.h.
     template <typename T>
     Task<T> SendAndParseAsync(ServiceCall call, void (*checkRecord)(const T&) = nullptr) const {
         return SendAndParse<T>(*this, std::move(call), checkRecord);

@@ -30,7 +30,7 @@ HttpClient::Settings MakeHttpSettings() {
     return WebSession::MakeHttpSettings(Service::CONT, 32'000'000);
 }
 
-/// Creates a client that doesn't follow redirects. FollowRedirect does that.
+/// Creates a client that doesn't follow redirects itself, because the function FollowRedirect does that.
 ServiceClient MakeClient() {
     auto settings = MakeHttpSettings();
     settings.maxRedirects = 0;

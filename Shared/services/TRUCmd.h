@@ -35,7 +35,7 @@ struct TRU_StatementPeriod {
     QString Status;
     TRU_StatementPeriodOptions options;
 
-    /// Returns the reason why the answer has no list of months. Returns an empty text if it has one.
+    /// Returns the reason why the answer has no list of months. Returns an empty text if there is a list.
     QString ErrorStr() const;
     std::optional<DateTime> GetLastPeriodDate() const;
     std::optional<qint32> PeriodCount() const;

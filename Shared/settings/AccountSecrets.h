@@ -19,11 +19,11 @@ namespace AccountSecrets {
 void MoveToFileAndEraseElsewhere(const QString& path, AdminFields& account, const QString& dbsFolder,
                                  const QString& backupsFolder, bool areBackupsDue);
 
-/// Returns an account that contains only the secrets of this file. If the file can't be read, reports this and returns
-/// an account without secrets.
+/// Returns an account that contains only the passwords and sign-ins of this file. If the file can't be read, reports
+/// this to our backend and returns an account without any.
 AdminFields ReadFile(const QString& path);
 
-/// Copies the stored secrets to the account where it has none, but only if they belong to the same user.
+/// Copies the stored passwords and sign-ins to the account where it has none, but only if they belong to the same user.
 void FillInMissingSecrets(AdminFields& account, const AdminFields& stored);
 
 } // namespace AccountSecrets

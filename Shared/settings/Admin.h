@@ -200,14 +200,14 @@ protected:
     EncodeFunction MakeEncoder() const override;
 
 private:
-    /// Returns the path of the file in which this computer stores the account's secrets. Empty if the account's record
-    /// contains them.
+    /// Returns the path of the file in which this computer stores the account's passwords and sign-ins. Empty if the
+    /// account's record contains them.
     QString SecretsPath() const;
     void NotifyIfActiveBatchChanged();
 
-    /// True until the first save of this run, which also removes secrets from the backups.
+    /// True until the first save of this run, which also removes passwords and sign-ins from the backups.
     mutable bool mustCleanBackups_ = true;
-    /// The secrets files of accounts that were reset in this run. The next save deletes them.
+    /// The files with passwords and sign-ins of accounts that were reset in this run. The next save deletes them.
     QStringList obsoleteSecretsFiles_;
     /// The active batch when ActiveBatchChanged was last raised.
     QUuid lastNotifiedBatchID_;

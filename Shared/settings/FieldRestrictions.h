@@ -81,7 +81,7 @@ struct FieldRestrictions {
     bool FieldIsUIAllowed(const Asset& asset, FieldDef field) const;
 
     /// True if the user must fill in the field for this asset. The portal has three fields for the date, but the user
-    /// sees only one. It is required if any of the three is.
+    /// sees only one. This one is required if at least one of the three is.
     bool FieldIsUIRequired(const Asset& asset, FieldDef field) const;
 
     void PersistData(BinaryWriter& to) const;

@@ -24,8 +24,8 @@ const AccountUpgrade AccountUpgrades[] = {
 const QVersionNumber LastVersionWithoutNewLanguages = {0, 0, 0, 0};
 const QVersionNumber LastVersionWithOldRelay = {0, 0, 0, 0};
 
-/// Languages into which the program was translated after LastVersionWithoutNewLanguages. If the settings come from that
-/// version and the computer uses one of these languages, the program changes from English to it.
+/// Languages into which the program was translated after LastVersionWithoutNewLanguages. After an update from that
+/// version, the program changes from English to one of these languages if the computer uses it.
 constexpr QStringView NewLanguages[] = {u"nl", u"ru"};
 
 } // namespace

@@ -130,7 +130,7 @@ struct StatsOption : PersistableObject {
     bool operator==(const StatsOption&) const = default;
 };
 
-/// The settings of the sales charts in one pane of the main window.
+/// The settings of the sales charts in one pane of the main window. Each preset has settings for all charts.
 struct StatsOptions : PersistableObject {
     std::vector<StatsOption> Presets = {};
     qint32 ActiveIndex = 0;

@@ -191,8 +191,7 @@ ViewSetting MakeView(const BuiltInView& definition, QStringView name) {
     return view;
 }
 
-/// Compares the number of the pane's views with the number of built-in ones. If the pane has only the first few, adds
-/// the remaining ones. Returns true if it has added any.
+/// Adds the remaining built-in views if the pane has only the first few of them. Returns true if it has added any.
 bool AddMissingViews(ViewSection& pane) {
     auto& views = pane.Settings.Views;
     const size_t storedCount = views.size();

@@ -200,8 +200,8 @@ void ViewSections::PersistData(BinaryWriter& to) const {
 }
 
 bool ViewSections::UnpersistData(BinaryReader& from) {
-    // Remove the built-in views, which every new object has. If the file has no views for accounts of Quarrin,
-    // LoadDefaultsWhereNeeded copies the user's other views, but only if there are none for Quarrin yet.
+    // A file may have no views for accounts of Quarrin. LoadDefaultsWhereNeeded then copies the user's other views, but
+    // only if such views are missing. So first remove the built-in ones, which every new object has.
     Sections.clear();
     UnpersistCollection<ViewSection>(from, [&](ViewSection&& section) {
         const ViewSectionID id = section.ID;
