@@ -145,7 +145,8 @@ void AssetsSaleAggregate::Add(const AssetsSaleAggregate& other) {
     AssetCount += other.AssetCount;
     RecentViews += other.RecentViews;
     RecentInteractions += other.RecentInteractions;
-    // Without sales, the other numbers are all 0. Most assets were never sold, so skipping them saves time.
+    // Without this date, `other` has no sales, and the remaining numbers are all 0. Most assets were never sold, so
+    // skipping them saves time.
     if (!other.LastDownloadedAt)
         return;
     SaleAggregate::Add(other);

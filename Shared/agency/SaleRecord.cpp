@@ -9,8 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// Reads an enumeration value, or its default if the number is unknown. Searching the members would be too slow,
-/// because a million sales have six such values each.
+/// Reads an enumeration value, or returns the default value if the number is unknown. Uses a table, because a million
+/// sales have six such values each, and searching the members every time would be too slow.
 template <typename E>
 E ReadByteEnum(BinaryReader& from) {
     static constexpr auto Known = [] {

@@ -36,8 +36,8 @@ struct CellThumbnail {
     bool operator==(const CellThumbnail&) const = default;
 };
 
-/// The value that a cell shows. A picture is only named here, and the desktop application loads it. Check boxes have no
-/// value, because only the list knows which records are selected.
+/// The value that a cell shows. For a picture, this is only a name or an ID, with which the desktop application loads
+/// it. Check boxes have no value, because only the list knows which records are selected.
 using CellValue = std::variant<std::monostate, QString, qint32, DateTime, CellIcon, CellThumbnail>;
 
 /// Returns what a column shows for a record. The value is empty if the column belongs to another kind of record. Main

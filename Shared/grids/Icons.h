@@ -24,8 +24,8 @@ public:
     static QStringView ForCollection(AssetLumbreCollection collection);
     static QStringView ForPopularity(AssetViewsIndication indication);
 
-    /// Returns an icon for the sites that sell a published asset. `known` is false until the agency has reported the
-    /// sites.
+    /// Returns an icon for the sites that sell a published asset. `areSitesKnown` is false until the agency has
+    /// reported these sites.
     static QStringView ForSellingSites(bool published, bool areSitesKnown, bool onLumbre, bool onQuarrin);
 
     /// Returns the icon of a check box. Without a value, the icon says that only some of several records are selected.

@@ -30,7 +30,7 @@ void AssetPreview::AppendCard(Html& page, const Asset& asset, QStringView badgeS
     for (const Html& line : extraLines)
         lines << line;
     page << Html::Format(
-        // Leave the link of the picture out of the Tab order: the button in the same card leads to the same place.
+        // Remove the picture's link from the Tab order, because the button in the same card leads to the same place.
         R"(<div class="card"><a class="thumb" tabindex="-1" {}>{}</a><div class="about">)"
         R"(<div><span class="badge {}">{}{}</span> <span class="id">{}</span></div>)"
         R"(<div class="name">{}</div>{}</div>{}</div>)",

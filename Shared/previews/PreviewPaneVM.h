@@ -24,7 +24,7 @@ public:
         ITabContainerVM& TabContainer;
     };
 
-    /// Updates the pane, and from now on whenever the data or the language change. OnDeactivate stops these updates.
+    /// Updates the pane now, and then whenever the data or the language change. OnDeactivate stops these updates.
     void OnActivate();
 
     void OnDeactivate() { changeConnections_.clear(); }
@@ -53,15 +53,15 @@ protected:
 
     ViewSectionID Section() const { return section_; }
 
-    /// Updates the pane after each event of this kind. Call this only in ConnectToChanges: OnActivate removes all
-    /// connections before it calls that function, so others would be lost.
+    /// Updates the pane after each event of this kind. Call this only in ConnectToChanges, because OnActivate removes
+    /// all connections that were made before.
     template <typename... Args>
     void UpdateOn(Event<Args...>& event) {
         changeConnections_.emplace_back(event.connect([this](const auto&...) { UpdatePreviewThrottled(); }));
     }
 
-    /// Updates the pane after those events for which `isRelevant` returns true. Call this only in ConnectToChanges:
-    /// OnActivate removes all connections before it calls that function, so others would be lost.
+    /// Updates the pane after those events for which `isRelevant` returns true. Call this only in ConnectToChanges,
+    /// because OnActivate removes all connections that were made before.
     template <typename... Args, typename Condition>
     void UpdateOn(Event<Args...>& event, Condition isRelevant) {
         changeConnections_.emplace_back(event.connect([this, isRelevant](const auto&... args) {
@@ -79,7 +79,7 @@ protected:
     /// the pane after a co_await.
     virtual Task<Html> CreateHTML() = 0;
 
-    /// Returns the data of the charts as JSON text. This task must not use the pane after a co_await, either.
+    /// Returns the data of the charts as JSON text. As in CreateHTML, the task must not use the pane after a co_await.
     virtual Task<QByteArray> GetChartsString() { throw NotImplemented("Charts"); }
 
     /// Runs the command of a clicked link. The command may open another section, which destroys this pane.

@@ -17,7 +17,7 @@ Html Preview::MainPicture(const Html& picture, bool isSmall) {
 
 Html Preview::Thumb(const Asset& asset, bool withCaption, bool markDeleted) {
     Html picture = AssetPreview::ConstructImageTag(asset, ImgSize::Small, true);
-    // Leave the link of the picture out of the Tab order: the button beside it leads to the same place.
+    // Remove the picture's link from the Tab order, because the button beside it leads to the same place.
     if (withCaption)
         picture = Html::Format(R"(<a tabindex="-1" {}>{}</a>{})", AssetPreview::LinkToBatch(asset), picture,
                                AssetPreview::ButtonToBatch(asset, u"caption"));

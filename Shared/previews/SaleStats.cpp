@@ -63,7 +63,7 @@ struct ChartDate {
     }
 };
 
-/// Gives each different value of a 16-bit code a number, in the order in which the values are added.
+/// Numbers the different values of a 16-bit code, in the order in which they are added.
 template <typename Code>
 class CodeIndex {
 public:

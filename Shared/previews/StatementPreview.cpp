@@ -15,7 +15,7 @@ struct LabeledAmount {
     Decimal F::* value;
 };
 
-/// Amounts for a single month. So the page of several statements can add them up.
+/// Each of these amounts is for a single month, so the page of several statements can add them up.
 constexpr LabeledAmount Earnings[] = {{Phrase::TotalGross, &F::Totals_Gross},
                                       {Phrase::TotalNetEarnings, &F::Totals_NetEarnings},
                                       {Phrase::TotalNetPayment, &F::Totals_NetPayment}};

@@ -10,8 +10,8 @@ namespace Velmora {
 /// loading and the calls.
 class WebBrowserVM : public VM, public IWebBrowserVM {
 public:
-    /// Raised with the kind and the payload of each message from the page. But this class handles the kinds "report"
-    /// and "release" itself.
+    /// Raised with the kind and the payload of each message from the page, except for the kinds "report" and "release",
+    /// which this class handles itself.
     Event<QString, QString> ScriptEvent;
 
     /// Calls a global JavaScript function of the page with this text. If the page is still loading, the call waits, and

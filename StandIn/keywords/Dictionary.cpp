@@ -163,8 +163,8 @@ struct IndexEntry {
     }
 };
 
-/// Finds the index entry of a word. Most keywords are nouns. The word counts as an adjective if it is no noun or more
-/// common as an adjective, and as a verb only if it is neither.
+/// Finds the index entry of a word. Most keywords are nouns, so this function prefers the noun. It returns the
+/// adjective only if the word is no noun or more common as an adjective, and the verb only if the word is neither.
 IndexEntry FindEntry(Line key) {
     const auto& [nouns, adjectives, verbs] = GetWordClasses();
     const IndexEntry noun(nouns, nouns.index.FindLine(key)), adjective(adjectives, adjectives.index.FindLine(key));

@@ -48,8 +48,8 @@ struct PortalContribution {
     /// Metadata and file names, by the names that the API uses: `fields["headline"]`, `fields["file_name"]`. Each value
     /// has the form in which it was last sent.
     QJsonObject fields = {};
-    /// Whether the contribution's file was uploaded completely, and whether the second file of an illustration, a JPEG,
-    /// was. Sample contributions count as uploaded, although the storage has no file for them.
+    /// True if the upload of the file is complete. `hasRaster` is about the second file that an illustration can have,
+    /// a JPEG. Sample contributions count as uploaded, although the storage has no file for them.
     bool hasFile = false, hasRaster = false;
     /// The picture that represents a sample contribution. Without such a picture, a painted landscape is shown.
     QString picturePath = {};

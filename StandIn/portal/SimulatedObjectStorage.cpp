@@ -106,7 +106,8 @@ void SimulatedObjectStorage::JoinParts(const QString& key, const QJsonArray& eta
     }
     if (size_t(number) != upload.parts.size())
         throw HttpError(400, "The list lacks parts that have come.");
-    // A client that missed the answer repeats its request. That isn't an error.
+    // If the file is already complete, the client has missed the first answer and repeats its request. That isn't an
+    // error.
     if (upload.isComplete)
         return;
     QFile file(GetPath(key) + ".part");

@@ -181,7 +181,7 @@ public:
     void ReviewAll(std::optional<Verdict> verdict = {});
 
     /// Adds many batches of sample photos to a site, created one day after the other. The photos have titles, keywords
-    /// and painted pictures, and are already reviewed as by ReviewAll.
+    /// and painted pictures, and are already reviewed, in the same way as by ReviewAll.
     void AddSampleBatches(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict = {});
 
     /// Reviews the submitted contributions of a batch. `at` is the time that the reviews get.

@@ -173,7 +173,7 @@ QJsonValue SimulatedPortalAPI::AuthorizeUploadOfFilePart() {
             GetStorageKeyOfFile(contribution.id, raster), GetQueryValue(u"part_number").toInt(),
             GetQueryValue(u"sha256"));
     } catch (const HttpError& refusal) {
-        // Only for this request does the portal send `errors` as a list. Elsewhere it is an object with the names of
+        // In the answer to this request, `errors` is a list. In all other answers, it's an object with the names of
         // fields.
         throw refusal.WithBodyField("errors", QJsonArray{refusal.Message()});
     }

@@ -32,8 +32,8 @@ private:
 
     AgencyServer& server_;
     SimulatedPortal& portal_;
-    /// Each sign-in form has two random hidden values, which must come back together. This maps the first to the
-    /// second.
+    /// Each sign-in form contains two random hidden values, and the client must send both back. This maps the first to
+    /// the second.
     QHash<QString, QString> hiddenFormValues_;
     QHash<QString, AgencySite> sessions_;
 };

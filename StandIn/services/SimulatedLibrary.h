@@ -29,13 +29,13 @@ struct PublishedWork {
     /// If this is false, searches don't find the work. Requests for its ID still do.
     bool inSearchIndex = true;
     bool isVideo = false, isIllustration = false, isEditorial = false, isReleased = false;
-    /// The work belongs to Tallisk, the better one of Lumbre's two collections.
+    /// True if the work belongs to Tallisk, the better one of Lumbre's two collections.
     bool isTallisk = false;
     QString title = {}, caption = {}, country = {}, city = {}, province = {};
     std::vector<Keyword> keywords = {};
     QDateTime created = {}, submitted = {};
-    /// The source of the picture: these pixels, this file, or the portal's picture of this contribution. Without a
-    /// source, the picture is grey.
+    /// The source of the picture: `pixels`, `file`, or the portal's picture of the contribution with the ID
+    /// `contributionID`. Without a source, the picture is grey.
     QImage pixels = {};
     QString file = {}, contributionID = {};
 
@@ -47,7 +47,7 @@ struct LibraryBoard {
     QString id = {};
     AgencySite brand = AgencySite::Lumbre;
     QString user = {};
-    /// The board belongs to another user, who has invited this one to see it.
+    /// True if the board belongs to another user, who has invited `user` to see it.
     bool invited = false;
     QString name = {}, description = {};
     QStringList masterIDs = {};
