@@ -58,7 +58,7 @@ void AssetsFormVM::OnLoad() {
             ShowSingleThumbnail();
     }));
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] {
-        // These two panes set their texts only when they are loaded.
+        // These two panes set their texts only when they are loaded. So load them again to show the new language.
         for (VM* pane : std::initializer_list<VM*>{&controls_.generalPane, &controls_.releasePane}) {
             pane->Unload();
             pane->Load();

@@ -187,7 +187,7 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     const QSet<QString> tagsBefore = std::exchange(tags_, {});
     for (const auto& [text, count] : digest_->Keywords().Values())
         tags_ << KeywordText::ToLower(text);
-    // Most changes concern other fields, and the terms are the same. Then keep the boxes, so that none moves.
+    // If the change concerns other fields, the terms are the same. Then keep the boxes, so that none moves.
     if (isFullUpdate || !IsTermPanelUpToDate())
         FillTermPanel(isFullUpdate, std::move(boxes));
     const bool haveTagsChanged = isFullUpdate || tags_ != tagsBefore;

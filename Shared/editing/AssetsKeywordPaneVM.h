@@ -143,7 +143,8 @@ private:
     // term boxes are updated immediately.
 
     QSet<QString> tags_;
-    /// The IDs of the user's own terms, which the agency's vocabulary lacks, by their normalized texts.
+    /// The user's own terms in the term panel: their IDs, by their normalized texts. The agency's vocabulary lacks
+    /// these terms.
     QHash<QString, qint32> candidates_;
 
     /// Caches whether all assets that have a certain keyword also have a certain term. To find this out, each asset

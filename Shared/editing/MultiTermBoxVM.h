@@ -4,9 +4,9 @@
 
 namespace Velmora {
 
-/// Shows a term, which is an entry of the agency's vocabulary or the user's own, and how many of the selected assets
-/// have it. A click adds the term to all assets, or removes it if all have it. The key of the box is the ID of the
-/// term.
+/// Shows a term, and how many of the selected assets have it. A term is an entry of the agency's vocabulary, or a
+/// keyword of the user's own. A click adds the term to all assets, or removes it if all have it. The key of the box is
+/// the ID of the term.
 class MultiTermBoxVM final : public FlowPanelItemVM<qint32> {
 public:
     MultiTermBoxVM(std::shared_ptr<Term> term, IKeywordsController& controller);
@@ -30,7 +30,7 @@ public:
     /// Returns nullopt if only some of the assets have the term.
     std::optional<bool> Selected() const;
 
-    /// True if the term is the user's own, which the agency's vocabulary lacks.
+    /// True if the user has added this term as an own keyword, because the agency's vocabulary lacks it.
     bool IsUserDefinedKeyword() const;
 
     /// Returns the name of a background colour, from "term0" to "term4". The colour shows whether all, some or none of

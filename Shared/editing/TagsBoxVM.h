@@ -21,7 +21,7 @@ public:
     std::vector<qint32> TermIDs() const;
 
     /// Keywords that the agency's vocabulary lacks can be added as the user's own terms. Returns a text that explains
-    /// why this isn't possible for this keyword, or an empty text if it is.
+    /// why this isn't possible for this keyword. Empty if it is possible.
     QString GetReasonKeywordCannotBeAdded() const;
 
     /// Adds the keyword itself to all selected assets, as the user's own term. If `addToAll` is false, adds it only to

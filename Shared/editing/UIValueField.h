@@ -41,8 +41,8 @@ protected:
     void Init(ThrottleReason reason) override {
         const T common = CommonValue();
         if (reason != ThrottleReason::DataChanged || (common != lastValue_ && !AllAffectedAssetsHave(lastValue_))) {
-            // While the user is typing, keep the text in the control, even if a sync has changed the assets. When the
-            // text is stored, it replaces the new value.
+            // While the user is typing, keep the text in the control, even if a sync has changed the assets. When this
+            // text is stored, it replaces the values from the sync.
             if (!HasPendingEdit()) {
                 Show(common);
                 editOfMixedAssets_.reset();

@@ -24,8 +24,8 @@ bool UndoAssetField::Apply(Asset& copy) {
 }
 
 bool UndoAssetField::Restore(Asset& copy, const Asset& before) {
-    // Compare and copy the stored value. GetField isn't enough: if an asset has several sites, it returns only the
-    // first.
+    // Compare and copy the stored value. GetField isn't enough: if an asset is meant for several sites, it returns only
+    // the first of them.
     const auto& portalField = *std::ranges::find(PortalField::All(), field_, &PortalField::Def);
     if (portalField.IsSame(copy.Data(), before.Data()) || !IsFieldAllowed(copy))
         return false;

@@ -11,8 +11,8 @@
 #include <optional>
 #include <vector>
 
-/// These interfaces let view-models use the controls on the screen without knowing Qt's widgets. The desktop has an
-/// adapter class for each kind of control. Events report what the user does. A control may also raise them when a
+/// These interfaces let view-models use the controls on the screen without knowing Qt's widgets. MacApp/controls/ has
+/// an adapter class for each kind of control. Events report what the user does. A control may also raise them when a
 /// view-model calls a setter, but never for a setter with Silent in its name.
 namespace Velmora {
 
@@ -24,7 +24,7 @@ inline constexpr QStringView Plain = u"plain";
 inline constexpr QStringView Mixed = u"mixed";
 inline constexpr QStringView Warning = u"warning";
 inline constexpr QStringView Error = u"error";
-/// The account that is selected in the list of accounts.
+/// The background of the selected account in the list of accounts.
 inline constexpr QStringView Active = u"active";
 /// The background of a control that limits which records a list shows.
 inline constexpr QStringView Filter = u"filter";

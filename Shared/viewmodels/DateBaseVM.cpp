@@ -111,7 +111,7 @@ std::optional<DateTime> DateBaseVM::Parse(const QString& text) {
     }
     if (numbers.size() != 3)
         return std::nullopt;
-    // If the year comes first, every country uses the same order.
+    // If the year comes first, every country uses the same order: year, month, day.
     QString order = numbers[0].size() == 4 ? QStringLiteral("yMd") : EntryPattern();
     order.remove(QRegularExpression(QStringLiteral("[^yMd]|y(?=y)")));
     const auto part = [&](QChar letter) { return numbers.value(order.indexOf(letter)); };

@@ -74,8 +74,8 @@ void MainToolbarVM::RefreshBatches() {
     std::ranges::stable_sort(all, [&](const auto& a, const auto& b) { return collator(a->Name(), b->Name()); });
     std::vector<QUuid> ids(1);
     std::ranges::transform(all, std::back_inserter(ids), &Batch::ID);
-    // Build the list again only if it has other batches. Otherwise, each change of a number would delete what the user
-    // is typing to find a batch in the open list.
+    // Build the list again only if it has other batches. Otherwise, each change of an asset count would delete what the
+    // user is typing to find a batch in the open list.
     if (ids != batches_.Values()) {
         batches_.Clear();
         for (const QUuid& id : ids)
@@ -106,8 +106,8 @@ void MainToolbarVM::ShowActiveBatch() {
 
 void MainToolbarVM::OnBatchChosen() {
     Dbs::Admin().CountUse(UIEvent::ToolbarChooseBatch);
-    // No item is selected if the active batch was hidden by filters, and the user has then typed a name that no batch
-    // has. The first letters of this name may have activated another batch, so activate the hidden one again.
+    // No item is selected if filters hide the active batch, and the user has typed letters in this list that match no
+    // batch. The first letters may have activated another batch, so activate the hidden one again.
     const bool isUnlisted = batches_.Control().SelectedIndex() < 0;
     Dbs::Admin().SetActiveBatchID(isUnlisted ? unlistedBatchID_ : batches_.SelectedValue());
 }

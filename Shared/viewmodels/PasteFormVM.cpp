@@ -31,8 +31,8 @@ constexpr RestrictedBox RestrictedBoxes[] = {
     {PasteFlag::ShotSpeed, Phrase::ShotSpeed, FieldDef::ShotSpeed, false},
 };
 
-/// Pairs of check boxes. With only the first one, the source's value is added to that of the target. With both, it
-/// replaces the target's value.
+/// Pairs of check boxes. If only the first one is checked, the source's value is added to that of the target. If both
+/// are checked, it replaces the target's value.
 constexpr std::pair<PasteFlag, PasteFlag> ReplaceOptions[] = {
     {PasteFlag::Description, PasteFlag::ReplaceDescription},
     {PasteFlag::Keywords, PasteFlag::ReplaceKeywords},

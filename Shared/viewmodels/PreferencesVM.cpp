@@ -22,8 +22,8 @@ constexpr std::pair<QStringView, QStringView> InterfaceLanguages[] = {
     {u"ja", u"日本語"},  {u"nl", u"Nederlands"}, {u"pt", u"Português"}, {u"ru", u"Русский"},  {u"tr", u"Türkçe"},
 };
 
-/// The list of default countries begins with two other choices, "none" and "last used". These are their indexes, and
-/// that of the first country.
+/// The list of default countries begins with two other choices, "none" and "last used". These are the indexes of both
+/// choices and of the first country.
 constexpr int NoCountryIndex = 0, LastUsedCountryIndex = 1, FirstCountryIndex = 2;
 
 int GetDefaultCountryIndex(const AdminFields& account) {

@@ -75,7 +75,8 @@ void UploadControlVM::OnLoad() {
             ShowAction({});
         UpdateQueueWarningsSoon();
     }));
-    // When a keyword was looked up and has several meanings, no asset changes. So listen to this event, too.
+    // If a lookup finds several meanings of a keyword, no asset changes, but the user needs a warning. So listen to
+    // this event, too.
     listeners_.push_back(
         Macros::LookupKeywords().KeywordStatusChanged.connect([this](const auto&) { UpdateQueueWarningsSoon(); }));
     listeners_.push_back(Macros::MatchKeywords().StatusChanged.connect([this](bool) { UpdateQueueWarningsSoon(); }));

@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// The base class of view-models and control adapters. The desktop creates a view-model with its controls and calls
-/// Load, and then ModelToView if there is such a function. Unload disconnects the events again.
+/// The base class of view-models and control adapters. The code in MacApp/ creates a view-model with its controls and
+/// calls Load, and then ModelToView if there is such a function. Unload disconnects the events again.
 class VM {
 public:
     VM() = default;
