@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// The status of an asset on its way to the agency. Asset::CalcStatusAfterEdit returns how an edit changes it. No
-/// status proves what the portal has, so AssetSubmission asks the portal before it submits an asset.
+/// The status of an asset on its way to the agency. Asset::CalcStatusAfterEdit returns how an edit changes it. The
+/// asset may have another status on the portal by now, so AssetSubmission asks the portal before it submits the asset.
 enum class AssetStatus {
     /// This version of the program doesn't know the status that a file or the portal contains.
     Unknown = 0,
@@ -143,8 +143,8 @@ enum class AssetTPlusNomination {
     /// Nominated, but reviewed or deleted without being accepted for the collection.
     Submitted = 2,
     Accepted = 3,
-    /// Accepted without a nomination. Used only for assets that were submitted with this program. It may not know
-    /// whether others were nominated.
+    /// Accepted without a nomination. Used only for assets that were submitted with this program, since the program may
+    /// not know whether others were nominated.
     AcceptedUnasked = 4,
 };
 

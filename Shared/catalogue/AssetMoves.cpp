@@ -133,8 +133,8 @@ void Asset::AssignToBatch(const Velmora::Batch& batch) {
     const bool hasBriefOfOldBatch = before && EventID() == before->BriefOrEventID();
     Change([&](AssetFields& f) {
         f.BatchID = batch.ID();
-        // Without a KRTID, this mark means that the upload has asked the portal for a contribution and got no answer.
-        // That was in the old batch, so forget it.
+        // PartlyUploaded without a KRTID means that the upload has asked the portal for a contribution in the old batch
+        // and got no answer. The new batch has no such contribution, so clear the flag.
         if (f.KRTID.isEmpty())
             f.Set(AssetFlag::PartlyUploaded, false);
         ConvertToType(f, TypeForBatchType(batch.Type()));

@@ -462,21 +462,21 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     ReleaseRefs = std::move(releaseRefs);
     VisualSuggestions = std::move(suggestions);
     Contribution = std::move(contribution);
-    // Before format 41, files don't tell which terms the portal leaves out of its answers. Assume that it leaves out
-    // the candidates, which have negative IDs and aren't in the agency's vocabulary.
+    // Files before format 41 don't say which terms the portal leaves out of its answers. Assume that these are the
+    // terms with negative IDs: the user has proposed them, and the agency's vocabulary doesn't have them yet.
     if (!stream.HasFieldsOfFormat(41) && !KRTID.isEmpty())
         std::ranges::copy_if(TermRefs.IDs, std::back_inserter(portalState.UnlistedTerms),
                              [](qint32 id) { return id < 0; });
     PortalState = std::move(portalState);
     RuntimeData = std::move(runtimeData);
-    // Before format 39, files don't mark interrupted uploads. But an asset with a contribution is only Ready or Queued
+    // Files before format 39 don't mark interrupted uploads. But an asset with a contribution is only Ready or Queued
     // if its upload wasn't finished.
     if (!stream.HasFieldsOfFormat(39) && !KRTID.isEmpty()
         && IsOneOf(Status, {AssetStatus::Ready, AssetStatus::Queued})) {
         Set(AssetFlag::PartlyUploaded, true);
         Set(AssetFlag::StockDirty, true);
     }
-    // Before format 41, files don't tell which edits the portal lacks, so all fields must be sent.
+    // Files before format 41 don't say which edits the portal lacks, so all fields must be sent.
     if (!stream.HasFieldsOfFormat(41) && Has(AssetFlag::StockDirty)) {
         RequireSendingAllFields();
         // Older versions of the program sent the title and the description even if they were empty. So treat an empty

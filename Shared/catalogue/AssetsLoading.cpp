@@ -128,8 +128,8 @@ Task<> Assets::OnLoaded() {
         MarkKeywordsToLookUp(*(*this)[id]);
     for (const QUuid& id : summary.withOldTags)
         ConvertOldTags(*(*this)[id]);
-    // Save the converted assets soon. The next save of the tags drops their old IDs, and without these the assets
-    // couldn't be converted again.
+    // Save the converted assets soon. Their old file refers to tags by IDs that the next save of the tags drops. Then
+    // the old file couldn't be converted any more.
     if (!summary.withOldTags.empty())
         NotifyChanged();
 

@@ -21,8 +21,8 @@ public:
 
     void Add(const T& value) { ++FindOrAdd(value).count; }
 
-    /// Adds a value without counting the asset that has it. So the keyword pane can list the terms of assets that can't
-    /// be edited, and count only the others.
+    /// Adds a value without counting the asset that has it. So the keyword pane can list the terms of all selected
+    /// assets, but count only assets that can be edited.
     void AddZero(const T& value) { FindOrAdd(value); }
 
     /// Returns the values, the most frequent first. Values with the same count stay in the order in which they were

@@ -15,7 +15,7 @@ struct TagFields : PersistableObject {
     /// The keyword language in which the text was looked up. In another language it may mean something else. Empty if
     /// the tag comes from an older file: then the text is looked up again.
     QString Locale;
-    /// The ID by which assets in files of the oldest format refer to the tag. Not stored.
+    /// The ID by which assets in files before format 10 refer to the tag. It isn't saved any more.
     QUuid V36ID;
 
     const QString& Key() const { return Text; }

@@ -21,7 +21,7 @@ std::function<Tags::ApplyFunction(BinaryReader&)> Tags::MakeParser() {
         const bool isOldLayout = from.MinorVersion() < 10;
         BinaryReader secondReader = from;
         const ApplyFunction applyTags = parse(from);
-        // In the old layout, two tags could have the same text. The collection keeps only one of them, but old assets
+        // Before format 10, two tags could have the same text. The collection keeps only one of them, but old assets
         // may refer to both by their IDs. So remember the text for each ID.
         QHash<QUuid, QString> textsByOldID;
         if (isOldLayout && secondReader.ReadInt32() == -1)

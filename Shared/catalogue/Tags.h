@@ -21,7 +21,7 @@ public:
     /// Stores a new tag, or copies its values to the stored tag with the same text. Returns the stored tag.
     Item AddOrUpdate(const Item& tag);
 
-    /// Returns the text of the tag that had this ID in files of the oldest format. Empty if there is none.
+    /// Returns the text of the tag that had this ID in a file before format 10. Empty if there is none.
     QString TextForV36ID(const QUuid& id) const { return v36Texts_.value(id); }
 
 protected:

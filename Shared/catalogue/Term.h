@@ -37,7 +37,7 @@ using TermVocabulary = QHash<qint32, TermData>;
 
 /// The stored values of a term.
 struct TermFields : PersistableObject {
-    /// The term's ID in the vocabulary. Candidates have negative IDs.
+    /// The term's ID in the agency's vocabulary. Terms that the user proposes (candidates) have negative IDs.
     qint32 ID = 0;
     /// The text with which the term was last received. Despite the name, it can be in any keyword language.
     QString EnglishText;
@@ -72,15 +72,17 @@ public:
 
     bool IsValid() const { return !EnglishText().isEmpty(); }
 
-    /// True if the list of terms shows terms of this kind. The user chooses whether it shows terms of the vocabulary,
-    /// candidates or both.
+    /// True if the list of terms shows terms of this kind. The user chooses whether it shows terms of the agency's
+    /// vocabulary, terms that the user has proposed, or both.
     bool AllowShowTypeInList() const;
 
-    /// Compares two terms for sorting: by text, with candidates last. Returns a number below 0, 0 or above 0.
+    /// Compares two terms for sorting: by text, with terms that the user has proposed last. Returns a number below 0, 0
+    /// or above 0.
     int CompareTo(const Term& other) const;
 
     /// Returns the sales of all assets with this term. If the user has selected a batch, only its assets count. All
-    /// numbers are 0 until the sales have been added up. If SetSales was called, returns the sales that it got.
+    /// numbers are 0 until the sales have been added up. After a call of SetSales, returns the sales that were passed
+    /// to it.
     const AssetsSaleAggregate& Sales() const;
 
     void SetSales(std::shared_ptr<const AssetsSaleAggregate> sales) { sales_ = std::move(sales); }

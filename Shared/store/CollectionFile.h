@@ -57,8 +57,8 @@ public:
 private:
     using Chunk = typename RecordTable<F>::Chunk;
 
-    /// A chunk of records in its compressed form. Because the piece holds a pointer to the chunk, the table copies the
-    /// chunk before it changes a record. So if the pointer is the same at the next save, all records are unchanged.
+    /// A compressed chunk of records. While `chunk` points to the original, the table doesn't change it, but replaces
+    /// it with a changed copy. So if the table still has the same chunk at the next save, its records are unchanged.
     struct Piece {
         std::shared_ptr<Chunk> chunk;
         QByteArray bytes;
