@@ -277,7 +277,7 @@ public:
     /// Starts to delete the batch with its assets, and returns immediately.
     void Delete();
 
-    /// True if `other` is this batch, or null for all batches. So far, nothing uses this.
+    /// True if `other` is this batch. Null stands for all batches. So far, nothing uses this.
     bool Matches(const Batch* other) const { return !other || other == this; }
 
     /// True if the batch list shows batches of this status and type. The user chooses them above the list.

@@ -32,8 +32,8 @@ Batches::Item Batches::GetMostRecent() const {
 }
 
 Batches::Item Batches::CreateOrUpdatePortfolioBatch(BatchType type) {
-    // The user may have moved published assets to a new batch, for which IsPortfolio is true, too. The import must not
-    // add assets to that batch, so take the oldest one.
+    // If the user moves published assets to a new batch, IsPortfolio is true for that batch too. The import must not
+    // add assets to it, so take the oldest batch.
     Item oldest;
     for (const Item& batch : *this)
         if (batch->Type() == type && batch->IsPortfolio()

@@ -41,8 +41,8 @@ bool Releases::MatchesName(const QString& name, const QString& text) {
 
 std::vector<Releases::Item> Releases::GetAllForName(const QString& name) const {
     std::vector<Item> found;
-    // Also compare the name of the document. The user may have renamed the release after the model, but still search
-    // for the file name.
+    // Also compare the name of the document. The user may have renamed the release after the photographed person, but
+    // still search for the file name.
     std::ranges::copy_if(*this, std::back_inserter(found), [&](const Item& release) {
         return MatchesName(release->Name(), name) || MatchesName(release->FileName(), name);
     });

@@ -35,7 +35,7 @@ Task<> Macro_Sync::StartAsync() {
     elapsed.start();
     firstFailure_.clear();
     {
-        // Steps catch their own failures, so only this event reports them.
+        // The steps catch their own exceptions, so this event is the only sign of a failure.
         const Connection onFailure = StepEntry::FailureLogged.connect([this](const QString& result) {
             if (firstFailure_.isEmpty())
                 firstFailure_ = result;

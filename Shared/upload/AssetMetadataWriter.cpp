@@ -192,9 +192,8 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
                 break;
         }
     auto answer = co_await AttemptWriteToPortalAsync(true);
-    // If the portal refuses fields twice, a third attempt would fail too. But make a third attempt if the portal has
-    // refused no field and its answer only lacks the keywords, or if it has overwritten fields with metadata from the
-    // file.
+    // If the portal refuses fields twice, a third attempt would fail too. But make a third one if it has refused no
+    // field and only left out the keywords, or if it has overwritten fields with metadata from the file.
     for (int attempts = 1; wasOverwrittenByPortal_ || IsRefused(answer); ++attempts) {
         if (attempts >= (answer.HasErrors() && !wasOverwrittenByPortal_ ? 2 : 3))
             break;

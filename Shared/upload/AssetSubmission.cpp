@@ -66,7 +66,7 @@ void AssetSubmission::ApplyUnrecordedSubmission(const KRT_Contribution& contribu
     // An interrupted upload may have sent edits that the catalogue still counts as unsent. Compare the asset with the
     // contribution to find out.
     AssetMetadataWriter::MergePortalChanges(asset_, contribution);
-    // The contribution may have a state that this program doesn't know. It is submitted all the same.
+    // Even if the contribution has a state that this program doesn't know, it is submitted.
     const AssetStatus status = contribution.Status();
     MarkSubmitted(status == AssetStatus::Unknown ? AssetStatus::Submitted : status, contribution.SubmittedAt());
 }
@@ -158,7 +158,7 @@ Task<> AssetSubmission::LinkReleasesIfNeededAsync() {
 }
 
 void AssetSubmission::RequireReadyToSubmit() const {
-    // The user has deleted the asset, so stop without reporting a failure.
+    // If the user has deleted the asset, stop without reporting a failure.
     if (asset_.IsDeleted())
         throw TaskCancelled();
     // Check the errors too: if one of the asset's releases has just got an error, the asset leaves the queue only a
@@ -238,8 +238,8 @@ Task<> AssetSubmission::SendEditsBeforeSubmissionAsync() {
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
 
     RequireReadyToSubmit();
-    // The program may have waited for the user all night. Somebody may have submitted the asset from another computer
-    // meanwhile.
+    // The program may have waited for the user all night. So check whether somebody has submitted the asset from
+    // another computer meanwhile.
     RequireNoUnrecordedSubmission(contribution);
     if (!contribution.submittable) {
         VL::ReportAppEvent(AppEvent::ContributionNotSubmittable, nullptr,

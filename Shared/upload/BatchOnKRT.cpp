@@ -172,7 +172,7 @@ Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {
             MarkGoneFromPortal(batchID);
         throw;
     }
-    // An answer without the batch's ID would delete that ID in the catalogue too.
+    // Reject an answer without the batch's ID. Otherwise the batch would lose this ID in the catalogue too.
     if (answer.id != krtID)
         throw APIParseException(nullptr);
     if (const auto batch = CopyBatch(batchID)) {
