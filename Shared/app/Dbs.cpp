@@ -35,8 +35,8 @@ namespace Velmora {
 
 namespace {
 
-/// Says when a member of Dbs, such as a collection, is saved, loaded and deleted: members with lower numbers come
-/// first. With 0, the member is skipped.
+/// The positions of a Dbs member, such as a collection, in the orders of saving, loading and deleting. Lower numbers
+/// come first. With 0, the member is skipped.
 struct MemberOrder {
     int saved = 0;
     int loaded = 0;
@@ -218,8 +218,8 @@ bool Dbs::HasChanged() {
     const Members& members = Members::Get();
     return std::ranges::any_of(members.GetInOrder(&MemberOrder::saved), [&](const Member* member) {
         // If another run of the program has opened the catalogue, this run can't save the account's record any more.
-        // Ignore changes of this record: each end of the program changes it, so the user would always be warned of
-        // unsaved changes.
+        // Ignore changes of this record. The program makes some whenever it quits, so the user would always be warned
+        // of unsaved changes.
         const bool isOutdated = members.isOpenedElsewhere && member->root == &Dbs::Admin();
         return !isOutdated && member->root->FileLoaded() && member->root->DiskDirty();
     });
@@ -327,8 +327,8 @@ Task<QString> Dbs::DeleteAll() {
     QString error;
     std::exception_ptr failure;
     try {
-        // Keep this lock, so that nothing is saved until everything is deleted. The program also waits for it before it
-        // quits.
+        // Keep this lock, so that nothing is saved until everything is deleted. The program also waits for this lock
+        // before it quits.
         const auto lock = co_await Members::Get().saveMutex.LockAsync();
         Macros::CancelAll();
         // Give the operations time to stop.

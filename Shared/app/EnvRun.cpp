@@ -236,8 +236,8 @@ Task<> Env::Start() {
     Dbs::Admin().SetShutdownAfterUpload(false);
     Dbs::Options().EvalSoftVersion();
     Dbs::Options().UpdateSoftVersion();
-    // EvalSoftVersion may have changed the language, if this version of the program is the first one in the user's
-    // language.
+    // EvalSoftVersion changes the language if this version of the program is the first one that is translated into the
+    // user's language.
     if (const QString& newLanguage = Dbs::Options().Data().UILanguage; newLanguage != language)
         Refs::Phrases().Load(newLanguage);
 }

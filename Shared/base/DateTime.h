@@ -95,8 +95,8 @@ public:
 
     DateTime AddDays(double days) const { return AddUnits(days, TicksPerDay); }
 
-    /// If the target month is too short for the day, the result is its last day: January 31 plus one month is February
-    /// 28.
+    /// If the target month is too short for the day, the result is the last day of that month: January 31 plus one
+    /// month is February 28.
     DateTime AddMonths(int months) const;
     DateTime AddYears(int years) const;
 

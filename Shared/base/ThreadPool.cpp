@@ -49,8 +49,8 @@ public:
 
     void UnwatchCpuClock(clockid_t cpuClock) {
         const std::lock_guard lock(mutex_);
-        // Keep the CPU time that this thread or process has used in the sum. Without it, the progress counter could
-        // happen to return to its previous number, as if all work hung.
+        // Remember how much CPU time this thread or process has used. Without this time, the progress counter could
+        // happen to return to an earlier number, as if all work hung.
         pastCpuMilliseconds_ += GetCpuMilliseconds(cpuClock);
         watchedClocks_.erase(std::ranges::find(watchedClocks_, cpuClock));
     }

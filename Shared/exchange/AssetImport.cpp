@@ -37,8 +37,8 @@ public:
             SetNumber(field, text, ControlledValues::GetValueIndex(field, text));
     }
 
-    /// Sets the field to `number`, which `text` stands for. 0 means that the text is invalid. Then the field keeps its
-    /// value.
+    /// Sets the field to `number`, the value that `text` stands for. If `text` is invalid, `number` is 0, and the field
+    /// keeps its value.
     void SetNumber(FieldDef field, const QString& text, qint32 number) {
         if (number == 0)
             AddProblem(field, text);

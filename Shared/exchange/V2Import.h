@@ -22,7 +22,7 @@ public:
 
     explicit V2Import(BatchProvider getBatch) : getBatch_(std::move(getBatch)) {}
 
-    /// Throws Exception if version 2's file of terms or file of tags is damaged.
+    /// Throws Exception if version 2's file with the terms or its file with the tags is damaged.
     static Task<> ThrowIfKeywordFilesDamaged();
 
     Task<> ImportReleases(std::stop_token stop);

@@ -83,7 +83,7 @@ std::string FormatTimeSpan(qint64 milliseconds) {
     return (days + QTime::fromMSecsSinceStartOfDay(int(milliseconds % DayMs)).toString(format)).toStdString();
 }
 
-/// Returns the text in the language that comes first in the packet. In `texts`, Exiv2 has sorted the languages in
+/// Returns the text in the language that comes first in the XMP packet. In `texts`, Exiv2 has sorted the languages in
 /// another order.
 std::string FindFirstText(const Exiv2::LangAltValue& texts, const std::string& property, const QByteArray& packet) {
     const QRegularExpression language(
@@ -149,7 +149,8 @@ private:
         }
         // Exiv2 stops at the first damaged block, so the XMP packet may still be unread. In this case, search for it.
         RunStep(AppEvent::XmpUnreadable, [&] {
-            // Call the const function. The other one creates a new packet, in which the languages have another order.
+            // Call the const overload of xmpPacket. The other one creates a new packet, in which the languages have
+            // another order.
             if (image.get() && !image->xmpData().empty())
                 ReadXmp(image->xmpData(), QByteArray::fromStdString(std::as_const(*image).xmpPacket()));
             else

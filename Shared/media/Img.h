@@ -12,7 +12,8 @@ namespace Velmora {
 
 /// The kinds of files in the cache. Each kind has a folder with its name.
 enum class ImgSize {
-    /// A copy of the asset's own file, or a frame of a video.
+    /// A copy of the asset's own file. For a video, this folder also contains a frame for a moment, while the previews
+    /// are made from it.
     Full = 0,
     /// A preview of at most 800 x 800 pixels.
     Large = 1,

@@ -22,8 +22,8 @@ public:
 
 /// Creates an asset from files. Its functions throw Exception with a message for the user.
 ///
-/// Keep the importer until the asset is in the catalogue. If the program is killed before, `unsavedFiles_` lets the
-/// next start of the program delete the files that were written for the asset.
+/// Keep the importer until the asset is in the catalogue. If the program is killed before that, `unsavedFiles_` lets
+/// the next start of the program delete the files that were written for the asset.
 class AssetImporter {
 public:
     /// `asset` is new and not in the catalogue yet. Its copies and previews are stored under its ID.

@@ -35,7 +35,7 @@ private:
                                    const QStringList& cellErrors);
 
     /// Returns a message if the program lacks something that it needs to import files of this type: the portal's rules
-    /// for fields, or the tools for videos. It tries to download them first, but only once per run.
+    /// for fields, or the tools for videos. Tries to download what is missing first, but only once per import.
     Task<std::optional<Phrase>> FindMissingPrerequisiteAsync(MediaType type, std::stop_token stop);
 
     std::deque<std::shared_ptr<Job>> jobs_;

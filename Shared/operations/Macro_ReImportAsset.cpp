@@ -49,7 +49,7 @@ Phrase GetRefusal(MediaType type, FileKind kind) {
 /// import of the whole folder. Returns its path and digest. The digest is empty if the file can't be read.
 std::pair<QString, QByteArray> FindPartnerFile(const QString& path) {
     const QDir folder = QFileInfo(path).dir();
-    // Put this file first. If there are two pictures with the same name, the first one is paired with the vector file.
+    // Put `path` first. If there are two pictures with the same name, the first one is paired with the vector file.
     QStringList paths{path};
     for (const QString& name : folder.entryList(QDir::Files))
         if (IsOneOf(GetFileKind(name), {FileKind::Vector, FileKind::Photo}))
@@ -288,8 +288,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
         co_return co_await ReplaceFilesAsync(assetID, path, files);
     }
 
-    // Delete the old files' copies in the data folder. If the settings ask for no copies, no new copy replaces them,
-    // and they would be uploaded instead of the new files.
+    // Delete the old files' copies in the data folder. If the settings ask for no copies, no new ones replace them, and
+    // they would be uploaded instead of the new files.
     for (const QString& replaced : {files->MainPath, files->RasterPath})
         if (!replaced.isEmpty())
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));

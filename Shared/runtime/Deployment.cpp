@@ -20,8 +20,8 @@ bool IsUnusableKey(const QString& key) {
     return key.isEmpty() || key == QStringLiteral("XdfgkJUJZ9dRmQmJandiJTGtUzG8vXLo2SOZkvhbj7I=");
 }
 
-/// Checks each member of Addresses. Throws Exception if the program would send secrets to this address without
-/// encryption.
+/// Checks each member of Addresses. Throws Exception if an address isn't secure, because the program would send secrets
+/// to it without encryption.
 struct AddressChecker {
     AddressChecker& operator()(const char* name, const QString& address) {
         const bool isBase = qstrcmp(name, "MapFIRBRIEF") != 0 && qstrcmp(name, "MapKRTAUTHPTRN") != 0;

@@ -170,7 +170,7 @@ public:
 
     // Longer texts in the user's language.
 
-    /// Returns the text of the first start: a welcome to this version, and the license terms.
+    /// Returns a text that welcomes the user to this version of the program and contains the license terms.
     static QString LicenseText();
     /// Returns an explanation of where the user's data and their backups are.
     static QString BackupInfo();

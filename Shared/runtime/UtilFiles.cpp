@@ -113,7 +113,7 @@ QString Util::CalcMD5FileString(const QString& path) {
 
 QByteArray Util::CalcMD5StringHash(const QString& text) {
     QByteArray digest = QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Md5);
-    // Newer versions of Qt leave MD5 to OpenSSL, and the system's policy may forbid it there.
+    // Newer versions of Qt leave MD5 to OpenSSL. If the system's policy forbids MD5 there, the digest is empty.
     if (digest.isEmpty())
         VL::ReportAppEvent(AppEvent::TextNotHashed, std::make_exception_ptr(Exception("There is no MD5 here")));
     return digest;
