@@ -193,7 +193,8 @@ void ReportNameChangesToScreenReader(QWidget& control) {
         QAccessibleEvent event(object, QAccessible::NameChanged);
         QAccessible::updateAccessibility(&event);
     };
-    // Qt tells screen readers the value of a drop-down as its name, and the current tab as the name of a tab bar.
+    // Qt passes the value of a drop-down, or the current tab of a tab bar, to screen readers as the control's name. So
+    // report a changed value as a changed name.
     if (qobject_cast<QComboBox*>(&control) || qobject_cast<QTabBar*>(&control))
         return reportNameChange(QAccessible::queryAccessibleInterface(&control));
     const auto* list = qobject_cast<QTableView*>(&control);

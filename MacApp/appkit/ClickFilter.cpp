@@ -9,7 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// In pixels. If the pointer has moved further since the last click, the user means whatever is under it now.
+/// In pixels. If the pointer has moved further since the last click, the user has aimed at the widget that is under it
+/// now.
 constexpr int MaxClickDistance = 30;
 
 /// Sends a press or release to the widget at this position of the window. The event isn't posted to the queue, because
@@ -26,11 +27,12 @@ void SendClickEvent(QEvent::Type type, QWindow& window, QPointF globalPosition, 
 
 bool ClickFilter::BelongsToUnintendedSecondClick(const QWidget& receiver, const QEvent& event) {
     const auto type = event.type();
-    // If the program shows a window that is already open, the window only comes to the front. Qt reports this as
-    // ZOrderChange.
+    // If the program shows a window that is already open, the window only comes to the front. Qt then sends
+    // ZOrderChange instead of Show.
     if ((type == QEvent::Show || type == QEvent::ZOrderChange) && receiver.isWindow())
         windowsShownSinceClick_ << &receiver;
-    // If a click closes a dialog, a quick second click isn't meant for the window behind it.
+    // If a click closes a dialog, a quick second click isn't meant for the window behind it. Menus are different: after
+    // choosing a command, users may click the window at once.
     if (type == QEvent::Hide && &receiver == clickedWindow_ && receiver.windowType() != Qt::Popup)
         isClickSequenceDone_ = true;
     if (type == QEvent::MouseMove || type == QEvent::MouseButtonRelease) {
@@ -41,8 +43,8 @@ bool ClickFilter::BelongsToUnintendedSecondClick(const QWidget& receiver, const 
             !wasLastClickOnPopup_ && receiver.window()->windowType() == Qt::Popup
             && QApplication::platformName().startsWith(u"wayland")
             && (mouseEvent.globalPosition() - enterPosition_).manhattanLength() < QApplication::startDragDistance();
-        // If the press was swallowed, swallow the release and the moves before it, too. Some widgets react even to a
-        // move or a release alone.
+        // If the press was swallowed, also swallow the release and all moves before it. Some widgets react to these
+        // even without a press.
         return (hasHitWrongWindow_ || opensList) && (type != QEvent::MouseMove || mouseEvent.buttons());
     }
     if (type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick)
@@ -57,8 +59,8 @@ bool ClickFilter::BelongsToUnintendedSecondClick(const QWidget& receiver, const 
     const bool isQuickNextClick = clickedWindow_
                                   && lastClickTime_ - previousTime < quint64(QApplication::doubleClickInterval())
                                   && (lastClickPosition_ - previousPosition).manhattanLength() < MaxClickDistance;
-    // Never swallow a click on a menu or drop-down list, or a quick next click on the window behind it. The user means
-    // both.
+    // Never swallow a click on a menu or drop-down list. Even if the list has only just opened, the user means to
+    // choose an item.
     const bool isPopup = wasLastClickOnPopup_ = window->windowType() == Qt::Popup;
     hasHitWrongWindow_ =
         isQuickNextClick && !isPopup
@@ -88,8 +90,8 @@ bool ClickFilter::CloseDropDownAndForwardPress(QWindow& receiver, const QEvent& 
     const bool isWayland = QApplication::platformName().startsWith(u"wayland");
     QWindow* target = &receiver;
     if (receiver.type() == Qt::Popup) {
-        // Under Wayland, Qt doesn't know where windows are on the screen. Only the pointer's last Enter event shows
-        // which window it is in.
+        // Under Wayland, Qt doesn't know where windows are on the screen. Only the last Enter event shows which of them
+        // contains the pointer.
         const bool isInOtherWindow = isWayland && windowUnderPointer_ && windowUnderPointer_ != fieldWindow
                                      && windowUnderPointer_ != list->windowHandle();
         if (!isInOtherWindow && list->geometry().contains(position.toPoint()))

@@ -11,11 +11,9 @@ namespace Velmora {
 /// this class.
 ///
 /// If a click does nothing, this class may have swallowed it for one of two reasons:
-/// - BelongsToUnintendedSecondClick: the click followed another one so quickly that the user can't have meant this
-/// window.
-///   Usually, the window has only just opened or come to the front, or it was behind a window that the first click
-///   closed.
-/// - CloseMenuOnOutsidePress: the click was beside an open menu and only closed the menu.
+/// - It quickly followed another click, but hit another window, because one has opened or closed in between. The user
+///   can't have meant this window (see BelongsToUnintendedSecondClick).
+/// - It was beside an open menu, and only closed the menu (see CloseMenuOnOutsidePress).
 ///
 /// ARCHITECTURE.md lists the other places where a click may end.
 ///
@@ -28,9 +26,9 @@ public:
     bool FilterEvent(QObject& receiver, const QEvent& event);
 
 private:
-    /// True if this event belongs to a click on a window that the user didn't mean, usually because of a double click
-    /// that should have been a single one. Also records which windows open and close, so FilterEvent calls this
-    /// function for all events of widgets.
+    /// True if this event belongs to a click that hits the wrong window. For example, the first click of a careless
+    /// double click opens a dialog, and the second one would press a button there. Also records which windows open and
+    /// close, so FilterEvent calls this function for all events of widgets.
     bool BelongsToUnintendedSecondClick(const QWidget& receiver, const QEvent& event);
 
     /// True if Qt reports a double click, but its first click was on a menu or drop-down list that has closed. The
@@ -42,9 +40,9 @@ private:
     /// letters that the user types would change its value.
     bool CloseDropDownAndForwardPress(QWindow& receiver, const QEvent& event);
 
-    /// After CloseDropDownAndForwardPress has redirected a press, its release may still arrive at the list that the
-    /// press has closed. In this case, this function returns true and sends the release to the window that got the
-    /// press. Since version 6.8, Qt wouldn't do that, and the click would have no effect.
+    /// True if this is the release of a press that CloseDropDownAndForwardPress has redirected, but Qt sends it to the
+    /// closed list. Sends the release to the window that got the press. Otherwise the click would have no effect (since
+    /// Qt 6.8).
     bool RedirectReleaseToPressedWindow(const QWindow& receiver, const QEvent& event);
 
     /// True if this press is on a normal window, but Qt believes that a menu covers this place. Under Wayland, the menu
@@ -52,12 +50,12 @@ private:
     /// menus and swallows the press.
     bool CloseMenuOnOutsidePress(const QWindow& receiver, const QEvent& event);
 
-    /// The window of the last click that BelongsToUnintendedSecondClick didn't swallow.
+    /// The window that the user last clicked on purpose. Swallowed clicks on a wrong window don't count.
     const QWidget* clickedWindow_ = nullptr;
     /// The windows that have opened or come to the front since the click on `clickedWindow_`.
     QSet<const QWidget*> windowsShownSinceClick_;
-    /// True if the last click that wasn't swallowed was a double click, or closed its window. Then a quick next click
-    /// is swallowed if it hits another window.
+    /// True if the click on `clickedWindow_` was a double click, or has closed this window. Then a quick next click on
+    /// another window is an accident, and is swallowed. Never true for menus and drop-down lists.
     bool isClickSequenceDone_ = false;
     /// Time and position of the last click, even if it was swallowed.
     quint64 lastClickTime_ = 0;
@@ -70,9 +68,8 @@ private:
     QPointer<QWindow> redirectTarget_;
     /// The last window that the pointer entered. Under Wayland, only this shows which window is under the pointer.
     QPointer<QWindow> windowUnderPointer_;
-    /// Where the pointer was when it last entered a window. This may be a drop-down list that has opened under the
-    /// pointer. BelongsToUnintendedSecondClick then compares this position with the current one, to find out whether
-    /// the user has moved the pointer since the list opened.
+    /// Where the pointer was when it last entered a window, such as a drop-down list that has opened under it. This
+    /// shows whether the user has moved the pointer since the list opened.
     QPointF enterPosition_;
 };
 

@@ -17,8 +17,8 @@ public:
     void SetImage(const QString& name, NSImage::Color color = NSImage::Color::Faint);
     void SetTexts(const QString& heading, const QString& advice);
 
-    /// Adds a button, or a widget with several buttons, below the texts. New buttons appear before the existing ones,
-    /// so add the most important one first: it is the last one on the screen.
+    /// Adds a button, or a widget with several buttons, below the texts. Each new button appears to the left of the
+    /// existing ones. So add the most important one first: it belongs on the right, as in our dialogs.
     void AddActions(QWidget* actions);
 
 private:

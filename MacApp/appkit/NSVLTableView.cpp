@@ -257,8 +257,8 @@ void NSVLTableView::SelectRanges(const std::vector<RowRange>& ranges) {
 
 void NSVLTableView::SelectRow(int row) {
     const auto cell = model()->index(row, std::max(0, columnAt(0)));
-    // First unset the current cell. Since Qt 6.8, a later click with Shift would otherwise still start from the old row
-    // if this cell is already the current one.
+    // Since Qt 6.8, Qt updates the row from which a later click with Shift selects only if the current cell changes. So
+    // unset the current cell first, in case it is already this one.
     selectionModel()->setCurrentIndex({}, QItemSelectionModel::NoUpdate);
     setCurrentIndex(cell);
     scrollTo(cell);
@@ -284,11 +284,11 @@ void NSVLTableView::RestoreSelection(const SelectionState& selection) {
 QItemSelectionModel::SelectionFlags NSVLTableView::selectionCommand(const QModelIndex& index,
                                                                     const QEvent* event) const {
     using enum QItemSelectionModel::SelectionFlag;
-    // Since Qt 6.8, currentChanged calls this function to find out whether this cell starts a new range for clicks with
-    // Shift.
+    // Since Qt 6.8, currentChanged calls this function to ask whether a later click with Shift selects from the row of
+    // `index`. SelectCurrent means no.
     if (isChangingCurrent_)
         return index == anchor_ ? ClearAndSelect : SelectCurrent;
-    // Without an event, the program selects rows. Then ignore Shift and Ctrl, which the user may be holding.
+    // If there is no event, the program itself selects rows. So ignore Shift and Ctrl, which the user may be holding.
     const auto command = event ? QTableView::selectionCommand(index, event) : ClearAndSelect | Rows;
     const bool startsRange = !event || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
     if (startsRange && !command.testFlag(Current))
@@ -340,8 +340,8 @@ void NSVLTableView::PaintFocus(QPainter& painter) {
     if (const int current = currentIndex().row(); current >= 0)
         row = QRect(0, rowViewportPosition(current),
                     std::min(visibleArea.width(), header_->length() - header_->offset()), rowHeight(current));
-    // If the current row isn't visible, the colour of the selected rows shows that the list has the focus. Without such
-    // rows, draw a frame around the whole list.
+    // If the current row isn't visible, the colour of the selected rows shows that the list has the focus. If no rows
+    // are selected either, draw a frame around the whole list.
     if (row.intersects(visibleArea))
         Painting::DrawFocusRing(&painter, row, Theme::CornerRadius / 2.0);
     else if (SelectedRanges().empty())
@@ -376,8 +376,8 @@ void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
     setFocus(Qt::MouseFocusReason);
     const bool isByKey = event->reason() == QContextMenuEvent::Keyboard;
     menuCell_ = isByKey ? currentIndex() : indexAt(event->pos());
-    // The current row may not be selected: Select All sets no current row, and a Ctrl+click can deselect it. Then open
-    // the menu at the first selected row.
+    // The current row may not be selected: Select All sets no current row, and a Ctrl+click can deselect it. In this
+    // case, open the menu at the first selected row.
     if (isByKey && selectionModel()->hasSelection()
         && !(menuCell_.isValid() && selectionModel()->isRowSelected(menuCell_.row())))
         menuCell_ = model()->index(SelectedRanges().front().begin, 0);
@@ -443,8 +443,8 @@ void NSVLTableView::ScrollRowTo(int row, int top) {
 void NSVLTableView::mouseDoubleClickEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return QTableView::mouseDoubleClickEvent(event);
-    // Use the row that the first click has selected. Since then, another row may have moved under the pointer. If the
-    // first click was below the last row, there is no such row, although other rows may still be selected.
+    // Use the row that the first click has selected, because another row may have moved under the pointer since. If the
+    // first click was below the last row, `anchor_` is invalid, and the double click does nothing.
     const int clickedRow = anchor_.isValid() ? currentIndex().row() : -1;
     if (const auto cell = indexAt(event->position().toPoint()); cell.flags().testFlag(Qt::ItemIsUserCheckable)) {
         if (cell.row() != clickedRow)

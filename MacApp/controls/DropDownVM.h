@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The adapter of a drop-down list. The program adds the list's items.
+/// The adapter of a drop-down list. The view-model adds the items.
 class DropDownVM final : public ControlAdapter<NSPopUpButton>, public IChoiceVM {
 public:
     explicit DropDownVM(NSPopUpButton& button);

@@ -45,7 +45,8 @@ void FieldStatusVM::UpdateImage() {
                                             : EscapeToolTip(error_));
     UseToolTipAsAccessibleName(Control());
     const bool isTabStop = enabled_ && copy_;
-    // The field has been unlocked, so Tab skips the icon again. Move the keyboard focus from the icon to the field.
+    // Tab reaches the icon only while it is a copy button. If it no longer is one, but still has the keyboard focus,
+    // move the focus to the field.
     if (!isTabStop && Control().hasFocus())
         field_.setFocus(Qt::OtherFocusReason);
     Control().setFocusPolicy(isTabStop ? Qt::TabFocus : Qt::NoFocus);

@@ -11,9 +11,9 @@ class SegmentsSingleVM final : public ControlAdapter<NSSegmentedControl>, public
 public:
     explicit SegmentsSingleVM(NSSegmentedControl& control);
 
-    /// Set these maps if only some of the items that the view-model knows have a segment. They contain the index of the
-    /// item for each segment, and the index of the segment for each item, or -1. If the maps are empty, the first
-    /// segment stands for the first item, and so on.
+    /// Set both maps if the control lacks segments for some of the view-model's items. For items A, B and C with
+    /// segments for A and C, the maps are {0, 2} and {0, -1, 1}. If the maps are empty, the first segment stands for
+    /// the first item, and so on.
     std::vector<int> SegmentToItem;
     std::vector<int> ItemToSegment;
 

@@ -35,9 +35,9 @@ struct AccountsBox::Adapters {
             lastWidget = button;
             buttons.push_back(&accountButtons.emplace_back(*button));
         }
-        // Tab must visit the account buttons before the other three widgets, although the buttons were created later.
-        // The tab order is a ring, in which these three already follow the last account button. So setTabOrder would
-        // change nothing. Therefore first put each of them between the account buttons.
+        // Let Tab visit the account buttons before the other three widgets, although the buttons were created later.
+        // Qt's tab order is a ring in which these three already follow the last account button, and setTabOrder would
+        // do nothing. So first move each of them behind the first account button, and then to its final place.
         for (QWidget* otherWidget : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart}) {
             QWidget::setTabOrder(ui.rows->itemAt(0)->widget(), otherWidget);
             QWidget::setTabOrder(std::exchange(lastWidget, otherWidget), otherWidget);

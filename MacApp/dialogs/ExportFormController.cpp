@@ -20,11 +20,11 @@ namespace {
 
 constexpr int GroupsPerRow = 4;
 
-/// Each kind of record has a card. Its first column has a check box for the whole kind, the second one an icon, and the
-/// others have check boxes for groups of fields.
+/// Each kind of record has a card with check boxes. Column 0 has the check box for the whole kind, column 1 an icon,
+/// and the other columns have check boxes for groups of fields.
 constexpr int FirstGroupColumn = 2;
 
-/// Draws the coloured background behind the groups of fields that a kind of record has, such as assets.
+/// The card of one kind of record, such as assets, with a coloured background.
 class TintedCard final : public QWidget {
 protected:
     void paintEvent(QPaintEvent*) override {

@@ -30,8 +30,8 @@ PreferencesController* openController = nullptr;
 
 } // namespace
 
-/// There are too many widgets to declare an adapter for each. So the lists of controls below call MakeAdapter, which
-/// creates the adapters.
+/// Connects the widgets of the dialog with their view-models. The lists of controls below create an adapter for each
+/// widget with MakeAdapter, because there are too many widgets for a member each.
 struct PreferencesController::Adapters {
     Adapters(Ui::Preferences& form, AccountSelectVM& chooser) : ui(form), accounts(chooser) {}
 

@@ -166,8 +166,8 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     adapters_->onFontSize = sliderHandler.FontSizeChanged.connect(applyFontSizes);
     applyFontSizes();
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* newFocus) {
-        // The user has switched to another program, has opened a drop-down list, or has returned to the same field. So
-        // the text in the field may not be finished.
+        // The user has switched to another program, has opened a drop-down list, or has returned to the same field. The
+        // text in the field may not be finished, so don't store it yet.
         if (!newFocus || newFocus->window()->windowType() == Qt::Popup || newFocus == focusedField_)
             return;
         // A dialog may open by itself while the user is typing, and the focus returns to the field afterwards. So store
@@ -272,8 +272,9 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
             userColumnWidths_ = widthsBeforeDrag_;
         return false;
     case QEvent::KeyPress: {
-        // Swallow the key if it would edit the previously selected assets. The focus stays in the field. It must not
-        // move to the asset list, where Backspace is the command to delete the selected assets.
+        // After the user has selected other assets, the form may still show the previous ones for a moment. Until then,
+        // swallow all keys except Tab, because they would edit the wrong assets. Don't move the focus to the asset list
+        // instead: there, Backspace deletes the selected assets.
         if (!IsOneOf(Qt::Key(static_cast<QKeyEvent*>(event)->key()), {Qt::Key_Tab, Qt::Key_Backtab}))
             return IsInputBlocked(watched);
         fieldToRefocus_ = nullptr;
@@ -282,12 +283,12 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::MouseButtonPress: {
         if (isReleasesDivider)
             widthsBeforeDrag_ = userColumnWidths_;
-        // The user has clicked the widget that has the focus in place of a locked field. So leave the focus there when
-        // the field is unlocked.
+        // While a field is locked, another widget has the focus, and the field gets it back when it is unlocked. But if
+        // the user clicks that other widget, let it keep the focus.
         if (focusSubstitute_ != this && (watched == focusSubstitute_ || watched->parent() == focusSubstitute_))
             fieldToRefocus_ = nullptr;
-        // Some controls get no focus when they are clicked. Then the form takes it. If the focus stayed in the asset
-        // list, the next Backspace would be the command to delete the selected assets.
+        // If the clicked control doesn't take the focus, focus the form itself. If the focus stayed in the asset list,
+        // the next Backspace would delete the selected assets.
         const bool isSwallowed = IsInputBlocked(watched);
         if ((isSwallowed || GetsNoFocusByClick(watched)) && !isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::MouseFocusReason);
@@ -303,9 +304,8 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
 }
 
 /// Qt calls this function when the user presses Tab, but also when the focused field is disabled or hidden because the
-/// form shows a locked asset. In the second case, Qt would focus the next field. The user's next letters would go into
-/// that field, or a space would remove a keyword from the next asset. So another widget has the focus until the field
-/// can have it back.
+/// form now shows a locked asset. In the second case, Qt would focus the next field, and the user would go on typing
+/// there. So FocusField focuses a widget in which keys change nothing, until the field can have the focus back.
 bool AssetForm::focusNextPrevChild(bool next) {
     QWidget* field = window()->focusWidget();
     if (!field || field == this || !isVisible() || !isAncestorOf(field) || (field->isEnabled() && field->isVisible()))

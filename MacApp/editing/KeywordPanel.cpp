@@ -61,8 +61,8 @@ void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool 
     case KeywordAction::RemoveAll:
         reservedSpace_.clear();
         pressedRow_.reset();
-        // 0 pages mean that the panel shows all boxes, for example after a click on More. Keep it so until the panel
-        // gets new content.
+        // `pageCount_` is 0 while the panel shows all boxes, for example after a click on More. Only new content, for
+        // which `scrollToTop` is true, gets a More button again.
         if (scrollToTop || pageCount_ > 0)
             pageCount_ = IsPagingEnabled() ? std::max(InitialPageCount, scrollToTop ? 0 : pageCount_) : 0;
         break;
@@ -155,7 +155,8 @@ const KeywordCard& KeywordPanel::GetBoxContent(PlacedBox& placedBox) {
 }
 
 QRect KeywordPanel::GetFrame(const PlacedBox& placedBox) const {
-    // The scroll bar has its own margin, so the boxes need one only without it.
+    // A scroll bar has a margin that separates it from the boxes. Without a scroll bar, the boxes need a margin on the
+    // right themselves.
     const int right = verticalScrollBar()->maximum() > 0 ? 0 : Margin;
     return {Margin, placedBox.top - verticalScrollBar()->value(), viewport()->width() - Margin - right,
             placedBox.height};
@@ -195,7 +196,7 @@ auto KeywordPanel::RowAt(const QPoint& point) -> std::optional<PlacedRow> {
 int KeywordPanel::RowCount() const {
     if (placedBoxes_.empty())
         return 0;
-    // A box without a card is a term, which always has one row.
+    // If the last box has no `card` yet, it is a term, which always has one row.
     const PlacedBox& last = placedBoxes_.back();
     return last.rowsBefore + (last.card ? int(last.card->rows.size()) : 1);
 }
@@ -329,7 +330,8 @@ auto KeywordPanel::FindNearestFocusableRow(BoxAndRowIndex start, bool forwards, 
             std::ranges::reverse(placedRows);
         for (const PlacedRow& placedRow : placedRows) {
             const bool isInRange = placedRow.index == start ? !skipStart : (placedRow.index > start) == forwards;
-            // The terms of locked assets do nothing when clicked, but the user can still read them.
+            // Let the focus also stop at the terms of locked assets, so that screen readers read them. A click on them
+            // does nothing.
             if (isInRange
                 && (placedRow.row->onClick || placedRow.row->onRemove
                     || placedRow.row->kind == KeywordRow::AssignedTerm))

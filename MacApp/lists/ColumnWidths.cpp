@@ -81,8 +81,8 @@ void ColumnWidths::ResetAndFit() {
         for (int column = 0; column < int(storedWidths_.size()); ++column)
             if (IsLeftAlignedText(column) && header.sectionSize(column) > maxWidth)
                 setWidth(column, maxWidth);
-    // The columns may now need more width than before, because the user had made numbers narrower than their texts. In
-    // this case, make no column wider than it was.
+    // All columns together may now be wider than before, if the user had made a column of numbers too narrow for its
+    // texts. In this case, make no column wider than it was.
     if (header.length() > maxTotalWidth)
         for (int column = 0; column < int(storedWidths_.size()); ++column)
             if (header.sectionSize(column) > oldWidths[column])
@@ -96,7 +96,7 @@ bool ColumnWidths::IsLeftAlignedText(int column) const {
 }
 
 void ColumnWidths::WidenAfterScrolling() {
-    // Ignore titles and names. They may be cut off, and some always are.
+    // Don't widen the columns of titles and names. Their texts may be cut off, and some are too long for any column.
     if (WidenForVisibleRows(false))
         DistributeWidth();
 }

@@ -34,8 +34,8 @@ public:
     /// width for this: the widest text column, the icons, and the names of the agency's collections.
     void SetAlwaysVisibleColumn(ColumnID column);
 
-    /// Widens columns whose texts in this row have become too wide: all columns if the row is among the first, else
-    /// only the column of SetAlwaysVisibleColumn. Columns never get narrower here, or they would move all the time.
+    /// Widens columns in which the text of this row no longer fits. For rows far down in the list, checks only the
+    /// column of SetAlwaysVisibleColumn. Columns never get narrower here, or they would move all the time.
     void WidenForRow(int row);
 
     /// Widens the columns of numbers, dates and statuses if texts that were scrolled into view don't fit.
@@ -67,7 +67,8 @@ private:
     /// True for titles, names and similar texts, which may be cut off. Numbers, dates and statuses aren't aligned to
     /// the left.
     bool IsLeftAlignedText(int column) const;
-    /// Measures the visible rows. Returns true if a column needs more width than before.
+    /// Raises the width ranges of columns in which texts of the visible rows don't fit. Returns true if there were any.
+    /// The columns themselves get wider only in DistributeWidth.
     bool WidenForVisibleRows(bool includeLeftAlignedText);
     /// Raises the column's minimum and preferred width to those of `range`, if they are larger. Returns true if they
     /// were.

@@ -53,8 +53,8 @@ QString FindTextForIcon(const QString& icon, QStringView (*getIcon)(Value), QStr
 QString GetSpokenIconText(const ColumnBase& column, const QString& icon) {
     if (icon.isEmpty())
         return {};
-    // Compare the property, not the column's ID: lists of assets, releases and others have such a column, each with its
-    // own ID.
+    // This is the column with the icon of the record's type. Several lists have such a column, each with its own ID, so
+    // compare the property instead.
     if (column.Property == u"TypeImg") {
         if (const QString type = FindTextForIcon<AssetType>(icon, Icons::ForType, Asset::TypeAsStr); !type.isEmpty())
             return type;

@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// The interface through which a table reads the rows of its list. The table reads only the visible rows, and the first
+/// The interface through which a table view reads the rows of a list. It reads only the visible rows, and the first
 /// ones to measure the column widths.
 class GridRows {
 public:
@@ -37,7 +37,8 @@ public:
     virtual void ToggleCheck(int) {}
 };
 
-/// Connects the rows of a list with its table.
+/// The Qt model of a list. It passes the cells of GridRows to the table view, together with their icons, colours and
+/// tooltips.
 class GridModel final : public QAbstractTableModel {
 public:
     /// For the delegate: the name of the cell's icon, or the ID of the record whose thumbnail the cell shows.
@@ -52,7 +53,7 @@ public:
 
     const ColumnBase& Column(int column) const { return *columns_[column]; }
 
-    /// Informs the table that all rows may have changed. The table forgets its selection then.
+    /// Informs the table view that all rows may have changed. The view then forgets its selection.
     void Reset();
 
     /// Call these functions before and after a row is inserted or removed.

@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// Remembers which records of a list are selected, and finds them among other rows. It compares only the records'
-/// addresses and doesn't read the records, so it may run in the thread pool.
+/// Remembers which records of a list are selected, and finds them again after the list has got other rows. It compares
+/// only pointers and reads no record, so it may run in the thread pool.
 template <typename T>
 class GridSelection {
 public:
@@ -29,8 +29,8 @@ public:
 
     bool IsEmpty() const { return selected_.empty() && !current_; }
 
-    /// Returns the selection for these rows. The old rows must still exist, or a new record could have the address of
-    /// an old one.
+    /// Returns the numbers of the rows that contain the remembered records. These records must still exist. Otherwise a
+    /// new record could have the address of a deleted one, and would be selected by mistake.
     NSVLTableView::SelectionState FindIn(const std::vector<Item>& rows) const {
         auto selected = selected_;
         std::ranges::sort(selected);

@@ -141,11 +141,11 @@ public:
         ApplyRequestedSelection();
     }
 
-    /// Call this when the selected records have been replaced by `items`. As soon as the list has got one of these new
-    /// records, it selects all of them that it shows.
+    /// Selects these records as soon as they appear in the list. Call this function when they replace the selected
+    /// records.
     ///
-    /// Until then the old selection stays. If nothing were selected, the form would hide the field in which the user
-    /// may be typing.
+    /// Until then, the old selection stays. If nothing were selected, the asset form would hide the field in which the
+    /// user may be typing.
     void SelectItemsOnceListed(std::vector<Item> items) {
         std::ranges::sort(items);
         itemsToSelect_ = std::move(items);
@@ -213,7 +213,7 @@ protected:
         SetRecordSource([&collection] { return collection.MakeCursor(); });
     }
 
-    /// Lists the records that the cursors of this function return, and creates the columns. Each reload makes a new
+    /// Lists the records that a cursor from `makeCursor` returns, and creates the columns. Each reload makes a new
     /// cursor.
     void SetRecordSource(std::function<Cursor()> makeCursor) {
         makeCursor_ = std::move(makeCursor);
@@ -249,12 +249,13 @@ private:
     static constexpr size_t MaxRecordsWithoutYield = 2000;
     /// After more changes than this, reloading the whole list is quicker than applying them one by one.
     static constexpr size_t MaxQueuedChanges = 100;
-    /// How long to wait after a click before removing rows that were listed only while they were selected. If they left
-    /// at once, other rows would move under the mouse while its button is still pressed, and would be selected, too.
+    /// How long to wait after a click before removing rows that were listed only while they were selected. If they
+    /// disappeared at once, other rows would move under the mouse while its button is still pressed, and would be
+    /// selected, too.
     static constexpr qint64 RemovalDelayMs = 500;
 
-    /// Why the list is reloaded. If a reload begins before the previous one has finished, the first of both reasons in
-    /// this order counts.
+    /// Why the list is reloaded. If a reload begins while another one is running, the reason that comes first here
+    /// counts.
     enum class ReloadReason { NewFilter, NewOrder, ManyChanges };
 
     void StartReload(ReloadReason reason) {
@@ -268,8 +269,9 @@ private:
 
     NSVLTableView& GetTableView() const { return const_cast<GridVM*>(this)->Table(); }
 
-    /// Appends the next selected records to `items`, at most `maxCount`. Returns true if these were the last ones. Rows
-    /// that aren't selected may be added or removed between two calls.
+    /// Reads the selected records in several calls. Each call skips those that `items` already has and appends up to
+    /// `maxCount` others. Returns true if no more are left. Rows that aren't selected may be added or removed between
+    /// two calls.
     bool AppendSelectedItems(std::vector<Item>& items, int maxCount) const {
         items.reserve(size_t(SelectedItemCount()));
         int toSkip = int(items.size());
@@ -302,8 +304,8 @@ private:
             }
             co_return;
         }
-        // Awaiting PreallocateRowMemory also lets the main thread handle other events. That is necessary, because
-        // showing a million rows takes a whole time slice.
+        // Showing a million rows blocks the main thread for a moment. So let it handle other events first, while the
+        // thread pool prepares the memory for the rows.
         if (rows.size() > MaxRecordsWithoutYield)
             co_await PreallocateRowMemory(rows.size());
         NSVLTableView::SelectionState oldSelection, newSelection;
@@ -320,7 +322,7 @@ private:
             }
             newSelection =
                 co_await OnPool([selection = std::move(selection), &rows] { return selection.FindIn(rows); });
-            // Search again if the user has selected something else meanwhile.
+            // Search again if the user has selected other rows meanwhile.
         } while (stop.stop_requested() || oldSelection != Table().SaveSelection());
         isReloading_ = false;
         const auto oldRows = ReplaceAndReturnOldRows(std::move(rows), newSelection);
@@ -428,8 +430,8 @@ private:
             queuedChanges_.insert(queuedChanges_.begin(), next, changes.end());
             ApplyQueuedRecordChangesSoon();
         }
-        // The empty list may say that the batch has no files yet. Update this text if the batch has just got files that
-        // the filters hide.
+        // The text of an empty list explains why it is empty. A changed record may have changed the reason: for
+        // example, the batch has got its first files, but the filters hide them.
         if (rows_.empty())
             UpdateEmptyText(FilterData().RawText());
         if (std::exchange(hasNewItemToSelect_, false))
@@ -478,8 +480,8 @@ private:
         for (int row = 0; row < ItemCount() && rows.size() < itemsToSelect_.size(); ++row)
             if (std::ranges::binary_search(itemsToSelect_, rows_[row]))
                 rows.push_back(row);
-        // During a reload, keep the records in `itemsToSelect_`. The reloaded list shows them in other places, and must
-        // select them again to scroll there.
+        // During a reload, keep `itemsToSelect_`. The list then selects these records again in their new rows. If it is
+        // a single record, this also scrolls to it.
         if (rows.size() == itemsToSelect_.size() && !isReloading_)
             itemsToSelect_.clear();
         if (rows.empty())
@@ -569,10 +571,10 @@ private:
     /// True if a selected row was removed since the last SelectionChanged. ApplyQueuedRecordChanges raises this event
     /// only after all changes, since they may also select other records.
     bool wasSelectedRowRemoved_ = false;
-    /// The records to select as soon as they are listed, sorted by address.
+    /// The records to select as soon as they are listed. They are sorted by their pointers, for binary searches.
     std::vector<Item> itemsToSelect_;
     bool hasNewItemToSelect_ = false;
-    /// The record of RevealItem, which is listed even if the filter hides it.
+    /// The record that was last passed to RevealItem. The list shows it even if the filter excludes it.
     Item revealedItem_;
     /// True while the program changes the selection, not the user.
     bool isProgramSelecting_ = false;

@@ -151,8 +151,8 @@ void GridVMBase::DetachModel() {
 
 Task<> GridVMBase::PreallocateRowMemory(size_t rows) {
     constexpr size_t BytesPerRow = 12;
-    // Allocate and free the memory on the main thread, since each thread has its own heap. Only the writing runs in the
-    // thread pool.
+    // Write to this memory once and free it. The table soon gets it for the new rows, and writing to it is then faster.
+    // Only the main thread may allocate it, because each thread has its own heap.
     QByteArray memory(qsizetype(rows * BytesPerRow), Qt::Uninitialized);
     co_await OnPool([bytes = std::span(memory.data(), size_t(memory.size()))] { std::ranges::fill(bytes, 0); });
 }

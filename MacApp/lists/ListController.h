@@ -166,8 +166,8 @@ protected:
         viewChosenEvent_ = event;
     }
 
-    /// Adds buttons to the right above the list. While there are no records at all, the buttons are in the middle of
-    /// the section. The last one is then highlighted, because it adds the first records.
+    /// Adds buttons above the list, on the right. While there are no records at all, the buttons are in the middle of
+    /// the section instead. The last one is then highlighted, because it adds the first records.
     void AddButtons(std::initializer_list<QWidget*> buttons) {
         buttons_ = new QWidget;
         auto* row = new QHBoxLayout(buttons_);
@@ -197,8 +197,9 @@ private:
             filter->Load();
             filter->ModelToView();
         }
-        // Connect these listeners after `filter->Load`, because the filter must store the user's choice before
-        // UpdateContent reads it. UpdateContent also hides selected records that no longer pass the filters.
+        // Connect these listeners after `filter->Load`. That function connects the filter's own listener, which must
+        // run first: it stores the user's choice, and UpdateContent reads it. UpdateContent also hides selected records
+        // that no longer pass the filters.
         for (const auto& control : filterControls_)
             onFilters_.push_back(control->SelectionChanged.connect([this] { grid_->UpdateContent(); }));
         if (!viewSelectorVM_)

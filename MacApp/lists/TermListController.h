@@ -17,8 +17,8 @@ protected:
     void OnLoad() override;
     void OnUnload() override;
 
-    /// Returns 1 if any asset has a keyword, else 0. The collection's own count doesn't help, because it includes terms
-    /// that no asset has.
+    /// Returns 1 if any asset has a keyword, else 0. The exact number isn't needed: the section only checks whether it
+    /// is 0. The collection's own count doesn't help, because it includes terms that no asset has.
     qsizetype RecordCount() const override {
         return std::ranges::any_of(Dbs::Assets(), [](const auto& asset) { return asset->TermCount() > 0; });
     }

@@ -18,7 +18,7 @@ PreviewPane::PreviewPane(ViewSectionID section, QWidget* parent) : QWidget(paren
 
     const int modes = int(PreviewModeSelectorVM::GetSegments(section).size());
     mode_->SetSegmentCount(modes);
-    // Let an arrow key change the size by a tenth of the slider's range.
+    // Let an arrow key change the preview size by a tenth of the slider's range, which is the slider's page step.
     slider_->setSingleStep(slider_->pageStep());
     slider_->setMinimumWidth(40);
     slider_->setMaximumWidth(112);

@@ -21,11 +21,12 @@ constexpr char ContentSecurityPolicy[] =
     R"( style-src velmora: 'unsafe-inline';)"
     R"( img-src velmora: data: https: http://127.0.0.1:* http://localhost:*">)";
 
-/// Pages load this script from a file. The alternative is a QWebEngineScript, but after a crash the web engine's new
-/// process doesn't always get those.
+/// Each page loads this script from a file. A QWebEngineScript isn't reliable enough: after a crash, the web engine's
+/// new process doesn't always get it.
 constexpr char BridgeScript[] = R"(<script src="/pages/bridge.js"></script>)";
 
-/// If a text is longer, the page fetches it from PageScheme. Passing it inside a script would block the main thread.
+/// Texts up to this length are passed to a page as part of a script. Longer ones would block the main thread, so the
+/// page fetches them from PageScheme.
 constexpr qsizetype MaxScriptArgumentSize = 200'000;
 
 constexpr QStringView BridgePrefix = u"velmora:";
@@ -127,14 +128,15 @@ void WebView::OnBridgeMessage(const QString& message) {
     const QString kind = message.section(u':', 1, 1);
     const QString text = message.section(u':', 2);
     if (kind == "loaded") {
-        // The theme may have changed while the page was being loaded.
+        // The theme may have changed while a whole page was being loaded. If only the content was replaced, the page
+        // has the current theme already.
         if (!std::exchange(canReplaceContent_, !HasScripts(html_)))
             ShowTheme();
         if (wasRecovered_)
             for (const auto& [function, argument] : latestCalls_)
                 SendCallToPage(function, argument);
-        // When the window becomes active again, Qt reports the focus on the web engine's inner widget to screen
-        // readers. Give it the page's title, so that they have something to read aloud.
+        // When the window becomes active again, Qt tells screen readers that the web engine's inner widget has the
+        // focus. Give this widget the page's title as its name, so that they have something to read aloud.
         if (QWidget* widget = focusProxy())
             widget->setAccessibleName(title());
         Loaded();

@@ -18,8 +18,8 @@ class WebView final : public QWebEngineView {
 public:
     WebView(const QString& name, QWebEngineProfile& profile, PageScheme& scheme, QWidget* parent);
 
-    // Except for Failed, only the latest page raises these events. Listeners may open dialogs, because the web engine
-    // isn't waiting for them.
+    // These events come only from the page that was last passed to ShowPage, except for Failed. Listeners may open
+    // dialogs, because the web engine doesn't wait until a listener returns.
 
     /// The page has been loaded, so its functions can be called.
     Event<> Loaded;
@@ -68,7 +68,8 @@ private:
     bool canReplaceContent_ = false;
     /// True if the latest page has already been loaded again after a crash.
     bool wasRecovered_ = false;
-    /// The latest call of each function. These calls are repeated if the page is loaded again after a crash.
+    /// The latest call of each JavaScript function (see CallFunction). These calls are repeated if the page is loaded
+    /// again after a crash.
     std::vector<std::pair<QString, QByteArray>> latestCalls_;
     Connection onTheme_;
 };

@@ -6,8 +6,9 @@
 
 namespace Velmora {
 
-/// The place for a web view in a pane, and the view's adapter. All panes share the views of WebViews, so this widget
-/// borrows one of them while it is loaded. It covers the view until its own page has appeared there.
+/// Shows web pages in a pane, and connects them with a view-model. All panes share the web views of WebViews, so this
+/// widget borrows one of them between Load and Unload. Until this pane's first page has appeared, a blank cover hides
+/// the page of the previous pane.
 class WebViewHost final : public QWidget, public WebBrowserVM {
 public:
     explicit WebViewHost(WebViews::Kind kind, QWidget* parent = nullptr);
@@ -33,9 +34,8 @@ private:
 
     /// Returns the borrowed web view, or null if there is none.
     WebView* View() const;
-    /// Gives the web view this widget's place in the tab order. Otherwise it would keep the place that it had in the
-    /// previous pane. This is necessary for each page, because the web engine may have replaced the view's inner
-    /// widget.
+    /// Gives the web view this widget's place in the tab order, instead of the place that the view had in the previous
+    /// pane. Call this for each loaded page, because the web engine may have replaced the view's inner widget.
     void InsertIntoTabOrder();
 
     const WebViews::Kind kind_;

@@ -61,8 +61,8 @@ Task<> CancelDialogsAsync() {
     }
 }
 
-/// Stores open preferences, unfinished edits and the position of the main window. Otherwise they would be stored only
-/// later, and so be lost now.
+/// Stores open preferences, unfinished edits and the position of the main window. Normally, the program stores them
+/// later, so they would be lost if it ended now.
 void CommitOpenEdits() {
     PreferencesController::SaveSettingsIfDialogIsOpen();
     Dbs::UndoHandler().CommitRequested();
@@ -98,10 +98,10 @@ AppDelegate::~AppDelegate() {
 bool AppDelegate::WillFinishLaunching() {
     QDir().mkpath(Env::DataPath());
     lockFile_.setFileName(Env::DataPath() + "/velmora.lock");
-    // Use a lock of the operating system, not the content of the file. This works on a full disk, and the lock
-    // disappears if the program crashes. The content proves nothing, because the user may have copied the data from
-    // another computer. If the file is read-only, open it for reading, because that is enough for the lock. Copied data
-    // may belong to another user of the system.
+    // Lock the file with `flock`, and ignore its content. This works even on a full disk, the lock disappears if the
+    // program crashes, and it isn't copied when the user copies the data to another computer. Opening the file for
+    // reading is enough for the lock. This helps if the file is read-only, because copied data may belong to another
+    // user of the system.
     const bool isOpen = lockFile_.open(QFile::ReadWrite) || lockFile_.open(QFile::ReadOnly);
     if (!isOpen || ::flock(lockFile_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
         return true;
@@ -153,8 +153,8 @@ Task<> AppDelegate::DidFinishLaunchingAsync() {
 
 Task<> AppDelegate::InitRuntime() {
     onEventReported_ = VL::Reported.connect([this](AppEvent event, auto&&...) {
-        // Ignore damaged files that don't belong to the open catalogue. The account chooser, a modal dialog, reads
-        // files of other accounts. Before the settings are loaded, the damaged file can only be that of the settings.
+        // Notice only damaged files of the open catalogue. While the account chooser (a modal dialog) is open, the file
+        // may belong to another account. Before the settings are loaded, the damaged file is the one with the settings.
         if (!QApplication::activeModalWidget() && Dbs::Options().FileLoaded())
             isDataDamaged_ |= event == AppEvent::FileUnreadable || event == AppEvent::WrongFileFormat
                               || event == AppEvent::RecordDamaged;

@@ -86,8 +86,8 @@ private:
 };
 
 /// Qt's file dialog accesses all selected files whenever the selection changes, and again when the user confirms it. On
-/// a slow drive, this would freeze the window. This dialog relies on the data in its list. It accesses the drive only
-/// when the user opens a folder or types a name.
+/// a slow drive, this would freeze the window. This dialog uses the data in its list instead, and accesses the drive
+/// only when the user opens a folder or types a name.
 class NonBlockingFileDialog final : public QFileDialog {
 public:
     NonBlockingFileDialog(QWidget* parent, const QString& title, const QString& folder, const QString& filter)
@@ -96,9 +96,9 @@ public:
         const auto* list = findChild<QListView*>(QStringLiteral("listView"));
         if (!nameField || !list)
             return;
-        // Since Qt 6.8, the slot that accesses all selected files can't be replaced. At least clear the selection when
-        // the user types. Otherwise the dialog might open a folder on the way to the typed file, instead of choosing
-        // the file.
+        // Since Qt 6.8, `_q_autoCompleteFileName` is no longer a slot. So it can't be disconnected as below, although
+        // it accesses all selected files. At least clear the selection when the user types. Otherwise the dialog might
+        // open a selected folder instead of choosing the typed file.
         if (metaObject()->indexOfSlot("_q_autoCompleteFileName(QString)") < 0) {
             connect(nameField, &QLineEdit::textEdited, list->selectionModel(), &QItemSelectionModel::clearSelection);
             return;
@@ -109,8 +109,8 @@ public:
             // file, which must stay selected.
             if (!nameField->hasFocus() && nameField->isVisible() && !text.isEmpty())
                 return;
-            // Without this, a folder on the way to the typed file may stay selected, and Qt would open that folder
-            // instead of choosing the file.
+            // If the user types a path, one of its folders may still be selected. Deselect it, or Qt would open this
+            // folder instead of choosing the typed file.
             list->selectionModel()->clearSelection();
             QMetaObject::invokeMethod(this, "_q_autoCompleteFileName", Q_ARG(QString, text));
         });
@@ -146,8 +146,8 @@ struct FileDialogDeleter {
         if (!fileModel)
             return;
         fileModel->moveToThread(nullptr);
-        // Wait a moment, because the model may have just started a timer without delay. Only this thread can stop that
-        // timer.
+        // Delete the model 1 ms later. It may have just started a timer without delay, which first has to fire on the
+        // main thread. Deleting the model on another thread while this timer is active would crash the program.
         QTimer::singleShot(1,
                            [fileModel] { ThreadPool::StartPathCheckThatMayHang([fileModel] { delete fileModel; }); });
     }
@@ -276,8 +276,8 @@ void FileChoosers::AddStatements() {
 
 QString FileChoosers::ChooseExportFilePath(ExportFormat format, const QString& suggestedName) {
     const QString suffix = Enum<ExportFormat>::GetName(format).toString();
-    // This filter has only the usual suffix of the format, because the file dialog may add the filter's first suffix to
-    // the name.
+    // Name only the usual suffix in this filter. With several suffixes, the file dialog might add a wrong one to the
+    // name.
     const auto dialog = MakeFileDialog(
         Phrase::SaveExportAs, GetStartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
         suffix.toUpper() + " (*." + suffix + ')');

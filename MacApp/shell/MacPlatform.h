@@ -8,8 +8,8 @@ namespace Velmora {
 class VLImage;
 enum class Phrase;
 
-/// Gives the code in Shared/ access to the desktop, for example to dialogs and the clipboard. AppDelegate creates the
-/// only object of this class and stores it in Env.
+/// Gives the code in Shared/ access to the Linux desktop, for example to dialogs and the clipboard. (The prefix Mac is
+/// historical.) AppDelegate creates the only object of this class and stores it in Env.
 class MacPlatform final : public IPlatform {
 public:
     MacPlatform();

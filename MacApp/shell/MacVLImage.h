@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// The desktop's version of VLImage, a picture that is stored in a record. Loading a picture throws an exception, but
-/// the desktop never does this: it reads all pictures from the files of the image cache.
+/// The desktop doesn't support VLImage, a picture that is stored in a record: no record stores one, and the windows
+/// read all pictures from the files of the image cache. So loading a VLImage throws an exception.
 class MacVLImage final : public VLImage {
 public:
     void LoadFromStream(QIODevice&) override { throw NotImplemented("LoadFromStream"); }

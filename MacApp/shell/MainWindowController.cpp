@@ -319,8 +319,8 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
             break;
         ++row;
     }
-    // Selecting a row opens its section, unless the row is already selected. So call SelectTab in that case: the user
-    // may have clicked the row before the catalogue was loaded.
+    // Selecting a row opens its section. If the row is already selected, call SelectTab instead. For example, the user
+    // may have clicked the row before the catalogue was loaded, when no section could be opened.
     if (ui_->sourceList->SelectedRow() == row)
         SelectTab(section);
     else

@@ -128,8 +128,8 @@ bool WindowShortcuts::eventFilter(QObject* watched, QEvent* event) {
     auto* focus = static_cast<QWidget*>(watched);
     if (auto* menu = qobject_cast<QMenu*>(focus); menu && isPress && SelectMatchingEntry(*menu, key))
         return true;
-    // Ignore this letter with Alt, so that the field doesn't insert it. If the letter opened a menu, it wouldn't arrive
-    // here as a key press.
+    // Swallow a letter that is typed with Alt, or the text field would insert it. Letters that open a menu aren't
+    // affected, because Qt handles them earlier and sends no KeyPress.
     if (isPress && IsAltLetterInTextField(key, *focus))
         return true;
     const auto action = GetShortcutAction(key, focus);
