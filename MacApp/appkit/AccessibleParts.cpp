@@ -116,8 +116,8 @@ public:
 
     int childCount() const override { return CountParts(widget()); }
 
-    /// Returns the object of a part. If the part has changed, this is a new object: screen readers would go on reading
-    /// the old name of the previous one.
+    /// Returns the object of a part. If the part has changed since the last call, creates a new one: for the old
+    /// object, screen readers would keep speaking the old name.
     QAccessibleInterface* child(int number) const override {
         if (number < 0 || number >= childCount())
             return nullptr;

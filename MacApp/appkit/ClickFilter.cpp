@@ -100,7 +100,7 @@ bool ClickFilter::CloseDropDownAndForwardPress(QWindow& receiver, const QEvent& 
     }
     if (auto* dropDown = dynamic_cast<DropDownField*>(field))
         dropDown->ChooseItemHighlightedByKeyboard();
-    // A press on the field itself only closes its list. Qt does this.
+    // Leave a press on the field itself to Qt, which only closes the list.
     if (target == fieldWindow && field->rect().contains(field->mapFromGlobal(position.toPoint())))
         return false;
     field->hidePopup();

@@ -114,7 +114,7 @@ void NSVLTableHeaderView::paintSection(QPainter* painter, const QRect& rect, int
 
 /// A selection model that is fast even with tens of thousands of selected ranges. If one selection replaces another, Qt
 /// compares each old range with each new one, which would take minutes. So this class first clears the old selection
-/// without a signal. If Qt then has nothing new to select, it sends no signal either, so this class sends one.
+/// without a signal. If nothing new is selected afterwards, Qt sends no signal at all, so this class sends one.
 class NSVLTableView::RowSelectionModel final : public QItemSelectionModel {
 public:
     RowSelectionModel(QAbstractItemModel& rows, const NSVLTableView& list)
@@ -466,8 +466,8 @@ void NSVLTableView::resizeEvent(QResizeEvent* event) {
 }
 
 void NSVLTableView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) {
-    // If only one row can be selected and this row is removed, Qt selects the next one, although the user hasn't chosen
-    // it. So allow several selected rows meanwhile.
+    // If the list allows only one selected row and this row is removed, Qt selects the next one, although the user
+    // hasn't chosen it. To prevent this, allow several selected rows during the removal.
     const auto mode = selectionMode();
     setSelectionMode(ExtendedSelection);
     QTableView::rowsAboutToBeRemoved(parent, start, end);

@@ -184,8 +184,8 @@ AssetForm::~AssetForm() {
     // The fields lose the focus while they are destroyed, so nothing may react to focusChanged any more.
     qApp->disconnect(this);
     ViewModel().Unload();
-    // The tab widget reports another current tab whenever one is destroyed. By then, the adapter that listens to it no
-    // longer exists, so block these signals.
+    // Whenever a tab is destroyed, the tab widget signals that another one is now selected. By then, the adapter that
+    // listens to it no longer exists, so block these signals.
     if (tabs_)
         tabs_->blockSignals(true);
 }
@@ -222,8 +222,7 @@ QWidget* AssetForm::ArrangePanesOnTabs() {
 }
 
 QWidget* AssetForm::ArrangePanesSideBySide() {
-    // If the window is too narrow for this text, the end of the text is cut off. Without this line, the text would keep
-    // the window from getting narrower.
+    // Let the window get narrower than this text. The end of the text is then cut off.
     whyLocked_->setMinimumWidth(1);
     countsRow_->layout()->addWidget(whyLocked_);
     auto* firstColumn = MakePictureSplitter(thumbnails_, WrapWithHeading(generalPane_), "AssetsWindowPictures", 0.38);

@@ -84,8 +84,8 @@ private:
     int widestTextColumn_ = -1;
     ColumnID alwaysVisibleColumn_ = ColumnID::None;
     int measuredRows_ = 0;
-    /// The width that the list had when the user last resized a column, or -1 if the list was resized or got other
-    /// columns since. As long as the list has this width, DistributeWidth moves no column.
+    /// The width of the list when the user last resized a column. While the list has this width, DistributeWidth moves
+    /// no column. -1 if the list was resized or got other columns since.
     int userArrangedAtWidth_ = -1;
     bool isResizing_ = false;
 };

@@ -24,8 +24,8 @@ Qt::Alignment ToQtAlignment(ColumnGridAlign align) {
     return Qt::AlignLeft | Qt::AlignVCenter;
 }
 
-/// Returns the column whose text screen readers speak for a thumbnail: the one with the name of the row's record.
-/// Returns None if they speak the title of the asset in the picture instead.
+/// For a column with thumbnails, returns the column whose text screen readers speak instead of the picture: the name of
+/// the row's record. Returns None if they speak the title of the asset in the picture.
 ColumnID GetNameColumn(ColumnID thumbnail) {
     switch (thumbnail) {
     case ColumnID::ReleaseThumb:

@@ -181,8 +181,8 @@ public:
     /// False while the list is being read or sorted again.
     bool IsComplete() const { return !isReloading_; }
 
-    /// True while the list still shows the rows of the previous filter. The user can't mean these rows, so none of them
-    /// counts as selected.
+    /// True while the list still shows the rows of the previous filter. No command can be meant for these rows, so none
+    /// of them counts as selected.
     bool IsOutdated() const { return isReloading_ && reloadReason_ == ReloadReason::NewFilter; }
 
 protected:

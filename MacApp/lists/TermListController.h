@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// The list of keywords that the assets of the active batch have, or all assets if no batch is active. Its columns show
-/// what these assets have earned.
+/// The list of keywords. It shows the keywords of the assets in the active batch, or of all assets if no batch is
+/// active. Its columns show what these assets have earned.
 class TermListController final : public ListController<TermGridVM> {
 public:
     TermListController();

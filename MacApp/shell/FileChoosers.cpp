@@ -229,8 +229,8 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
 }
 
 void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Asset>> assets) {
-    // While releases are being imported, refuse further ones. But accept those that are for certain assets, because a
-    // running upload might submit these assets before the user can try again.
+    // While releases are being imported, refuse further ones. But accept releases that the user adds to certain assets,
+    // because a running upload might submit these assets before the user can try again.
     if (assets.empty() && Macros::AddReleases().Running())
         return ShowWarning(Phrase::ReleasesStillImporting);
     // While the user chooses, keep these assets from being uploaded or submitted without the new releases.

@@ -175,8 +175,8 @@ void MainWindowController::MakeWebViews() {
 void MainWindowController::ShowWindow() {
     const WindowMetrics& saved = Dbs::Options().Data().Windows[0];
     QRect geometry(saved.Left, saved.Top, saved.Width, saved.Height);
-    // Since the position was saved, the screen may have been removed, or its resolution reduced. Leave space for the
-    // title bar.
+    // Make sure that the whole window is on a screen. Since its position was saved, the screen may have been removed,
+    // or its resolution reduced. The saved height doesn't include the title bar, so leave space for it.
     const QScreen* screen = QGuiApplication::screenAt(geometry.center());
     QRect area =
         (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, TitleBarHeight, 0, 0);
@@ -300,7 +300,8 @@ void MainWindowController::LocalizeSearchField() {
     const QString text = Env::rsc(phrase != Phrase::NoText ? phrase : Phrase::SearchPlaceholder);
     ui_->searchField->setPlaceholderText(text);
     ui_->searchField->setAccessibleName(text);
-    // By default, Qt uses the placeholder as the description, but doesn't tell screen readers when it changes.
+    // By default, Qt uses the placeholder as the description, but doesn't tell screen readers when it changes. So set
+    // the description explicitly.
     ui_->searchField->setAccessibleDescription(text);
     ui_->searchField->setVisible(phrase != Phrase::NoText);
 }
@@ -410,7 +411,8 @@ void MainWindowController::OnSearchRequested() {
 
 void MainWindowController::AnnounceSearchResultCount() const {
     const auto* count = pane_ ? pane_->View()->findChild<QLabel*>(QStringLiteral("itemCount")) : nullptr;
-    // If the user has left the field, the screen reader is already saying something else.
+    // Don't interrupt the screen reader if the user has left the search field. It is already speaking about another
+    // widget.
     if (count && ui_->searchField->hasFocus())
         AnnounceToScreenReader(count->text());
 }
