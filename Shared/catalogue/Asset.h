@@ -174,9 +174,9 @@ public:
 
     QString ShootCountryName() const { return ShootCountry() ? ShootCountry()->Name : QString(); }
 
-    /// Returns when the agency received the asset, or nullopt if that is unknown. For published assets without a
-    /// contribution on the portal, estimates an unknown date: from LumbreID, or else from the date when the picture was
-    /// taken.
+    /// Returns when the agency received the asset. nullopt if it hasn't received the asset, or if the date is unknown.
+    /// For published assets without a contribution on the portal, estimates an unknown date: from LumbreID, or else
+    /// from the date when the picture was taken.
     std::optional<DateTime> UploadedAt() const { return Data().UploadedAt(); }
 
     /// Returns the agency's name for the collection that contains the asset.
@@ -255,7 +255,7 @@ public:
     void SetEventIDFromBatchIfAllowed();
     void UpdateEventIDFromBatchIfAllowed();
 
-    // Keywords that the user typed, and their terms in the agency's vocabulary.
+    // The asset's keywords, and the terms of the agency's vocabulary that they may mean.
 
     /// Adds a keyword that may mean any of `terms`, which are entries of the agency's vocabulary. If one of them has
     /// the same text as the keyword, the asset gets this term. The keyword itself isn't added if the asset then has all

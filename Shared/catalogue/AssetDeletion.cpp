@@ -49,8 +49,7 @@ bool StaysDeletedAfterSync(const Asset& asset) {
 }
 
 /// Frees the memory of the deleted assets, which `values` still contains, on the thread pool. Waits five seconds first,
-/// until no listener uses the assets any more. The last user of an asset frees its memory, and freeing all of them
-/// would block the main thread.
+/// until no other code refers to these assets. Otherwise, that code would free them on the main thread and block it.
 Task<> FreeMemoryLater(RecordTable<AssetFields> values) {
     co_await Delay(5000);
     co_await OnPool([values = std::move(values)]() mutable { values = {}; });

@@ -90,7 +90,7 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
            && !(portalAsset.KRTUpdatedAt() < portalState.UnconfirmedVersion->KRTUpdatedAt);
 }
 
-/// Returns the portal version, updated with the portal's current values. Leaves out the fields in which the asset keeps
+/// Returns the portal version, updated with the portal's current values. Doesn't update fields in which the asset keeps
 /// its own value. There, the portal's value may come from the asset's file, so a comparison with it wouldn't show what
 /// the user has edited.
 RecordSnapshot<AssetFields> UpdatePortalVersion(const AssetFields& before, const AssetFields& portalAsset) {

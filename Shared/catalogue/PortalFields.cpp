@@ -55,7 +55,7 @@ constexpr PortalField Fields[] = {
     FIELD(Title, Custom, true),
     FIELD(Description, Custom, true),
     // The portal gets the asset's terms, even those that the user proposes for the agency's vocabulary. It never gets
-    // AssetFields::Keywords: these are texts for which no term was chosen yet.
+    // AssetFields::Keywords: these are texts that no term has replaced yet.
     MakeField<DirectMember<&AssetFields::TermRefs>>(FieldDef::Keywords, Format::Custom, true),
     FLAG(TPlusNominated, Custom, true),
     FIELD_IN(Details, EventID, Custom, true),

@@ -108,8 +108,8 @@ private:
 
     void Localize();
     bool IsSelected(const QUuid& asset) const;
-    /// True if the form already shows all of `assets`. It may show other assets as well, but only ones that can't be
-    /// edited.
+    /// True if the form already shows all of `assets`, and at least one of them can be edited. The form may show other
+    /// assets as well, but only ones that can't be edited.
     bool HasSameEditableAssets(const AssetDigest::AssetList& assets) const;
     void SetAssetsAndQueueUpdate(AssetDigest::AssetList assets, ThrottleReason reason);
     void OnCatalogueChanged(const CollectionChange<Asset>& change);

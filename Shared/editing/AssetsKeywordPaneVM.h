@@ -93,8 +93,8 @@ private:
     Task<TermBoxes> MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void UpdateTermInfo();
     void UpdateCountOfUnknownOrAmbiguousKeywords();
-    /// Counts the keywords for which the agency's vocabulary has no entry, or several among which the user must still
-    /// choose.
+    /// Counts the keywords that were looked up in the agency's vocabulary, but for which some assets still have no
+    /// term. The portal doesn't get these keywords until the user has chosen a term.
     Task<> CountUnknownOrAmbiguousKeywordsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void ShowNoteOnUnknownOrAmbiguousKeywords();
     bool IsTermPanelUpToDate() const;

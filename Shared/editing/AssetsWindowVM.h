@@ -24,8 +24,8 @@ public:
     void EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list);
 
     /// Call this function when the main window has opened a list. If it replaces the list from which this window was
-    /// opened, the buttons use it from now on. Then also returns the asset that the caller must select in the list, or
-    /// null if this window shows several assets.
+    /// opened, the buttons use it from now on. If this window then shows a single asset, returns this asset, so that
+    /// the caller can select it in the list. Otherwise returns null.
     std::shared_ptr<Asset> ReconnectAndGetAssetToSelect(IDataGridVM<Asset>& reopenedList);
 
     /// Copies all assets of the window to the clipboard, in the same way as the asset list.

@@ -30,7 +30,7 @@ public:
     /// Returns nullopt if only some of the assets have the term.
     std::optional<bool> Selected() const;
 
-    /// True if the user has added this term as an own keyword, because the agency's vocabulary lacks it.
+    /// True if the term is a keyword of the user's own, which the agency's vocabulary lacks.
     bool IsUserDefinedKeyword() const;
 
     /// Returns the name of a background colour, from "term0" to "term4". The colour shows whether all, some or none of

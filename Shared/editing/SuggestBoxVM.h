@@ -16,7 +16,7 @@ class SuggestBoxVM final : public FlowPanelItemVM<QString> {
 public:
     enum class Status { Failed = 1, ContactingServer = 2, NoneFound = 3, Available = 4 };
 
-    /// `query` is the text or the asset ID for which the agency suggests terms. Empty if the box shows a fixed list of
+    /// `query` is the text or the asset ID for which the box shows suggestions. Empty if the box shows a fixed list of
     /// terms.
     SuggestBoxVM(KeywordSuggestionType type, const QString& query, IKeywordsController& controller);
 

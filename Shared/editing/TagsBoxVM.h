@@ -37,7 +37,7 @@ public:
     void OnRetryClicked();
 
 private:
-    /// Returns how many of the terms in this box some of the selected assets still lack.
+    /// Counts the terms in this box that at least one of the selected assets still lacks.
     qsizetype PendingCandidates() const;
 };
 

@@ -118,8 +118,8 @@ Task<> Macro_AddReleases::ImportJobAsync(std::shared_ptr<const Job> job, std::st
         SetProgress(++done, job->paths.size());
     }
     // Without all their releases, the assets must not be submitted, so take them out of the upload queue. Do this only
-    // now, because the user may have queued them while the documents were being added. No asset is submitted during
-    // that time.
+    // now, because the user may have queued them while the documents were being added. Until now, the upload hasn't
+    // submitted them (IsAddingFor).
     if (added < job->paths.size())
         TakeOutOfUploadQueue(*job);
 }

@@ -40,7 +40,8 @@ private:
     struct PartialReplacement {
         bool isPicture = false;
         /// The asset's place in the upload queue when the file was replaced. If the place has changed, the user has
-        /// queued the asset again, although its two files may not match.
+        /// queued the asset again, and so has accepted its old and its new file as a pair. A later replacement of the
+        /// old file then doesn't count as the missing half of this one.
         qint32 uploadOrder = 0;
         /// The digests of the files that were replaced, so that they aren't used again. For example, the user has
         /// replaced the picture, and now replaces the vector file. If the folder of the new vector file contains the

@@ -25,8 +25,8 @@ public:
     UndoAssetTagTerms(const AssetList& assets, Edit edit);
 
     struct TagMatches {
-        /// For each tag, adds the term that has the same text. Then removes the tag, unless it may also mean other
-        /// terms that the asset lacks.
+        /// Adds the terms that have the same text as a tag, except those that the user has removed before. Then removes
+        /// each tag if the asset has all terms that the tag may mean.
         Edit edit;
         bool areAllTagsKnown = true;
     };

@@ -144,7 +144,8 @@ AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChan
     if (restored.HasErrors() || !restored.UnqueuedByEdit())
         return restored.Status();
     // If the asset was queued for the upload of its releases or for its submission, queue it for the same step again.
-    // MoveToUploadQueue could choose the other step, and submit an asset that the user doesn't want to submit yet.
+    // MoveToUploadQueue could choose the other step, and submit an asset that the user doesn't want to submit yet. The
+    // submission needs no separate step for changed releases, because it uploads them, too.
     if (change.from != AssetStatus::Queued
         && IsOneOf(restored.Status(), {AssetStatus::ReadyReleases, AssetStatus::ReadySubmit}))
         return change.from;

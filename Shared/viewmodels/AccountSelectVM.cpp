@@ -112,7 +112,7 @@ void AccountSelectVM::ShowAccountButtons() {
     }
     ui_.addAccount.SetEnabled(allConfigured && accounts_.size() < MaxAccounts);
     // This button opens the selected account. At startup, enable it even if only one account is listed. The account
-    // that was open last may be on a disk that isn't connected, and then it isn't in the list.
+    // that was open last may be on a disk that isn't connected. Then the list contains only the other account.
     ui_.restart.SetEnabled(accounts_.size() > 1 || mode_ == Mode::AtStartup);
 }
 
