@@ -36,7 +36,7 @@ void PrintFailure(const SimulatedBackend::Event& event) {
 } // namespace
 
 /// `agency FOLDER` runs a server that simulates the agency and all other outside services. The program sends its
-/// requests to this server. Its data are stored in FOLDER.
+/// requests to this server. The server stores its data in FOLDER.
 /// `agency --account FOLDER` runs no server. It creates a sample account for the program, in a data folder inside
 /// FOLDER.
 int main(int argc, char** argv) {

@@ -230,8 +230,8 @@ private:
                           .closed = BatchAgesInDays[batchIndex] > 30,
                           .createdAt = day};
         for (int i = 0; i < PicturesPerBatch; ++i) {
-            // Begin each batch with a variation of a different photo. The program's list shows the first picture of
-            // each batch, and these pictures should differ.
+            // Begin each batch with another photo than the batch before it. The program's list shows the first picture
+            // of each batch, and neighbouring rows should look different.
             const int pictureNumber = first + (i + 5 * batchIndex) % PicturesPerBatch;
             batch.contributions.push_back(MakeContribution(MakeWork(site, pictureNumber, day), pictureNumber,
                                                            BatchKind::GetForType(batch.Type())));

@@ -24,7 +24,7 @@ constexpr int GroupsPerRow = 4;
 /// and the other columns have check boxes for groups of fields.
 constexpr int FirstGroupColumn = 2;
 
-/// The card of one kind of record, such as assets, with a coloured background.
+/// A card with a coloured background. Only kinds of records with groups of fields, such as assets, get this background.
 class TintedCard final : public QWidget {
 protected:
     void paintEvent(QPaintEvent*) override {

@@ -271,7 +271,7 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
             userColumnWidths_ = widthsBeforeDrag_;
         return false;
     case QEvent::KeyPress: {
-        // After the user has selected other assets, the form may still show the previous ones for a moment. Until then,
+        // After the user has selected other assets, the form may still show the previous ones for a moment. Meanwhile,
         // swallow all keys except Tab, because they would edit the wrong assets. Don't move the focus to the asset list
         // instead: there, Backspace deletes the selected assets.
         if (!IsOneOf(Qt::Key(static_cast<QKeyEvent*>(event)->key()), {Qt::Key_Tab, Qt::Key_Backtab}))

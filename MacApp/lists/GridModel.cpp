@@ -53,8 +53,8 @@ QString FindTextForIcon(const QString& icon, QStringView (*getIcon)(Value), QStr
 QString GetSpokenIconText(const ColumnBase& column, const QString& icon) {
     if (icon.isEmpty())
         return {};
-    // This is the column with the icon of the record's type. Several lists have such a column, each with its own ID, so
-    // compare the property instead.
+    // "TypeImg" is the column with the icon of the record's type. Several lists have such a column, each with its own
+    // ID, so compare the property instead of the ID.
     if (column.Property == u"TypeImg") {
         if (const QString type = FindTextForIcon<AssetType>(icon, Icons::ForType, Asset::TypeAsStr); !type.isEmpty())
             return type;

@@ -22,7 +22,7 @@ public:
     /// True if the cell reports something that the user should take care of. It is painted in the colour of warnings.
     virtual bool IsWarning(int, ColumnID) const { return false; }
 
-    /// Returns the cell's tooltip. Without one, the tooltip shows the cell's text if it is cut off.
+    /// Returns the cell's tooltip. If this is empty and the cell's text is cut off, the tooltip shows the whole text.
     virtual QString ToolTipAt(int, ColumnID) const { return {}; }
 
     /// Returns the percentage of the cell's progress bar, or 0 for no bar.

@@ -480,8 +480,8 @@ private:
         for (int row = 0; row < ItemCount() && rows.size() < itemsToSelect_.size(); ++row)
             if (std::ranges::binary_search(itemsToSelect_, rows_[row]))
                 rows.push_back(row);
-        // During a reload, keep `itemsToSelect_`. The list then selects these records again in their new rows. If it is
-        // a single record, this also scrolls to it.
+        // During a reload, keep `itemsToSelect_`, because the reloaded list selects these records again in their new
+        // rows. If it is a single record, this also scrolls to it.
         if (rows.size() == itemsToSelect_.size() && !isReloading_)
             itemsToSelect_.clear();
         if (rows.empty())
@@ -574,7 +574,8 @@ private:
     /// The records to select as soon as they are listed. They are sorted by their pointers, for binary searches.
     std::vector<Item> itemsToSelect_;
     bool hasNewItemToSelect_ = false;
-    /// The record that was last passed to RevealItem. The list shows it even if the filter excludes it.
+    /// The record that was passed to RevealItem. The list shows it even if the filter excludes it. Null as soon as the
+    /// user selects another record or changes the filter.
     Item revealedItem_;
     /// True while the program changes the selection, not the user.
     bool isProgramSelecting_ = false;

@@ -99,9 +99,8 @@ bool AppDelegate::WillFinishLaunching() {
     QDir().mkpath(Env::DataPath());
     lockFile_.setFileName(Env::DataPath() + "/velmora.lock");
     // Lock the file with `flock`, and ignore its content. This works even on a full disk, the lock disappears if the
-    // program crashes, and it isn't copied when the user copies the data to another computer. Opening the file for
-    // reading is enough for the lock. This helps if the file is read-only, because copied data may belong to another
-    // user of the system.
+    // program crashes, and it isn't copied when the user copies the data to another computer. Copied data may belong to
+    // another user of the system, and the file may then be read-only. Opening it for reading is enough for the lock.
     const bool isOpen = lockFile_.open(QFile::ReadWrite) || lockFile_.open(QFile::ReadOnly);
     if (!isOpen || ::flock(lockFile_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
         return true;

@@ -86,9 +86,9 @@ Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
         const auto& asset = assets[index];
         if (!asset->IsStored())
             continue;
-        // When the user confirmed the deletion, the asset was being uploaded, and the question said that it can be
-        // restored later. If the upload has stopped since, still mark the asset as deleted instead of deleting it for
-        // good.
+        // Assets that were being uploaded when the user was asked are among the first `restorableCount`. If such an
+        // upload has stopped since, AllowSoftDelete returns false. Still only mark the asset as deleted, because the
+        // user was told that it can be restored.
         if (asset->AllowSoftDelete() || (index < restorableCount && asset->IsLocal()))
             asset->SetIsDeletedAndNotify(true);
         else if (index >= restorableCount && asset->AllowDelete())

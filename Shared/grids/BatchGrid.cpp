@@ -69,8 +69,8 @@ Task<> ConfirmAndDelete(Selection batches) {
     std::vector<QUuid> ids;
     for (const auto& batch : deletable)
         ids.push_back(batch->ID());
-    // Delete all these batches, even if an upload has started while the question was open. DeleteBatches then marks the
-    // uploading asset as deleted, so that it isn't submitted.
+    // Pass all these batches to DeleteBatches, even if an upload has started while the question was open. DeleteBatches
+    // then keeps the batch, but marks the uploading asset as deleted, so that it isn't submitted.
     co_await DeleteBatches(std::move(ids));
 }
 

@@ -63,7 +63,7 @@ struct ChartDate {
     }
 };
 
-/// Numbers the different values of a 16-bit code, in the order in which they are added.
+/// Assigns the numbers 0, 1, 2… to the different values of a 16-bit code, in the order in which they are added.
 template <typename Code>
 class CodeIndex {
 public:

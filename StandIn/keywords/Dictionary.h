@@ -9,7 +9,7 @@
 
 /// Finds the meanings of English words, so that the simulated portal knows terms for most keywords. The meanings come
 /// from WordNet, a dictionary that the Debian package wordnet-base installs. Without this package, no word has a
-/// meaning. The dictionary is searched on disk, so it needn't be read when the server starts.
+/// meaning. The dictionary is searched on disk, so the server can look up words without loading it first.
 namespace Velmora::Dictionary {
 
 /// Separates a word from the text that distinguishes its meanings: "crane - wading bird".

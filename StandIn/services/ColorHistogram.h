@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// How much of a picture each colour covers, also in the upper and in the lower half. Pictures whose upper and lower
-/// halves have similar colours often show similar things.
+/// How much of a picture each colour covers: in the whole picture, in its upper half and in its lower half. If two
+/// pictures have similar colours in the same halves, they often show similar things.
 class ColorHistogram {
 public:
     explicit ColorHistogram(const QImage& picture);
