@@ -159,8 +159,8 @@ struct Dbs::Members {
     /// Returns the members that a save may write, in the order of saving.
     std::vector<const Member*> GetMembersToSave() const {
         auto found = GetInOrder(&MemberOrder::saved);
-        // Another run of the program has opened this account, and now saves its records. But the settings belong to all
-        // accounts, so still save them here.
+        // If another run of the program has opened the account, only that run may save the account's records. But the
+        // settings belong to all accounts, so still save them here.
         if (isOpenedElsewhere)
             std::erase_if(found, [](const Member* member) { return member->root != &Dbs::Options(); });
         return found;

@@ -48,8 +48,9 @@ public:
     }
 
     /// Parses the body of an answer. Throws APIParseException if the body isn't a valid T. If the portal has sent an
-    /// APIMessage instead of a list, throws an Exception with the message's text. Either this function or ServiceClient
-    /// reports the failure to our backend.
+    /// APIMessage instead of a list, throws an Exception with the message's text. Reports these failures to our
+    /// backend, except if T can be replaced by an APIMessage and the body is neither of them. The caller must report
+    /// that.
     template <typename T>
     static T Deserialize(const QByteArray& text) {
         if constexpr (std::same_as<T, APIVoid>) {

@@ -19,8 +19,8 @@ public:
     Q_DISABLE_COPY_MOVE(FilesOfUnsavedRecords)
 
     /// Returns the marker files that are no longer needed after the next save, and forgets them. They belong to
-    /// destroyed objects, whose records are in the catalogue by now. Call this when a save takes its snapshot of the
-    /// catalogue, and delete the marker files when the snapshot is on the disk.
+    /// destroyed objects: their records are in the catalogue by now, or were given up. Call this when a save takes its
+    /// snapshot of the catalogue, and delete the marker files when the snapshot is on the disk.
     static QStringList TakeMarkersToDeleteAfterSave();
 
     /// Deletes the files that earlier runs have marked. If `isStored` returns true for a record, its files are kept: it

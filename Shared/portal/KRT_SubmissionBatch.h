@@ -15,8 +15,8 @@ struct KRT_SubmissionBatch : KRT_Response {
            revisable_contributions_count = 0, submitted_contributions_count = 0;
     std::optional<DateTime> created_at, updated_at, last_contribution_submitted_at, last_submitted_at;
 
-    /// These functions return New for an unknown status and Photo for an unknown type. They report the unknown value to
-    /// our backend.
+    /// Status returns New for an unknown status, and Type returns Photo for an unknown type. Both report the unknown
+    /// value to our backend. EventType returns None for an unknown event type.
     BatchStatus Status() const;
     BatchType Type() const;
     BatchEventType EventType() const;

@@ -9,7 +9,7 @@
 
 namespace Velmora {
 
-/// The regions where the portal's file storage accepts uploads. In requests to the storage, these names are in lower
+/// The regions where the portal's file storage accepts uploads. In requests to the portal, these names are in lower
 /// case.
 enum class UploadRegion { Sydney = 0, Tokyo = 1, Ireland = 2, Frankfurt = 3, Oregon = 4, Virginia = 5, SaoPaulo = 6 };
 

@@ -83,8 +83,8 @@ void Batch::MergePortalChanges(const Batch& portalVersion) {
             f.*field = portalVersion.Data().*field;
     };
     Change([&](BatchFields& f) { std::apply([&](auto... field) { (mergeField(f, field), ...); }, SyncedFields); });
-    // Only do this if an earlier version of the batch is stored. Otherwise, its unsent edits come from an older version
-    // of the program. Nobody knows which fields they concern, so all fields must stay unsent.
+    // If no earlier version of the batch is stored, any unsent edits come from an older version of the program. Nobody
+    // knows which fields they concern. So don't store the portal's version then, and all fields stay unsent.
     if (Data().PortalVersion || Data().UnconfirmedVersion)
         StorePortalVersion(portalVersion);
 }

@@ -74,8 +74,9 @@ public:
 private:
     void ConnectToChanges() {
         byBatch_.clear();
-        // An event without an item concerns all assets, for example after new sales. It clears the whole cache. If an
-        // asset moves to another batch, the first event names its new batch, and the second event its old one.
+        // An event without an item concerns all assets or batches, for example after new sales. So it clears the whole
+        // cache. If an asset moves to another batch, its own event only leads to the new batch. But the old batch
+        // raises an event, too.
         onAssets_ = Dbs::Assets().CollectionChangedUnthrottled.connect(
             [this](const auto& change) { Invalidate(change.item ? change.item->BatchID() : QUuid()); });
         onBatches_ = Dbs::Batches().CollectionChangedUnthrottled.connect(

@@ -8,8 +8,8 @@ namespace Velmora {
 
 struct DeletedUploadFields : PersistableObject {
     QString KRTID;
-    /// The ID of the original asset, if the user has ever moved the asset to another batch. Such a move makes a copy.
-    /// Otherwise empty.
+    /// Empty if the user has never moved the asset to another batch. Such a move makes a copy, and this is the ID of
+    /// the original asset.
     QUuid Origin;
     /// True if the user had moved the asset to another batch before deleting it. The deleted asset is the original, and
     /// a copy has replaced it in the other batch.

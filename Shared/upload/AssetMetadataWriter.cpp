@@ -69,9 +69,9 @@ std::vector<FieldDef> GetRefusedFields(const KRT_Contribution& answer) {
 }
 
 /// True if the portal has accepted the keywords that were sent. Usually its answer has to list only one of them,
-/// because the portal leaves out some keywords that it has accepted. `requireAll` is set for the first write after a
-/// new file. The portal may then have dropped the sent keywords, and list one of them only because the file contains it
-/// too.
+/// because the portal leaves out some keywords that it has accepted. `requireAll` is set for the first write after the
+/// portal has received a new file. It may then have dropped the sent keywords, and list one of them only because the
+/// file contains it too.
 bool HasAcceptedKeywords(const KRT_Contribution& answer, const std::vector<KRT_SubmissionTermUpdate>& keywords,
                          bool requireAll) {
     const auto isListed = [&](const KRT_SubmissionTermUpdate& sent) {

@@ -249,8 +249,8 @@ Task<QString> ReleaseUpload::FindUploadedReleaseAsync(QString key) {
             isListed = true;
         }
         // Return an empty text if the portal doesn't list the release, or if this program has left it incomplete
-        // (`begunID` is empty). The caller then uploads it. Otherwise, another computer may be uploading the release
-        // right now, so wait for its document.
+        // (`begunID` contains an empty text). The caller then uploads it. Otherwise, another computer may be uploading
+        // the release right now, so wait for its document.
         if (begunID == QString() || !isListed || poll == MaxPolls)
             co_return QString();
         co_await Delay(PollPauseMs, stop_);
