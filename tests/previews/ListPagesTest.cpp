@@ -116,6 +116,15 @@ protected:
         return review;
     }
 
+    /// Adds a published asset with one sale. If `termID` isn't 0, the asset has this term.
+    std::shared_ptr<Asset> AddSoldAsset(const QString& masterID, int cents, qint32 termID = 0) {
+        const auto asset = AddPublishedAsset(masterID);
+        if (termID != 0)
+            asset->Change([&](AssetFields& f) { f.TermRefs.IDs = {termID}; });
+        AddSale(*AddStatement(1, StatementType::Regular), {.masterID = masterID, .day = 1, .cents = cents});
+        return asset;
+    }
+
     /// Adds up the sales of all assets and boards, as the program does after an import of statements.
     static void AddUpSales() {
         WaitFor(Dbs::Sales().AggregateAssetSales());
@@ -266,9 +275,12 @@ TEST_F(ListPagesTest, ThePageOfSeveralBatchesShowsTheFirstAssetOfEachBatchWithAL
     const auto emptyBatch = AddBatch(BatchType::Video);
     const Html page = BuildPage<Batch>({batch_, emptyBatch});
     EXPECT_EQ(CountThumbs(page), 1) << "not only the batch with an asset has a picture";
-    // The page begins with four buttons. Disabled ones have the address "#".
-    const auto toAsset = testing::StartsWith("#vl:GoToBatch:");
-    EXPECT_THAT(GetLinkTargets(page), ElementsAre("#", "#", "#", "#vl:Delete:", toAsset, toAsset))
+    // The page begins with four buttons. Of their commands, only "Delete" works with several batches. The other buttons
+    // are disabled, so their address is "#".
+    const std::string disabled = "#", deleteBatches = "#vl:Delete:";
+    // The link "GoToBatch" shows an asset in the list of its batch.
+    const auto showAsset = testing::StartsWith("#vl:GoToBatch:");
+    EXPECT_THAT(GetLinkTargets(page), ElementsAre(disabled, disabled, disabled, deleteBatches, showAsset, showAsset))
         << "the picture or the button below it doesn't lead to the asset";
 }
 
@@ -278,25 +290,31 @@ TEST_F(ListPagesTest, TheStatisticsOfAnAssetSayThatTheCatalogueHasNoSales) {
 }
 
 TEST_F(ListPagesTest, TheStatisticsOfAssetsAndBatchesShowSumsAndTheNewestSalesFirst) {
+    // Two of four published assets have been sold, for $2 and $4.
     const auto first = AddPublishedAsset("1"), second = AddPublishedAsset("2"), unsold = AddPublishedAsset("3"),
-               notPublished = AddAsset(batch_);
+               alsoUnsold = AddPublishedAsset("4"), notPublished = AddAsset(batch_);
     const auto regular = AddStatement(1, StatementType::Regular), connect = AddStatement(2, StatementType::Connect);
-    AddSale(*regular, {.masterID = "1", .day = 5, .cents = 100});
+    AddSale(*regular, {.masterID = "1", .day = 5, .cents = 200});
     AddSale(*regular, {.masterID = "2", .day = 9, .cents = 400});
+    // Connect sales have a table of their own and don't count as downloads.
     AddSale(*connect, {.masterID = "1", .day = 7, .cents = 0});
+    // This sale doesn't belong to any of the assets, so it must not appear.
     const QString notInCatalogue = "9";
     AddSale(*regular, {.masterID = notInCatalogue, .day = 1, .cents = 900});
     AddUpSales();
 
-    // Connect sales don't count as downloads. RPD, RPA and STR are the royalty per download, the royalty per published
-    // asset, and the share of published assets that have been sold.
+    const std::string royaltyPerDownload = "|RPD|$3.00", royaltyPerPublishedAsset = "|RPA|$1.50",
+                      shareOfPublishedAssetsThatWereSold = "|STR|50%";
+    const std::string summary = "|Summary|Downloads|2|Royalty|$6.00" + royaltyPerDownload + royaltyPerPublishedAsset
+                                + shareOfPublishedAssetsThatWereSold;
     const std::string header = "|Sold|Month|Collection|Gross royalty";
-    const std::string statistics = "|Summary|Downloads|2|Royalty|$5.00|RPD|$2.50|RPA|$1.67|STR|67%|Sales: Regular"
-                                   + header + "|1/9/2021|2021-01|Unknown|$4.00000|1/5/2021|2021-01|Unknown|$1.00000"
-                                   + "|Sales: Connect" + header + "|1/7/2021|2021-02|Unknown|$0.00000|";
-    EXPECT_EQ(BuildTextWithBars<Asset>({first, second, unsold, notPublished}, PreviewMode::Stats),
-              "|4 selected" + statistics);
-    EXPECT_EQ(BuildTextWithBars<Batch>({batch_}, PreviewMode::Stats), "|Photo" + statistics);
+    const std::string regularSales =
+        "|Sales: Regular" + header + "|1/9/2021|2021-01|Unknown|$4.00000" + "|1/5/2021|2021-01|Unknown|$2.00000";
+    const std::string connectSales = "|Sales: Connect" + header + "|1/7/2021|2021-02|Unknown|$0.00000|";
+    EXPECT_EQ(BuildTextWithBars<Asset>({first, second, unsold, alsoUnsold, notPublished}, PreviewMode::Stats),
+              "|5 selected" + summary + regularSales + connectSales);
+    EXPECT_EQ(BuildTextWithBars<Batch>({batch_}, PreviewMode::Stats), "|Photo" + summary + regularSales + connectSales)
+        << "the batch has other statistics than its assets";
 }
 
 TEST_F(ListPagesTest, ASaleWithoutMasterIDDoesNotBelongToAnAssetWithoutMasterID) {
@@ -319,30 +337,43 @@ TEST_F(ListPagesTest, ATableShowsOnlyTheNewestThousandSales) {
     EXPECT_THAT(text, Not(HasSubstr("|1/1/2021|"))) << "the table contains the oldest sale, too";
 }
 
-TEST_F(ListPagesTest, ThePageOfATermShowsTheAssetsThatHaveItWithTheBestSellerFirst) {
+TEST_F(ListPagesTest, ThePageOfATermIsEmptyUntilItsSalesAreAddedUp) {
     const auto term = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(5, "sea"));
-    const auto lowSeller = AddPublishedAsset("1"), bestSeller = AddPublishedAsset("2");
-    for (const auto& asset : {lowSeller, bestSeller})
-        asset->Change([&](AssetFields& f) { f.TermRefs.IDs = {term->ID()}; });
-    const auto assetWithoutTerm = AddPublishedAsset("3");
-    const auto statement = AddStatement(1, StatementType::Regular);
-    AddSale(*statement, {.masterID = "1", .day = 1, .cents = 100});
-    AddSale(*statement, {.masterID = "2", .day = 2, .cents = 200});
-    AddSale(*statement, {.masterID = "3", .day = 3, .cents = 300});
-    EXPECT_EQ(BuildTextWithBars<Term>({term}), "") << "the page isn't empty while the program is still adding up sales";
-
+    AddSoldAsset("1", /*cents*/ 100, term->ID());
+    EXPECT_EQ(BuildTextWithBars<Term>({term}), "");
     WaitFor(Dbs::Sales().AggregateAssetSales());
     WaitFor(Dbs::Sales().AggregateTermSales());
+    EXPECT_THAT(BuildTextWithBars<Term>({term}), HasSubstr("|sea|"));
+}
+
+TEST_F(ListPagesTest, ThePageOfATermShowsTheAssetsThatHaveItWithTheBestSellerFirst) {
+    const auto term = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(5, "sea"));
+    const auto lowSeller = AddSoldAsset("1", /*cents*/ 100, term->ID());
+    const auto bestSeller = AddSoldAsset("2", /*cents*/ 200, term->ID());
+    const auto withoutTerm = AddSoldAsset("3", /*cents*/ 900);
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateTermSales());
+
     const auto link = [](const auto& asset) {
         return "#vl:GoToBatch:" + asset->ID().toString(QUuid::WithoutBraces).toStdString();
     };
     // Each asset has two links: its picture and a button.
     EXPECT_THAT(GetLinkTargets(BuildPage<Term>({term})),
                 ElementsAre(link(bestSeller), link(bestSeller), link(lowSeller), link(lowSeller)));
+}
+
+TEST_F(ListPagesTest, TheStatisticsOfATermAreAboutTheAssetsThatHaveIt) {
+    const auto term = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(5, "sea"));
+    AddSoldAsset("1", /*cents*/ 100, term->ID());
+    AddSoldAsset("2", /*cents*/ 200, term->ID());
+    const auto withoutTerm = AddSoldAsset("3", /*cents*/ 900);
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateTermSales());
+
     const std::string statistics = BuildTextWithBars<Term>({term}, PreviewMode::Stats);
-    EXPECT_THAT(statistics, HasSubstr("|Royalty|$3.00|")) << "not the sum of both assets";
-    EXPECT_THAT(statistics, HasSubstr("$2.00000"));
-    EXPECT_THAT(statistics, Not(HasSubstr("$3.00000"))) << "the table contains the sale of the asset without the term";
+    EXPECT_THAT(statistics, HasSubstr("|Royalty|$3.00|")) << "not the sum of the two assets";
+    EXPECT_THAT(statistics, HasSubstr("$2.00000")) << "the table lacks a sale";
+    EXPECT_THAT(statistics, Not(HasSubstr("$9."))) << "the table contains the sale of the asset without the term";
 }
 
 TEST_F(ListPagesTest, ThePageOfABoardShowsItsAssetsEvenIfTheCatalogueLacksThem) {
@@ -366,9 +397,24 @@ TEST_F(ListPagesTest, TheStatisticsOfABoardAreEmptyUntilItsSalesAreAddedUp) {
     EXPECT_THAT(BuildTextWithBars<Board>({board}, PreviewMode::Stats), HasSubstr("|Royalty|$1.00|"));
 }
 
-TEST_F(ListPagesTest, SalesOfAssetsThatTheCatalogueLacksNeverCountForABoardButThePageOfSeveralBoardsListsThem) {
-    // A board may contain assets that the user's catalogue doesn't have. The page of one board ignores their sales. The
-    // page of several boards has the same sums, but its table lists all sales. This difference is intended.
+TEST_F(ListPagesTest, TheStatisticsOfABoardIgnoreSalesOfAssetsThatTheCatalogueLacks) {
+    // A board on the agency's site may also contain assets that aren't in the user's catalogue.
+    const QString inCatalogue = "1", notInCatalogue = "9";
+    AddPublishedAsset(inCatalogue);
+    const auto board = AddBoard({inCatalogue, notInCatalogue});
+    const auto statement = AddStatement(1, StatementType::Regular);
+    AddSale(*statement, {.masterID = inCatalogue, .day = 5, .cents = 100});
+    AddSale(*statement, {.masterID = notInCatalogue, .day = 1, .cents = 900});
+    AddUpSales();
+
+    const std::string page = BuildTextWithBars<Board>({board}, PreviewMode::Stats);
+    EXPECT_THAT(page, HasSubstr("|Royalty|$1.00|"));
+    // STR is the share of assets that have been sold.
+    EXPECT_THAT(page, HasSubstr("|STR|100%|")) << "the asset that the catalogue lacks counts as unsold";
+    EXPECT_THAT(page, Not(HasSubstr("$9."))) << "the table lists the sale of the asset that the catalogue lacks";
+}
+
+TEST_F(ListPagesTest, TheStatisticsOfSeveralBoardsListSalesOfAssetsThatTheCatalogueLacksButDoNotAddThemUp) {
     const QString inCatalogue = "1", notInCatalogue = "9";
     AddPublishedAsset(inCatalogue);
     const auto board = AddBoard({inCatalogue, notInCatalogue}), otherBoard = AddBoard({inCatalogue});
@@ -377,13 +423,7 @@ TEST_F(ListPagesTest, SalesOfAssetsThatTheCatalogueLacksNeverCountForABoardButTh
     AddSale(*statement, {.masterID = notInCatalogue, .day = 1, .cents = 900});
     AddUpSales();
 
-    const std::string pageOfOne = BuildTextWithBars<Board>({board}, PreviewMode::Stats);
-    EXPECT_THAT(pageOfOne, HasSubstr("|Royalty|$1.00|"));
-    // STR is the share of assets that have been sold.
-    EXPECT_THAT(pageOfOne, HasSubstr("|STR|100%|")) << "the asset that the catalogue lacks counts as unsold";
-    EXPECT_THAT(pageOfOne, Not(HasSubstr("$9."))) << "the table lists the sale of the asset that the catalogue lacks";
-
-    // Each of the two boards has earned $1 with the same asset.
+    // The sale for $1 counts for both boards, and that for $9 for neither. But the table lists each of them once.
     const std::string sums = "|Downloads|2|Royalty|$2.00|RPD|$1.00";
     const std::string tableHeader = "|Sales: Regular|Sold|Month|Collection|Gross royalty";
     const std::string saleInCatalogue = "|1/5/2021|2021-01|Unknown|$1.00000",
@@ -504,9 +544,11 @@ TEST_F(ListPagesTest, TheListOfBatchesWelcomesUsersUntilTheirFirstUpload) {
     const auto buildPageWithoutSelection = [] {
         return GetPageText(BuildPage<Batch>({}, PreviewMode::Info, ViewSectionID::Batches));
     };
+    // Accounts of the agency's other site aren't welcomed.
     SetDomain("quarrin.example");
     EXPECT_THAT(buildPageWithoutSelection(), HasSubstr("Welcome"));
-    Dbs::Admin().Change([](AdminFields& f) { f.LastUploadOn = DateTime::UtcNow(); });
+    const DateTime firstUpload = DateTime::UtcNow();
+    Dbs::Admin().Change([&](AdminFields& f) { f.LastUploadOn = firstUpload; });
     EXPECT_EQ(buildPageWithoutSelection(), "|Nothing is selected|");
 }
 

@@ -99,24 +99,23 @@ TEST_F(SaleStatsTest, TheRowOfASaleWhoseAssetTheCatalogueLacksHasNoUploadDate) {
     // charts then show a dash for the upload date and for the release.
     AddSale({.StatementID = regularStatement,
              .SalesDate = DateTime(2021, 5, 1),
-             .GrossRoyalty = Money(Decimal::FromLiteral("-1.5")),
              .AssetMasterID = "9",
              .AssetType = AssetType::Illustration});
     using enum SaleStats::Field;
-    constexpr int Illustration = 3, UnknownRelease = 2, NoDate = 0;
-    // The statement is from July 2021. Months are counted from 0, and royalties are in 1/100,000 of a dollar.
-    EXPECT_EQ(CreateStats()["sales"][0], MakeRow({{RoyaltyYear, 2021},
-                                                  {RoyaltyMonth, 6},
-                                                  {SalesYear, 2021},
-                                                  {SalesMonth, 4},
-                                                  {SalesDay, 1},
-                                                  {Royalty, -150'000},
-                                                  {Type, Illustration},
-                                                  {IsDownload, 1},
-                                                  {UploadYear, NoDate},
-                                                  {UploadMonth, NoDate},
-                                                  {UploadDay, NoDate},
-                                                  {HasRelease, UnknownRelease}}));
+    constexpr int NoDate = 0, UnknownRelease = 2, Illustration = 3;
+    const json row = CreateStats()["sales"][0];
+    for (const SaleStats::Field datePart : {UploadYear, UploadMonth, UploadDay})
+        EXPECT_EQ(row[datePart], NoDate);
+    EXPECT_EQ(row[HasRelease], UnknownRelease);
+    EXPECT_EQ(row[Type], Illustration) << "not the type that the statement names";
+    EXPECT_EQ(row[SalesYear], 2021) << "the date of the sale is missing, too";
+    EXPECT_EQ(row[IsDownload], 1);
+}
+
+TEST_F(SaleStatsTest, ARefundHasANegativeRoyalty) {
+    AddSale({.StatementID = regularStatement, .GrossRoyalty = Money(Decimal::FromLiteral("-1.5"))});
+    // Royalties are in 1/100,000 of a dollar.
+    EXPECT_EQ(GetColumn(CreateStats(), SaleStats::Royalty), json::array({-150'000}));
 }
 
 TEST_F(SaleStatsTest, RowsReferToTheirTextsByNumber) {
@@ -145,8 +144,9 @@ TEST_F(SaleStatsTest, RowsReferToTheirTextsByNumber) {
     EXPECT_EQ(GetLabels(stats, Site), json({"Quarrin", "Lumbre"}));
 }
 
-TEST_F(SaleStatsTest, ChartsCombineSimilarRatesCollectionsSitesAndTypesOfVideoSales) {
-    // Otherwise, a chart would have too many bars. The collection Inkwell, for example, is shown as "Other".
+TEST_F(SaleStatsTest, ChartsCombineSimilarRatesRareCollectionsAndSitesAndAllTypesOfVideoSales) {
+    // Otherwise, a chart would have too many bars. The second and the third sale have different values, but in charts
+    // they belong to the same rate, collection and site.
     AddSale({.StatementID = regularStatement,
              .RoyaltyRate = 1250,
              .Collection = SaleCollection::Altamar,
@@ -157,22 +157,30 @@ TEST_F(SaleStatsTest, ChartsCombineSimilarRatesCollectionsSitesAndTypesOfVideoSa
              .Collection = SaleCollection::Inkwell,
              .ProductType = SaleProductType::VideoWeb,
              .Site = SaleSite::Other});
+    AddSale({.StatementID = regularStatement,
+             .RoyaltyRate = 1410,
+             .Collection = SaleCollection::Unknown,
+             .ProductType = SaleProductType::VideoHD,
+             .Site = SaleSite::Unknown});
 
     const json stats = CreateStats();
     EXPECT_EQ(GetLabels(stats, SaleStats::Rate), json({"12%", "14%"}))
-        << "12.5 and 13.5 % are not rounded to the even number";
+        << "12.5, 13.5 and 14.1 % are not rounded to whole percent, and halves to the even number";
     EXPECT_EQ(GetLabels(stats, SaleStats::Collection), json({"Altamar", "Other"}));
     EXPECT_EQ(GetLabels(stats, SaleStats::Site), json({"Quarrin", "Other"}));
-    EXPECT_EQ(GetColumn(stats, SaleStats::TransactionType), json({0, 0}))
-        << "the two video sales don't have the same type";
+    EXPECT_EQ(GetColumn(stats, SaleStats::TransactionType), json({0, 0, 0}))
+        << "the video sales don't have the same type";
 }
 
-TEST_F(SaleStatsTest, OnlySoldAssetsOfTheCatalogueHaveAnIDForTheirPicture) {
+TEST_F(SaleStatsTest, TheDataContainTheIDsOfSoldAssetsSoThatChartsCanShowTheirPictures) {
+    // The program stores the pictures under these IDs. For an asset that the catalogue lacks, it has no picture, so the
+    // ID is empty.
     const auto asset = AddAsset(AddBatch(BatchType::Video), [](AssetFields& f) { f.MasterID = "7"; });
     const char* notInCatalogue = "9";
     AddSale({.StatementID = regularStatement, .AssetMasterID = "7"});
     AddSale({.StatementID = regularStatement, .AssetMasterID = notInCatalogue});
-    EXPECT_EQ(CreateStats()["assetHashes"], json({GuidTools::ToBase64(asset->ID()).toStdString(), ""}));
+    const std::string id = GuidTools::ToBase64(asset->ID()).toStdString();
+    EXPECT_EQ(CreateStats()["assetHashes"], json({id, ""}));
 }
 
 TEST_F(SaleStatsTest, TheLocationOfASaleHasTheCodesThatTheMapNeeds) {
@@ -188,39 +196,41 @@ TEST_F(SaleStatsTest, TheLocationOfASaleHasTheCodesThatTheMapNeeds) {
 }
 
 TEST_F(SaleStatsTest, OfTheSalesOnOneInvoiceOnlyTheEarliestCountsAsADownload) {
-    // The second sale is the earlier one.
+    // The agency counts each invoice as one download, even if a customer has bought several assets with it. Here, the
+    // second sale is the earlier one.
+    const QString invoice = "A";
     AddSale({.StatementID = regularStatement,
              .SalesDate = DateTime(2021, 6, 30),
-             .InvoiceNumber = "A",
+             .InvoiceNumber = invoice,
              .AssetMasterID = "7"});
     AddSale({.StatementID = regularStatement,
              .SalesDate = DateTime(2021, 5, 1),
-             .InvoiceNumber = "A",
+             .InvoiceNumber = invoice,
              .AssetMasterID = "9"});
     EXPECT_EQ(GetColumn(CreateStats(), SaleStats::IsDownload), json({0, 1}));
 }
 
-TEST_F(SaleStatsTest, ThePeriodBeginsWithTheFirstSaleAndUploadAndEndsAfterTheLatestDate) {
+TEST_F(SaleStatsTest, TheDataContainTheDatesOfTheFirstSaleAndTheFirstUploadAndTheDayAfterTheLatestDate) {
     AddAsset(AddBatch(BatchType::Video), [](AssetFields& f) {
         f.MasterID = "7";
         f.KRTID = "k";
         f.Status = AssetStatus::Active;
         f.RawUploadedAt = DateTime(2019, 3, 4);
     });
-    // The latest date is that of the statement: July 1, 2021.
     AddSale({.StatementID = regularStatement, .SalesDate = DateTime(2021, 6, 30), .AssetMasterID = "7"});
     AddSale({.StatementID = regularStatement, .SalesDate = DateTime(2021, 5, 1), .AssetMasterID = "9"});
-    // Each date has three numbers: the year, the month from 0 to 11, and the day.
+    // The latest date is that of the statement: July 1, 2021. Each date has three numbers: the year, the month from 0
+    // to 11, and the day.
     EXPECT_EQ(CreateStats()["dates"],
-              json({/*first sale*/ 2021, 4, 1, /*first upload*/ 2019, 2, 4, /*end*/ 2021, 6, 2}));
+              json({/*first sale*/ 2021, 4, 1, /*first upload*/ 2019, 2, 4, /*day after the latest date*/ 2021, 6, 2}));
 }
 
-TEST_F(SaleStatsTest, WithoutSalesThePeriodStillHasValidDates) {
-    // The search for the first sale starts with the last day that a date can have: December 31, 9999. The search for
-    // the end starts with the first possible day, January 1 of the year 1, and the period ends one day later. Without
-    // sales, these dates remain. Each date has three numbers: the year, the month from 0 to 11, and the day.
+TEST_F(SaleStatsTest, WithoutSalesThePeriodOfTheChartsContainsNoDay) {
+    // The data always contain a first and a last date. Without sales, the first one is the last possible day, and the
+    // last one is near the beginning of the calendar, so no day lies between them. The date of the first upload has a
+    // default. Each date has three numbers: the year, the month from 0 to 11, and the day.
     EXPECT_EQ(CreateStats()["dates"],
-              json({/*first sale*/ 9999, 11, 31, /*first upload*/ 2000, 0, 1, /*end*/ 1, 0, 2}));
+              json({/*first date*/ 9999, 11, 31, /*first upload*/ 2000, 0, 1, /*last date*/ 1, 0, 2}));
 }
 
 TEST_F(SaleStatsTest, TheNumberOfAssetsIsMinusOneIfTheChartsAreAboutAllAssets) {
@@ -284,8 +294,12 @@ TEST_F(SaleStatsTest, TheRowsOfAnAssetHaveTheSameRoyaltiesAsTheAssetInLists) {
     }
 }
 
-TEST_F(SaleStatsTest, TheDataContainTheOptionsOfTheCharts) {
+TEST_F(SaleStatsTest, TheDataContainTheUsersSettingsForTheCharts) {
+    Dbs::Options().EditViewSettings(ViewSectionID::Stats, [](ViewSection& view) {
+        view.StatsOptions.Active().charts[ChartID::BestAssets].maxItems = 7;
+    });
     const auto options = Json::Read<StatsOptionJson>(QByteArray::fromStdString(CreateStats()["options"].dump()));
+    EXPECT_EQ(options.ToOption().charts[ChartID::BestAssets].maxItems, 7);
     EXPECT_EQ(options.ToOption(), Dbs::Options().View(ViewSectionID::Stats).StatsOptions.Active());
 }
 

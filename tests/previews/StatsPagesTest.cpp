@@ -58,6 +58,21 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, false);
     }
 
+    void AddUploadedPhoto(AssetStatus status, DateTime uploadedAt, const QString& artist = "Ada") const {
+        AddAssetWithStatus(status, /*title*/ QString::number(Dbs::Assets().Count()), [&](Asset& asset) {
+            asset.SetRawUploadedAt(uploadedAt);
+            asset.SetArtistName(artist);
+            asset.SetPublishedValid(true);
+            asset.SetPublishedLUMBRE(true);
+        });
+    }
+
+    /// Returns a row of a table on the page of uploads. The columns are: label, photos, illustrations, videos,
+    /// editorial photos, total. Some tables have one more.
+    static QString MakeUploadRow(const QString& label, int photos, const QString& lastColumn = {}) {
+        return QString("%1 %2 0 0 0 %2 %3").arg(label).arg(photos).arg(lastColumn).trimmed();
+    }
+
     static ActivityFields MakeEntry(DateTime date, int downloads) {
         return {.Date = date, .ImageDownloads = downloads, .ImageViews = 1};
     }
@@ -102,63 +117,63 @@ TEST_F(StatsPagesTest, TheTabKeyStopsOnceAtEachAssetAndScreenReadersReadItsTitle
     EXPECT_EQ(spokenTexts, QStringList({"\"Heron\"", "\"Otter\""}));
 }
 
-TEST_F(StatsPagesTest, UploadsAreCountedByMonthStatusSiteAndArtist) {
-    const auto uploaded = [](DateTime date, const char* artist) {
-        return [=](Asset& asset) {
-            asset.SetRawUploadedAt(date);
-            asset.SetArtistName(artist);
-            asset.SetPublishedValid(true);
-            asset.SetPublishedLUMBRE(true);
-        };
+TEST_F(StatsPagesTest, ThePageOfUploadsCountsTheUploadsOfEachMonthAndHowManyAreOnSale) {
+    AddUploadedPhoto(AssetStatus::Active, DateTime(1999, 5, 1));
+    AddUploadedPhoto(AssetStatus::Active, DateTime(2000, 3, 1));
+    AddUploadedPhoto(AssetStatus::Withdrawn, DateTime(2000, 3, 9));
+    const QStringList rows = {
+        MakeUploadRow("03/2000", 2, /*on sale*/ "1"),
+        MakeUploadRow("02/2000", 0, /*on sale*/ "0"),
+        // The last row includes all earlier uploads.
+        MakeUploadRow("≤ 01/2000", 1, /*on sale*/ "1"),
+        MakeUploadRow("TOTAL", 3, /*on sale*/ "2"),
     };
-    // Three photos were uploaded. Two are on sale, and the third one was withdrawn from sale.
-    AddAssetWithStatus(AssetStatus::Active, "a", uploaded(DateTime(1999, 5, 1), "Ada"));
-    AddAssetWithStatus(AssetStatus::Active, "b", uploaded(DateTime(2000, 3, 1), /*artist*/ ""));
-    AddAssetWithStatus(AssetStatus::Withdrawn, "c", uploaded(DateTime(2000, 3, 9), "Withdrawn Artist"));
-
-    // The columns of each table are: label, photos, illustrations, videos, editorial photos, total. Some tables have
-    // one more.
-    const auto row = [](const QString& label, int photos, const QString& lastColumn = {}) {
-        return QString("%1 %2 0 0 0 %2 %3").arg(label).arg(photos).arg(lastColumn).trimmed();
-    };
-
-    const struct {
-        const char* table;
-        QStringList rows;
-    } cases[] = {
-        {.table = "months, with the number of assets on sale. The row of January 2000 includes all earlier uploads.",
-         .rows = {row("03/2000", 2, "1"), row("02/2000", 0, "0"), row("≤ 01/2000", 1, "1"), row("TOTAL", 3, "2")}},
-        {.table = "status, with the share in percent. Withdrawn assets count as unknown.",
-         .rows = {row("Unknown", 1, "33.3"), row("TOTAL", 3)}},
-        {.table = "sites, with the assets on sale", .rows = {row("Published on Lumbre", 2)}},
-        {.table = "artists of the assets on sale, with the share in percent. The photo without an artist comes first.",
-         .rows = {"%", row("None", 1, "50.0"), row("Ada", 1, "50.0"), row("TOTAL", 2)}},
-    };
-
     const QString text = BuildText(StatsUploads);
-    for (const auto& [table, rows] : cases)
-        EXPECT_TRUE(text.contains(rows.join(' '))) << "table of " << table << '\n' << qPrintable(text);
-    EXPECT_FALSE(text.contains("Withdrawn Artist")) << "the table of artists includes assets that are not on sale";
+    EXPECT_TRUE(text.contains(rows.join(' '))) << qPrintable(text);
+}
+
+TEST_F(StatsPagesTest, ThePageOfUploadsCountsWithdrawnAssetsAsUnknown) {
+    // The table of statuses has no row for withdrawn assets.
+    AddUploadedPhoto(AssetStatus::Active, DateTime(2000, 3, 1));
+    AddUploadedPhoto(AssetStatus::Active, DateTime(2000, 3, 1));
+    AddUploadedPhoto(AssetStatus::Withdrawn, DateTime(2000, 3, 9));
+    const QString text = BuildText(StatsUploads);
+    EXPECT_TRUE(text.contains(MakeUploadRow("Unknown", 1, /*percent*/ "33.3") + ' ' + MakeUploadRow("TOTAL", 3)))
+        << qPrintable(text);
+}
+
+TEST_F(StatsPagesTest, ThePageOfUploadsCountsOnlyAssetsOnSaleForTheSiteAndForArtists) {
+    AddUploadedPhoto(AssetStatus::Active, DateTime(2000, 3, 1), "Ada");
+    AddUploadedPhoto(AssetStatus::Active, DateTime(2000, 3, 1), /*artist*/ "");
+    AddUploadedPhoto(AssetStatus::Withdrawn, DateTime(2000, 3, 9), "Withdrawn Artist");
+    const QString text = BuildText(StatsUploads);
+    EXPECT_TRUE(text.contains(MakeUploadRow("Published on Lumbre", 2))) << qPrintable(text);
+    const QStringList artists = {
+        // The header ends with "%", so the photo without an artist is in the first row.
+        "%",
+        MakeUploadRow("None", 1, /*percent*/ "50.0"),
+        MakeUploadRow("Ada", 1, /*percent*/ "50.0"),
+        MakeUploadRow("TOTAL", 2),
+    };
+    EXPECT_TRUE(text.contains(artists.join(' '))) << qPrintable(text);
+    EXPECT_FALSE(text.contains("Withdrawn Artist"));
 }
 
 TEST_F(StatsPagesTest, MarkupInTheNameOfAnArtistAppearsAsText) {
-    AddAssetWithStatus(AssetStatus::Active, "a", [](Asset& asset) {
-        asset.SetRawUploadedAt(DateTime(2000, 3, 1));
-        asset.SetArtistName("<script>");
-        asset.SetPublishedValid(true);
-        asset.SetPublishedLUMBRE(true);
-    });
-    EXPECT_TRUE(BuildText(StatsUploads).contains("&lt;script&gt; 1 0 0 0 1"));
+    AddUploadedPhoto(AssetStatus::Active, DateTime(2000, 3, 1), "<script>");
+    EXPECT_TRUE(BuildText(StatsUploads).contains(MakeUploadRow("&lt;script&gt;", 1)));
 }
 
 TEST_F(StatsPagesTest, TheProjectionContinuesFromTheLastEntryToTheEndOfTheYear) {
     const Roles roles = {ExclusiveToLumbre};
-    // The user has ten downloads a day. The last sync was long after the last entry.
+    // An entry has the downloads since January 1, as they were counted on its day. This user has ten downloads a day.
     const std::vector entries = {MakeEntry(DateTime(2021, 1, 11), /*downloads*/ 100),
                                  MakeEntry(DateTime(2021, 1, 21), /*downloads*/ 200)};
+    // The projection must not begin at the last sync, because that day has no entry.
     const DateTime lastSync(2021, 12, 1);
     const YearChart chart(entries, lastSync, MediaType::Photo, roles);
     ASSERT_EQ(chart.projection.size(), 2u) << "the projection isn't a line between two points";
+    EXPECT_EQ(chart.projection[0].count, 200) << "the projection doesn't begin at the last entry";
     // December 31 is 364 days after January 1.
     const int downloadsAtEndOfYear = chart.projection[1].count;
     EXPECT_NEAR(downloadsAtEndOfYear, 10 * 364, 1);
@@ -186,14 +201,19 @@ TEST_F(StatsPagesTest, AProjectionFromEntriesOfOnlyJanuary1HasNoEnd) {
 }
 
 TEST_F(StatsPagesTest, AChartShowsTheNextTargetAndAllOthersThatTheProjectionReaches) {
-    // The agency's targets are 0, 1,000, 10,700, 43,500 and 648,650 downloads. The user has 12,000 so far.
+    // The agency's targets are 0, 1,000, 10,700, 43,500 and 648,650 downloads. The user has 12,000 so far, so the next
+    // target is 43,500.
     const auto targets = YearChart::GetTargets(MediaType::Photo, {ExclusiveToLumbre});
-    const auto getHighestShownTarget = [&](int projectedDownloads) {
-        return YearChart::GetApplicableTargets(targets, /*current*/ 12'000, projectedDownloads).back().Threshold;
+    const auto getShownTargets = [&](int projectedDownloads) {
+        std::vector<int> thresholds;
+        for (const auto& target : YearChart::GetApplicableTargets(targets, /*current*/ 12'000, projectedDownloads))
+            thresholds.push_back(target.Threshold);
+        return thresholds;
     };
-    EXPECT_EQ(getHighestShownTarget(13'000), 43'500) << "not the next target, which the projection doesn't reach";
-    EXPECT_EQ(getHighestShownTarget(50'000), 43'500) << "not only the next target, which the projection reaches";
-    EXPECT_EQ(getHighestShownTarget(700'000), 648'650) << "not all targets that the projection reaches";
+    const std::vector upToNextTarget = {0, 1'000, 10'700, 43'500}, all = {0, 1'000, 10'700, 43'500, 648'650};
+    EXPECT_EQ(getShownTargets(13'000), upToNextTarget) << "the projection doesn't reach the next target";
+    EXPECT_EQ(getShownTargets(50'000), upToNextTarget) << "the projection reaches only the next target";
+    EXPECT_EQ(getShownTargets(700'000), all) << "the projection reaches all targets";
 }
 
 TEST_F(StatsPagesTest, EachEntryOfTheActivityShowsTheNewDownloadsSinceThePreviousEntryOfTheSameYear) {
