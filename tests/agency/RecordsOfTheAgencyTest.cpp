@@ -113,9 +113,10 @@ TEST_F(AgencyRecords, TheListOfStatementsFiltersByWordsAndType) {
     });
     EXPECT_TRUE(statement.PassesFilter(FilterData("connect import")))
         << "a search for its type and status doesn't find the statement";
-    constexpr qint32 ConnectStatements = 0x2;
-    Dbs::Options().SetFlag(FlagBank::StatementListType, false, ConnectStatements);
-    EXPECT_FALSE(statement.PassesFilter({})) << "the user has hidden this type";
+    // The list shows a type of statements while its flag is on.
+    constexpr qint32 FlagOfConnectStatements = 0x2;
+    Dbs::Options().SetFlag(FlagBank::StatementListType, false, FlagOfConnectStatements);
+    EXPECT_FALSE(statement.PassesFilter({})) << "the list shows a type that the user has hidden";
 }
 
 TEST_F(AgencyRecords, AStatementIsFoundByItsContractMonthAndType) {
@@ -231,9 +232,10 @@ TEST_F(AgencyRecords, TheListOfBoardsFiltersByWordsAndType) {
     });
     EXPECT_TRUE(board.PassesFilter(FilterData("sea night")));
     EXPECT_FALSE(board.PassesFilter(FilterData("sea day")));
-    constexpr qint32 SharedBoards = 0x2;
-    Dbs::Options().SetFlag(FlagBank::BoardListType, false, SharedBoards);
-    EXPECT_FALSE(board.PassesFilter({})) << "the user has hidden this type";
+    // The list shows a type of boards while its flag is on.
+    constexpr qint32 FlagOfSharedBoards = 0x2;
+    Dbs::Options().SetFlag(FlagBank::BoardListType, false, FlagOfSharedBoards);
+    EXPECT_FALSE(board.PassesFilter({})) << "the list shows a type that the user has hidden";
 }
 
 TEST_F(AgencyRecords, ASyncDetectsWhetherABoardHasChanged) {
@@ -380,11 +382,11 @@ TEST_F(AgencyRecords, ABatchForABriefNeedsTheRightToUploadAndSometimesAnExclusiv
     });
     EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo)) << "this user may not upload photos";
 
-    constexpr qint64 CanUploadPhotosToLumbre = 0x2;
-    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = CanUploadPhotosToLumbre; });
+    constexpr qint64 CanUploadPhotos = 0x2;
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = CanUploadPhotos; });
     EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo)) << "this account isn't exclusive";
 
-    // On this site, all accounts are exclusive.
+    // All accounts at Quarrin are exclusive.
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
     EXPECT_TRUE(brief.AllowCreateBatch(MediaType::Photo));
     EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Illustration)) << "this user may only upload photos";
@@ -468,15 +470,22 @@ TEST_F(AgencyRecords, OnlyTheFirstActivityOfADayIsStored) {
 }
 
 TEST_F(AgencyRecords, TheActivityOfADayContainsTheViewsOfAllAssets) {
-    const auto illustration = std::make_shared<Asset>();
-    illustration->SetType(AssetType::Illustration);
-    illustration->SetRecentViews(5);
-    Dbs::Assets().AddOrUpdate(illustration, true);
-    Dbs::Activities().RegisterNewEntry(DateTime(2023, 5, 7), 0, 0, 0);
+    for (const int views : {5, 2}) {
+        const auto illustration = std::make_shared<Asset>();
+        illustration->SetType(AssetType::Illustration);
+        illustration->SetRecentViews(views);
+        Dbs::Assets().AddOrUpdate(illustration, true);
+    }
+    constexpr int NoDownloads = 0;
+    Dbs::Activities().RegisterNewEntry(DateTime(2023, 5, 7), NoDownloads, NoDownloads, NoDownloads);
     ASSERT_EQ(Dbs::Activities().Count(), 1);
+    EXPECT_EQ((*Dbs::Activities().begin())->Data().IllustrationViews, 5 + 2);
+}
+
+TEST_F(AgencyRecords, AnActivityHasNoDifferenceFromItself) {
+    AddActivityOfJanuary({.day = 2, .downloads = 12, .views = 5});
     const auto entry = *Dbs::Activities().begin();
-    EXPECT_EQ(entry->Data().IllustrationViews, 5);
-    EXPECT_EQ(entry->Difference(entry.get())->Data().IllustrationViews, 0) << "an entry differs from itself";
+    EXPECT_EQ(entry->Difference(entry.get())->Data().ImageViews, 0);
 }
 
 TEST_F(AgencyRecords, AYearOmitsAFirstEntryWithTheDownloadsOfThePreviousYear) {

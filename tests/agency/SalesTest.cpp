@@ -332,14 +332,12 @@ TEST_F(SalesTest, ALineOfAConnectStatementNeverCountsAsADownload) {
 
 TEST_F(SalesTest, MonthlyAveragesOfManyAssetsAddUpWithoutRoundingErrors) {
     // The asset has earned 1 dollar in seven months. So its royalty per month has an infinite number of decimals, and
-    // must not be rounded before it is added to the total. The rounding errors of so many assets would be several
+    // must not be rounded before it is added to the total. The rounding errors of so many assets would add up to 71
     // cents.
     const ManualClock clock;
     constexpr int AssetCount = 100'000;
-    const auto asset = AddAsset("1", [](AssetFields& f) {
-        f.KRTID = "k";
-        f.RawUploadedAt = DateTime::Now().AddDays(-7 * DaysPerMonth);
-    });
+    const auto asset =
+        AddAsset("1", [](AssetFields& f) { f.RawUploadedAt = DateTime::Now().AddDays(-7 * DaysPerMonth); });
     AddSale(AddStatement(), "1", "1");
     WaitFor(Dbs::Sales().AggregateAssetSales());
     const AssetsSaleAggregate totalOfOne(asset->Data(), &GetSaleAggregate("1"));
@@ -351,7 +349,7 @@ TEST_F(SalesTest, MonthlyAveragesOfManyAssetsAddUpWithoutRoundingErrors) {
 
 TEST_F(SalesTest, TheMonthlyAverageOfABatchHasNoRoundingErrors) {
     // Each asset of the batch has earned 1 dollar in seven months. So its royalty per month has an infinite number of
-    // decimals. The average of the batch is their sum, which must be rounded only at the end.
+    // decimals. The program adds up these monthly royalties of all assets, and must round only the total.
     const ManualClock clock;
     constexpr int AssetCount = 100;
     // The agency's ID of the sold asset. All assets have the same one here, so a single sale is enough.
@@ -361,7 +359,6 @@ TEST_F(SalesTest, TheMonthlyAverageOfABatchHasNoRoundingErrors) {
     for (int i = 0; i < AssetCount; ++i)
         asset = AddAsset(masterID, [&](AssetFields& f) {
             f.BatchID = batch->ID();
-            f.KRTID = "k";
             f.RawUploadedAt = DateTime::Now().AddDays(-7 * DaysPerMonth);
         });
     AddSale(AddStatement(), masterID, "1");
@@ -373,7 +370,6 @@ TEST_F(SalesTest, TheMonthlyAverageOfABatchHasNoRoundingErrors) {
 TEST_F(SalesTest, ATermHasTheTotalSalesOfItsAssets) {
     constexpr qint32 Sea = 7, UsersOwnTerm = -8, UnusedTerm = 9;
     AddAsset("1", [&](AssetFields& f) {
-        f.KRTID = "k";
         f.RawUploadedAt = DateTime::Now().AddDays(-10 * DaysPerMonth);
         f.TermRefs.IDs = {Sea, UsersOwnTerm};
         f.Statistics.Edit().RecentViews = 3;

@@ -217,7 +217,8 @@ TEST_F(HttpClientTest, AClientWithoutCookiesDoesNotFollowARedirectThatTurnsAWrit
         bool toOtherServer;
         bool isFollowed;
     } cases[] = {
-        // At another server, every write becomes a GET.
+        // A redirect to another server turns every write into a GET, even with status 307: our client never sends the
+        // body of a request to another server.
         {.method = "PUT", .status = 307, .toOtherServer = true, .isFollowed = false},
         {.method = "PUT", .status = 302, .toOtherServer = true, .isFollowed = false},
         {.method = "DELETE", .status = 302, .toOtherServer = true, .isFollowed = false},

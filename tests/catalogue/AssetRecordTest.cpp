@@ -375,8 +375,9 @@ TEST(AssetRecord, ATitleThatTheUserEmptiedInAnOlderVersionStaysEmpty) {
     Asset stored = MakeAssetWithAllValues();
     stored.SetTitle({});
     stored.SetDescription({});
-    Asset read(std::make_shared<AssetFields>(ReadRecord(MakeRecord(stored, OlderFormat), OlderFormat)));
-    // The portal has found these texts in the asset's file.
+    const QByteArray oldRecord = MakeRecord(stored, OlderFormat);
+    Asset read(std::make_shared<AssetFields>(ReadRecord(oldRecord, OlderFormat)));
+    // The portal has read the asset's file, and found these texts there.
     Asset onPortal(read);
     onPortal.SetFileNotReadByPortal(false);
     onPortal.SetTitle("Harbor");
@@ -448,39 +449,71 @@ TEST_F(CatalogueTest, KeywordsOfAnOlderFileAreLookedUpUnlessTheyHaveATag) {
     EXPECT_TRUE(loaded->Keywords().NeedsAutoMatch(unknown));
 }
 
-TEST_F(CatalogueTest, KeywordsAndTermsReplaceTheTagsOfAnAssetFromTheOldestFiles) {
-    // In these files, an asset refers to tags. A tag is the text of a keyword. The reference says which terms of the
-    // agency's vocabulary the user has chosen for this text. Now, an asset has the chosen terms themselves. It keeps
-    // the text of a keyword only if the user has chosen no term.
-    constexpr qint32 OldestTagFormat = 9;
-    const QUuid harbourTag = QUuid::createUuid(), sunsetTag = QUuid::createUuid(), craneTag = QUuid::createUuid();
-    constexpr qint32 Bird = 12, Machine = 34;
-    const QString none = "", termWithSameText = ".", birdAndMachine = "12,34";
-    Asset asset = MakeAssetWithAllValues();
-    asset.Change([&](AssetFields& f) {
-        f.RuntimeData.Edit().V36TagRefs = {{.TagID = harbourTag, .Selection = none},
-                                           {.TagID = sunsetTag, .Selection = termWithSameText},
-                                           {.TagID = craneTag, .Selection = birdAndMachine}};
-    });
+/// These tests load an asset from files before format 10. There, the asset refers to tags. A tag is the text of a
+/// keyword.
+class OldestFilesTest : public CatalogueTest {
+protected:
+    /// A tag of the asset, and the IDs of the terms that the user has chosen for its text.
+    struct OldTag {
+        QString text;
+        QString chosenTerms;
+    };
 
-    // In these files, two tags may even have the same text.
-    for (const QString textOfSunsetTag : {"Sunset", "Harbour Lights"}) {
-        WriteOldCatalogue(
-            OldestTagFormat,
-            {MakeOldestTagRecord(harbourTag, "Harbour Lights"), MakeOldestTagRecord(sunsetTag, textOfSunsetTag)},
-            asset);
-        Load();
-        for (const char* start : {"after the first start with the old files", "after the second start"}) {
-            SCOPED_TRACE("second tag: " + textOfSunsetTag.toStdString() + ", " + start);
-            const auto loaded = Dbs::Assets()[asset.ID()];
-            ASSERT_TRUE(loaded);
-            EXPECT_EQ(loaded->Keywords().Texts, QStringList("harbour lights"));
-            const auto sunsetTerm = Dbs::Terms().FindOrAddTerm(textOfSunsetTag, false);
-            ASSERT_TRUE(sunsetTerm);
-            EXPECT_EQ(loaded->TermRefs().IDs, (std::vector{sunsetTerm->ID(), Bird, Machine}));
-            // Save the catalogue in the current format, and load it again.
-            Restart();
+    // These texts stand for no term, and for the term with the same text as the tag.
+    const QString none_ = "", termWithSameText_ = ".";
+
+    /// Returns the ID of the loaded asset.
+    static QUuid LoadAssetWithTags(const std::vector<OldTag>& tags) {
+        constexpr qint32 OldestTagFormat = 9;
+        Asset asset = MakeAssetWithAllValues();
+        std::vector<V36TagRef> references;
+        std::vector<QByteArray> tagRecords;
+        for (const auto& [text, chosenTerms] : tags) {
+            references.push_back({.TagID = QUuid::createUuid(), .Selection = chosenTerms});
+            tagRecords.push_back(MakeOldestTagRecord(references.back().TagID, text));
         }
+        asset.Change([&](AssetFields& f) { f.RuntimeData.Edit().V36TagRefs = references; });
+        WriteOldCatalogue(OldestTagFormat, tagRecords, asset);
+        Load();
+        return asset.ID();
+    }
+};
+
+TEST_F(OldestFilesTest, AnAssetGetsTheTermsThatTheUserHadChosenForItsTags) {
+    // Now, an asset has the chosen terms of the agency's vocabulary instead of tags. It keeps the text of a tag as a
+    // keyword only if the user had chosen no term.
+    constexpr qint32 Bird = 12, Machine = 34;
+    const QUuid id = LoadAssetWithTags({{.text = "Harbour Lights", .chosenTerms = none_},
+                                        {.text = "Sunset", .chosenTerms = termWithSameText_},
+                                        {.text = "Crane", .chosenTerms = "12,34"}});
+    for (const char* start : {"after the first start with the old files", "after the second start"}) {
+        SCOPED_TRACE(start);
+        const auto asset = Dbs::Assets()[id];
+        ASSERT_TRUE(asset);
+        EXPECT_EQ(asset->Keywords().Texts, QStringList("harbour lights"));
+        const auto sunset = Dbs::Terms().FindOrAddTerm("Sunset", false);
+        ASSERT_TRUE(sunset);
+        EXPECT_EQ(asset->TermRefs().IDs, (std::vector{sunset->ID(), Bird, Machine}));
+        // Save the catalogue in the current format, and load it again.
+        Restart();
+    }
+}
+
+TEST_F(OldestFilesTest, TwoTagsWithTheSameTextAreBothConverted) {
+    // The program now stores only one tag for each text. But the asset refers to both old tags by their IDs. The first
+    // one becomes a keyword, and the second one a term.
+    const QUuid id = LoadAssetWithTags({{.text = "Harbour Lights", .chosenTerms = none_},
+                                        {.text = "Harbour Lights", .chosenTerms = termWithSameText_}});
+    for (const char* start : {"after the first start with the old files", "after the second start"}) {
+        SCOPED_TRACE(start);
+        const auto asset = Dbs::Assets()[id];
+        ASSERT_TRUE(asset);
+        EXPECT_EQ(asset->Keywords().Texts, QStringList("harbour lights"));
+        const auto harbourLights = Dbs::Terms().FindOrAddTerm("Harbour Lights", false);
+        ASSERT_TRUE(harbourLights);
+        EXPECT_EQ(asset->TermRefs().IDs, std::vector{harbourLights->ID()});
+        // Save the catalogue in the current format, and load it again.
+        Restart();
     }
 }
 

@@ -79,10 +79,12 @@ TEST_F(AssetsTest, AnEmptyIDDoesNotFindAnAssetWithoutIDs) {
 }
 
 TEST_F(AssetsTest, AnAssetWhoseIDsAndHashesChangeIsOnlyFoundByTheNewOnes) {
+    // This asset has the IDs "k0", "m0" and 0, and the hashes "file0" and "raster0".
     const auto asset = AddAssetWithIDs(0);
     asset->SetKRTIDAndNotify("k1");
     asset->SetMasterIDAndNotify("m1");
     asset->SetLumbreIDAndNotify(1);
+    // Storing a changed copy is the other way to change an asset.
     const auto copy = std::make_shared<Asset>(*asset);
     copy->SetFileHash("file1");
     copy->SetRasterHash("raster1");
@@ -158,13 +160,14 @@ TEST_F(AssetsTest, AtTheStartAssetsWithoutABatchMoveToARecoveryBatch) {
 }
 
 TEST_F(AssetsTest, ARecoveryBatchIsUsedAgainEvenIfTheUserHasRenamedIt) {
+    // If the batch of an asset is missing at the start, the program moves the asset to a recovery batch.
     const auto lostBatch = AddBatch(BatchType::Video);
     const QUuid earlier = AddAsset(lostBatch)->ID();
     Dbs::Batches().Remove(lostBatch);
     Restart();
     const auto recoveryBatch = All()[earlier]->Batch();
     recoveryBatch->Change([](BatchFields& f) { f.Name = "Found again"; });
-    // This asset has no batch either.
+    // The batch of this asset is missing, too.
     const QUuid later = AddAsset(lostBatch)->ID();
     Restart();
     EXPECT_EQ(All()[earlier]->BatchID(), recoveryBatch->ID());

@@ -86,14 +86,14 @@ TEST_F(BackupTest, AtMostOneBackupIsMadeInAnHour) {
     EXPECT_EQ(ListBackups().size(), 2);
 }
 
-TEST_F(BackupTest, OfMoreThanSevenOlderBackupsThoseWithTheClosestNeighboursAreDeleted) {
-    // Old backups may be further apart than recent ones. So the program deletes the backup whose two neighbours are
-    // closest together in relation to their age. The seven backups that it keeps here are each half as old as the one
-    // before.
+TEST_F(BackupTest, OfMoreThanSevenOlderBackupsThoseThatLeaveTheSmallestGapsAreDeleted) {
+    // A gap counts in relation to its age. Without the backup from 40 days ago, there is a gap from day 64 to day 32,
+    // which is half of 64. Without the one from 3 days ago, there is a gap from day 4 to day 2, which is half of 4.
+    // Without any other backup, the gap would be larger than half of its age.
     QStringList kept;
-    for (const int daysOld : {128, 64, 32, 16, 8, 4, 2})
+    for (const int daysOld : {128, 64, 32, 16, 15, 4, 2})
         kept << GetNameOfOlderBackup(daysOld);
-    const QStringList deleted = {GetNameOfOlderBackup(40), GetNameOfOlderBackup(10)};
+    const QStringList deleted = {GetNameOfOlderBackup(40), GetNameOfOlderBackup(3)};
     for (const QString& name : kept + deleted)
         MakeBackupFolder(name);
     ChangeDatabase("Assets.db");
@@ -160,6 +160,7 @@ TEST_F(BackupTest, IfTheDriveWithTheDataIsDisconnectedNoBackupFolderIsCreated) {
 }
 
 TEST_F(BackupTest, AFailedBackupIsDeletedAndTriedAgainAfterAMinute) {
+    // Each change adds a byte, so the file is too large for another copy on this disk.
     constexpr int FileSize = 10, FreeBytes = 5;
     for (int i = 0; i < FileSize; ++i)
         ChangeDatabase("Assets.db");

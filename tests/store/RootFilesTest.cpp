@@ -113,13 +113,14 @@ TEST_F(RootFiles, WithoutAChangeNoFileIsWritten) {
 }
 
 TEST_F(RootFiles, TheFileOfAnEmptyCollectionHasOnlyAHeader) {
+    // Only a collection that was loaded can be saved.
     WaitFor(notes.UnpersistFromFile());
     notes.Clear();
     ASSERT_TRUE(WaitFor(notes.PersistToFile()));
-    // The format of the file: its minor and its major version, and the ID of its kind.
-    const QByteArray format = QByteArray::number(PersistID::CurrentMinor, 16) + " 00 01 06";
-    const QByteArray markOfAList = " ff ff ff ff", numberOfRecords = " 00 00 00 00";
-    EXPECT_EQ(InflateFile(ReadWholeFile(notes.CurPath())).toHex(' '), format + markOfAList + numberOfRecords);
+    const QByteArray minorVersion = QByteArray::number(PersistID::CurrentMinor, 16) + " 00", majorVersion = " 01";
+    const QByteArray kindOfFile = " 06", markOfAList = " ff ff ff ff", numberOfRecords = " 00 00 00 00";
+    EXPECT_EQ(InflateFile(ReadWholeFile(notes.CurPath())).toHex(' '),
+              minorVersion + majorVersion + kindOfFile + markOfAList + numberOfRecords);
 }
 
 TEST_F(RootFiles, ASecondSaveIncludesAChangeToOneOfManyRecords) {
@@ -241,12 +242,12 @@ INSTANTIATE_TEST_SUITE_P(, UnreadableFiles, testing::ValuesIn(Faults),
                          [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(RootFiles, AFileOfANewerVersionIsNotReplacedByAnOlderCopy) {
-    // The user has started an older version of the program again. The old file is still in a format that it can read,
-    // but lacks later changes.
+    // Each save keeps the previous file as a copy. Then a newer version of the program writes the current file. If the
+    // user starts this version again, it can only read the copy. It must not load the copy, which lacks later changes.
     SaveFirstNoteAndThenBoth();
     WriteFile(notes.CurPath(), MakeEmptyFile(PersistID::Make(NotesFileID, NewerMajorVersion)));
     Notes reloaded;
-    EXPECT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Unreadable);
+    EXPECT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Unreadable) << "the older copy was loaded";
 }
 
 TEST_F(RootFiles, OnlyAFileOfANewerMinorVersionMayHaveMoreBytesAfterItsRecords) {
