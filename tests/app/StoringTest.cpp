@@ -216,7 +216,7 @@ TEST_F(Storing, ACatalogueThatWasOpenedElsewhereIsNotOverwritten) {
     }
 }
 
-TEST_F(Storing, QuittingWarnsAboutACatalogueOpenedElsewhereAlthoughTheOtherMarkerIsGone) {
+TEST_F(Storing, QuittingWarnsAboutACatalogueOpenedElsewhereEvenIfTheOldMarkerIsBack) {
     // Another run of the program has opened the catalogue and written its marker. So this run can't save any more. Some
     // cloud drives then replace that marker by an older one. The program must remember that it has seen the other one.
     Start();
@@ -524,7 +524,7 @@ TEST_F(Storing, QuittingAbandonsImportsFromAHungDriveAndNamesTheirFiles) {
     })) << "an abandoned import doesn't finish";
 }
 
-TEST_F(Storing, QuittingReportsAFullDiskEvenWhileAnImportHangs) {
+TEST_F(Storing, OnAFullDiskTheProgramQuitsEvenWhileAnImportHangs) {
     // Before the program quits, it waits for a running import until nothing has made progress for five seconds. A save
     // counts as progress, even if it fails. So while the program waits, it must not repeat a save that has failed.
     ManualClock clock;

@@ -124,7 +124,7 @@ TEST_F(UIFieldTest, AFieldThatIsUnloadedStoresItsTextAtOnce) {
     EXPECT_EQ(asset->Description(), "A lane.");
 }
 
-TEST_F(UIFieldTest, AFieldThatIsDestroyedStoresNothingAnyMore) {
+TEST_F(UIFieldTest, AFieldThatIsDestroyedWithoutBeingUnloadedStoresNothingAnyMore) {
     const auto asset = AddAsset("A lane.");
     ManualClock clock;
     TypedText box;

@@ -62,7 +62,7 @@ TEST_F(TermBoardBriefCommandsTest, ALinkToAnAssetWithoutBatchMakesNoBatchActive)
     EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, withoutBatch->ID())}));
 }
 
-TEST_F(TermBoardBriefCommandsTest, OnlyLinksOnThePageOfATermCanGoToABatch) {
+TEST_F(TermBoardBriefCommandsTest, TermsThemselvesHaveNoBatchToGoTo) {
     EXPECT_FALSE(TermGrid::CommandAllow(TermGridCommand::GoToBatch, {}).IsAllowed)
         << "the command is enabled in the menu of the list, where it has no asset";
 }
@@ -97,7 +97,7 @@ TEST_F(TermBoardBriefCommandsTest, OnlyABoardOfTheAgencysSiteOpensInTheBrowser) 
     EXPECT_TRUE(Platform().openedAddresses[0].endsWith("/boards/a%2F1")) << Platform().openedAddresses[0].toStdString();
 }
 
-TEST_F(TermBoardBriefCommandsTest, ALinkRemovesAnAssetFromTheSelectedBoard) {
+TEST_F(TermBoardBriefCommandsTest, AnAssetCanBeRemovedFromASingleSelectedBoard) {
     using enum BoardGridCommand;
     // By mistake, this board contains the same asset twice.
     const auto board = AddBoard("1", {"7", "8", "7"}), otherBoard = AddBoard("2", {"7"});

@@ -35,7 +35,7 @@ TEST_F(WebSearchTest, SearchingTheWebForAVideoOpensTheBrowserWithTheAddressOfIts
     EXPECT_EQ(Platform().alerts, QStringList());
 }
 
-TEST_F(WebSearchTest, AnAlertSaysThatTheAgencyHasNoPictureToSearchFor) {
+TEST_F(WebSearchTest, IfTheAgencyHasNoPictureToSearchForAnAlertAppears) {
     const char* notFound = R"({"videos":[],"videos_not_found":["77"]})";
     const char* unreadable = "<html>";
     for (const char* answer : {notFound, unreadable}) {

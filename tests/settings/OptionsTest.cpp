@@ -299,7 +299,7 @@ TEST_F(OptionsTest, ASwitchMakesAllIllustrationsGoToVirginia) {
     EXPECT_EQ(options.UploadRegionBucket(AssetType::Photo, !UseBackup), "ireland");
 }
 
-TEST_F(OptionsTest, TheUserCanChooseAmongSevenRegions) {
+TEST_F(OptionsTest, TheUserCanChooseAmongAllSevenUploadRegions) {
     EXPECT_EQ(Options::UploadRegions().size(), 7);
 }
 

@@ -117,7 +117,7 @@ TEST(ViewSections, AColumnThatTheUserHasRemovedDoesNotReturn) {
     EXPECT_FALSE(statements.ColumnExists(ID::StatementActual_GrossRoyaltyStr));
 }
 
-TEST(ViewSections, TheFirstListsForQuarrinHaveTheUsersSettingsOfTheListsForLumbre) {
+TEST(ViewSections, PanesForQuarrinThatAFileLacksAreCopiedFromTheUsersOtherPanes) {
     // An older version has stored no panes for Quarrin, because there were none.
     ViewSections stored;
     stored[ViewSectionID::Assets].Settings.Views[0].RowHeight = 80;
@@ -133,7 +133,7 @@ TEST(ViewSections, TheFirstListsForQuarrinHaveTheUsersSettingsOfTheListsForLumbr
     EXPECT_EQ(sections[ViewSectionID::QuarrinAssets].Settings.Views[0].RowHeight, 80);
 }
 
-TEST(ViewSections, TheListsForQuarrinHaveTheirOwnColumns) {
+TEST(ViewSections, TheListsForQuarrinHaveTheseColumnsByDefault) {
     const ViewSections sections;
     const auto& views = sections[ViewSectionID::QuarrinAssets].Settings.Views;
     EXPECT_EQ(GetColumnNumbers(views[0].Columns),
@@ -147,7 +147,7 @@ TEST(ViewSections, TheListsForQuarrinHaveTheirOwnColumns) {
                                             ID::AssetProvinceState, ID::AssetCopyright, ID::AssetCreditLine})));
 }
 
-TEST(ViewSections, IfTheSortedColumnIsReplacedForQuarrinTheNewOneSortsTheList) {
+TEST(ViewSections, TheReplacementOfASortedColumnForQuarrinIsSortedToo) {
     // The second view of the assets is sorted by the number of recent views. The lists for accounts of Quarrin have
     // the column with the collection's code in its place.
     constexpr size_t SecondView = 1;

@@ -432,7 +432,7 @@ TEST_F(UndoTest, UndoRestoresTheStatusAfterAChangeOfReleases) {
     EXPECT_EQ(uploaded->Status(), AssetStatus::ReadySubmit);
 }
 
-TEST_F(UndoTest, UndoOfADeletedTitleQueuesAnUploadedAssetForTheSameStepAgain) {
+TEST_F(UndoTest, IfADeletedTitleIsRestoredTheAssetIsQueuedForTheSameStepAgain) {
     // An asset without a title has an error, so it leaves the upload queue. If the user undoes this edit, the asset
     // returns there. An uploaded asset can be queued for one of two steps: the upload of its releases, or its
     // submission.
@@ -677,7 +677,7 @@ TEST_F(UndoTest, AnEditOfManyAssetsThatIsStillRunningCanBeUndone) {
     EXPECT_EQ(shownTexts.size(), 3) << "there must be a text about each edit, and one about the undo";
 }
 
-TEST_F(UndoTest, AnEditOfManyAssetsIsFinishedEvenIfTheHistoryIsDeletedMeanwhile) {
+TEST_F(UndoTest, AnEditOfManyAssetsIsFinishedEvenIfTheUndoHistoryIsDeletedMeanwhile) {
     const AssetList assets = AddManyAssets("Old");
     EditTitle(assets, "New");
     EditTagsAndTerms(assets, {.termsToAdd = {ForestTerm}});

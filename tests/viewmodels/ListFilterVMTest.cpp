@@ -142,7 +142,7 @@ TEST_F(ListFilterVMTest, TheFourthSegmentFiltersIllustrationsOnLumbreAndEditoria
     EXPECT_FALSE(isShown(EditorialVideos));
 }
 
-TEST_F(ListFilterVMTest, TheSaleFilterOfTheStatisticsDoesNotChangeTheFilterOfTheListOfStatements) {
+TEST_F(ListFilterVMTest, TheStatisticsAndTheListOfStatementsHaveSeparateFilters) {
     // Both filters have the segments "Regular" and "Connect". But the settings store only that of the list.
     constexpr int RegularSegment = 0, ConnectSegment = 1;
     const auto getFilterOfList = [] { return Dbs::Options().Data().Flags[size_t(FlagBank::StatementListType)]; };
