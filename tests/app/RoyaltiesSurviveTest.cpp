@@ -109,6 +109,7 @@ TEST_F(RoyaltiesSurviveTest, AfterAKillBetweenReplacingTheTwoFilesTheNextStartRe
     // A save writes new files of the sales and of the statements, and then replaces the old files one after the other.
     // Here, the program is killed when it has replaced only the file of the sales.
     ImportSales(2);
+    // This import contains the same month, so its three sales replace the first two.
     ImportSales(3);
     SimulateKillBeforeReplacing("Statements.db");
     EXPECT_EQ(CountSalesAfterRestart(), 3) << "the old statement doesn't fit the new sales";
@@ -143,12 +144,12 @@ TEST_F(RoyaltiesSurviveTest, IfTheSalesAreDamagedStatementsWithoutTheirSalesAreR
 }
 
 TEST_F(RoyaltiesSurviveTest, IfTheStatementsAreDamagedAReplacedStatementIsRemovedAndNamed) {
-    // Both imports contain July, so the second one replaces the statement and the sales of the first.
+    // Both imports contain July, so the second statement and its four sales replace the first statement and its two.
     ImportSales(2);
     ImportSales(4);
-    // If the file of the statements is damaged, the program reads the one before. It contains the first statement,
-    // whose sales are deleted. The other four sales belong to a statement that is lost. So the program removes both,
-    // and asks the user to import July again.
+    // Each save keeps the previous version of a file. If the file of the statements is damaged, the program reads its
+    // previous version, which contains the first statement. But there are only sales of the second one. So the program
+    // removes this statement and these sales, and asks the user to import July again.
     Damage("Statements.db");
     EXPECT_EQ(GetMonthsAfterRestart(), QStringList());
     const QString contract = "4711";

@@ -30,6 +30,7 @@ protected:
 };
 
 TEST_F(SoftUpdate, BetaVersionsCountAsUpdatesOnlyIfTheUserWantsThem) {
+    // As long as the program knows no release, it offers no update, not even a beta version.
     const QVersionNumber None, Older(2, 9, 0), Running(3, 2, 1), Newer(3, 3, 0), RunningWithZero{3, 2, 1, 0};
 
     const struct {
@@ -62,7 +63,7 @@ TEST_F(SoftUpdate, BetaVersionsCountAsUpdatesOnlyIfTheUserWantsThem) {
          .beta = None,
          .latest = None,
          .isUpdateOffered = false},
-        {.label = "the backend has reported only a beta version",
+        {.label = "the backend has reported a new beta version, but no release",
          .release = None,
          .beta = Newer,
          .latest = Newer,

@@ -10,6 +10,7 @@
 #include "operations/Macro_MoveAssets.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
+#include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
@@ -171,7 +172,8 @@ TEST_F(Storing, IfTheDriveIsMissingTheProgramContinuesAndSavesWhenItIsBack) {
     EXPECT_NE(Dbs::SaveError(), "");
     EXPECT_EQ(eventCount, 1) << "the event isn't raised exactly once for two failed saves";
 
-    // The program asks whether to quit without saving. The user first says no to free some space, and then yes.
+    // The program asks whether to quit without saving. The user says no, so the program tries to save again, and asks
+    // for the second time. Then the user says yes.
     Platform().answers = {false, true};
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions.size(), 2);
@@ -217,8 +219,9 @@ TEST_F(Storing, ACatalogueThatWasOpenedElsewhereIsNotOverwritten) {
 }
 
 TEST_F(Storing, QuittingWarnsAboutACatalogueOpenedElsewhereEvenIfTheOldMarkerIsBack) {
-    // Another run of the program has opened the catalogue and written its marker. So this run can't save any more. Some
-    // cloud drives then replace that marker by an older one. The program must remember that it has seen the other one.
+    // Each run of the program writes a marker into the data folder. Here, another run has replaced it by its own, so
+    // this run must not save any more. Then a cloud drive restores the marker of this run. The program must remember
+    // that it has seen the other one.
     Start();
     Dbs::Batches().NotifyChanged();
     ASSERT_TRUE(WaitFor(Dbs::SaveAsync()));
@@ -226,7 +229,7 @@ TEST_F(Storing, QuittingWarnsAboutACatalogueOpenedElsewhereEvenIfTheOldMarkerIsB
     WriteMarkerOfAnotherRun();
     AddBatch("not saved");
     EXPECT_FALSE(WaitFor(Dbs::SaveAsync()));
-    QFile::remove(Env::DataPathAccountDbs() + "/OpenedBy");
+    WriteFileAtomically(Env::DataPathAccountDbs() + "/OpenedBy", Env::RunId().toLatin1());
 
     // The user agrees to quit without saving.
     Platform().answers = {true};
@@ -525,8 +528,9 @@ TEST_F(Storing, QuittingAbandonsImportsFromAHungDriveAndNamesTheirFiles) {
 }
 
 TEST_F(Storing, OnAFullDiskTheProgramQuitsEvenWhileAnImportHangs) {
-    // Before the program quits, it waits for a running import until nothing has made progress for five seconds. A save
-    // counts as progress, even if it fails. So while the program waits, it must not repeat a save that has failed.
+    // Before the program quits, it waits for a running import until nothing has made progress for five seconds. Each
+    // save counts as progress, even if it fails. So if the program repeated the failed save while it waits, it would
+    // never quit.
     ManualClock clock;
     Start();
     AddBatch("first");
@@ -547,7 +551,7 @@ TEST_F(Storing, OnAFullDiskTheProgramQuitsEvenWhileAnImportHangs) {
     })) << "the program doesn't quit";
     EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveError())));
     EXPECT_EQ(Platform().logged.count("Saving Batches"), 2)
-        << "the program should try to save twice: at once, and after it has abandoned the import";
+        << "the program should try to save only twice: at once, and after it has abandoned the import";
 
     // Let the hung import finish.
     drive.Resume();
@@ -581,17 +585,20 @@ TEST_F(Storing, QuittingWaitsForAnExportWhileTheUserReadsItsMessage) {
 }
 
 TEST_F(Storing, IfAnExportHangsTheProgramAsksWhetherToQuitEvenIfBackupsFail) {
-    // If an export makes no progress for a minute, its drive doesn't respond. The program then asks the user whether to
-    // quit without this export. The save before this question also tries to make a backup. A failed backup must not
-    // count as progress, or the program would wait forever.
+    // Before the program quits, it waits for a running export. If no thread has made any progress for a minute, a drive
+    // doesn't respond. The program then saves once more, and asks the user whether to quit without the export. This
+    // save begins with a backup. If the backup fails, that must not count as progress, or the program would wait for
+    // another minute, again and again.
     ManualClock clock;
-    Restart(); // The time of the next backup then depends on the manual clock.
+    // The program makes its first backup a minute after its start. Start it again, so that the manual clock measures
+    // this minute.
+    Restart();
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     // No backup can be made, because there is a file in place of the folder for backups.
     const QString backups = Env::DataPathAccountBackups();
     ASSERT_TRUE(QDir().rmdir(backups) && QFile(backups).open(QFile::WriteOnly));
 
-    // The export hangs on a thread of the pool.
+    // Begin an export. The thread that should write its file hangs.
     const PendingExport pendingExport("all.csv");
     std::promise<void> resume;
     const auto hungTask = OnPool([resumed = resume.get_future().share()] { resumed.wait(); });
@@ -602,6 +609,7 @@ TEST_F(Storing, IfAnExportHangsTheProgramAsksWhetherToQuitEvenIfBackupsFail) {
         return closing.isReady();
     })) << "the program doesn't quit";
     EXPECT_EQ(Platform().questions.size(), 1) << "the user wasn't asked whether to quit without the export";
+    EXPECT_GT(CountEvents(AppEvent::BackupFailed), 0) << "this test should have made the backup fail";
     resume.set_value();
 }
 
