@@ -77,12 +77,14 @@ TEST_F(RuntimeItemsTest, OnlyTheNewestVersionOfAFileIsUsedAndKept) {
 }
 
 TEST_F(RuntimeItemsTest, FilesWithUnexpectedNamesAreNeitherUsedNorDeleted) {
-    // They have the wrong extension, no number, an upper-case letter or a leading zero.
+    // The program downloads such files, and their names end with their versions. It uses the highest version and
+    // deletes older ones. These names are wrong, so their versions don't count: wrong extension, no number, an
+    // upper-case letter and a leading zero.
     const QStringList unexpected = {"texten-11.tmp", "texten-x.txt", "Texten-12.txt", "ffprobe-03"};
     InstallFiles(unexpected + QStringList{"texten-10.txt", "ffprobe-2"});
     EXPECT_EQ(Items().GetRscItemPath("en"), GetPath("texten-10.txt"));
     EXPECT_EQ(Items().GetExeItem(RuntimeExe::FFProbe).FullActivePath(), GetPath("ffprobe-2"));
-    EXPECT_EQ(GetInstalledFiles().size(), unexpected.size() + 2);
+    EXPECT_EQ(GetInstalledFiles().size(), unexpected.size() + 2) << "a file was deleted";
 }
 
 TEST_F(RuntimeItemsTest, EachKeywordLanguageHasItsOwnVocabulary) {
@@ -129,12 +131,14 @@ TEST_F(RuntimeItemsTest, TheDownloadedVideoToolsCanMakeAndReadAVideo) {
 }
 
 TEST_F(RuntimeItemsTest, ASecondDownloadRequestsNothingAgain) {
+    // If the account may upload videos, the program downloads two video tools, each with a signature. An index lists
+    // them.
     AllowVideoUploads();
     DownloadItems();
     DownloadItems();
     EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1) << "the index was requested again";
     constexpr int ToolCount = 2, SignatureCount = 2;
-    EXPECT_EQ(agency_.CountRequests("blob/runtime/"), ToolCount + SignatureCount);
+    EXPECT_EQ(agency_.CountRequests("blob/runtime/"), ToolCount + SignatureCount) << "a tool was requested again";
 }
 
 TEST_F(RuntimeItemsTest, AVideoToolWithAWrongSignatureIsNotInstalled) {
@@ -191,16 +195,22 @@ TEST_F(RuntimeItemsTest, AFailedDownloadInstallsNothing) {
 }
 
 TEST_F(RuntimeItemsTest, AnIndexThatCouldNotBeReadIsRequestedAgainByTheNextDownload) {
+    // The index lists the files that the program can download, here the English texts. Usually the program requests it
+    // only once. But without an index, it would never download any file. So it has to try again after each failure.
     PutInStore(EnglishTextsKey, 1, "Hello");
     agency_.SetAnswer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
     DownloadItems();
     EXPECT_EQ(Events(),
               (std::vector{AppEvent::AnswerUnreadable, AppEvent::BlobCallFailed, AppEvent::RuntimeItemsNotChecked}));
-    agency_.SetAnswer("blob/runtime.json", {404}, 1);
+    constexpr int NotFound = 404;
+    agency_.SetAnswer("blob/runtime.json", {NotFound}, 1);
     DownloadItems();
     EXPECT_EQ(agency_.CountRequests("blob/"), 2) << "not each download requested the index once";
+
+    // Now the server returns the index.
     DownloadItems();
-    EXPECT_EQ(GetInstalledFiles(), QStringList("texten-1.txt"));
+    const QString englishTexts = "texten-1.txt";
+    EXPECT_EQ(GetInstalledFiles(), QStringList{englishTexts});
 }
 
 TEST_F(RuntimeItemsTest, AnUnavailableStoreIsAskedFourTimesWithGrowingPauses) {

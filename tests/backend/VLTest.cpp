@@ -95,6 +95,7 @@ private:
 } // namespace
 
 TEST_F(BackendClientTest, AnEventOfAFailureContainsItsTextAndAllItsReasons) {
+    // The text of an event may contain braces, for example from a JSON answer. They are no placeholders, and must stay.
     const auto reason = std::make_exception_ptr(Exception("The disk is full"));
     const auto failure = std::make_exception_ptr(Exception("Not saved", reason));
     const auto event = ReportAndReceive(AppEvent::SaveFailed, failure, "Assets {0}");
@@ -154,20 +155,24 @@ TEST_F(BackendClientTest, AfterFiftyOneEventsFailuresArePrintedInsteadOfSent) {
 }
 
 TEST_F(BackendClientTest, AnOptionSuppressesInformationButNotFailures) {
+    // The program sends events to our backend. Those with the number 4000 or higher are information, such as
+    // PreviousSession. Those with lower numbers are failures.
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
     VL::ReportAppEvent(AppEvent::PreviousSession);
     EXPECT_EQ(ReportAndReceive(AppEvent::AutoSaveFailed).data.type, AutoSaveFailedNumber);
-    EXPECT_EQ(GetReceivedEvents().size(), 1);
+    EXPECT_EQ(GetReceivedEvents().size(), 1) << "the information was sent, too";
 }
 
 TEST_F(BackendClientTest, SecretsAreRemovedBeforeALongTextIsCut) {
+    // If the backend is unavailable, the program prints the event in place of sending it. It prints only the first 1000
+    // characters.
     const CapturedOutput output;
     agency_.SetAnswer("backend/", AgencyAnswer::Unavailable());
     // The end of the text shows that the field is hidden, so only the whole text reveals that its value is a secret.
     const QString page = "<input value=\"s3cret\" " + QString(1000, ' ') + "type=\"hidden\">";
     VL::ReportAppEvent(AppEvent::AutoSaveFailed, nullptr, page);
     ASSERT_TRUE(RunUntil([] { return !CapturedOutput::lines.isEmpty(); }));
-    EXPECT_TRUE(CapturedOutput::lines.filter("s3cret").isEmpty());
+    EXPECT_TRUE(CapturedOutput::lines.filter("s3cret").isEmpty()) << "the secret was printed";
 }
 
 TEST_F(BackendClientTest, AnEventThatTheBackendDoesNotAcceptIsOnlyPrinted) {

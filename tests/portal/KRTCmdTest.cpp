@@ -221,11 +221,13 @@ TEST_F(KRTCmdTest, SpecialCharactersInValuesAreEncodedInTheAddress) {
 }
 
 TEST_F(KRTCmdTest, ContributionsAreCreatedOneAtATime) {
+    // A contribution is the portal's record of an asset. The portal refuses the first creation, but its answer takes
+    // long. The second creation must wait for that, and then be sent although the first one has failed.
     const auto asset = AddAssetOnPortal();
+    const AgencyAnswer lateRefusal{.status = 422, .body = "{}", .delivery = AgencyAnswer::Delivery::HeldBack};
     SetJsonAnswer("contributions", R"({"contribution_id":"2"})");
-    // The portal refuses the first creation, but its answer takes long.
-    agency_.SetAnswer("portal/api/contributions",
-                      {.status = 422, .body = "{}", .delivery = AgencyAnswer::Delivery::HeldBack}, 1);
+    // This answer comes first, and only once.
+    agency_.SetAnswer("portal/api/contributions", lateRefusal, 1);
     auto first = KRTCmd::CreateContributionAsync(*asset, "bucket", {});
     auto second = KRTCmd::CreateContributionAsync(*asset, "bucket", {});
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("portal/api/contributions") > 0; }));
@@ -238,13 +240,14 @@ TEST_F(KRTCmdTest, ContributionsAreCreatedOneAtATime) {
 }
 
 TEST_F(KRTCmdTest, IfThePortalKnowsATermByTwoNamesTheFirstOneIsSent) {
+    // The portal's answer says which terms the keywords "zone" and "area" mean. Both mean the term with the ID 5, but
+    // the answer has two names for it. The first name counts, so the program must not sort the answer by keywords.
     constexpr qint32 TermID = 5;
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(TermID, "shore"));
     TermRefs terms;
     terms.Add(TermID);
-    // The portal lists the terms of two keywords. Both mean the same term.
     SetJsonAnswer("keywords/lookup",
-                  R"({"keywords":{"z":[{"term_id":"5","term":"Shore"}],"a":[{"term_id":"5","term":"Bank"}]}})");
+                  R"({"keywords":{"zone":[{"term_id":"5","term":"Shore"}],"area":[{"term_id":"5","term":"Bank"}]}})");
     constexpr int MaxKeywords = 50;
     constexpr bool IsValid = true;
     EXPECT_THAT(WaitFor(QueryValidKeywords(terms, MaxKeywords, {})).Keywords,

@@ -182,13 +182,15 @@ TEST_F(MessagesTest, AMessageThatIsCreatedWithoutKeywordsLeavesTheKeywordsOut) {
 }
 
 TEST_F(MessagesTest, OnlyFieldsThatTheSiteAndTheRulesAllowAreSent) {
-    // The portal calls the title "headline" and the description "caption". Only these two are sent without a rule.
+    // The program sends a field only if the portal's rules for the type of asset allow it, and if the account's site
+    // has it. The ID, the title ("headline") and the description ("caption") need no rule.
     Asset asset(*AddBatch(BatchType::EditorialVideo));
     SendUneditedFieldsToo(asset);
     asset.SetCity("Oslo");
     asset.SetCreditLine("Mine");
     asset.SetShootDate(DateTime(2021, 3, 5));
     const FieldRestriction writable = {}, readOnly = {FieldRestriction::ReadOnly};
+    // The portal has only one type for editorial videos. In spite of its name, it serves both sites.
     SetFieldRules(AssetAPIType::QuarrinEditorialVideo,
                   {{FieldDef::City, writable}, {FieldDef::CreditLine, readOnly}, {FieldDef::CreatedDate, writable}});
     // Lumbre has no field for the city.
@@ -489,7 +491,8 @@ TEST_F(MessagesTest, AnExclusiveRoleCountsForItsSiteAndTypeOfMedia) {
 }
 
 TEST_F(MessagesTest, AUserCountsAsExclusiveForATypeThatTheSiteDoesNotAccept) {
-    // Lumbre accepts no editorial videos, so it has no exclusive role for them.
+    // A user counts as exclusive if no exclusive role is missing. Lumbre accepts no editorial videos, so it has no such
+    // role that the user could lack.
     Roles roles;
     roles.ReadFromKRT({"lumbre_photo"});
     SetDomain(Lumbre);

@@ -316,12 +316,13 @@ TEST_F(SignInTest, ASignInIsNotUsedBeforeThePortalHasNamedItsUser) {
 }
 
 TEST_F(SignInTest, TheProgramAsksForTheResultEachSecondAndLaterEveryFiveSeconds) {
+    // Nobody signs in within two seconds. So the program asks for the first time in the third one.
     StartSignIn();
     PollForSeconds(29);
-    constexpr int PollsEachSecond = 27;
+    constexpr int PollsEachSecond = 29 - 2;
     EXPECT_EQ(CountPolls(), PollsEachSecond) << "the program didn't ask in each of the seconds 3 to 29";
-    PollForSeconds(71);
-    constexpr int PollsEveryFiveSeconds = 15;
+    PollForSeconds(100 - 29);
+    constexpr int PollsEveryFiveSeconds = (100 - 30) / 5 + 1;
     EXPECT_EQ(CountPolls(), PollsEachSecond + PollsEveryFiveSeconds)
         << "the program didn't ask in the seconds 30, 35 and so on until 100";
     EXPECT_EQ(CountEvents(AppEvent::TokenRelayAnswerIncomplete), 0) << "an unfinished sign-in is reported as a failure";
@@ -336,21 +337,26 @@ TEST_F(SignInTest, AFailedPollDoesNotEndTheSignIn) {
     EXPECT_TRUE(Macros::FormLogin().Running());
 }
 
-TEST_F(SignInTest, ASignInTimesOutAfterTwoMinutes) {
+TEST_F(SignInTest, TheProgressOfASignInIsTheElapsedPartOfTwoMinutes) {
     PollForSeconds(50);
     EXPECT_EQ(Macros::FormLogin().Progress(), 0) << "the time before the sign-in counts";
-
-    // After half a minute, the program asks only every five seconds whether the user has signed in. If the answer is
-    // still no after more than two minutes, it gives up.
-    constexpr int MaxSeconds = 120, NextQuestionAfterThat = 125;
     StartSignIn();
-    PollForSeconds(NextQuestionAfterThat - 1);
+    PollForSeconds(60);
+    EXPECT_EQ(Macros::FormLogin().Progress(), 50);
+}
+
+TEST_F(SignInTest, ASignInTimesOutAfterTwoMinutes) {
+    // After half a minute, the program asks only every five seconds whether the user has signed in. If the answer is
+    // still no after more than 120 seconds, it gives up. So it does that in second 125.
+    constexpr int MaxSeconds = 120, LastQuestion = 125;
+    StartSignIn();
+    PollForSeconds(LastQuestion - 1);
     EXPECT_TRUE(Macros::FormLogin().Running());
     PollForSeconds(1);
     EXPECT_FALSE(Macros::FormLogin().Running());
     EXPECT_EQ(Macros::FormLogin().Failure(), Phrase::SignInNotCompleted);
-    EXPECT_EQ(Macros::FormLogin().Progress(), NextQuestionAfterThat * 100 / MaxSeconds)
-        << "the progress isn't the percentage of the two minutes";
+    EXPECT_EQ(Macros::FormLogin().Progress(), LastQuestion * 100 / MaxSeconds)
+        << "the progress isn't the elapsed part of the two minutes";
 
     const int pollsBefore = CountPolls();
     PollForSeconds(19);
@@ -415,8 +421,8 @@ TEST_F(SignInTest, AnUnencryptedAnswerIsRefusedIfItDoesNotComeFromTheRelay) {
 
 TEST_F(SignInTest, KRTAuthV4SignsInAndRenewsItsTokenWithUnencryptedRequests) {
     // KRTAuthV4 is a second client for the sign-in, beside the usual one, KRTAuth. It sends only unencrypted requests,
-    // which are called knocks. It can renew its token only while the account has a stored sign-in. The usual client
-    // provides that one here.
+    // which are called knocks. It stores no sign-in in the account, but it can renew its token only if there is one. So
+    // sign in with the usual client first.
     SignIn(agency_);
 
     // Get the sign-in page, and then a token.
@@ -429,6 +435,7 @@ TEST_F(SignInTest, KRTAuthV4SignsInAndRenewsItsTokenWithUnencryptedRequests) {
     // Renew the token.
     KRTAuthV4::InvalidateAuthToken();
     const QString renewedToken = WaitFor(KRTAuthV4::GetTokenAsync());
+    EXPECT_EQ(agency_.CountRequests("backend/knock"), 4) << "not each of the four requests was a knock";
     EXPECT_EQ(agency_.GetService<SimulatedSignInRelay>()->FindSiteForToken(renewedToken), AgencySite::Quarrin);
 }
 
@@ -495,7 +502,10 @@ TEST_F(SignInTest, ARenewalThatTimesOutKeepsTheStoredSignIn) {
 }
 
 TEST_F(SignInTest, ARefusalByTheRelayEndsTheStoredSignIn) {
+    // The relay, a part of our backend, renews the program's token for the portal. It refuses that if the sign-in was
+    // revoked. Then the user must sign in again.
     SignIn(agency_);
+    // The program discards its token, so it needs a new one.
     KRTAuth::InvalidateAuthToken();
     agency_.GetService<SimulatedSignInRelay>()->RevokeAllTokens();
     const QString noToken;
@@ -540,7 +550,7 @@ TEST_F(SignInTest, IfOneRequestForFieldRulesFailsAllOldRulesStay) {
 }
 
 TEST_F(SignInTest, NoSecretIsLoggedReportedOrStoredUnencrypted) {
-    // Sign in, and collect all secrets that the program then knows.
+    // Sign in, and collect all secrets that the program then knows. `Handle` is the API key for the portal.
     SignInWithBrowser(AgencySite::Lumbre);
     WaitFor(KRTUICmd::GetAuthorizedUser({}));
     const QString refreshToken =
@@ -549,7 +559,8 @@ TEST_F(SignInTest, NoSecretIsLoggedReportedOrStoredUnencrypted) {
     const QByteArray cookie = agency_.Requests("portal/ui/user").back().headers.Get("Cookie").split(';').first();
     const QStringList secrets = {token, refreshToken, Account().LoginData.Handle, cookie.split('=').last()};
 
-    // Provoke failures whose answers contain these secrets.
+    // Provoke failures whose answers contain these secrets: in the sign-in, in requests to the portal's API and to its
+    // web site, and in the renewal of the token. A careless report would include the answer.
     QStringList readableTexts;
     const QJsonObject content = {{Token, token}, {RefreshToken, refreshToken}, {ApiKey, Account().LoginData.Handle}};
     SetForgedAnswer(GetFirstToken, content);

@@ -45,8 +45,11 @@ TEST_F(WebSiteTest, AnAnswerWhichSaysThatTheSessionHasExpiredIsAFailureDespiteIt
 }
 
 TEST_F(WebSiteTest, ARefusedSignInFormIsSentThreeTimes) {
-    // Nobody has signed in at the portal, so the site refuses a form without a name.
-    auto signIn = KRTUIAuth::GetLoginWithRetriesAsync("/", {}, {}, {});
+    // If a form has no name and no password, the site signs in the user who has last signed in at the portal. Here,
+    // nobody has, so the site refuses the form each time.
+    const QString pageAfterSignIn = "/";
+    const std::nullopt_t noName = std::nullopt, noPassword = std::nullopt;
+    auto signIn = KRTUIAuth::GetLoginWithRetriesAsync(pageAfterSignIn, noName, noPassword, {});
     constexpr qint64 FirstPauseMs = 2000, SecondPauseMs = 4000;
     SkipPause(FirstPauseMs);
     SkipPause(SecondPauseMs);

@@ -46,42 +46,52 @@ protected:
         agency_.GetService<SimulatedPortal>()->Contribution(asset.KRTID()).hasFile = true;
     }
 
+    /// Returns an asset with exactly the fields that the program requires, except for the keywords.
+    Asset MakeAssetWithRequiredFields() {
+        Asset asset(*CreateBatch(GetParam().type));
+        asset.SetFileOrigPath("/photos/灯台");
+        asset.SetFieldDefaults();
+        asset.SetTitle("Lighthouse");
+        asset.SetDescription("At dusk");
+        asset.SetShootCountry(Refs::UnitedStates());
+        asset.SetShootDate(DateTime(2020, 3, 5));
+        // Only some types of asset have these fields. For each of them, 1 is a valid value.
+        for (const FieldDef field : {FieldDef::FrameRate, FieldDef::MediaFormat, FieldDef::FrameComposition,
+                                     FieldDef::Source, FieldDef::RiskCategory, FieldDef::ShotSpeed, FieldDef::Rank})
+            asset.SetField(field, 1);
+        return asset;
+    }
+
+    /// Creates a contribution, the portal's record of this asset, and sends all fields and a keyword to the portal. The
+    /// asset itself gets no keyword. Returns the portal's answer.
+    KRT_Contribution SendWithKeyword(Asset& asset) {
+        CreateContributionWithFile(asset);
+        asset.SetNeedsFullWrite(true);
+        const KRT_SubmissionTermUpdate keyword{.term_id = "62184", .term = "red", .valid = true};
+        return WaitFor(KRTCmd::UpdateContributionMetadataAsync(asset, std::vector{keyword}, {}));
+    }
+
     AgencyServer agency_;
 };
 
 TEST_P(ProgramAndSimulatedPortalTest, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
     // The simulated portal and the program have separate rules for required fields. They must agree: otherwise the
     // program would submit assets that the portal rejects. This test runs for each kind of assets on both sites.
-    const auto batch = CreateBatch(GetParam().type);
+    Asset asset = MakeAssetWithRequiredFields();
+    EXPECT_EQ(SendWithKeyword(asset).submittable, true) << "the portal requires more fields";
+    constexpr int MissingKeywords = 1;
+    EXPECT_EQ(asset.ErrorCount(), MissingKeywords)
+        << "the program requires more fields: " << asset.ErrorStringHtml().toStdString();
+}
 
-    // Fill in exactly the fields that the program requires, except for the keywords.
-    Asset asset(*batch);
-    asset.SetFileOrigPath("/photos/灯台");
-    asset.SetFieldDefaults();
-    asset.SetTitle("Lighthouse");
-    asset.SetDescription("At dusk");
-    asset.SetShootCountry(Refs::UnitedStates());
-    asset.SetShootDate(DateTime(2020, 3, 5));
-    for (const FieldDef field : {FieldDef::FrameRate, FieldDef::MediaFormat, FieldDef::FrameComposition,
-                                 FieldDef::Source, FieldDef::RiskCategory, FieldDef::ShotSpeed, FieldDef::Rank})
-        asset.SetField(field, 1);
-    CreateContributionWithFile(asset);
-
-    // Send these fields and a keyword to the portal. The keyword is only in the message. So the asset itself still has
-    // one error, the missing keywords.
-    const KRT_SubmissionTermUpdate keyword{.term_id = "62184", .term = "red", .valid = true};
-    const bool sendsUneditedFieldsToo = true;
-    asset.SetNeedsFullWrite(sendsUneditedFieldsToo);
-    const auto answer = WaitFor(KRTCmd::UpdateContributionMetadataAsync(asset, std::vector{keyword}, {}));
-    EXPECT_EQ(answer.submittable, true) << "the portal requires more fields";
-    EXPECT_EQ(asset.ErrorCount(), 1) << "the program requires more fields: " << asset.ErrorStringHtml().toStdString();
-
-    // The portal's answer must contain the same values.
-    Asset received(*batch);
-    answer.ReadAssetFromKRT(received);
-    EXPECT_EQ(received.ShootDate(), asset.ShootDate());
-    EXPECT_EQ(received.ShootCountry(), asset.ShootCountry());
-    EXPECT_EQ(received.CreditLine(), asset.CreditLine());
+TEST_P(ProgramAndSimulatedPortalTest, ThePortalReturnsTheValuesThatTheProgramHasSent) {
+    // This test runs for each kind of assets on both sites.
+    Asset sent = MakeAssetWithRequiredFields();
+    Asset received(*sent.Batch());
+    SendWithKeyword(sent).ReadAssetFromKRT(received);
+    EXPECT_EQ(received.ShootDate(), sent.ShootDate());
+    EXPECT_EQ(received.ShootCountry(), sent.ShootCountry());
+    EXPECT_EQ(received.CreditLine(), sent.CreditLine());
     // The program reports failures as events with lower numbers than other events.
     constexpr int MinNumberOfOtherEvents = 4000;
     for (const AppEvent event : Events())

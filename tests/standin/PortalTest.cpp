@@ -167,8 +167,11 @@ TEST_F(SimulatedPortalTest, AnInvalidFieldIsRejectedByName) {
         EXPECT_EQ(reply.status, 422) << label;
         EXPECT_EQ(reply["errors"].toObject().keys(), QStringList{field}) << label;
     }
+
+    // WriteMetadata sends valid values in all other fields, such as the date.
     const Reply accepted = WriteMetadata({{"content_warnings", QJsonArray{"drugs"}}});
-    EXPECT_EQ(accepted["camera_shot_date"], "03/05/2020 00:00:00") << "the portal refuses valid fields, too";
+    EXPECT_EQ(accepted.status, 200) << "the portal refuses valid fields, too";
+    EXPECT_EQ(accepted["camera_shot_date"], "03/05/2020 00:00:00");
 }
 
 TEST_F(SimulatedPortalTest, AWriteKeepsTheFieldsThatItDoesNotContainAndClearsEmptyOnes) {
@@ -220,8 +223,9 @@ TEST_F(SimulatedPortalTest, ASuccessfulWriteListsTheFieldsThatWereNotAccepted) {
 }
 
 TEST_F(SimulatedPortalTest, KeywordsCanGetOtherIDsThanInTheVocabulary) {
-    // The real portal stores some keywords with other IDs than the agency's vocabulary. This option simulates that for
-    // all keywords that contain "sea".
+    // The real portal stores some keywords with other IDs than the agency's vocabulary. With this option, the simulated
+    // portal does that for all keywords that contain "sea". It must find them even if the program sends no ID, and a
+    // later lookup must return the same new IDs.
     GetPortal()->options.renumberedKeywordText = "sea";
     CreateBatchWithContribution();
     const QJsonObject sea{{"term", "sea"}, {"term_id", "7"}, {"valid", true}},
@@ -264,9 +268,9 @@ TEST_F(SimulatedPortalTest, AFileIsConfirmedLateAndMayTurnOutToBeUnreadable) {
 }
 
 TEST_F(SimulatedPortalTest, TheTextsOfANewVideoMustBeWrittenTwice) {
-    // When the real portal reads a new video, it sets a title and a keyword of its own. These replace what the program
-    // has written before. In addition, the portal ignores the keywords of the first write. So the program must write
-    // its texts twice. These options simulate such a portal.
+    // The real portal can lose texts of a new video in two ways, and these options make the simulated portal do the
+    // same. When it reads the video, it replaces the title and the keywords by its own. And it ignores the keywords of
+    // the first write. So only after the second write does it have all texts of the program.
     GetPortal()->options = {
         .overwritesVideoTexts = true, .fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true};
     const QString portalsTitle = "a b.jpg", portalsKeyword = "camera";
@@ -340,14 +344,16 @@ TEST_F(SimulatedPortalTest, TheNumberOfContributionsInABatchCanBeLimited) {
 }
 
 TEST_F(SimulatedPortalTest, TheUploadOfAReleaseCanHaveAnIDOfItsOwn) {
-    // The real portal may return two IDs for a new release: its own, and one for the upload of its file. A program that
-    // confuses them can't upload the file. With this option, tests of the program notice that.
+    // The real portal may return two IDs for a new release. In spite of its name, `release_id` is only for the upload
+    // of the file, and `id` is the release's own one. A program that confuses them can't upload the file. With this
+    // option, tests of the program notice that.
     GetPortal()->options.usesReleaseUploadIDs = true;
     CreateBatchWithContribution();
     const Reply created = CreateRelease();
     const QString id = created["id"].toString(), uploadID = created["release_id"].toString();
-    EXPECT_EQ(UploadReleaseFile(id), 404) << "the file was uploaded with the ID of the release";
-    EXPECT_EQ(UploadReleaseFile(uploadID), 200);
+    constexpr int NotFound = 404, Success = 200;
+    EXPECT_EQ(UploadReleaseFile(id), NotFound) << "the file was uploaded with the ID of the release";
+    EXPECT_EQ(UploadReleaseFile(uploadID), Success);
 
     // All other requests accept both IDs: those that link the release to a contribution, unlink it and delete it.
     for (const QString& usedID : {id, uploadID}) {
@@ -390,8 +396,8 @@ TEST_F(SimulatedPortalTest, AContributionCanGetItsMasterIDOnlyWhenItIsPublished)
 }
 
 TEST_F(SimulatedPortalTest, ThePortalCanHaveOtherNamesForStates) {
-    // The real portal may call the state of a submitted photo "queued" or "awaiting_review". The program must accept
-    // both.
+    // The real portal may call the state of a submitted photo "queued" or "awaiting_review". The simulated portal uses
+    // the second name. With this option, tests of the program can check that it accepts the first one, too.
     GetPortal()->options.stateNames = {{"awaiting_review", "queued"}};
     UploadAndSubmit();
     EXPECT_EQ(GetContribution()["status"], "queued");
@@ -422,7 +428,8 @@ TEST_F(SimulatedPortalTest, ThePortalSendsTimesInItsTimeZone) {
 }
 
 TEST_F(SimulatedPortalTest, AContributionCanBeSubmittedOnlyIfItIsComplete) {
-    // The portal has read the file when the program asks for the second time.
+    // A contribution is the portal's record of a photo. The portal needs some time to read its file. With this option,
+    // it has read the file after the first call of GetContribution.
     GetPortal()->options.pollsUntilExtracted = 1;
     CreateBatchWithContribution();
     WriteMetadata();
@@ -431,7 +438,7 @@ TEST_F(SimulatedPortalTest, AContributionCanBeSubmittedOnlyIfItIsComplete) {
     EXPECT_EQ(Submit().status, 422) << "submitted before the portal has read the file";
     EXPECT_EQ(GetContribution()["extracted_metadata_present"], false);
     EXPECT_EQ(WriteMetadata({{"country_of_shoot", ""}})["submittable"], false);
-    EXPECT_EQ(Submit()["errors"].toObject().keys(), QStringList{"country_of_shoot"});
+    EXPECT_EQ(Submit()["errors"].toObject().keys(), QStringList{"country_of_shoot"}) << "submitted without a country";
     EXPECT_EQ(WriteMetadata()["submittable"], true);
     EXPECT_EQ(Submit().status, 200);
 }
@@ -455,19 +462,23 @@ TEST_F(SimulatedPortalTest, APhotoThatMustBeRevisedAppearsInItsBatchAndInAReview
 }
 
 TEST_F(SimulatedPortalTest, APhotoThatMustBeRevisedCanGetANewFileAndBeResubmitted) {
+    // The reviewers send a photo back to the user, who has to revise it.
     UploadAndSubmit();
     GetPortal()->Review(contributionID_, Verdict::Revise);
+
+    // Announce a new file, and upload it in a single part.
     EXPECT_EQ(CallPortal("PUT", "contributions/" + contributionID_ + "/replace?upload_bucket=oregon").status, 200);
     EXPECT_EQ(Submit().status, 422) << "submitted without the new file";
-    constexpr int Width = 1200;
-    CompleteFile({SendPart(1, Thumbnails::GetPlaceholder(1, Width))});
+    constexpr int Width = 1200, PictureNumber = 1, OnlyPart = 1;
+    CompleteFile({SendPart(OnlyPart, Thumbnails::GetPlaceholder(PictureNumber, Width))});
     EXPECT_EQ(Submit().status, 200);
     GetPortal()->ReviewAll();
     const Reply published = GetContribution();
     EXPECT_EQ(published["status"], "published");
-    EXPECT_EQ(published["image_width"], Width);
+    EXPECT_EQ(published["image_width"], Width) << "the portal still has the old file";
     const QByteArray thumbnail = Send("GET", published["thumbnail_url"].toString()).body;
-    EXPECT_EQ(QImage::fromData(thumbnail).size(), QSize(800, 533));
+    constexpr int ThumbnailWidth = 800, ThumbnailHeight = ThumbnailWidth * 2 / 3;
+    EXPECT_EQ(QImage::fromData(thumbnail).size(), QSize(ThumbnailWidth, ThumbnailHeight));
 }
 
 TEST_F(SimulatedPortalTest, AnAccountSeesOnlyItsOwnWork) {
@@ -497,20 +508,26 @@ TEST_F(SimulatedPortalTest, ATokenIsValidOnlyWithTheAPIKeyOfItsSiteAndForALimite
 }
 
 TEST_F(SimulatedPortalTest, SubmissionsAndReviewsSurviveARestart) {
-    Start(GetTempPath("agency"));
+    // The simulated portal stores its data in this folder. Submit two photos, each in a batch of its own. The first one
+    // is reviewed before the restart, the second one isn't.
+    const QString folder = GetTempPath("agency");
+    Start(folder);
     UploadAndSubmit("first");
     GetPortal()->Review(contributionID_, Verdict::Reject);
-    const QString rejected = contributionID_, addressOfReviews = "batches/" + batchID_ + "/reviews";
+    const QString reviewedID = contributionID_, addressOfReviews = "batches/" + batchID_ + "/reviews";
     const QByteArray reviewsBefore = CallPortal("GET", addressOfReviews).body;
     UploadAndSubmit("second");
+    const QString titleOfEachPhoto = "灯台 at dusk";
 
-    Start(GetTempPath("agency"));
+    Start(folder);
     EXPECT_EQ(CallPortal("GET", addressOfReviews).body, reviewsBefore);
-    EXPECT_EQ(GetPortal()->GetUploadedFile(rejected), "first");
-    EXPECT_EQ(GetContribution()["headline"], "灯台 at dusk");
-    EXPECT_EQ(GetContribution()["status"], "awaiting_review");
+    EXPECT_EQ(GetPortal()->GetUploadedFile(reviewedID), "first");
+    const Reply second = GetContribution();
+    EXPECT_EQ(second["headline"], titleOfEachPhoto);
+    EXPECT_EQ(second["status"], "awaiting_review");
     CreateBatchWithContribution();
-    EXPECT_EQ(GetPortal()->Batches().size(), 3u) << "the new batch has got the ID of an old one";
+    constexpr size_t TwoOldBatchesAndANewOne = 3;
+    EXPECT_EQ(GetPortal()->Batches().size(), TwoOldBatchesAndANewOne) << "the new batch has got the ID of an old one";
 }
 
 TEST_F(SimulatedPortalTest, SubmissionsCanBeReviewedAutomaticallyAfterSomeTime) {

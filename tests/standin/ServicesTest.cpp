@@ -36,17 +36,19 @@ protected:
 };
 
 TEST_F(SimulatedServicesTest, ASearchByImageFindsAPhotoEvenIfItsCopyIsCroppedAndMirrored) {
+    // The agency's real service finds a photo by any copy of it. The simulated one must do the same.
     const auto photos = SamplePhoto::All();
     const int count = int(photos.size());
     std::vector<QImage> images;
     for (const SamplePhoto& photo : photos)
         agency_->GetService<SimulatedLibrary>()->Publish(
             {.title = photo.title, .pixels = images.emplace_back(photo.ReadImage(160))});
-    // This picture number leads to a variation that is cropped and mirrored.
-    const int variation = 4 * count;
+    // MakeVariation changes a photo in another way each time that the list of photos begins again. The fourth time, it
+    // crops and mirrors the photo.
+    const int croppedAndMirrored = 4 * count;
     for (int i = 0; i < count; ++i) {
         QBuffer jpeg;
-        ASSERT_TRUE(SamplePhoto::MakeVariation(images[i], variation).save(&jpeg, "JPG")) << photos[i].file;
+        ASSERT_TRUE(SamplePhoto::MakeVariation(images[i], croppedAndMirrored).save(&jpeg, "JPG")) << photos[i].file;
         // Upload the copy, and then search for it by its address.
         ASSERT_EQ(CallImageAPI("search/uploads/a.jpg", {{"Content-Type", "image/jpeg"}}, jpeg.data()).status, 200);
         const QString address = QUrl::toPercentEncoding(agency_->Address("images/search/uploads/a.jpg"));

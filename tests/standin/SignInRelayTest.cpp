@@ -116,13 +116,17 @@ TEST_F(SimulatedRelayTest, ARenewedSignInCanHaveANewAPIKey) {
 }
 
 TEST_F(SimulatedRelayTest, ARevokedSignInCannotBeUsedOrRenewed) {
+    // The relay returns a token for requests to the portal, and renews it later. After a sign-in is revoked, the portal
+    // must refuse the token, and the relay must not renew it.
     const QJsonObject signIn = SignInOnPage();
     const QJsonValue token = Renew(signIn)[Token];
     EXPECT_EQ(RequestAccount(signIn[ApiKey], token).status, 200);
     agency_->GetService<SimulatedSignInRelay>()->RevokeAllTokens();
     EXPECT_EQ(RequestAccount(signIn[ApiKey], token).status, 401) << "the old token is still valid";
+    const QJsonObject refusal = Renew(signIn);
+    EXPECT_FALSE(refusal.contains(Token)) << "the relay returns a new token";
     const QStringList membersOfEachAnswer = {Proof, StepCode};
-    EXPECT_EQ(Renew(signIn).keys(), membersOfEachAnswer) << "the relay returns a new token";
+    EXPECT_EQ(refusal.keys(), membersOfEachAnswer);
 }
 
 } // namespace

@@ -262,11 +262,13 @@ TEST_F(BatchTest, ABatchToWhichTheUserHasMovedPublishedAssetsIsNotMistakenForThe
     // can move some of them to another batch. Both batches are then closed and not on the portal, so the program
     // can tell them apart only by their age: the portfolio batch is the oldest.
     auto& batches = Dbs::Batches();
-    const auto sea = Store("Sea");
+    const auto placeholder = Store("Placeholder");
     const auto portfolio = batches.CreateOrUpdatePortfolioBatch(BatchType::Photo);
-    // The user's batch gets the free place of "Sea", so the collection lists it before the portfolio batch.
-    batches.Remove(sea);
-    Store("Best of mine")->Change([&](BatchFields& f) {
+    // A new record gets the place of a removed one. So the collection lists the user's batch before the portfolio
+    // batch, although it is younger.
+    batches.Remove(placeholder);
+    const auto batchOfUser = Store("Best of mine");
+    batchOfUser->Change([&](BatchFields& f) {
         f.Status = BatchStatus::Closed;
         f.AddedAt = portfolio->Data().AddedAt.AddSeconds(1);
     });
@@ -275,6 +277,8 @@ TEST_F(BatchTest, ABatchToWhichTheUserHasMovedPublishedAssetsIsNotMistakenForThe
 }
 
 TEST_F(BatchTest, TheHistoryDescribesWhatThePortalHasChangedInABatch) {
+    // The history has texts only for some changes, such as a new status or more reviewed assets. After any other
+    // change, it only says when the portal has updated the batch, in the user's time zone.
     const auto batch = Store("Sea");
     batch->Change([](BatchFields& f) { f.ReviewedCount = 3; });
 
@@ -295,7 +299,7 @@ TEST_F(BatchTest, TheHistoryDescribesWhatThePortalHasChangedInABatch) {
                  f.EventType = BatchEventType::News;
              },
          .description = "Status: New → Active, Event type:  → News"},
-        {.label = "fewer reviewed assets, which the text doesn't mention",
+        {.label = "fewer reviewed assets, in a time zone that is two hours ahead of UTC",
          .edit =
              [](BatchFields& f) {
                  f.ReviewedCount = 1;

@@ -66,7 +66,7 @@ F WriteAndRead(const F& record) {
 /// Fields that a version of the file format has appended to a record.
 template <typename F>
 struct AppendedFields {
-    qint32 version;
+    qint32 addedInVersion;
     /// The size of these fields in the file.
     qsizetype bytes;
     /// Gives these fields the values that they must have after reading an older file.
@@ -82,7 +82,7 @@ void ExpectDefaultsInOlderFiles(const F& record, const std::vector<AppendedField
     F expected = record;
     qsizetype missingBytes = 0;
     for (const auto& fields : newestFirst) {
-        const qint32 olderVersion = fields.version - 1;
+        const qint32 olderVersion = fields.addedInVersion - 1;
         SCOPED_TRACE(testing::Message() << "a file of version " << olderVersion);
         missingBytes += fields.bytes;
         fields.setDefaults(expected);
@@ -127,37 +127,44 @@ TEST(SubmissionRecords, AReviewAndItsReasonsAreReadAsTheyWereWritten) {
 }
 
 TEST(SubmissionRecords, FieldsOfABatchThatOlderFilesLackGetTheirDefaults) {
-    // New versions of the file format append fields to the record of a batch. So a file of an older version lacks the
-    // last bytes of the record.
+    // New versions of the file format append fields to the record of a batch. So a file of version 39 lacks the fields
+    // of version 40, and also those of all later versions. Each entry below has the size of its own fields.
     constexpr qsizetype Number = 4, EmptyVersion = 1, EmptyList = 4;
     BatchFields batch = CreateFilledBatch();
     // The list of begun releases has no fixed size, so leave it empty.
     batch.BegunReleases.clear();
     ExpectDefaultsInOlderFiles<BatchFields>(
         batch,
-        {{.version = 41,
+        {// The fields PortalVersion, UnconfirmedVersion and BegunReleases.
+         {.addedInVersion = 41,
           .bytes = 2 * EmptyVersion + EmptyList,
           .setDefaults =
               [](BatchFields& f) {
                   f.PortalVersion = f.UnconfirmedVersion = {};
                   f.BegunReleases.clear();
               }},
-         {.version = 40, .bytes = Number, .setDefaults = [](BatchFields& f) { f.LeftAloneCount = 0; }},
-         {.version = 32, .bytes = Number, .setDefaults = [](BatchFields& f) { f.EventType = BatchEventType::None; }},
-         {.version = 22, .bytes = 2 * Number, .setDefaults = [](BatchFields& f) { f.Flags = f.UpdateFailCount = 0; }},
-         {.version = 11, .bytes = Number, .setDefaults = [](BatchFields& f) { f.SubmittedCount = 0; }}});
+         {.addedInVersion = 40, .bytes = Number, .setDefaults = [](BatchFields& f) { f.LeftAloneCount = 0; }},
+         {.addedInVersion = 32,
+          .bytes = Number,
+          .setDefaults = [](BatchFields& f) { f.EventType = BatchEventType::None; }},
+         {.addedInVersion = 22,
+          .bytes = 2 * Number,
+          .setDefaults = [](BatchFields& f) { f.Flags = f.UpdateFailCount = 0; }},
+         {.addedInVersion = 11, .bytes = Number, .setDefaults = [](BatchFields& f) { f.SubmittedCount = 0; }}});
 }
 
 TEST(SubmissionRecords, FieldsOfAReleaseThatOlderFilesLackGetTheirDefaults) {
-    // New versions of the file format append fields to the record of a release. So a file of an older version lacks the
-    // last bytes of the record.
+    // New versions of the file format append fields to the record of a release. So a file of version 0 lacks the fields
+    // of version 1, and also those of version 35. Each entry below has the size of its own fields.
     constexpr qsizetype Number = 4, Digest = 4 + 16;
     ExpectDefaultsInOlderFiles<ReleaseFields>(
         CreateFilledRelease(),
         {// `Enhanced` says whether the model's appearance was changed digitally. Older versions didn't ask that.
-         {.version = 35, .bytes = Number, .setDefaults = [](ReleaseFields& f) { f.Enhanced = ReleaseEnhanced::No; }},
+         {.addedInVersion = 35,
+          .bytes = Number,
+          .setDefaults = [](ReleaseFields& f) { f.Enhanced = ReleaseEnhanced::No; }},
          // The digests of the document and of its scaled picture. Each begins with its length.
-         {.version = 1, .bytes = 2 * Digest, .setDefaults = [](ReleaseFields& f) {
+         {.addedInVersion = 1, .bytes = 2 * Digest, .setDefaults = [](ReleaseFields& f) {
               f.FileHash.clear();
               f.ScaledFileHash.clear();
           }}});

@@ -88,9 +88,12 @@ TEST_F(ReviewTest, ASearchFindsAReviewByTheReviewersNote) {
 }
 
 TEST_F(ReviewTest, AReviewWithoutABatchIsAlwaysListed) {
+    // A search usually hides all reviews that lack its text. But the program doesn't filter reviews whose batch is
+    // gone.
     Dbs::Batches().Remove(batch);
     EXPECT_EQ(review->BatchName(), QStringLiteral("–"));
-    EXPECT_TRUE(review->PassesFilter(FilterData("a text that the review doesn't contain")));
+    EXPECT_TRUE(review->PassesFilter(FilterData("a text that the review doesn't contain")))
+        << "the search hides the review";
 }
 
 } // namespace
