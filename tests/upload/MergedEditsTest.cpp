@@ -90,7 +90,7 @@ protected:
     }
 
     /// Submits an asset from another computer. The reviewers send it back at once.
-    void SubmitElsewhereAndSendBack(const Asset& asset) {
+    void SubmitElsewhereAndRequestRevision(const Asset& asset) {
         SubmitFromAnotherComputer(asset);
         GetPortal()->Review(asset.KRTID(), Verdict::Revise);
     }
@@ -372,7 +372,7 @@ TEST_F(MergedEditsTest, TextsOfASubmissionFromAnotherComputerReplaceThoseOfAnUpl
         // keywords, and submits the video. After the reviewers have sent it back, somebody edits the description, too.
         WaitUntilFileIsRead();
         EditOnWebSite(*video, {{"headline", "Harbor at dawn"}}, {.added = {"whale"}});
-        SubmitElsewhereAndSendBack(*video);
+        SubmitElsewhereAndRequestRevision(*video);
         EditOnWebSite(*video, {{"caption", "Polished"}});
 
         SyncBothWays();
@@ -397,7 +397,7 @@ TEST_F(MergedEditsTest, ADeletedCityIsReplacedByTheOneThatAnotherComputerHasSubm
         // Another computer enters a city and submits it. So this city is somebody's choice, and newer than the
         // deletion. It must win.
         EditOnWebSite(*asset, {{"city", "Oslo"}});
-        SubmitElsewhereAndSendBack(*asset);
+        SubmitElsewhereAndRequestRevision(*asset);
         SyncBothWays();
         EXPECT_EQ(GetPortalValue(*asset, "city"), "Oslo") << "the sync has deleted the submitted city";
         EXPECT_EQ(asset->City(), "Oslo");
@@ -626,7 +626,7 @@ TEST_F(MergedEditsTest, AReleaseThatMissedTheSubmissionIsNoLongerUnsentOnceThePh
     EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
-TEST_F(MergedEditsTest, AnEmptyAnswerOfThePortalEmptiesNoField) {
+TEST_F(MergedEditsTest, AnEmptyAnswerOfThePortalChangesNothingHere) {
     const auto photo = AddUploadedPhoto();
     SyncBothWays();
     ReplaceKeyword(photo, "rope", "pier");
@@ -703,7 +703,7 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
     }
 }
 
-TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnlyTheDay) {
+TEST_F(MergedEditsTest, AnUndoneDateCanBeRedoneThoughTheAnswerToTheUndoWasLost) {
     // The old date has a time, and the new one doesn't.
     const auto photo = AddUploadedPhoto();
     SyncBothWays();
@@ -745,7 +745,7 @@ TEST_F(MergedEditsTest, ACityCanBeDeletedAndEnteredAgainOnTheWebSiteBeforeThePor
     }
 }
 
-TEST_F(MergedEditsTest, AnUndoReplacesTheDefaultThatThePortalGaveAnEmptiedField) {
+TEST_F(MergedEditsTest, AnUndoRestoresACreditLineThatThePortalHasReplacedWithItsDefault) {
     const auto photo = AddPhoto();
     photo->SetCreditLine("J. Lindqvist");
     Upload({photo});
