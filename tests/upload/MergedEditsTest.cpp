@@ -22,6 +22,12 @@ protected:
     /// Returns a file in which the portal finds the city Bergen.
     static QByteArray MakeFileWithCity() { return MakeXmpPacket("photoshop:City='Bergen'>"); }
 
+    /// Returns a file in which the portal also finds the copyright "© Jonas" and the keyword "whale".
+    static QByteArray MakeFileWithCityCopyrightAndKeyword() {
+        return MakeXmpPacket("photoshop:City='Bergen'><dc:rights><rdf:Alt><rdf:li>© Jonas</rdf:li></rdf:Alt>"
+                             "</dc:rights><dc:subject><rdf:Bag><rdf:li>whale</rdf:li></rdf:Bag></dc:subject>");
+    }
+
     static void DeleteCity(const std::shared_ptr<Asset>& asset) { EditField(asset, FieldDef::City, ""); }
 
     bool PortalHasCity(const Asset& asset) { return !GetPortalValue(asset, "city").isUndefined(); }
@@ -39,6 +45,18 @@ protected:
         asset->SetCity("Bergen");
         DeleteCity(asset);
         return asset;
+    }
+
+    /// Makes the program send only keywords of the agency's vocabulary, and adds a photo with one of them, "sunset".
+    /// The photo also has the usual keywords, such as "rope". The portal never gets these, so its answers never list
+    /// them.
+    std::shared_ptr<Asset> AddPhotoWithUnlistedKeywords(const QByteArray& file = "photo") {
+        constexpr qint32 SunsetID = 100;
+        Dbs::Options().Set(Switch::OnlySendCVTerms, true);
+        Dbs::Terms().AddOrUpdate(std::make_shared<Term>(SunsetID, "sunset"));
+        const auto photo = AddPhoto(file);
+        photo->Change([](AssetFields& f) { f.TermRefs.Add(SunsetID); });
+        return photo;
     }
 
     /// Adds and uploads a photo.
@@ -83,13 +101,29 @@ protected:
         GetPortal()->ProcessDueFilesAndReviews();
     }
 
-    /// The portal carries out all further writes of a photo, but the program gets no proper answer. The first request
-    /// isn't affected: it only asks for the portal's changes.
-    void LoseAnswersToWrites(const Asset& photo) {
-        agency_.InjectFault(2, ServiceFault::UnavailableAfterWork, GetContributionPath(photo), 100);
+    /// Lets two seconds pass, so that the next edit is clearly later than all before it. The program compares some
+    /// times only by their whole seconds.
+    static void WaitBeforeLaterEdit() { WaitSeconds(2); }
+
+    /// Holds back the answer to the next write of a photo. The request before it only asks for the portal's changes.
+    void HoldAnswerToWrite(const Asset& photo) { HoldNthAnswer(2, GetContributionPath(photo)); }
+
+    /// Gives this fault to all further writes of a photo. The request before them only asks for the portal's changes,
+    /// and succeeds.
+    void FailWrites(const Asset& photo, ServiceFault fault) {
+        constexpr int FirstWrite = 2, Always = 100;
+        agency_.InjectFault(FirstWrite, fault, GetContributionPath(photo), Always);
     }
 
-    /// Submits an asset from another computer. The reviewers send it back at once.
+    /// The portal carries out all further writes of a photo, but the program gets no proper answer.
+    void LoseAnswersToWrites(const Asset& photo) { FailWrites(photo, ServiceFault::UnavailableAfterWork); }
+
+    /// The portal will receive the next file of an asset. But its answer is lost, so the program doesn't know that.
+    void LoseAnswerToNextFile(const Asset& asset) {
+        agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + asset.KRTID() + "/complete");
+    }
+
+    /// Submits an asset from another computer. The reviewers send it back at once, so it can be edited again.
     void SubmitElsewhereAndRequestRevision(const Asset& asset) {
         SubmitFromAnotherComputer(asset);
         GetPortal()->Review(asset.KRTID(), Verdict::Revise);
@@ -128,37 +162,46 @@ protected:
     int batchCount_ = 0;
 };
 
-TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTheirField) {
-    // The portal fills empty fields with texts that it finds in a photo's file. They stay, except in a field that the
-    // user has emptied. This file contains a city, a copyright and a keyword.
-    const QByteArray file =
-        MakeXmpPacket("photoshop:City='Bergen'><dc:rights><rdf:Alt><rdf:li>© Jonas</rdf:li></rdf:Alt>"
-                      "</dc:rights><dc:subject><rdf:Bag><rdf:li>whale</rdf:li></rdf:Bag></dc:subject>");
-    const auto untouched = AddUploadedPhoto(file);
-    const QStringList keywords = GetKeywords(*untouched);
-    const auto withDeletedCity = AddWithDeletedCity(BatchType::Photo, file);
-    Upload({withDeletedCity});
-
+TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayInEmptyFields) {
+    // After an upload, the portal reads the texts in the photo's file, and fills empty fields with them. The program
+    // must accept that. But this photo already has keywords, so the one in the file must not change them.
+    const QByteArray file = MakeFileWithCityCopyrightAndKeyword();
+    const auto photo = AddUploadedPhoto(file);
+    const QStringList keywords = GetKeywords(*photo);
     const auto syncAndCheckTexts = [&] {
         SyncBothWays();
-        EXPECT_EQ(GetPortalValue(*untouched, "city"), "Bergen");
-        EXPECT_EQ(GetPortalValue(*untouched, "copyright"), "© Jonas");
-        EXPECT_EQ(untouched->Copyright(), "© Jonas");
-        EXPECT_THAT(GetKeywords(GetFromPortal(*untouched)), UnorderedElementsAreArray(keywords))
-            << "the photo had keywords, so the one in the file must not change them";
-        EXPECT_FALSE(PortalHasCity(*withDeletedCity)) << "the portal has filled the emptied field";
-        EXPECT_EQ(withDeletedCity->City(), "");
-        EXPECT_EQ(GetPortalValue(*withDeletedCity, "copyright"), "© Jonas");
+        EXPECT_EQ(GetPortalValue(*photo, "city"), "Bergen");
+        EXPECT_EQ(GetPortalValue(*photo, "copyright"), "© Jonas");
+        EXPECT_EQ(photo->Copyright(), "© Jonas");
+        EXPECT_THAT(GetKeywords(GetFromPortal(*photo)), UnorderedElementsAreArray(keywords));
     };
-    {
-        SCOPED_TRACE("after the upload");
-        syncAndCheckTexts();
-    }
-    // The portal finds the same texts in a new file.
-    for (const auto& photo : {untouched, withDeletedCity}) {
-        ReplaceFile(*photo, file + "again");
-        SubmitOnce(photo);
-    }
+    syncAndCheckTexts();
+
+    // The user replaces the file. The portal finds the same texts in the new one.
+    ReplaceFile(*photo, file + "again");
+    SubmitOnce(photo);
+    SCOPED_TRACE("after another file was submitted");
+    syncAndCheckTexts();
+}
+
+TEST_F(MergedEditsTest, ACityThatIsDeletedBeforeTheUploadIsNotFilledFromTheFile) {
+    // After an upload, the portal reads the texts in the photo's file, and fills empty fields with them. But the user
+    // has deleted the city of this photo, so the program must delete it on the portal, too. The copyright was always
+    // empty, so that of the file may stay.
+    const QByteArray file = MakeFileWithCityCopyrightAndKeyword();
+    const auto photo = AddWithDeletedCity(BatchType::Photo, file);
+    Upload({photo});
+    const auto syncAndCheckTexts = [&] {
+        SyncBothWays();
+        EXPECT_FALSE(PortalHasCity(*photo)) << "the portal still has the city of the file";
+        EXPECT_EQ(photo->City(), "");
+        EXPECT_EQ(GetPortalValue(*photo, "copyright"), "© Jonas");
+    };
+    syncAndCheckTexts();
+
+    // The user replaces the file. The portal finds the same texts in the new one.
+    ReplaceFile(*photo, file + "again");
+    SubmitOnce(photo);
     SCOPED_TRACE("after another file was submitted");
     syncAndCheckTexts();
 }
@@ -238,19 +281,19 @@ TEST_F(MergedEditsTest, ATitleThatWasEditedOnTheWebSiteIsSubmitted) {
 }
 
 TEST_F(MergedEditsTest, ACityThatIsDeletedBeforeTheUploadIsNotFilledWhenThePortalReadsTheFileLate) {
-    // The portal reads the file 20 seconds after the upload, and fills the empty city with the one that it finds there.
-    // But the user has deleted the city of this photo. So the program must delete it on the portal again.
+    // The portal reads the file 20 seconds after it has received it, and fills the empty city with the one that it
+    // finds there. But the user has deleted the city of this photo, so the program must delete it on the portal, too.
     GetPortal()->options.readDelaySeconds = 20;
     const auto photo = AddWithDeletedCity(BatchType::Photo, MakeFileWithCity());
     Upload({photo});
     WaitUntilFileIsRead();
 
-    // When somebody edits the title on the web site, the next sync gets all fields of the photo. The city must not come
-    // back with them. The second sync would send back what the first one has got by mistake.
+    // After an edit on the web site, a sync gets all fields of the photo. If the portal still had the city, it would
+    // come back here, too.
     EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SyncTwice();
     EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn");
-    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal still has the city of the file";
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
     EXPECT_EQ(photo->City(), "");
 }
@@ -271,7 +314,7 @@ TEST_F(MergedEditsTest, ACityThatIsDeletedAfterTheUploadIsNotFilledWhenThePortal
     WaitSeconds(20);
     SyncBothWays();
     EXPECT_EQ(photo->City(), "");
-    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal still has the city of the file";
     EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
@@ -295,107 +338,112 @@ TEST_F(MergedEditsTest, ATitleFromTheWebSiteAndADeletedCitySurviveWhenThePortalR
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
     EXPECT_EQ(photo->City(), "");
-    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal still has the city of the file";
     EXPECT_FALSE(HasUnsentEdits(*photo));
 }
 
 TEST_F(MergedEditsTest, TextsOfANewFileDoNotCountAsEditsOnTheWebSiteIfTheAnswerToItsUploadIsLost) {
-    // The user has deleted the city of an asset, and now submits a new file that contains one. The portal reads the
-    // file and fills in its texts. But the program doesn't learn that the file has arrived, because the answer is lost.
-    // When it finds the new texts on the portal, it must not take them for somebody's edits and submit them. (In a
-    // video, the portal also replaces the title, the description and the keywords.)
+    // The user has deleted the city of an asset, and now submits a new file that contains one. The portal receives and
+    // reads this file, and fills in the city. But its answer is lost, so the program doesn't know that. When it finds
+    // the city on the portal, it must not take it for somebody's edit on the web site, which it would keep. The same
+    // applies to the title of a video, which the portal replaces, too.
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
         const auto asset = AddWithDeletedCity(type, "file");
+        const QString title = asset->Title();
         UploadWithoutSubmitting({asset});
 
         ReplaceFile(*asset, MakeFileWithCity());
-        agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + asset->KRTID() + "/complete");
+        LoseAnswerToNextFile(*asset);
         SubmitOnce(asset);
         EXPECT_NE(agency_.GetRequestHitByInjectedFault(), "") << "no answer was lost";
-        EXPECT_EQ(GetTitleOnPortal(*asset), "Harbor") << "the title of the file has replaced the user's";
+        EXPECT_EQ(GetTitleOnPortal(*asset), title) << "the portal's title has replaced the user's";
         EXPECT_FALSE(PortalHasCity(*asset)) << "the city of the file counts as an edit on the web site";
     }
 }
 
 TEST_F(MergedEditsTest, ADeletedCityIsNotFilledFromANewFileThatIsSentDuringASync) {
-    // When the program sends a new file, it marks the photo: the portal's texts may now come from the file, so the
-    // user's deletions win. The answer to an earlier write would remove this mark. So while a sync waits for such an
-    // answer, an upload must not send the new file yet.
+    // Before the program sends a new file, it marks the photo. The mark says that the portal's texts may come from this
+    // file, so the user's deletions win over them. The answer to an older write would remove the mark. So while a sync
+    // waits for such an answer, an upload must not send the new file.
     const auto photo = AddPhoto();
     photo->SetCity("Bergen");
     Upload({photo});
     // The user deletes the city, and chooses a new file that contains one.
     DeleteCity(photo);
     ReplaceFile(*photo, MakeFileWithCity());
-    Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, true); });
 
-    // A sync sends the deletion to the portal. Hold the answer to that. The first request only asks for the portal's
-    // changes.
-    HoldNthAnswer(2, GetContributionPath(*photo));
+    // A sync sends the deletion to the portal, and waits for the answer.
+    Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, true); });
+    HoldAnswerToWrite(*photo);
     const auto sync = Macros::Sync().StartAsync();
     ASSERT_TRUE(WaitForHeldRequest());
     ASSERT_THAT(GetHeldRequest().toStdString(), testing::StartsWith("PUT"));
 
-    // Meanwhile, an upload begins. The portal's answer to the new file will be lost, so only the mark can tell the
-    // program that the portal's city comes from this file.
+    // Meanwhile, the user starts an upload.
     SetSubmitAfterUpload(true);
     Queue({photo});
-    agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + photo->KRTID() + "/complete");
+    LoseAnswerToNextFile(*photo);
+    const int requestsBefore = CountFileRequests();
     upload_ = StartUpload();
-    // For a second, the upload could send the file too early. Then the sync gets its answer.
-    RunUntil([&] { return upload_->isReady(); }, 1);
+    EXPECT_TRUE(IsStillRunning(*upload_));
+    EXPECT_EQ(CountFileRequests(), requestsBefore) << "the upload sends the new file before the sync has its answer";
+
+    // Now the sync gets its answer, and then the upload sends the file. The answer to that is lost. So only the mark
+    // tells the program that the portal's city comes from this file.
     FinishUpload();
     ASSERT_TRUE(Finishes(sync));
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field from the new file";
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal still has the city of the new file";
 }
 
 TEST_F(MergedEditsTest, TextsOfASubmissionFromAnotherComputerReplaceThoseOfAnUploadThatWasCancelled) {
-    // When the portal reads a new video, it replaces the title, the description and the keywords. So at first, the
-    // program's texts win over those of the portal. But if somebody submits the video from another computer, that
-    // person has approved the portal's texts. From then on, the portal's texts win.
+    // When the portal reads a new video, it replaces the title, the description and the keywords. Nobody has chosen
+    // these texts, so the program would replace them with its own again. But here, somebody submits the video from
+    // another computer, and so approves the portal's texts. Now they must replace those of this program, except for
+    // edits that the portal doesn't have yet.
     GetPortal()->options.overwritesVideoTexts = true;
-    for (const bool hasUnsentCity : {false, true}) {
-        SCOPED_TRACE(hasUnsentCity ? "the user has entered a city that is not sent yet" : "without unsent edits");
-        // The upload is cancelled before the portal has read the video, so the program's texts still win.
+    for (const QString unsentCity : {"", "Bergen"}) {
+        SCOPED_TRACE(unsentCity.isEmpty() ? "without unsent edits"
+                                          : "the user has entered a city that is not sent yet");
+        // The program sends the video and its texts. But the upload is cancelled before the portal has read the video.
         const auto video = AddToNewBatch(BatchType::Video, "file");
         UploadAndCancelBeforeFileIsRead(video);
         ReplaceKeyword(video, "sky", "dolphin");
         SyncBothWays();
         ASSERT_THAT(GetKeywords(GetFromPortal(*video)), testing::Contains("dolphin"));
-        if (hasUnsentCity)
-            EditField(video, FieldDef::City, "Bergen");
+        if (!unsentCity.isEmpty())
+            EditField(video, FieldDef::City, unsentCity);
 
-        // The portal reads the video, which deletes all keywords there. Then another computer edits the title and the
-        // keywords, and submits the video. After the reviewers have sent it back, somebody edits the description, too.
+        // Now the portal reads the video, and deletes all keywords. On the other computer, somebody enters a title and
+        // a keyword, and submits the video. After the reviewers have sent it back, somebody edits the description, too.
         WaitUntilFileIsRead();
         EditOnWebSite(*video, {{"headline", "Harbor at dawn"}}, {.added = {"whale"}});
         SubmitElsewhereAndRequestRevision(*video);
         EditOnWebSite(*video, {{"caption", "Polished"}});
 
+        // This sync is the first time that this program learns of all that.
         SyncBothWays();
         EXPECT_EQ(GetTitleOnPortal(*video), "Harbor at dawn") << "the sync has sent the title of the cancelled upload";
         EXPECT_EQ(GetPortalValue(*video, "caption"), "Polished");
         EXPECT_THAT(GetKeywords(GetFromPortal(*video)), testing::ElementsAre("whale"));
         EXPECT_EQ(video->Title(), "Harbor at dawn");
         EXPECT_THAT(GetKeywords(*video), testing::ElementsAre("whale"));
-        EXPECT_EQ(GetPortalValue(*video, "city").toString(), hasUnsentCity ? "Bergen" : "")
-            << "a city that the user has entered here must still be sent";
+        EXPECT_EQ(GetPortalValue(*video, "city").toString(), unsentCity) << "the user's unsent edit is lost";
     }
 }
 
 TEST_F(MergedEditsTest, ADeletedCityIsReplacedByTheOneThatAnotherComputerHasSubmittedSince) {
+    // The portal may find a city in an asset's file. So if the user has deleted the city, the program deletes any city
+    // that appears on the portal until it knows that the portal has read the file. But if somebody has submitted a city
+    // from another computer, that is a person's choice, and newer than the deletion. Then the city must stay.
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
-        // The user has deleted the city. Until the program learns that the portal has read the file, this deletion wins
-        // over any city on the portal, which may come from the file. To keep that state, cancel the upload early.
         const auto asset = AddWithDeletedCity(type, "file without a city");
+        // After this, the program doesn't know whether the portal has read the file.
         UploadAndCancelBeforeFileIsRead(asset);
         WaitUntilFileIsRead();
-        // Another computer enters a city and submits it. So this city is somebody's choice, and newer than the
-        // deletion. It must win.
         EditOnWebSite(*asset, {{"city", "Oslo"}});
         SubmitElsewhereAndRequestRevision(*asset);
         SyncBothWays();
@@ -405,9 +453,8 @@ TEST_F(MergedEditsTest, ADeletedCityIsReplacedByTheOneThatAnotherComputerHasSubm
 }
 
 TEST_F(MergedEditsTest, ACityThatIsDeletedOnTheWebSiteIsNotFilledFromANewFile) {
-    // The portal fills an empty city with the one in a new file. But if somebody has deleted the city on the web site,
-    // it must stay empty, as after a deletion in the program. (In a video, the portal also replaces texts that aren't
-    // empty.)
+    // When the portal reads a new file, it fills an empty city with the one in the file. But here, somebody has deleted
+    // the city on the web site. The program must remember that, and delete the city of the new file on the portal.
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
@@ -417,36 +464,38 @@ TEST_F(MergedEditsTest, ACityThatIsDeletedOnTheWebSiteIsNotFilledFromANewFile) {
         SyncBothWays();
         EditOnWebSite(*asset, {{"city", ""}});
         SyncBothWays();
-        ASSERT_EQ(asset->City(), "");
+        ASSERT_EQ(asset->City(), "") << "the program doesn't know of the deletion";
 
         ReplaceFile(*asset, MakeFileWithCity());
         SubmitOnce(asset);
-        EXPECT_FALSE(PortalHasCity(*asset)) << "the portal has filled the emptied field from the new file";
+        EXPECT_FALSE(PortalHasCity(*asset)) << "the portal still has the city of the new file";
     }
 }
 
 TEST_F(MergedEditsTest, ATitleFromTheWebSiteAndADeletedCitySurviveACancelledUpload) {
-    // The user has deleted the city, but the file contains one. The upload is cancelled before the portal reads the
-    // file and fills in this city.
+    // The user has deleted the city of a photo, but its file contains one. The upload is cancelled before the portal
+    // reads the file and fills in this city.
     const auto photo = AddWithDeletedCity(BatchType::Photo, MakeFileWithCity());
     UploadAndCancelBeforeFileIsRead(photo);
-    // Meanwhile, somebody edits the title on the web site.
+    // Then somebody edits the title on the web site.
     EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SyncBothWays();
+
+    // Now the portal reads the file. So the program has to send the empty city again before it submits the photo. It
+    // must not send its old title with it.
     WaitUntilFileIsRead();
-    // The submission must keep the title, which is somebody's edit, and delete the city, which only comes from the
-    // file.
     SubmitOnce(photo);
-    EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn");
-    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn") << "the edit on the web site is lost";
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal still has the city of the file";
 }
 
 TEST_F(MergedEditsTest, ADeletedCityStaysEmptyThoughThePortalReadsTheFileWhileATitleIsSent) {
-    // The user deletes the city of a photo. Later, the portal finds a city in the file and fills the empty field with
-    // it. That happens while the program sends a new title, so the portal's answer contains the city. The program must
-    // not take it over, but delete it on the portal.
+    // The user has deleted the city of a photo, but its file contains one. The portal reads the file just when the
+    // program sends a new title. So the portal's answer suddenly contains a city. The program must not accept this
+    // city, but delete it on the portal.
     for (const bool isAnswered : {true, false}) {
         SCOPED_TRACE(isAnswered ? "the write is answered" : "the answer to the write is lost");
+        // At first, the portal doesn't read the file.
         GetPortal()->options = {.readDelaySeconds = 60};
         const auto photo = AddPhoto(MakeFileWithCity());
         photo->SetCity("Bergen");
@@ -454,7 +503,7 @@ TEST_F(MergedEditsTest, ADeletedCityStaysEmptyThoughThePortalReadsTheFileWhileAT
         DeleteCity(photo);
         SyncBothWays();
 
-        // From now on, the portal reads the file as soon as it gets a write.
+        // Now the portal reads the file as soon as the program sends something.
         GetPortal()->options.readsDuringWrites = true;
         EditTitle(photo, "Quay");
         if (!isAnswered)
@@ -465,7 +514,7 @@ TEST_F(MergedEditsTest, ADeletedCityStaysEmptyThoughThePortalReadsTheFileWhileAT
         // The second sync would send back what the first one has got by mistake.
         SyncTwice();
         EXPECT_EQ(photo->City(), "");
-        EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
+        EXPECT_FALSE(PortalHasCity(*photo)) << "the portal still has the city of the file";
         EXPECT_EQ(GetTitleOnPortal(*photo), "Quay");
     }
 }
@@ -498,6 +547,9 @@ TEST_F(MergedEditsTest, ACityThatWasSentJustBeforeAKillCanStillBeDeleted) {
 }
 
 TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAgainAndKeepsEditsOfItsWebSite) {
+    // The user edits the title and a keyword, and then takes that back. By then, the portal may have received the
+    // edits. If its answer was lost, the program doesn't even know that. In each case, the portal must have the old
+    // values in the end.
     enum Delivery { NotSent, SentWithoutAnswer, SentAndAnswered };
 
     for (const Delivery delivery : {NotSent, SentWithoutAnswer, SentAndAnswered}) {
@@ -524,7 +576,7 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAgainAndKeepsEditsOfI
         EXPECT_EQ(photo->Title(), "Harbor");
         EXPECT_EQ(photo->Description(), "Polished");
 
-        // Another edit must not bring the old ones back.
+        // The user enters a city, and the next sync sends it. It must not send the undone edits with it.
         EditField(photo, FieldDef::City, "Bergen");
         SyncBothWays();
         EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor");
@@ -535,49 +587,57 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAgainAndKeepsEditsOfI
 }
 
 TEST_F(MergedEditsTest, AnUndoDoesNotReplaceALaterTitleFromTheWebSite) {
-    for (const ServiceFault fault : {ServiceFault::Unavailable, ServiceFault::UnavailableAfterWork}) {
-        SCOPED_TRACE(fault == ServiceFault::Unavailable ? "the edit never arrived" : "only the answer was lost");
+    // The program sends a title, but gets no proper answer. So it doesn't know whether the portal has this title when
+    // the user takes it back. In both cases, a title that somebody enters on the web site afterwards must win.
+    const struct {
+        const char* name;
+        ServiceFault fault;
+    } cases[] = {{.name = "the title never arrived", .fault = ServiceFault::Unavailable},
+                 {.name = "only the answer was lost", .fault = ServiceFault::UnavailableAfterWork}};
+
+    for (const auto& [name, fault] : cases) {
+        SCOPED_TRACE(name);
         const auto photo = AddUploadedPhoto();
         SyncBothWays();
         EditTitle(photo, "Rash");
-        // The second request sends the title. The first one only asks for the portal's changes.
-        agency_.InjectFault(2, fault, GetContributionPath(*photo), 100);
+        FailWrites(*photo, fault);
         SyncBothWays();
         StopFaults();
-        // The user takes the title back. Then somebody gives the photo another title on the web site.
+
         Dbs::UndoHandler().Undo();
         EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
         SyncBothWays();
-        EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn");
+        EXPECT_EQ(GetTitleOnPortal(*photo), "Harbor at dawn") << "the undo has replaced the title of the web site";
         EXPECT_EQ(photo->Title(), "Harbor at dawn");
     }
 }
 
 TEST_F(MergedEditsTest, AShootDateKeepsItsTimeThoughThePortalStoresOnlyTheDay) {
-    const auto edited = AddPhoto(), photo = AddPhoto();
+    // The portal returns only the day of the date that it got. The program must not take that for somebody's edit on
+    // the web site. Otherwise it would delete the time here, and clear the undo list.
+    const auto other = AddPhoto(), photo = AddPhoto();
     const auto shootDate = photo->ShootDate();
-    // The date has a time.
-    ASSERT_NE(shootDate, DateTime::FromDate(shootDate->Date()));
-    // This edit can be undone until a sync or an upload finds newer values on the portal.
-    EditTitle(edited, "Quay");
+    ASSERT_NE(shootDate, DateTime::FromDate(shootDate->Date())) << "the date has no time";
+    // Put an edit of another photo on the undo list. It must stay there.
+    EditTitle(other, "Quay");
     Upload({photo});
     SubmitOnce(photo);
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1)
-        << "the day without a time counts as an edit of the web site, which clears the undo list";
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1) << "the program has cleared the undo list";
     Sync();
     EXPECT_EQ(photo->ShootDate(), shootDate);
 }
 
 TEST_F(MergedEditsTest, ATitleFromTheWebSiteThatASyncReadsDuringAWriteIsNotSentBack) {
+    // The program sends the title "Quay". Before it gets the answer, a sync finds "Polished" on the portal, which
+    // somebody has entered on the web site. The program must not take "Polished" for a newer edit of its own user: it
+    // would send it, and so replace titles that are entered on the web site later.
     const auto photo = AddUploadedPhoto();
     EditTitle(photo, "Quay");
-    // Send the title, and hold the answer. The first request only asks for the portal's changes.
-    HoldNthAnswer(2, GetContributionPath(*photo));
+    HoldAnswerToWrite(*photo);
     auto push = AssetMetadataWriter::PushToPortalAsync(photo, {});
     ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().startsWith("PUT"); }));
 
-    // Meanwhile, somebody edits the title twice on the web site. A sync reads only the first of these titles.
-    WaitSeconds(2);
+    WaitBeforeLaterEdit();
     EditOnWebSite(*photo, {{"headline", "Polished"}});
     Sync();
     EditOnWebSite(*photo, {{"headline", "Polished again"}});
@@ -593,7 +653,7 @@ TEST_F(MergedEditsTest, ATitleReplacesAnOlderOneFromTheWebSiteThoughItCouldNotBe
     // Somebody edits the title on the web site. Later, the user enters another one here.
     const auto photo = AddUploadedPhoto();
     EditOnWebSite(*photo, {{"headline", "Older"}});
-    WaitSeconds(2);
+    WaitBeforeLaterEdit();
     EditTitle(photo, "Newer");
     // The portal isn't available, so this sync can't send the title.
     FailAllRequests(ServiceFault::Unavailable, "portal/api/batches/");
@@ -601,7 +661,7 @@ TEST_F(MergedEditsTest, ATitleReplacesAnOlderOneFromTheWebSiteThoughItCouldNotBe
     StopFaults();
     // An edit of the description on the web site makes the portal's record newer than the title that the user entered.
     // But the title in this record is still the old one, and must not win.
-    WaitSeconds(2);
+    WaitBeforeLaterEdit();
     EditOnWebSite(*photo, {{"caption", "Polished"}});
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Newer");
@@ -627,32 +687,30 @@ TEST_F(MergedEditsTest, AReleaseThatMissedTheSubmissionIsNoLongerUnsentOnceThePh
 }
 
 TEST_F(MergedEditsTest, AnEmptyAnswerOfThePortalChangesNothingHere) {
+    // The portal answers all requests about a photo with an empty JSON object. That must not empty the photo's fields.
+    // It must not count as somebody's edit either, because the program would then clear the undo list.
     const auto photo = AddUploadedPhoto();
     SyncBothWays();
+    // This edit is the only entry of the undo list. The next sync tries to send it.
     ReplaceKeyword(photo, "rope", "pier");
-    // The portal answers all requests about the photo with an empty JSON object.
     FailAllRequests(ServiceFault::EmptyObject, GetContributionPath(*photo));
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor");
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1)
-        << "the empty answer counts as an edit on the web site, which clears the undo list";
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1) << "the program has cleared the undo list";
 }
 
 TEST_F(MergedEditsTest, AKeywordThatThePortalNeverListsCanBeRemovedAndBroughtBack) {
-    // With this option, the program sends only keywords of the agency's vocabulary. Of this photo's keywords, that is
-    // only "sunset". So the portal never lists the others, such as "rope". That must not count as their deletion.
-    Dbs::Options().Set(Switch::OnlySendCVTerms, true);
-    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
-    const auto photo = AddPhoto();
-    photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
+    // The portal never lists some of this photo's keywords, such as "rope". The program remembers which ones. Otherwise
+    // it would think that somebody has deleted them on the web site, and would delete them here, too.
+    const auto photo = AddPhotoWithUnlistedKeywords();
     const QStringList keywords = GetKeywords(*photo);
     ASSERT_TRUE(keywords.contains("rope"));
     Upload({photo});
 
-    // The user replaces "rope" with "pier", and takes that back.
+    // The user removes "rope", and takes that back. The program must still remember that the portal doesn't list it.
     ReplaceKeyword(photo, "rope", "pier");
     Dbs::UndoHandler().Undo();
-    // An edit on the web site makes the next sync get all fields of the photo, with the portal's list of keywords.
+    // After an edit on the web site, the next sync gets all fields of the photo, with the portal's list of keywords.
     EditOnWebSite(*photo, {{"caption", "Polished"}});
     SyncBothWays();
     EXPECT_EQ(photo->Description(), "Polished");
@@ -661,26 +719,25 @@ TEST_F(MergedEditsTest, AKeywordThatThePortalNeverListsCanBeRemovedAndBroughtBac
 }
 
 TEST_F(MergedEditsTest, KeywordsThatThePortalNeverListsStayWhenItReadsTheFileDuringAWrite) {
-    // With this option, the program sends only keywords of the agency's vocabulary. Of this photo's keywords, that is
-    // only "sunset". So the portal's answers never list the others. That must not count as their deletion.
-    Dbs::Options().Set(Switch::OnlySendCVTerms, true);
-    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
-    GetPortal()->options.readDelaySeconds = 60;
-    const auto photo = AddPhoto(MakeFileWithCity());
+    // The portal never lists some of this photo's keywords, such as "rope". That must not count as their deletion, not
+    // even if the program has to merge an answer in which the portal has changed another field.
+    const auto photo = AddPhotoWithUnlistedKeywords(MakeFileWithCity());
     photo->SetCity("Bergen");
-    photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
+    // At first, the portal doesn't read the photo's file.
+    GetPortal()->options.readDelaySeconds = 60;
     Upload({photo});
 
-    // The user deletes the city, and a sync sends that. The portal reads the file at the same moment, and finds a city
-    // there. So the program must merge the portal's answer and write once more. Neither may cost a keyword.
+    // The user deletes the city, and also edits the keywords, so that the next sync sends both.
     DeleteCity(photo);
     ReplaceKeyword(photo, "rope", "pier");
     const QStringList keywords = GetKeywords(*photo);
+    // During this write, the portal reads the file, and fills in the city again. So the program must merge the answer,
+    // and delete the city once more.
     GetPortal()->options.readsDuringWrites = true;
     SyncBothWays();
     EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords))
         << "the sync has deleted keywords that the portal doesn't list";
-    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal has filled the emptied field";
+    EXPECT_FALSE(PortalHasCity(*photo)) << "the portal still has the city of the file";
 }
 
 TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
@@ -704,29 +761,29 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
 }
 
 TEST_F(MergedEditsTest, AnUndoneDateCanBeRedoneThoughTheAnswerToTheUndoWasLost) {
-    // The old date has a time, and the new one doesn't.
+    // The portal stores only the day of a date, without the time. If the answer to a write is lost, the program later
+    // finds this day on the portal. It must recognise the date that it has sent itself. If it took the day for
+    // somebody's edit, it would clear the undo list, and the redo would do nothing.
     const auto photo = AddUploadedPhoto();
     SyncBothWays();
-    const auto shootDate = photo->ShootDate();
-    ASSERT_NE(shootDate, DateTime::FromDate(shootDate->Date()));
-    const std::optional edited(DateTime(2020, 5, 17));
-    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(Assets{photo}, FieldDef::CameraShotDate, edited));
+    const auto oldDate = photo->ShootDate();
+    ASSERT_NE(oldDate, DateTime::FromDate(oldDate->Date())) << "the date has no time";
+    const std::optional newDate(DateTime(2020, 5, 17));
+    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(Assets{photo}, FieldDef::CameraShotDate, newDate));
     SyncBothWays();
     ASSERT_EQ(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
 
-    // The undo arrives on the portal, but the program gets no answer. When a sync then finds the old date on the
-    // portal, without its time, the program must recognise the date that it has sent itself. If it took it for
-    // somebody's edit, it would clear the undo list, and the redo would do nothing.
+    // The user takes the new date back. The portal gets the old one, but its answer is lost.
     Dbs::UndoHandler().Undo();
-    ASSERT_EQ(photo->ShootDate(), shootDate);
+    ASSERT_EQ(photo->ShootDate(), oldDate);
     LoseAnswersToWrites(*photo);
     SyncBothWays();
     StopFaults();
-    EXPECT_NE(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
+    EXPECT_NE(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020") << "the portal hasn't got the old date";
 
     Dbs::UndoHandler().Redo();
     SyncBothWays();
-    EXPECT_EQ(photo->ShootDate(), edited);
+    EXPECT_EQ(photo->ShootDate(), newDate) << "the redo has done nothing";
     EXPECT_EQ(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
 }
 
@@ -746,23 +803,26 @@ TEST_F(MergedEditsTest, ACityCanBeDeletedAndEnteredAgainOnTheWebSiteBeforeThePor
 }
 
 TEST_F(MergedEditsTest, AnUndoRestoresACreditLineThatThePortalHasReplacedWithItsDefault) {
+    // If the program sends an empty credit line, the portal fills it with a default: the name of the account's owner.
+    constexpr const char* UsersText = "J. Lindqvist";
+    constexpr const char* PortalDefault = "Jonas Lindqvist";
     const auto photo = AddPhoto();
-    photo->SetCreditLine("J. Lindqvist");
+    photo->SetCreditLine(UsersText);
     Upload({photo});
     SyncBothWays();
-    // The user empties the credit line. The portal then fills it with its default: the name of the account's owner. But
-    // the program doesn't get this answer.
+    // The user empties the credit line. The portal's answer is lost, so the program doesn't know of the default.
     EditField(photo, FieldDef::CreditLine, "");
     LoseAnswersToWrites(*photo);
     SyncBothWays();
     StopFaults();
-    ASSERT_EQ(GetPortalValue(*photo, "credit_line"), "Jonas Lindqvist");
-    // The user takes the edit back. When the next sync finds the default on the portal, it must not take it for
-    // somebody's edit, which would win over the undo.
+    ASSERT_EQ(GetPortalValue(*photo, "credit_line"), PortalDefault);
+
+    // The user takes that back. When the next sync finds the default on the portal, it must not take it for somebody's
+    // edit, which would win over the undo.
     Dbs::UndoHandler().Undo();
     SyncBothWays();
-    EXPECT_EQ(photo->CreditLine(), "J. Lindqvist");
-    EXPECT_EQ(GetPortalValue(*photo, "credit_line"), "J. Lindqvist");
+    EXPECT_EQ(photo->CreditLine(), UsersText);
+    EXPECT_EQ(GetPortalValue(*photo, "credit_line"), UsersText);
 }
 
 } // namespace
