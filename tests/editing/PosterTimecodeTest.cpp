@@ -88,6 +88,7 @@ TEST_F(PosterTimecodeTest, OneUndoRevertsSuccessiveChoicesOfAFrameAndRestoresThe
 TEST_F(PosterTimecodeTest, IfAVideoIsReplacedWhileItsPreviewIsMadeThePreviewShowsTheNewFile) {
     ChoosePosterFrame(film_, RedFrame);
     MakeVideo(GetTempPath("new.mp4"), VideoSeconds, "blue", "blue");
+    ASSERT_TRUE(Macros::GenerateThumbs().Running()) << "the preview of the old file should not be finished yet";
     film_->Change([&](AssetFields& f) {
         f.FileOrigPath = GetTempPath("new.mp4");
         f.FileHash = "new";

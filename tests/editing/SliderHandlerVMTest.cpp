@@ -87,10 +87,14 @@ TEST(SliderHandlerVM, AnEventIsRaisedOnlyIfTheNumberOfRowsOrColumnsHasChanged) {
 }
 
 TEST(SliderHandlerVM, TheSliderChangesTheFontSizes) {
+    // Between the two ends of the slider, the font of the keywords grows from 11 to 17.67 pixels, and that of the
+    // description from 12 to 14.
     const Panel panel;
     SliderHandlerVM handler(panel);
     int events = 0;
     const Connection onFontSizeChanged = handler.FontSizeChanged.connect([&] { ++events; });
+    EXPECT_EQ(handler.FontSize(), 11);
+    EXPECT_EQ(handler.SmallFontSize(), 12);
     constexpr int Maximum = 100;
     handler.OnSliderChanged(Maximum);
     EXPECT_NEAR(handler.FontSize(), 17.67, 0.01);
@@ -100,14 +104,15 @@ TEST(SliderHandlerVM, TheSliderChangesTheFontSizes) {
 }
 
 TEST(SliderHandlerVM, TheZoomGrowsWithTheSliderAndShrinksWithTheNumberOfThumbnails) {
-    const Panel panelWithoutSize;
-    SliderHandlerVM handler(panelWithoutSize);
-    // The zoom is 0.5. The slider adds up to 0.45, and each of 32 thumbnails subtracts a part of 0.5.
-    handler.OnThumbCountChanged(10);
-    EXPECT_FLOAT_EQ(handler.ThumbZoom(), 0.5F - 0.5F * 10 / 32);
+    // The zoom of the thumbnails doesn't depend on the size of their panel, so this one has none. Without any
+    // thumbnails, the zoom would be 0.5. The slider adds up to 0.45, and 32 thumbnails subtract 0.5.
+    const Panel panel;
+    SliderHandlerVM handler(panel);
+    handler.OnThumbCountChanged(8);
+    EXPECT_FLOAT_EQ(handler.ThumbZoom(), 0.375F) << "8 thumbnails should subtract a quarter of 0.5";
     handler.OnSliderChanged(50);
     handler.OnThumbCountChanged(16);
-    EXPECT_FLOAT_EQ(handler.ThumbZoom(), 0.5F + 0.45F * 50 / 100 - 0.5F * 16 / 32);
+    EXPECT_FLOAT_EQ(handler.ThumbZoom(), 0.475F) << "the slider should add 0.225, and 16 thumbnails subtract 0.25";
     const float zoomBefore = handler.ThumbZoom();
     handler.OnThumbCountChanged(0);
     EXPECT_FLOAT_EQ(handler.ThumbZoom(), zoomBefore) << "without thumbnails, the zoom must not change";

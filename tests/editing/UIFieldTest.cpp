@@ -64,6 +64,16 @@ protected:
         });
     }
 
+    /// Adds two assets with this text in the field. Only the first one is in the upload queue. If the user edits both
+    /// at once, the field must treat the text like that of a queued asset.
+    static AssetList AddQueuedAndUnqueuedAsset(FieldDef field, const QString& text) {
+        const AssetList assets = {AddAsset(), AddAsset()};
+        Queue(*assets.front());
+        for (const auto& asset : assets)
+            asset->SetField(field, text);
+        return assets;
+    }
+
     /// Changes the description as a sync does when somebody has edited the asset on another computer.
     static void SyncDescription(const Asset& asset, const QString& text) {
         const auto copy = std::make_shared<Asset>(asset);
@@ -125,6 +135,8 @@ TEST_F(UIFieldTest, AFieldThatIsUnloadedStoresItsTextAtOnce) {
 }
 
 TEST_F(UIFieldTest, AFieldThatIsDestroyedWithoutBeingUnloadedStoresNothingAnyMore) {
+    // Usually, OnUnload stores the typed text before the field is destroyed. Without this call, the text is lost. But
+    // the field's timer and the events of its control must not reach the destroyed field.
     const auto asset = AddAsset("A lane.");
     ManualClock clock;
     TypedText box;
@@ -216,7 +228,8 @@ TEST_F(UIFieldTest, EmptyingAFieldRestoresTheDifferentTextsThatTypingReplaced) {
         Dbs::UndoHandler().CommitRequested();
         Dbs::UndoHandler().StartNewEntryWithNextEdit();
     };
-    const auto deleteHistory = [] { Dbs::UndoHandler().Clear(); };
+    // A sync that changes assets does this, because an undo could bring back outdated values.
+    const auto deleteUndoHistory = [] { Dbs::UndoHandler().Clear(); };
     // How long the user pauses after each text. The field stores a text after a second. After five seconds, the edit is
     // finished: the typing was no mistake, and the next change counts as a new edit.
     constexpr qint64 None = 0, BeforeStoring = SavePauseMs - 100, UntilStored = SavePauseMs,
@@ -235,10 +248,10 @@ TEST_F(UIFieldTest, EmptyingAFieldRestoresTheDifferentTextsThatTypingReplaced) {
         {.label = "letter by letter", .typed = {"wo", "w", ""}, .pause = UntilStored},
         {.label = "except for a space", .typed = {"wo", "word", "word by word", " "}, .pause = BeforeStoring},
         {.label = "for the second time", .typed = {"wo", "", "word", ""}, .pause = UntilStored},
-        {.label = "while a sync deletes the history",
+        {.label = "while a sync deletes the undo history",
          .typed = {"wo", "wor", ""},
          .pause = UntilStored,
-         .afterEachText = deleteHistory},
+         .afterEachText = deleteUndoHistory},
         {.label = "on purpose, after a long pause",
          .typed = {"wo", ""},
          .pause = UntilEditIsFinished,
@@ -285,7 +298,7 @@ TEST_F(UIFieldTest, UndoAfterEmptyingAFieldBringsBackTheTypedText) {
         undo.Undo();
         EXPECT_EQ(lane->Description(), "A shed in a lane") << "the first undo hasn't brought back the typed text";
         undo.Redo();
-        EXPECT_EQ(lane->Description(), "A lane") << "redo hasn't emptied the field again";
+        EXPECT_EQ(lane->Description(), "A lane") << "redo hasn't given the lane its own text back again";
 
         // Undo both edits.
         undo.Undo();
@@ -320,7 +333,8 @@ TEST_F(UIFieldTest, TheUserCanRestoreATextThatASyncHasChangedDuringTyping) {
 
 TEST_F(UIFieldTest, EmptyingAFieldRestoresTheTextsAfterASyncHasMadeThemDiffer) {
     // If the selected assets have different texts, a typed text replaces all of them. If the user then empties the
-    // field, each asset gets back the text that it had before this typing, even if that came from a sync.
+    // field, each asset gets back the text that it had before this typing, even if that came from a sync. The texts
+    // before the sync make no difference.
     const struct {
         const char* label;
         const char* firstTextOfLane;
@@ -336,7 +350,7 @@ TEST_F(UIFieldTest, EmptyingAFieldRestoresTheTextsAfterASyncHasMadeThemDiffer) {
         // Both assets get the typed text. Then a sync changes one of them, so they have different texts.
         editor.TypeWithPauses({"A shed in a lane"}, SavePauseMs);
         SyncDescription(*lane, "Another lane");
-        editor.Wait(100);
+        editor.Wait(100); // The form now shows that the texts differ.
         // The user types something else and deletes it again.
         editor.TypeWithPauses({"wo", ""}, SavePauseMs);
         EXPECT_EQ(shed->Description(), "A shed in a lane");
@@ -344,82 +358,94 @@ TEST_F(UIFieldTest, EmptyingAFieldRestoresTheTextsAfterASyncHasMadeThemDiffer) {
     }
 }
 
-TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
-    // An asset with errors leaves the upload queue. A title must not be empty, and an event ID has seven digits. But a
-    // user who replaces such a text often deletes the old one first. So a field usually stores a text after a second
-    // without typing, but a text with errors only after five seconds (MaxPauseInEditMs). After two minutes
-    // (MaxTypingPauseMs), the text counts as finished. Until then, the asset isn't submitted.
-    const struct {
-        FieldDef field;
-        QString originalText;
-        std::vector<const char*> textsWithErrors;
-        QString finalText;
-    } cases[] = {
-        {.field = FieldDef::Title, .originalText = "Oak", .textsWithErrors = {""}, .finalText = "Old oak"},
-        {.field = FieldDef::EventID, .originalText = "", .textsWithErrors = {"12"}, .finalText = "1234567"},
-        {.field = FieldDef::EventID, .originalText = "1234567", .textsWithErrors = {"76", "5"}, .finalText = "7654321"},
-    };
+/// How a user replaces a text, with pauses. Before the new text is complete, it has errors: a title must not be empty,
+/// and an event ID has seven digits.
+struct Replacement {
+    const char* label;
+    FieldDef field;
+    QString originalText;
+    std::vector<const char*> textsWithErrors;
+    const char* newText;
+};
 
-    constexpr qint64 FourSecondsMs = MaxPauseInEditMs - 1000;
-    for (const auto& [field, originalText, textsWithErrors, finalText] : cases) {
-        SCOPED_TRACE(finalText.toStdString());
-        // The user edits two assets at once. Only one of them is queued.
-        const auto queued = AddAsset(), unqueued = AddAsset();
-        Queue(*queued);
-        for (const auto& asset : {queued, unqueued})
-            asset->SetField(field, originalText);
-        FieldEditor editor(field, {queued, unqueued});
+const Replacement Replacements[] = {
+    {.label = "the user first deletes the old title",
+     .field = FieldDef::Title,
+     .originalText = "Oak",
+     .textsWithErrors = {""},
+     .newText = "Old oak"},
+    {.label = "the user pauses within an event ID",
+     .field = FieldDef::EventID,
+     .originalText = "",
+     .textsWithErrors = {"12"},
+     .newText = "1234567"},
+    {.label = "the user begins an event ID twice",
+     .field = FieldDef::EventID,
+     .originalText = "1234567",
+     .textsWithErrors = {"76", "5"},
+     .newText = "7654321"},
+};
+
+TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
+    // An asset with errors, such as an empty title, leaves the upload queue. But a user who replaces a title often
+    // deletes the old one first. So the field stores a text with errors only after five seconds without typing.
+    constexpr qint64 FourSecondsMs = 4'000, FiveSecondsMs = 5'000;
+    for (const auto& [label, field, originalText, textsWithErrors, newText] : Replacements) {
+        SCOPED_TRACE(label);
+        const AssetList assets = AddQueuedAndUnqueuedAsset(field, originalText);
+        const auto& queued = assets.front();
+        FieldEditor editor(field, assets);
         for (const char* text : textsWithErrors) {
             editor.TypeWithPauses({text}, FourSecondsMs);
             EXPECT_EQ(queued->Status(), AssetStatus::Queued) << "the text with errors was stored";
-            EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(queued->ID()))
-                << "the asset may be submitted with the old text";
         }
-        editor.box.Type(finalText);
-        editor.Wait(MaxPauseInEditMs);
-        EXPECT_EQ(queued->GetField(field), FieldValue(finalText));
+        editor.TypeWithPauses({newText}, FiveSecondsMs);
+        EXPECT_EQ(queued->GetField(field), FieldValue(QString(newText)));
         EXPECT_EQ(queued->Status(), AssetStatus::Queued);
-        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(queued->ID()))
-            << "the asset may be submitted, although the user may continue the text";
-        editor.Wait(MaxTypingPauseMs - MaxPauseInEditMs);
-        EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(queued->ID())) << "the asset can't be submitted";
     }
 }
 
 TEST_F(UIFieldTest, AQueuedAssetLeavesTheQueueIfTheUserStopsTypingAtATextWithErrors) {
-    // An asset with errors leaves the upload queue. A title must not be empty, and an event ID has seven digits. But
-    // the user may still be typing. So a field stores a text with errors only after five seconds without typing
-    // (MaxPauseInEditMs). After two minutes (MaxTypingPauseMs), the text counts as finished.
-    const struct {
-        FieldDef field;
-        QString originalText;
-        std::vector<const char*> textsWithErrors;
-    } cases[] = {
-        {.field = FieldDef::Title, .originalText = "Oak", .textsWithErrors = {""}},
-        {.field = FieldDef::EventID, .originalText = "", .textsWithErrors = {"12"}},
-        {.field = FieldDef::EventID, .originalText = "1234567", .textsWithErrors = {"76", "5"}},
-    };
-
-    constexpr qint64 FourSecondsMs = MaxPauseInEditMs - 1000;
-    for (const auto& [field, originalText, textsWithErrors] : cases) {
-        SCOPED_TRACE(textsWithErrors.back());
-        // The user edits two assets at once. Only one of them is queued.
-        const auto queued = AddAsset(), unqueued = AddAsset();
-        Queue(*queued);
-        for (const auto& asset : {queued, unqueued})
-            asset->SetField(field, originalText);
-        FieldEditor editor(field, {queued, unqueued});
+    // An asset with errors, such as an empty title, leaves the upload queue. But the user may still be typing. So the
+    // field stores a text with errors only after five seconds without typing.
+    constexpr qint64 FourSecondsMs = 4'000, OneSecondMs = 1'000;
+    for (const auto& [label, field, originalText, textsWithErrors, newText] : Replacements) {
+        SCOPED_TRACE(label);
+        const AssetList assets = AddQueuedAndUnqueuedAsset(field, originalText);
+        const auto& queued = assets.front();
+        FieldEditor editor(field, assets);
         editor.TypeWithPauses(textsWithErrors, FourSecondsMs);
         EXPECT_TRUE(queued->IsInQueue()) << "the text was stored too early";
-        editor.Wait(MaxPauseInEditMs - FourSecondsMs);
+        editor.Wait(OneSecondMs);
         EXPECT_EQ(queued->GetField(field), FieldValue(QString(textsWithErrors.back())))
             << "the text wasn't stored after five seconds";
         EXPECT_FALSE(queued->IsInQueue()) << "an asset with errors is still queued";
-        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(queued->ID()))
-            << "the text counts as finished, although the user may continue it";
-        editor.Wait(MaxTypingPauseMs - MaxPauseInEditMs);
-        EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(queued->ID())) << "the text still counts as unfinished";
     }
+}
+
+TEST_F(UIFieldTest, AnAssetIsNotSubmittedUntilTheUserHasStoppedTypingForTwoMinutes) {
+    // Nobody can edit an asset after its submission. So the program doesn't submit an asset that is being edited, even
+    // if the typed text is already stored.
+    constexpr qint64 FourSecondsMs = 4'000, OneSecondMs = 1'000;
+    for (const bool isCompleted : {true, false})
+        for (const auto& [label, field, originalText, textsWithErrors, newText] : Replacements) {
+            SCOPED_TRACE(testing::Message() << label << (isCompleted ? "" : ", and doesn't complete the new text"));
+            const AssetList assets = AddQueuedAndUnqueuedAsset(field, originalText);
+            const QUuid queuedID = assets.front()->ID();
+            FieldEditor editor(field, assets);
+            auto typedTexts = textsWithErrors;
+            if (isCompleted)
+                typedTexts.push_back(newText);
+            for (const char* text : typedTexts) {
+                editor.TypeWithPauses({text}, FourSecondsMs);
+                EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(queuedID)) << "the asset may be submitted too early";
+            }
+            // After five seconds, the field has stored the text even if it has errors.
+            editor.Wait(OneSecondMs);
+            EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(queuedID)) << "the user may continue the stored text";
+            editor.Wait(MaxTypingPauseMs - FourSecondsMs - OneSecondMs);
+            EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(queuedID)) << "the asset can't be submitted";
+        }
 }
 
 TEST_F(UIFieldTest, AQueuedAssetLeavesTheQueueIfItsEmptyTitleMustBeStoredAtOnce) {
@@ -438,6 +464,13 @@ TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
     // text is only finished when the user leaves the field, selects other assets or hasn't typed for two minutes.
     const auto asset = AddAsset(), other = AddAsset();
     auto& undo = Dbs::UndoHandler();
+    const auto submitOther = [&] {
+        // Before a submission, these two events ask the form to store what the user has typed.
+        undo.FinalCommitRequested(other->ID());
+        undo.CommitRequested();
+        other->SetStatusAndNotify(AssetStatus::Submitted);
+    };
+    const auto leaveField = [&] { undo.CommitTypedTextAndEndEdit(); };
 
     const struct {
         const char* label;
@@ -453,18 +486,10 @@ TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
         {.label = "the user undoes the edit, but stays in the field",
          .action = [&](auto&) { undo.Undo(); },
          .isStillBeingEdited = true},
-        // Before a submission, these two events ask the form to store what the user has typed.
         {.label = "another one of the selected assets is submitted, but the user stays in the field",
-         .action =
-             [&](auto&) {
-                 undo.FinalCommitRequested(other->ID());
-                 undo.CommitRequested();
-                 other->SetStatusAndNotify(AssetStatus::Submitted);
-             },
+         .action = [&](auto&) { submitOther(); },
          .isStillBeingEdited = true},
-        {.label = "the user leaves the field",
-         .action = [&](auto&) { undo.CommitTypedTextAndEndEdit(); },
-         .isStillBeingEdited = false},
+        {.label = "the user leaves the field", .action = [&](auto&) { leaveField(); }, .isStillBeingEdited = false},
         {.label = "the user selects other assets",
          .action = [](auto& editor) { editor.Show(ThrottleReason::OtherItems); },
          .isStillBeingEdited = false},

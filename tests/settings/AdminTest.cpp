@@ -195,11 +195,11 @@ TEST_F(AdminTest, OnlyTheUserCanReadTheFileWithTheSecretsAndItsFolder) {
 }
 
 TEST_F(AdminTest, SecretsOfAnOlderVersionAreMovedFromTheRecordAndItsBackupsToTheSecretsFile) {
-    // Write the account like an older version, which stored passwords and sign-ins in the account's record. Each save
-    // keeps the record of the previous one, so after two saves, there are two records with secrets.
-    const QString secrets = GetSecrets(MakeNonDefaultFields());
+    // Secrets are passwords and sign-ins. Older versions of the program stored them in the account's record. Write such
+    // records. Each save keeps the record of the previous one, so after two saves, there are two records with secrets.
+    const AdminFields account = MakeNonDefaultFields();
     LoadAccount();
-    admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
+    admin.Change([&](AdminFields& f) { f = account; });
     Save();
     Save();
     const QString backup = Env::DataPathAccountBackups() + "/2024-05-31 12.00.00";
@@ -207,13 +207,14 @@ TEST_F(AdminTest, SecretsOfAnOlderVersionAreMovedFromTheRecordAndItsBackupsToThe
     // A damaged record must not prevent the program from cleaning the others.
     WriteFileAtomically(Env::DataPathAccountDbs() + "/Admin.db.damaged", "damaged");
 
-    // The first start of this version loads the old record, and moves the secrets when it saves the account.
+    // From now on, the current version runs. Its first start loads the old record, and moves the secrets when it saves
+    // the account. The second start must find them in their new file.
     StoreSecretsInSeparateFile();
-    EXPECT_EQ(GetSecrets(RestartAndSave()), secrets);
-    EXPECT_EQ(GetSecrets(RestartAndSave()), secrets) << "the secrets are lost after they were moved";
+    EXPECT_EQ(GetSecrets(RestartAndSave()), GetSecrets(account));
+    EXPECT_EQ(GetSecrets(RestartAndSave()), GetSecrets(account)) << "the secrets are lost after they were moved";
     for (const QString& path : {admin.CurPath(), admin.OldPath(), backup + "/Admin.db"}) {
         EXPECT_EQ(GetSecrets(ReadRecord(path)), "") << path.toStdString();
-        EXPECT_EQ(ReadRecord(path).LastPathReleases, "/releases") << "more than the secrets was removed";
+        EXPECT_EQ(ReadRecord(path).LastPathReleases, account.LastPathReleases) << "more than the secrets was removed";
     }
 }
 
@@ -249,12 +250,14 @@ TEST_F(AdminTest, IfSecretsCannotBeRemovedFromABackupTheNextStartTriesAgain) {
     const QString writable = backup + "Admin.old";
     ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), unwritable));
 
+    // The first save fails to clean this backup. Later saves don't try again, so there is only one report.
     StoreSecretsInSeparateFile();
     Save();
-    EXPECT_NE(GetSecrets(ReadRecord(unwritable)), "") << "this test should have made the backup unwritable";
     Save();
+    EXPECT_NE(GetSecrets(ReadRecord(unwritable)), "") << "this test should have made the backup unwritable";
     EXPECT_EQ(CountEvents(AppEvent::FileNotWritten), 1) << "each save reports the same backup again";
 
+    // Under a shorter name, the program can replace the file.
     ASSERT_TRUE(QFile::rename(unwritable, writable));
     RestartAndSave();
     EXPECT_EQ(GetSecrets(ReadRecord(writable)), "") << "the next start hasn't removed the secrets";
@@ -276,18 +279,20 @@ TEST_F(AdminTest, AResetAlsoDeletesTheSecretsThatASaveIsStillWriting) {
 }
 
 TEST_F(AdminTest, TheRecordKeepsTheSecretsWhileTheirFileCannotBeWritten) {
-    // There is a file where the program needs a folder.
+    // Each save writes two files: the account's record, and another one with its secrets, which are passwords and
+    // sign-ins. Here, the second one can't be written, because there is a file where the program needs a folder.
     WriteFileAtomically(GetTempPath("config"), "no folder");
     StoreSecretsInSeparateFile();
     LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     const QString secrets = GetSecrets(MakeNonDefaultFields());
     for (int save = 0; save < 2; ++save) {
-        admin.NotifyChanged();
-        EXPECT_EQ(GetSecrets(SaveAndReload()), secrets);
+        admin.NotifyChanged(); // Without a change, nothing would be saved.
+        EXPECT_EQ(GetSecrets(SaveAndReload()), secrets) << "the secrets are lost";
     }
     EXPECT_EQ(CountEvents(AppEvent::FileNotWritten), 1) << "each save reports the same file again";
 
+    // Now the folder can be created, so the next save moves the secrets to their file.
     QFile::remove(GetTempPath("config"));
     admin.NotifyChanged();
     EXPECT_EQ(GetSecrets(SaveAndReload()), secrets);
@@ -449,6 +454,8 @@ TEST_F(AdminTest, TheDomainDecidesToWhichSiteAnAccountBelongs) {
 }
 
 TEST_F(AdminTest, TheListsHaveTheColumnsAndSettingsOfTheAccountsSite) {
+    // Each account belongs to Quarrin or to Lumbre. All accounts of a site share the settings of the lists. An account
+    // without a site, such as a new one, uses those of Lumbre.
     const auto loadAccountOf = [&](const char* domain) {
         admin.Change([&](AdminFields& f) { f.Domain = domain; });
         ASSERT_TRUE(WaitFor(admin.PersistToFile()));
@@ -462,12 +469,14 @@ TEST_F(AdminTest, TheListsHaveTheColumnsAndSettingsOfTheAccountsSite) {
     EXPECT_FALSE(hasQuarrinColumns()) << "a new account has columns of Quarrin";
     loadAccountOf("quarrin.example");
     EXPECT_TRUE(hasQuarrinColumns());
+    // The user changes the height of the rows.
     Dbs::Options().EditViewSettings(ViewSectionID::Assets,
                                     [](ViewSection& pane) { pane.Settings.Active().RowHeight = 80; });
 
     loadAccountOf("lumbre.example");
     EXPECT_FALSE(hasQuarrinColumns());
-    EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets), ViewSections()[ViewSectionID::Assets])
+    const ViewSections defaultSettings;
+    EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets), defaultSettings[ViewSectionID::Assets])
         << "the new row height for accounts of Quarrin has also changed the lists of Lumbre";
 }
 

@@ -165,16 +165,19 @@ TEST_F(OptionsTest, FilesOfOlderVersionsAreReadAndCompletedWithDefaults) {
 }
 
 TEST_F(OptionsTest, SwitchesThatAnOldFileLacksGetTheValueOfTheLastOneThatItHas) {
-    // Before version 18 of the file format, there were only the switches 0 to 31. The program then gives the switches
-    // 32 to 63 the value of switch 31, which is on here.
-    constexpr quint64 Switches0To31 = 0x80000001, Switches32To63 = 0x80000001, AllSwitchesOn = 0xFFFFFFFF;
+    // The program has 64 switches, and each is a bit of a number. Before version 18 of the file format, files contained
+    // only the first 32 of them, as a number with a sign. Switch 31 is this sign. So when the program converts the
+    // number to 64 bits, the switches from 32 on get the value of switch 31.
+    constexpr quint64 FirstAndLastOn = 0x80000001, AllOn = 0xFFFFFFFF;
+    const auto joinHalves = [](quint64 switches0To31, quint64 switches32To63) {
+        return qint64(switches32To63 << 32 | switches0To31);
+    };
     OptionsFields stored;
-    stored.Switches = qint64(Switches32To63 << 32 | Switches0To31);
-    for (int minor = 0; minor <= PersistID::CurrentMinor; ++minor) {
-        const quint64 expected = minor >= 18 ? Switches32To63 : AllSwitchesOn;
-        EXPECT_EQ(ReadAsVersion(minor, stored).Switches, qint64(expected << 32 | Switches0To31))
+    stored.Switches = joinHalves(FirstAndLastOn, FirstAndLastOn);
+    for (int minor = 0; minor <= PersistID::CurrentMinor; ++minor)
+        EXPECT_EQ(ReadAsVersion(minor, stored).Switches,
+                  joinHalves(FirstAndLastOn, minor < 18 ? AllOn : FirstAndLastOn))
             << "file of version " << minor;
-    }
 }
 
 TEST_F(OptionsTest, InvalidValuesInTheSettingsFileAreReplaced) {
@@ -300,7 +303,9 @@ TEST_F(OptionsTest, ASwitchMakesAllIllustrationsGoToVirginia) {
 }
 
 TEST_F(OptionsTest, TheUserCanChooseAmongAllSevenUploadRegions) {
-    EXPECT_EQ(Options::UploadRegions().size(), 7);
+    // The portal's file storage accepts uploads in these regions. If it gets another one, change this number.
+    constexpr int RegionsOfStorage = 7;
+    EXPECT_EQ(Options::UploadRegions().size(), RegionsOfStorage);
 }
 
 TEST_F(OptionsTest, OnlyTheFirstStartRequestsAFullSyncAndShowsTheLicense) {

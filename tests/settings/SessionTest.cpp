@@ -49,8 +49,10 @@ TEST_F(SessionTest, ASessionIsReadAsItWasWritten) {
     BinaryWriter to;
     session.PersistData(to);
     EXPECT_EQ(ReadBack(to.Bytes()), session);
-    // Two dates, the index of the last counter, and the counters. Other versions of the program read this format, too.
-    EXPECT_EQ(to.Bytes().size(), 2 * 8 + 2 + 156 * 4);
+    // Other versions of the program read this format, too: two dates, the index of the last counter, and the counters.
+    // If you add a counter, change their number here. Other versions ignore counters that they don't know.
+    constexpr int CounterCount = 156, BytesOfDate = 8, BytesOfIndex = 2, BytesOfCounter = 4;
+    EXPECT_EQ(to.Bytes().size(), 2 * BytesOfDate + BytesOfIndex + CounterCount * BytesOfCounter);
 }
 
 TEST_F(SessionTest, SessionsWithFewerOrMoreCountersCanBeRead) {
@@ -60,6 +62,8 @@ TEST_F(SessionTest, SessionsWithFewerOrMoreCountersCanBeRead) {
     Session current;
     current.IncUIEvent(UIEvent::Upload);
     for (const int storedCount : {FewerCounters, MoreCounters}) {
+        // Write a session as the other version does: the times of its start and end, the index of the last counter, and
+        // the counters.
         BinaryWriter stored;
         stored.WriteNullableDateTime({});
         stored.WriteNullableDateTime({});

@@ -118,7 +118,8 @@ TEST(ViewSections, AColumnThatTheUserHasRemovedDoesNotReturn) {
 }
 
 TEST(ViewSections, PanesForQuarrinThatAFileLacksAreCopiedFromTheUsersOtherPanes) {
-    // An older version has stored no panes for Quarrin, because there were none.
+    // Accounts of Quarrin have other columns in some panes. Older versions had the same panes for all accounts. So if a
+    // file has no panes for Quarrin, the program copies the user's other panes, and replaces only some columns.
     ViewSections stored;
     stored[ViewSectionID::Assets].Settings.Views[0].RowHeight = 80;
     for (const auto& [id, quarrinID] : QuarrinSectionIDs)
@@ -134,22 +135,24 @@ TEST(ViewSections, PanesForQuarrinThatAFileLacksAreCopiedFromTheUsersOtherPanes)
 }
 
 TEST(ViewSections, TheListsForQuarrinHaveTheseColumnsByDefault) {
+    // The user can choose among several views of the assets.
+    constexpr size_t Standard = 0, Activity = 1;
     const ViewSections sections;
     const auto& views = sections[ViewSectionID::QuarrinAssets].Settings.Views;
-    EXPECT_EQ(GetColumnNumbers(views[0].Columns),
+    EXPECT_EQ(GetColumnNumbers(views[Standard].Columns),
               GetColumnNumbers(MakeColumns(
                   {ID::AssetThumb, ID::AssetBatchName, ID::AssetMasterID, ID::AssetTypeImg, ID::AssetTitle,
                    ID::AssetAddedAt, ID::AssetShootDateStr, ID::AssetUploadedAt, ID::AssetEditorialUseOnlyImg,
                    ID::AssetQuarrinCollectionName, ID::AssetErrorCountImg, ID::AssetStatusStr})));
-    EXPECT_EQ(GetColumnNumbers(views[1].Columns),
+    EXPECT_EQ(GetColumnNumbers(views[Activity].Columns),
               GetColumnNumbers(MakeColumns({ID::AssetThumb, ID::AssetBatchName, ID::AssetMasterID, ID::AssetTitle,
                                             ID::AssetCollectionCode, ID::AssetAlternateId, ID::AssetCity,
                                             ID::AssetProvinceState, ID::AssetCopyright, ID::AssetCreditLine})));
 }
 
 TEST(ViewSections, TheReplacementOfASortedColumnForQuarrinIsSortedToo) {
-    // The second view of the assets is sorted by the number of recent views. The lists for accounts of Quarrin have
-    // the column with the collection's code in its place.
+    // By default, the second view of the assets is sorted by the number of recent views. Accounts of Quarrin have
+    // another column in its place, with the code of the collection and a width of its own.
     constexpr size_t SecondView = 1;
     constexpr int Descending = -1, WidthOfReplacement = 50;
     const ViewSections sections;
@@ -158,7 +161,7 @@ TEST(ViewSections, TheReplacementOfASortedColumnForQuarrinIsSortedToo) {
     const auto* replacement =
         sections[ViewSectionID::QuarrinAssets].Settings.Views[SecondView].Columns.FindColumn(ID::AssetCollectionCode);
     ASSERT_TRUE(replaced && replacement);
-    EXPECT_EQ(replaced->Sort, Descending);
+    ASSERT_EQ(replaced->Sort, Descending);
     EXPECT_EQ(replacement->Sort, Descending);
     EXPECT_EQ(replacement->Width, WidthOfReplacement);
 }
