@@ -206,6 +206,8 @@ TEST_F(AssetDigestTest, IfNoSelectedAssetCanBeEditedAReleaseIsTickedWhenTheyAllH
 }
 
 TEST_F(AssetDigestTest, CountsAllSelectedAssetsWithARelease) {
+    // An asset on sale can't be edited, but counts, too. If the user selects many assets, the program counts them on
+    // the thread pool. The result must be the same.
     const QUuid release = AddIncompleteRelease();
     const AssetList selection = {AddAssetWithTitle("A"), AddAssetWithTitle("B"), AddAssetOnSale()};
     for (const auto& asset : selection)

@@ -393,7 +393,9 @@ TEST_F(AssetRules, ASearchFindsAccentsAndTurkishLettersHoweverTheyAreStored) {
     EXPECT_TRUE(IsFound(composed, "İstanbul"));
 }
 
-TEST_F(AssetRules, ASearchWithAnEqualsSignFindsAWholeTitleInAnyCase) {
+TEST_F(AssetRules, ASearchForAWholeTitleFindsAccentsAndTurkishLettersInAnyCase) {
+    // After "=", a search contains the whole title. An accented letter can be stored as one character (form C), or as a
+    // letter and an accent (form D). In Turkish, "i" becomes "İ" in upper case, and "ı" becomes "I".
     const QString title = "Café Łódź, Işık, İstanbul, Island, ガラス";
     QLocale::setDefault(QLocale("tr"));
     for (const auto form : {QString::NormalizationForm_C, QString::NormalizationForm_D})

@@ -40,15 +40,32 @@ protected:
         });
     }
 
-    /// Adds an asset that the portal already has, with all values that the agency requires.
-    static std::shared_ptr<Asset> AddUploadedAssetWithoutErrors() {
-        const auto asset = AddUploadedAsset(New);
+    static void FillInRequiredFields(const std::shared_ptr<Asset>& asset) {
         asset->Change([](AssetFields& f) {
             f.Title = "Harbour";
             f.ShootCountry = Refs::UnitedStates();
             f.TermRefs.IDs = {1, 2, 3, 4, 5};
         });
+    }
+
+    /// Adds an asset that the portal already has, with all values that the agency requires.
+    static std::shared_ptr<Asset> AddUploadedAssetWithoutErrors() {
+        const auto asset = AddUploadedAsset(New);
+        FillInRequiredFields(asset);
         return asset;
+    }
+
+    enum EditedFields { Releases, OtherFields };
+
+    enum ErrorsAfterEdit { WithErrors, WithoutErrors };
+
+    /// Returns the status that an edit gives to an uploaded asset, which has no releases after the edit.
+    static AssetStatus GetStatusAfterEdit(AssetStatus before, EditedFields edited, ErrorsAfterEdit errors) {
+        const auto asset = AddUploadedAssetWithoutErrors();
+        asset->SetStatusAndNotify(before);
+        if (errors == WithErrors)
+            asset->SetTitle("");
+        return asset->CalcStatusAfterEdit(edited == Releases);
     }
 
     static void MarkAsUploaded(const std::shared_ptr<Asset>& asset) {
@@ -200,8 +217,9 @@ TEST_F(AssetStatusTest, ErrorsAreIgnoredOnceTheReviewersHaveTheAsset) {
 }
 
 TEST_F(AssetStatusTest, TheReviewOfAnAssetIsOverIfItIsOnSaleRejectedWithdrawnOrDeleted) {
-    // Users can nominate an asset for the agency's premium collection. Only after the review does the portal tell
-    // whether the asset was accepted.
+    // Before the review, the portal tells whether an asset is nominated for the agency's premium collection.
+    // Afterwards, it tells with the same value whether the asset was accepted. So the program must know if the review
+    // is over.
     const auto asset = AddUploadedAsset();
     const auto checkStatus = [&](AssetStatus status) {
         SCOPED_TRACE(GetName(status));
@@ -218,10 +236,11 @@ TEST_F(AssetStatusTest, TheReviewOfAnAssetIsOverIfItIsOnSaleRejectedWithdrawnOrD
 }
 
 TEST_F(AssetStatusTest, OnlyAnAssetThatWaitsForTheUploadOfItsFileWillNeedAPlaceInTheBatchOnThePortal) {
-    // The portal limits the size of a batch. It counts the assets that it has. The program adds those that it is about
-    // to upload.
-    const auto asset = AddUploadedAsset();
+    // The portal limits the size of a batch. It counts only the assets that it has. So the program adds those that it
+    // is about to upload: each of them takes up a "virtual slot".
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
     for (const auto& [status, name] : EnumMembers<AssetStatus>) {
+        // This status is never stored. Deleted assets have a mark instead.
         if (status == Deleted)
             continue;
         asset->SetStatusAndNotify(status);
@@ -495,57 +514,37 @@ TEST_F(AssetStatusTest, AnEditOfAnUploadedAssetChangesItsStatusDependingOnItsErr
         {.before = Invalid, .ifItHasErrors = Invalid, .ifItHasNone = Invalid},
     };
 
-    const auto asset = AddUploadedAssetWithoutErrors();
     for (const auto& [before, ifItHasErrors, ifItHasNone] : cases) {
         SCOPED_TRACE(GetName(before));
-        constexpr bool ReleasesChanged = false;
-        asset->SetStatusAndNotify(before);
-        EXPECT_EQ(asset->CalcStatusAfterEdit(ReleasesChanged), ifItHasNone);
-        asset->SetTitle("");
-        EXPECT_EQ(asset->CalcStatusAfterEdit(ReleasesChanged), ifItHasErrors);
-        asset->SetTitle("Harbour");
+        EXPECT_EQ(GetStatusAfterEdit(before, OtherFields, WithoutErrors), ifItHasNone);
+        EXPECT_EQ(GetStatusAfterEdit(before, OtherFields, WithErrors), ifItHasErrors);
     }
 }
 
-TEST_F(AssetStatusTest, AChangeOfReleasesChangesTheStatusOfAnUploadedAssetDependingOnItsErrors) {
-    // An upload has three steps: first the file of the asset (Ready, Queued), then its releases (ReadyReleases,
-    // QueuedReleases), and last the submission (ReadySubmit, QueuedSubmit). In this test, the user has removed all
-    // releases of the asset.
-    const struct {
-        AssetStatus before, ifItHasErrors, ifItHasNone;
-    } cases[] = {
-        // The portal doesn't know yet that the releases have changed, so their step comes next.
-        {.before = New, .ifItHasErrors = New, .ifItHasNone = ReadyReleases},
-        // The file still comes first.
-        {.before = Ready, .ifItHasErrors = New, .ifItHasNone = Ready},
-        {.before = Queued, .ifItHasErrors = New, .ifItHasNone = Queued},
-        // No releases are left to be uploaded, so the submission comes next.
-        {.before = ReadyReleases, .ifItHasErrors = New, .ifItHasNone = ReadySubmit},
-        {.before = QueuedReleases, .ifItHasErrors = New, .ifItHasNone = ReadySubmit},
-        // The asset must go back to the step for releases. Errors don't matter yet: the program looks for them again
-        // when the user queues the asset.
-        {.before = ReadySubmit, .ifItHasErrors = ReadyReleases, .ifItHasNone = ReadyReleases},
-        // The submission of a queued asset also sends its releases, so it needs no other step.
-        {.before = QueuedSubmit, .ifItHasErrors = New, .ifItHasNone = QueuedSubmit},
-        // The reviewers have sent the asset back. Its next submission also sends the releases.
-        {.before = Revise, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
-        {.before = ReadyResubmit, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
-        {.before = QueuedResubmit, .ifItHasErrors = Revise, .ifItHasNone = QueuedResubmit},
-        // The user can't edit these two.
-        {.before = Submitted, .ifItHasErrors = Submitted, .ifItHasNone = Submitted},
-        {.before = Invalid, .ifItHasErrors = Invalid, .ifItHasNone = Invalid},
-    };
+TEST_F(AssetStatusTest, AfterAChangeOfItsReleasesAnUploadedAssetMustUploadThemBeforeItsSubmission) {
+    EXPECT_EQ(GetStatusAfterEdit(ReadySubmit, Releases, WithoutErrors), ReadyReleases);
+    // Errors don't matter yet: the program looks for them again when the user queues the asset.
+    EXPECT_EQ(GetStatusAfterEdit(ReadySubmit, Releases, WithErrors), ReadyReleases);
+    // Until now, this asset had errors. The user has corrected the last one.
+    EXPECT_EQ(GetStatusAfterEdit(New, Releases, WithoutErrors), ReadyReleases);
+    EXPECT_EQ(GetStatusAfterEdit(New, Releases, WithErrors), New);
+}
 
-    const auto assetWithoutReleases = AddUploadedAssetWithoutErrors();
-    for (const auto& [before, ifItHasErrors, ifItHasNone] : cases) {
-        SCOPED_TRACE(GetName(before));
-        constexpr bool ReleasesChanged = true;
-        assetWithoutReleases->SetStatusAndNotify(before);
-        EXPECT_EQ(assetWithoutReleases->CalcStatusAfterEdit(ReleasesChanged), ifItHasNone);
-        assetWithoutReleases->SetTitle("");
-        EXPECT_EQ(assetWithoutReleases->CalcStatusAfterEdit(ReleasesChanged), ifItHasErrors);
-        assetWithoutReleases->SetTitle("Harbour");
+TEST_F(AssetStatusTest, IfTheUserRemovesAllReleasesThatWaitForTheirUploadTheAssetIsReadyForItsSubmission) {
+    for (const AssetStatus waiting : {ReadyReleases, QueuedReleases}) {
+        EXPECT_EQ(GetStatusAfterEdit(waiting, Releases, WithoutErrors), ReadySubmit) << GetName(waiting);
+        EXPECT_EQ(GetStatusAfterEdit(waiting, Releases, WithErrors), New) << GetName(waiting);
     }
+}
+
+TEST_F(AssetStatusTest, InAnyOtherStatusAChangeOfReleasesHasTheSameEffectAsOtherEdits) {
+    // Either the file must be uploaded before the releases, or the next submission sends them, or the user can't edit
+    // the asset.
+    for (const AssetStatus before :
+         {Ready, Queued, QueuedSubmit, Revise, ReadyResubmit, QueuedResubmit, Submitted, Invalid})
+        for (const ErrorsAfterEdit errors : {WithErrors, WithoutErrors})
+            EXPECT_EQ(GetStatusAfterEdit(before, Releases, errors), GetStatusAfterEdit(before, OtherFields, errors))
+                << GetName(before) << (errors == WithErrors ? " with errors" : " without errors");
 }
 
 TEST_F(AssetStatusTest, AnAssetWhoseUploadWasInterruptedMustBeUploadedAgainBeforeItCanBeSubmitted) {
@@ -559,10 +558,10 @@ TEST_F(AssetStatusTest, AnAssetWhoseUploadWasInterruptedMustBeUploadedAgainBefor
 }
 
 TEST_F(AssetStatusTest, ANewAssetWithoutErrorsIsReadyForItsUploadAfterAnEdit) {
-    const auto asset = AddUploadedAssetWithoutErrors();
-    // Without these IDs, the asset counts as not uploaded yet.
-    asset->SetKRTID("");
-    asset->SetMasterID("");
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
+    ASSERT_EQ(asset->Status(), New);
+    FillInRequiredFields(asset);
+    // The user has added releases, too. But the file must be uploaded before them.
     constexpr bool ReleasesChanged = true;
     EXPECT_TRUE(asset->AllowMoveToQueue());
     EXPECT_TRUE(asset->UpdateStatusAfterEdit(ReleasesChanged));
@@ -625,15 +624,22 @@ TEST_F(AssetStatusTest, AMergedAssetIsDeletedOnlyIfBothRecordsAre) {
     EXPECT_FALSE(deleted.IsDeleted());
 }
 
-TEST_F(AssetStatusTest, AMergeTakesOverTheAcceptanceForThePremiumCollectionButNotWhoSubmittedTheAsset) {
-    // The catalogue may have two records of the same asset, which a sync merges. Here, the agency has accepted the
-    // asset for its premium collection, and this program, Velmora, has submitted it. But only one record says so.
+TEST_F(AssetStatusTest, AMergeTakesOverTheAcceptanceForThePremiumCollection) {
+    // The catalogue may have two records of the same asset, which a sync merges.
     Asset merged, other;
     other.SetTPlusAccepted(true);
-    other.SetSubmittedWithVL(true);
     merged.MergeToThis(other);
     EXPECT_TRUE(merged.TPlusAccepted());
-    EXPECT_FALSE(merged.SubmittedWithVL()) << "this program has submitted only the other record";
+}
+
+TEST_F(AssetStatusTest, AMergeDoesNotTakeOverTheMarkThatThisProgramHasSubmittedTheAsset) {
+    // The catalogue may have two records of the same asset, which a sync merges. The mark means that the program knows
+    // for sure whether the asset was nominated for the premium collection. That is true only of the record from which
+    // the asset was submitted.
+    Asset merged, submitted;
+    submitted.SetSubmittedWithVL(true);
+    merged.MergeToThis(submitted);
+    EXPECT_FALSE(merged.SubmittedWithVL());
 }
 
 TEST_F(AssetStatusTest, AMergeOfTwoRecordsKeepsTheLongerListOfTerms) {
@@ -646,8 +652,9 @@ TEST_F(AssetStatusTest, AMergeOfTwoRecordsKeepsTheLongerListOfTerms) {
 }
 
 TEST_F(AssetStatusTest, KeywordsThatAMergeTakesOverAreLookedUpAgain) {
-    // When a sync merges two records of the same asset, it takes over the longer list of keywords. The other record may
-    // already have got the terms of these keywords, but the merged one may lack them.
+    // A lookup finds the terms of the agency's vocabulary that a keyword means, and adds them to the asset. When a sync
+    // merges two records of the same asset, it takes over the longer list of keywords. But the merged record may lack
+    // their terms, so the program must look up all these keywords.
     Asset merged, other;
     other.Change([](AssetFields& f) {
         f.Keywords.Edit().Texts = QStringList{"sea", "dawn"};
@@ -655,7 +662,7 @@ TEST_F(AssetStatusTest, KeywordsThatAMergeTakesOverAreLookedUpAgain) {
         f.Keywords.Edit().AutoMatch = {{"sea", "fr"}};
     });
     merged.MergeToThis(other);
-    // The keywords that must be looked up, with their languages. English is the current language.
+    // AutoMatch has the keywords that must be looked up, with their languages. English is the current language.
     EXPECT_EQ(merged.Keywords().AutoMatch, (QHash<QString, QString>{{"sea", "fr"}, {"dawn", "en"}}));
 }
 

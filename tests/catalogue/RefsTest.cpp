@@ -83,6 +83,7 @@ TEST(Refs, SalesStoreACountryByItsPositionAndAStateByItsPositionPlus1000) {
 }
 
 TEST(Refs, FindsTheCountryAndStateForTheNumberThatASaleStores) {
+    // Numbers from 1000 stand for states of the USA, and lower ones for countries.
     const auto* usa = Refs::UnitedStates();
 
     const struct {
@@ -95,7 +96,7 @@ TEST(Refs, FindsTheCountryAndStateForTheNumberThatASaleStores) {
         {.description = "after the last country", .number = 267, .place = {}},
         {.description = "before the first state", .number = 999, .place = {}},
         {.description = "a state", .number = 1003, .place = {usa, StateAt(3)}},
-        {.description = "after the last state", .number = 1051, .place = {usa, nullptr}},
+        {.description = "after the last state, but still in the USA", .number = 1051, .place = {usa, nullptr}},
     };
 
     for (const auto& [description, number, place] : cases)

@@ -196,7 +196,8 @@ TEST_F(TermsTest, RemovedTermsAreNotFoundAnyMore) {
     ASSERT_TRUE(FindTerm("bistro"));
     Dbs::Terms().Clear();
     EXPECT_EQ(FindTerm("bistro"), nullptr);
-    EXPECT_EQ(FindOrAddTermID("bistro"), FirstCandidate) << "this isn't a new term";
+    constexpr qint32 IDOfFirstNewKeyword = -1;
+    EXPECT_EQ(FindOrAddTermID("bistro"), IDOfFirstNewKeyword);
 }
 
 TEST_F(TermsTest, TermsAreSortedByTheirTextWithCandidatesAtTheEnd) {
@@ -255,13 +256,14 @@ TEST_F(TermsTest, ACandidateFromTheAgencyIsReplacedByATermWithTheSameText) {
     EXPECT_EQ(termsOfAsset.AsCSV(), "ocean,shell");
 }
 
-TEST_F(TermsTest, AnAssetWithATagGetsTheTermThatHasTheSameText) {
+TEST_F(TermsTest, OfTheTermsThatAKeywordMayMeanAnAssetGetsTheOneWithTheSameText) {
     // A tag stores which terms a keyword may mean.
     constexpr qint32 SeaTerm = 7, OceanTerm = 9;
-    const Tag tag("sea", StoreTerms({{SeaTerm, "Sea"}, {OceanTerm, "Ocean"}}));
-    const TermRefs noTerms;
-    EXPECT_EQ(tag.EvaluateAutoTerm(noTerms).AutoTerm->ID(), SeaTerm);
-    EXPECT_EQ(Tag("sea", noTerms).EvaluateAutoTerm(noTerms).AutoTerm, nullptr) << "this tag has no terms";
+    const Tag sea("sea", StoreTerms({{SeaTerm, "Sea"}, {OceanTerm, "Ocean"}}));
+    const Tag withoutTerms("sea", {});
+    const TermRefs termsOfAsset;
+    EXPECT_EQ(sea.EvaluateAutoTerm(termsOfAsset).AutoTerm->ID(), SeaTerm);
+    EXPECT_EQ(withoutTerms.EvaluateAutoTerm(termsOfAsset).AutoTerm, nullptr);
 }
 
 TEST_F(TermsTest, AnAssetKeepsAKeywordUntilItHasAllTermsThatTheKeywordMayMean) {
@@ -274,7 +276,7 @@ TEST_F(TermsTest, AnAssetKeepsAKeywordUntilItHasAllTermsThatTheKeywordMayMean) {
         return keyword.EvaluateAutoTerm(termsOfAsset).AllTermsPresent;
     };
     EXPECT_FALSE(canLoseKeyword(sea, {})) << "the asset lacks the term Ocean";
-    EXPECT_TRUE(canLoseKeyword(sea, MakeTermRefs({OceanTerm})));
+    EXPECT_TRUE(canLoseKeyword(sea, MakeTermRefs({OceanTerm}))) << "the program adds the term Sea itself";
     EXPECT_FALSE(canLoseKeyword(Tag("sea", {}), {})) << "no term could replace the keyword";
 }
 
@@ -382,7 +384,8 @@ TEST_F(TermsTest, TermsOfTheOldestFormatAreReadAndStoredInTheNewOne) {
 TEST_F(TermsTest, TagsOfTheOldestFormatsAreRead) {
     // A tag stores which terms a keyword may mean.
     const QUuid id = QUuid::createUuid();
-    for (const qint32 format : {0, 5}) {
+    constexpr qint32 OldestFormat = 0, FormatWithDate = 5;
+    for (const qint32 format : {OldestFormat, FormatWithDate}) {
         SCOPED_TRACE("file format " + std::to_string(format));
         Dbs::Close();
         WriteOldFile(Dbs::Tags(), format, {MakeOldTagRecord(format, id, "Beach", {"12", "40"})});
@@ -392,9 +395,10 @@ TEST_F(TermsTest, TagsOfTheOldestFormatsAreRead) {
         EXPECT_EQ(tag->Text(), "Beach");
         EXPECT_EQ(tag->TermRefs().IDs, (std::vector{12, 40}));
         EXPECT_TRUE(tag->Data().UnreadTail->isEmpty()) << "a part of the record wasn't read";
-        // Old files don't tell in which language a tag was looked up, so it must be looked up again.
-        EXPECT_FALSE(Dbs::Tags().ContainsKey("Beach"));
-        // Assets in old files refer to a tag by this ID.
+        // ContainsKey finds only tags in the current keyword language. Old files don't tell the language of a tag.
+        EXPECT_FALSE(Dbs::Tags().ContainsKey("Beach")) << "the program won't look up this keyword again";
+        // Assets in old files refer to a tag by its ID. They get its text as a keyword, and all keywords are in lower
+        // case.
         EXPECT_EQ(Dbs::Tags().TextForV36ID(id), "beach");
     }
 }
@@ -416,8 +420,8 @@ TEST_F(TermsTest, IfThePortalHasRenamedATermTheTermIsSentWithItsNewText) {
 }
 
 TEST_F(TermsTest, IfThePortalHasAnotherIDForATermTheTermIsSentWithThatID) {
-    // Before the program sends an asset's terms, it asks the portal for their texts. For a text with a hyphen, it also
-    // asks for the first part. Here, the portal has found the term by this part, "sun".
+    // Before the program sends an asset's terms, it asks the portal which IDs their texts have. For a text with a
+    // hyphen, it also asks for the first part. Here, the portal's answer for this part, "sun", contains the whole text.
     constexpr qint32 StoredID = 3, IDOnPortal = 555;
     const TermRefs refs = StoreTerms({{StoredID, "sun-set"}});
     const KRT_SubmissionTerms answer = {{"sun", {PortalTerm(IDOnPortal, "Sun-set")}}};
@@ -442,7 +446,9 @@ TEST_F(TermsTest, AnOptionLeavesOutKeywordsThatAreNotInTheVocabulary) {
     constexpr qint32 GullTerm = 4, KeywordOutsideVocabulary = -1;
     const TermRefs refs = StoreTerms({{GullTerm, "Gull"}, {KeywordOutsideVocabulary, "my dog"}});
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
-    EXPECT_EQ(GetKeywordsToSend(refs, {}), std::vector{WithoutID("gull")});
+    // The portal has found nothing, so even the term is sent without an ID.
+    const KRT_SubmissionTerms emptyAnswer;
+    EXPECT_EQ(GetKeywordsToSend(refs, emptyAnswer), std::vector{WithoutID("gull")});
 }
 
 TEST_F(TermsTest, NoMoreKeywordsAreSentThanThePortalAccepts) {
@@ -466,9 +472,10 @@ TEST_F(TermsTest, ATermWithoutTextIsOnlySentIfThePortalReturnsItsText) {
     EXPECT_FALSE(check.IsComplete) << "the unknown term is missing";
 }
 
-TEST_F(TermsTest, ATermWithAGermanTextIsLookedUpByItsEnglishTextToo) {
-    // The keywords are English now. But an older version of the program has stored these terms with German texts,
-    // without their language. In German, "Pink" means hot pink.
+TEST_F(TermsTest, ForATermWithAGermanTextThePortalIsAlsoAskedForItsEnglishText) {
+    // Before the program sends an asset's terms, it asks the portal for their texts. The keywords are English now. But
+    // an older version of the program has stored these terms with German texts, without their language. In German,
+    // "Pink" means hot pink. With this text alone, the portal would only find another colour.
     constexpr qint32 Tree = 1, HotPink = 2, MudFlat = 3;
     const TermRefs refs = StoreTerms({{Tree, "Baum"}, {HotPink, "Pink"}, {MudFlat, "Watt"}});
     // The English vocabulary lacks the third term.
@@ -476,22 +483,27 @@ TEST_F(TermsTest, ATermWithAGermanTextIsLookedUpByItsEnglishTextToo) {
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList({"tree", "baum", "hot pink", "pink", "watt"}));
 }
 
-TEST_F(TermsTest, ATermIsNotConfusedWithAnotherOneThatHasItsGermanText) {
-    // The keywords are English now. But an older version of the program has stored these terms with German texts,
-    // without their language. In German, "Pink" means hot pink.
-    constexpr qint32 Tree = 1, HotPink = 2;
-    const TermRefs refs = StoreTerms({{Tree, "Baum"}, {HotPink, "Pink"}});
-    // In English, "pink" is another term.
-    constexpr qint32 Pink = 4;
-    Dbs::Terms().SetDefaultTermData({{Tree, {"tree"}}, {HotPink, {"hot pink"}}, {Pink, {"pink"}}});
-    // The program has asked the portal for the English and for the stored texts. The portal doesn't know the term hot
-    // pink. It also has a term "Baum", which isn't the tree.
-    constexpr qint32 PersonNamedBaum = 8;
+TEST_F(TermsTest, ATermIsNotSentAsAnotherOneThatHasItsGermanTextAsItsEnglishText) {
+    // An older version of the program has stored this term with its German text. In German, "Pink" means hot pink. In
+    // English, "pink" is another term.
+    constexpr qint32 HotPink = 2, Pink = 4;
+    const TermRefs refs = StoreTerms({{HotPink, "Pink"}});
+    Dbs::Terms().SetDefaultTermData({{HotPink, {"hot pink"}}, {Pink, {"pink"}}});
+    // Before the program sends the term, it asks the portal for both texts. The portal knows only the other term.
+    const KRT_SubmissionTerms answer = {{"hot pink", {}}, {"pink", {PortalTerm(Pink, "pink")}}};
+    EXPECT_EQ(GetKeywordsToSend(refs, answer), std::vector{WithoutID("hot pink")}) << "the asset gets another colour";
+}
+
+TEST_F(TermsTest, ATermIsSentWithItsEnglishTextEvenIfThePortalHasAnotherOneWithItsGermanText) {
+    // An older version of the program has stored this term with its German text, "Baum". In English, that is only the
+    // name of a person.
+    constexpr qint32 Tree = 1, PersonNamedBaum = 8;
+    const TermRefs refs = StoreTerms({{Tree, "Baum"}});
+    Dbs::Terms().SetDefaultTermData({{Tree, {"tree"}}});
+    // Before the program sends the term, it asks the portal for both texts.
     const KRT_SubmissionTerms answer = {{"tree", {PortalTerm(Tree, "tree")}},
-                                        {"baum", {PortalTerm(PersonNamedBaum, "Baum")}},
-                                        {"hot pink", {}},
-                                        {"pink", {PortalTerm(Pink, "pink")}}};
-    EXPECT_EQ(GetKeywordsToSend(refs, answer), (std::vector{WithID(Tree, "tree"), WithoutID("hot pink")}));
+                                        {"baum", {PortalTerm(PersonNamedBaum, "Baum")}}};
+    EXPECT_EQ(GetKeywordsToSend(refs, answer), std::vector{WithID(Tree, "tree")});
 }
 
 TEST_F(TermsTest, ATermThatNeitherTheVocabularyNorThePortalHasIsSentWithItsStoredText) {
@@ -510,14 +522,22 @@ TEST_F(TermsTest, ATermWithAGermanTextIsOnlyFoundByItsEnglishText) {
     Dbs::Terms().SetDefaultTermData({{HotPinkTerm, {"hot pink"}}});
     EXPECT_EQ(FindOrAddTermID("hot pink"), HotPinkTerm);
     EXPECT_LT(FindOrAddTermID("pink"), 0) << "only a new keyword, which isn't in the vocabulary, has a negative ID";
-    // If the portal has found the term for a keyword, the program also compares their texts.
+}
+
+TEST_F(TermsTest, AKeywordGetsATermWithAGermanTextOnlyIfItHasTheEnglishTextOfTheTerm) {
+    // An older version of the program has stored this term with its German text. In German, "Pink" means hot pink.
+    constexpr qint32 HotPinkTerm = 2;
+    const TermRefs refs = StoreTerms({{HotPinkTerm, "Pink"}});
+    Dbs::Terms().SetDefaultTermData({{HotPinkTerm, {"hot pink"}}});
+    // A tag stores which terms the portal has found for a keyword. The asset gets the one with the same text.
     EXPECT_EQ(Tag("hot pink", refs).AutoMatchTerm()->ID(), HotPinkTerm);
     EXPECT_EQ(Tag("pink", refs).AutoMatchTerm(), nullptr);
 }
 
-TEST_F(TermsTest, WithoutAVocabularyInTheKeywordLanguageTermsAreLookedUpByTheirEnglishTexts) {
-    // These terms are stored while the keywords are English. The English vocabulary has newer texts for the first two,
-    // and lacks the third one.
+TEST_F(TermsTest, WithoutAVocabularyInTheKeywordLanguageThePortalIsAskedForTheEnglishTextsOfTerms) {
+    // Before the program sends an asset's terms, it asks the portal for their texts. It must say in which language they
+    // are. These terms are stored while the keywords are English. The English vocabulary has newer texts for the first
+    // two, and lacks the third one.
     const TermRefs refs = StoreTerms({{1, "Shrub"}, {2, "Pink"}, {3, "Watt"}});
     Dbs::Terms().SetDefaultTermData({{1, {"bush"}}, {2, {"hot pink"}}});
     // Then the user chooses Dutch keywords, but the Dutch vocabulary isn't loaded yet.

@@ -72,8 +72,9 @@ TEST_F(ControlledValuesTest, NoListOfValuesContainsTheSameTextTwice) {
     }
 }
 
-TEST_F(ControlledValuesTest, ValuesThatTheProgramRefersToKeepTheirPositions) {
-    // The source code contains these positions as constants.
+TEST_F(ControlledValuesTest, ValuesKeepTheirPositionsInTheListsOfTheirFields) {
+    // For most of these fields, assets store only the position of the value. If a line of a list moved, the assets in
+    // the user's catalogue would get another value.
     const struct {
         FieldDef field;
         qint32 position;
@@ -89,7 +90,9 @@ TEST_F(ControlledValuesTest, ValuesThatTheProgramRefersToKeepTheirPositions) {
         EXPECT_EQ(ControlledValues::GetValue(field, position), value);
 }
 
-TEST_F(ControlledValuesTest, CollectionsThatTheProgramRefersToKeepTheirPositions) {
+TEST_F(ControlledValuesTest, TheCodesOfCollectionsKeepTheirPositionsInTheList) {
+    // The agency sells its assets in collections, each with a code. TPS and TPV stand for the premium collection, and
+    // LB1 to LB4 for collections of the site Lumbre. As in all lists of values, no line may be moved or removed.
     const struct {
         qint32 position;
         const char* code;
@@ -107,9 +110,10 @@ TEST_F(ControlledValuesTest, TheListForTheCountryFieldHasAllCountriesInAlphabeti
 }
 
 TEST_F(ControlledValuesTest, TheFrameRateUsesTheListOfTheOriginalFrameRate) {
-    EXPECT_EQ(ControlledValues::GetValueIndex(FrameRate, "25"),
-              ControlledValues::GetValueIndex(OriginalFrameRate, "25"));
-    EXPECT_EQ(ControlledValues::GetValue(FrameRate, 7), "25");
+    // The user chooses the value of both fields from a list. The portal has only one list of frame rates.
+    const qint32 position = ControlledValues::GetValueIndex(OriginalFrameRate, "25");
+    EXPECT_EQ(ControlledValues::GetValueIndex(FrameRate, "25"), position);
+    EXPECT_EQ(ControlledValues::GetValue(FrameRate, position), "25");
 }
 
 TEST_F(ControlledValuesTest, FindsTheTextThatBelongsToAKey) {

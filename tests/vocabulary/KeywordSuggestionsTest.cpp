@@ -58,18 +58,33 @@ TEST(KeywordSuggestions, ASeparatorIsBetweenTheMainAndTheFurtherKeywordsOfACueCa
             EXPECT_EQ(further.front(), KeywordSuggestions::SeparatorID) << int(type);
 }
 
-TEST(KeywordSuggestions, TheCueCardsHaveAllTheirKeywords) {
-    // These numbers include the separators.
-    constexpr size_t CardCount = 11, MainKeywords = 325, FurtherKeywords = 156;
-    const auto cards = KeywordSuggestions::CueCardTypes();
-    size_t main = 0, further = 0;
-    for (const auto type : cards) {
-        main += KeywordSuggestions::TermIDsForType(type).size();
-        further += KeywordSuggestions::MoreTermIDsForType(type).size();
+TEST(KeywordSuggestions, EachCueCardHasAllItsKeywords) {
+    // A cue card is a fixed list of keywords that the program suggests, such as those for the age of people. Some cards
+    // show a part of their keywords only after a click on "More". The numbers include the gaps between groups of
+    // keywords.
+    const struct {
+        KeywordSuggestionType card;
+        size_t shownAtOnce;
+        size_t shownAfterClick = 0;
+    } cases[] = {
+        {.card = Age, .shownAtOnce = 19, .shownAfterClick = 34},
+        {.card = Women, .shownAtOnce = 33},
+        {.card = Men, .shownAtOnce = 33},
+        {.card = NumberOfPeople, .shownAtOnce = 20, .shownAfterClick = 4},
+        {.card = Composition, .shownAtOnce = 33, .shownAfterClick = 14},
+        {.card = Viewpoint, .shownAtOnce = 35, .shownAfterClick = 43},
+        {.card = Pandemic, .shownAtOnce = 48, .shownAfterClick = 24},
+        {.card = VideoTechnique, .shownAtOnce = 17},
+        {.card = ImageTechnique, .shownAtOnce = 36, .shownAfterClick = 37},
+        {.card = PositiveEmotions, .shownAtOnce = 26},
+        {.card = NegativeEmotions, .shownAtOnce = 25},
+    };
+
+    EXPECT_EQ(KeywordSuggestions::CueCardTypes().size(), std::size(cases));
+    for (const auto& [card, shownAtOnce, shownAfterClick] : cases) {
+        EXPECT_EQ(KeywordSuggestions::TermIDsForType(card).size(), shownAtOnce) << "card " << int(card);
+        EXPECT_EQ(KeywordSuggestions::MoreTermIDsForType(card).size(), shownAfterClick) << "card " << int(card);
     }
-    EXPECT_EQ(cards.size(), CardCount);
-    EXPECT_EQ(main, MainKeywords);
-    EXPECT_EQ(further, FurtherKeywords);
 }
 
 TEST(KeywordSuggestions, OnlyCueCardsHaveFixedKeywords) {
