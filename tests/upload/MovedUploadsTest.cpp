@@ -107,7 +107,7 @@ TEST_F(MovedUploadsTest, AMoveGoesOnIfThePortalDoesNotAnswer) {
         << "the move also asks about the second batch, and would wait for another time-out";
 }
 
-TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesInTheirBatch) {
+TEST_F(MovedUploadsTest, ACancelledMoveKeepsUploadedPhotosInTheirBatchButLocalOnesHaveMoved) {
     const auto uploaded = AddPhoto(*from_), local = AddPhoto(*from_);
     Upload({uploaded});
     SubmitFromAnotherComputer(*uploaded);
