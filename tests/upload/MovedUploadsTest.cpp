@@ -61,35 +61,46 @@ protected:
 
 TEST_F(MovedUploadsTest, PhotosSubmittedElsewhereSinceTheLastSyncAreNotMoved) {
     // Another computer has submitted two photos since the last sync, so this program still shows them as not submitted.
-    // If it moved them to another batch, the user could submit them there a second time.
-    const Assets submittedElsewhere = {AddPhoto(*from_), AddPhoto(*from_)};
-    // Three photos may move: one is only uploaded, one was rejected by the reviewers, and one exists only here.
-    const auto uploaded = AddPhoto(*from_), rejected = AddPhoto(*from_), local = AddPhoto(*from_);
-    constexpr int MovableCount = 3;
-    Upload({submittedElsewhere[0], submittedElsewhere[1], uploaded, rejected});
-    ASSERT_EQ(uploaded->Status(), ReadySubmit) << GetHistoryText();
-    for (const auto& photo : submittedElsewhere)
+    // If it moved them to another batch, the user could submit them there a second time. So it first asks the portal.
+    const Assets photos = {AddPhoto(*from_), AddPhoto(*from_)};
+    Upload(photos);
+    for (const auto& photo : photos)
         SubmitFromAnotherComputer(*photo);
-    SubmitFromAnotherComputer(*rejected);
-    rejected->SetStatusAndNotify(Rejected);
 
-    const int requestsBefore = agency_.CountRequests(GetContributionListPath(*from_));
-    WaitFor(StartMove({submittedElsewhere[0], uploaded, rejected, submittedElsewhere[1], local}));
-    EXPECT_EQ(agency_.CountRequests(GetContributionListPath(*from_)) - requestsBefore, 1)
-        << "the move doesn't ask exactly once for the whole batch";
-    EXPECT_EQ(to_->LocalAssetCount(), MovableCount);
-    EXPECT_EQ(local->Batch(), to_);
-    // The portal can't move an uploaded photo. So the new batch gets a copy, and the original is marked as deleted.
-    EXPECT_TRUE(uploaded->IsDeleted() && rejected->IsDeleted()) << "the moved photos are still in their old batch";
+    WaitFor(StartMove(photos));
+    EXPECT_EQ(to_->LocalAssetCount(), 0);
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::NotMovedSubmittedElsewhere, 2)));
-    for (const auto& photo : submittedElsewhere) {
+    for (const auto& photo : photos) {
         EXPECT_EQ(photo->Batch(), from_);
         EXPECT_EQ(photo->Status(), ReadySubmit);
         EXPECT_FALSE(photo->AllowMove()) << "the user can try again, and the photo would be submitted twice";
     }
     Sync();
-    for (const auto& photo : submittedElsewhere)
+    for (const auto& photo : photos)
         EXPECT_EQ(photo->Status(), Submitted) << "the sync hasn't noticed the submission";
+}
+
+TEST_F(MovedUploadsTest, PhotosThatWereNotSubmittedElsewhereMoveThoughOthersMustStay) {
+    // One photo was submitted from another computer, so it must stay in its batch. The others may move: one is only
+    // uploaded, one was rejected by the reviewers, and one exists only here.
+    const auto submitted = AddPhoto(*from_), uploaded = AddPhoto(*from_), rejected = AddPhoto(*from_),
+               local = AddPhoto(*from_);
+    Upload({submitted, uploaded, rejected});
+    ASSERT_EQ(uploaded->Status(), ReadySubmit) << GetHistoryText();
+    SubmitFromAnotherComputer(*submitted);
+    SubmitFromAnotherComputer(*rejected);
+    rejected->SetStatusAndNotify(Rejected);
+
+    const int requestsBefore = agency_.CountRequests(GetContributionListPath(*from_));
+    WaitFor(StartMove({submitted, uploaded, rejected, local}));
+    EXPECT_EQ(submitted->Batch(), from_);
+    EXPECT_FALSE(submitted->IsDeleted());
+    EXPECT_EQ(local->Batch(), to_);
+    // The portal can't move an uploaded photo. So the new batch gets a copy, and the original is marked as deleted.
+    EXPECT_TRUE(uploaded->IsDeleted() && rejected->IsDeleted()) << "the moved photos are still in their old batch";
+    EXPECT_EQ(to_->LocalAssetCount(), 3);
+    EXPECT_EQ(agency_.CountRequests(GetContributionListPath(*from_)) - requestsBefore, 1)
+        << "the move doesn't ask the portal exactly once for the whole batch";
 }
 
 TEST_F(MovedUploadsTest, AMoveGoesOnIfThePortalDoesNotAnswer) {
@@ -108,24 +119,27 @@ TEST_F(MovedUploadsTest, AMoveGoesOnIfThePortalDoesNotAnswer) {
 }
 
 TEST_F(MovedUploadsTest, ACancelledMoveKeepsUploadedPhotosInTheirBatchButLocalOnesHaveMoved) {
+    // A photo that exists only here moves at once. Before an uploaded photo moves, the program asks the portal whether
+    // it was submitted elsewhere.
     const auto uploaded = AddPhoto(*from_), local = AddPhoto(*from_);
     Upload({uploaded});
+    // This photo was. If it moved without the portal's answer, it could be submitted twice.
     SubmitFromAnotherComputer(*uploaded);
-    // Before the uploaded photo moves, the program asks the portal whether it was submitted elsewhere. Hold that
-    // answer.
     HoldAnswerTo(GetContributionListPath(*from_));
     const Task<> move = StartMove({uploaded, local});
-    EXPECT_TRUE(RunUntil([&] { return local->Batch() == to_ && !GetHeldRequest().isEmpty(); }));
-    EXPECT_FALSE(move.isReady());
+    EXPECT_TRUE(RunUntil([&] { return local->Batch() == to_ && !GetHeldRequest().isEmpty(); }))
+        << "the local photo doesn't move at once";
+    EXPECT_FALSE(move.isReady()) << "the move doesn't wait for the portal";
     EXPECT_FALSE(from_->AllowDelete()) << "the photo would be deleted with the batch before it is moved";
 
     Macros::CancelAll();
     EXPECT_TRUE(Finishes(move));
     EXPECT_EQ(uploaded->Batch(), from_);
-    EXPECT_FALSE(uploaded->IsDeleted());
+    EXPECT_FALSE(uploaded->IsDeleted()) << "the photo counts as moved";
     EXPECT_TRUE(from_->AllowDelete());
+
+    // The program cancels moves when it quits. So it shows this alert later, after it has saved everything.
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    // The program shows this alert when it quits, after it has saved everything.
     Macros::MoveAssets().ShowFailures();
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::MoveInterrupted, 1)));
 }
@@ -149,8 +163,11 @@ TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
 }
 
 TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedCannotBeQueuedAndTheUserLearnsWhy) {
+    // The photo is uploaded, but not submitted yet. While the user moves it to another batch, the command that would
+    // queue it for its submission only says why that is impossible.
     const auto photo = AddPhoto(*from_);
     Upload({photo});
+    ASSERT_EQ(photo->Status(), ReadySubmit);
     const Task<> move = StartMoveAndHoldAnswer(photo);
     EXPECT_FALSE(photo->AllowMove() || photo->AllowReImport());
     EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed)
@@ -161,11 +178,11 @@ TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedCannotBeQueuedAndTheUserLearnsWhy
 
     // So an upload doesn't submit the photo in its old batch, neither during the move nor afterwards.
     StartUploadWithAnotherPhoto();
-    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0) << "submitted during the move";
     FinishMove(move);
-    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
-    EXPECT_TRUE(photo->MovedAway()) << GetHistoryText();
-    EXPECT_EQ(to_->LocalAssetCount(), 1);
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0) << "submitted in its old batch after the move";
+    EXPECT_TRUE(photo->MovedAway()) << "the original isn't marked as moved\n" << GetHistoryText();
+    EXPECT_EQ(to_->LocalAssetCount(), 1) << "the new batch has no copy of the photo";
 }
 
 TEST_F(MovedUploadsTest, TheOriginalOfAMovedPhotoCannotBeRestoredIfItsCopyWasSubmittedAndDeleted) {
@@ -193,23 +210,25 @@ TEST_F(MovedUploadsTest, TheOriginalOfAMovedPhotoCannotBeRestoredIfItsCopyWasSub
 }
 
 TEST_F(MovedUploadsTest, TheOriginalOfAMovedPhotoCanBeRestoredOnlyAfterItsCopyWasDeleted) {
+    // The portal can't move an uploaded photo. So the new batch gets a copy, and the original is marked as deleted. As
+    // long as there is a copy, the user can't restore the original, because the same photo could be submitted twice.
     const auto uploaded = AddPhoto(*from_);
     Upload({uploaded});
     const QString portalID = uploaded->KRTID();
-    // The move adds a copy of the photo to the other batch. The original is marked as deleted, and then disappears with
-    // its batch.
     WaitFor(StartMove({uploaded}));
+
+    // Even if the program has lost the original, it must remember that. Here, the user deletes the batch with the
+    // original. After a restart, a sync adds the original again, because the portal still has it.
     WaitFor(DeleteBatches({from_->ID()}));
     ASSERT_FALSE(Dbs::Assets().GetForKRTID(portalID));
     Save();
     RestartWithoutSaving();
-
-    // The portal still has the original, so a sync adds it again.
     Sync();
     const auto original = Dbs::Assets().GetForKRTID(portalID);
     ASSERT_TRUE(original && original->IsDeleted()) << "the original is no longer marked as deleted\n"
                                                    << GetHistoryText();
     EXPECT_FALSE(original->AllowUndelete()) << "the same photo could be submitted from both batches";
+
     Dbs::Batches()[to_->ID()]->FirstAsset()->Delete();
     EXPECT_TRUE(original->AllowUndelete()) << "without its copy, the photo can't be submitted at all";
 }
