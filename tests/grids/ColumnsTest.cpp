@@ -239,6 +239,7 @@ TEST_F(ColumnsTest, AssetsWithTenOrMoreErrorsHaveTheSameIcon) {
 }
 
 TEST_F(ColumnsTest, AssetsAreSortedByTheValuesOfAColumn) {
+    // Assets without a value come first. That includes 0 changes, because the list shows nothing for them.
     std::vector<std::shared_ptr<Asset>> assets;
     const auto add = [&](const char* title, const char* masterID, const char* krtID, qint32 viewChanges,
                          const char* city) {
@@ -273,12 +274,12 @@ TEST_F(ColumnsTest, AssetsAreSortedByTheValuesOfAColumn) {
          .titles = "äAb"},
         {.label = "pictures by the same ID", .column = "Thumb", .direction = Ascending, .titles = "äAb"},
         {.label = "IDs, one that isn't a number last", .column = "KRTID", .direction = Ascending, .titles = "Abä"},
-        {.label = "changes, the asset without a change first",
-         .column = "ViewChangesStr",
+        {.label = "changes, 0 first and then -4", .column = "ViewChangesStr", .direction = Ascending, .titles = "bAä"},
+        {.label = "details", .column = "City", .direction = Ascending, .titles = "äAb"},
+        {.label = "no column, because its name begins with a capital letter, so the order stays",
+         .column = "title",
          .direction = Ascending,
          .titles = "bAä"},
-        {.label = "details", .column = "City", .direction = Ascending, .titles = "äAb"},
-        {.label = "no such column, so the order stays", .column = "title", .direction = Ascending, .titles = "bAä"},
         {.label = "no column, so the order stays", .column = "", .direction = Descending, .titles = "bAä"},
     };
 

@@ -263,7 +263,7 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestoredAndWhatTh
     // Uploaded assets can be restored, except those that wait for their first review, are on sale or are already marked
     // as deleted.
     const QString restorable = "You can undo this later with “Restore”.", permanent = "This cannot be undone.";
-    // The agency keeps assets that were submitted.
+    // The agency keeps assets that wait for a review or are on sale.
     const QString agencyKeeps = "\nSubmitted and published assets stay with the agency.";
     // The portal keeps assets that were completely uploaded, but not submitted yet.
     const QString portalKeeps =
@@ -315,8 +315,8 @@ TEST_F(GridCommandsTest, GoToBatchIsEnabledIfTheSelectedAssetsHaveACommonBatch) 
     EXPECT_EQ(AssetGrid::CommandAllow(GoToBatch, {inSea}).Title, "Go to Batch “Sea”");
     EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {withoutBatch}).IsAllowed);
     EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, inHills}).IsAllowed);
-    // The program looks for the first asset with a batch, and compares all later ones with it. So assets without a
-    // batch only count if they come later.
+    // The program looks for the first asset with a batch, and compares all later ones with it. So an asset without a
+    // batch only prevents the command if it comes later. This difference has no purpose of its own.
     EXPECT_EQ(AssetGrid::CommandAllow(GoToBatch, {withoutBatch, inSea}).Title, "Go to Batch “Sea”");
     EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, withoutBatch}).IsAllowed);
 }
@@ -328,6 +328,7 @@ TEST_F(GridCommandsTest, GoToBatchMakesTheBatchOfAnAssetActiveAndSelectsTheAsset
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
     EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, inSea->ID())}));
 
+    // A link on a page runs this command with the ID of an asset. Without a valid ID, the selected assets count.
     const QString invalidAssetID = "no asset";
     AssetGrid::CommandExec(GoToBatch, {withoutBatch}, invalidAssetID);
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID()) << "the active batch changed although there was none to go to";

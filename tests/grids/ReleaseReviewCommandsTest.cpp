@@ -81,6 +81,7 @@ TEST_F(ReleaseCommandsTest, DeletingReleasesRemovesThemFromTheirAssetsAndKeepsTh
 }
 
 TEST_F(ReleaseCommandsTest, ReleasesWithEqualValuesAreSortedByDateAdded) {
+    // In descending order, the dates are reversed, too.
     std::vector<std::shared_ptr<Release>> releases;
     const auto add = [&](const char* name, ReleaseEnhanced enhanced, int dayAdded) {
         releases.push_back(AddRelease(name));
@@ -100,15 +101,17 @@ TEST_F(ReleaseCommandsTest, ReleasesWithEqualValuesAreSortedByDateAdded) {
         /// The names of the sorted releases. Each is a single letter.
         const char* names;
     } cases[] = {
-        {.label = "two of three values are equal", .column = "EnhancedImg", .direction = Ascending, .names = "abc"},
+        {.label = "two releases with Yes, and then one with No",
+         .column = "EnhancedImg",
+         .direction = Ascending,
+         .names = "abc"},
         {.label = "the same, reversed", .column = "EnhancedImg", .direction = Descending, .names = "cba"},
-        {.label = "all values are equal", .column = "SelectedImg", .direction = Ascending, .names = "acb"},
+        {.label = "no release is selected, so all are equal",
+         .column = "SelectedImg",
+         .direction = Ascending,
+         .names = "acb"},
         {.label = "the date itself", .column = "AddedAt", .direction = Descending, .names = "bca"},
         {.label = "different values", .column = "Name", .direction = Ascending, .names = "abc"},
-        {.label = "this column is always empty, so the order stays",
-         .column = "BatchStr",
-         .direction = Ascending,
-         .names = "cba"},
     };
 
     for (const auto& [label, column, direction, names] : cases) {
@@ -119,6 +122,16 @@ TEST_F(ReleaseCommandsTest, ReleasesWithEqualValuesAreSortedByDateAdded) {
             sortedNames += release->Name();
         EXPECT_EQ(sortedNames, names) << label;
     }
+}
+
+TEST_F(ReleaseCommandsTest, SortingByAColumnThatIsAlwaysEmptyKeepsTheOrder) {
+    // Releases have no batch. But settings of an older version may still contain this column.
+    const std::vector<std::shared_ptr<Release>> releases = {AddRelease("newer"), AddRelease("older")};
+    releases.front()->Change([](ReleaseFields& f) { f.AddedAt = DateTime(2021, 5, 2); });
+    releases.back()->Change([](ReleaseFields& f) { f.AddedAt = DateTime(2021, 5, 1); });
+    auto sorted = releases;
+    ReleaseSort(Ascending, u"BatchStr").Sort(sorted);
+    EXPECT_EQ(sorted, releases) << "the releases are sorted by the date when they were added";
 }
 
 class ReviewCommandsTest : public TestWorld {
@@ -148,8 +161,8 @@ protected:
 using enum ReviewGridCommand;
 
 TEST_F(ReviewCommandsTest, GoToBatchIsEnabledIfTheSelectedReviewsHaveACommonBatch) {
-    // The program looks for the first review with a batch, and compares all later ones with it. So reviews without a
-    // batch only count if they come later.
+    // The program looks for the first review with a batch, and compares all later ones with it. So a review without a
+    // batch only prevents the command if it comes later. This difference has no purpose of its own.
     const struct {
         const char* label;
         ReviewGrid::Selection selection;

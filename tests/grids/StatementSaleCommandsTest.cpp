@@ -119,8 +119,8 @@ TEST_F(StatementSaleCommandsTest, AnAlertSaysThatASaleCanOnlyBeDeletedWithItsSta
 }
 
 TEST_F(StatementSaleCommandsTest, GoToBatchIsEnabledIfTheSoldAssetsHaveACommonBatch) {
-    // The program looks for the first sold asset with a batch, and compares all later ones with it. So sales without a
-    // batch only count if they come later.
+    // The program looks for the first sold asset with a batch, and compares all later ones with it. So a sale without a
+    // batch only prevents the command if it comes later. This difference has no purpose of its own.
     const auto sea = AddBatch("Sea"), hills = AddBatch("Hills");
     const auto saleInSea = AddSale(AddAsset(sea)), otherSaleInSea = AddSale(AddAsset(sea)),
                saleInHills = AddSale(AddAsset(hills)), saleWithoutBatch = AddSale(AddAsset({})),

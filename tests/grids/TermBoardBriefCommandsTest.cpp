@@ -50,21 +50,31 @@ TEST_F(TermBoardBriefCommandsTest, ALinkToAnAssetMakesItsBatchActiveAndSelectsTh
     EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, asset->ID())}));
 }
 
-TEST_F(TermBoardBriefCommandsTest, ALinkToAnAssetWithoutBatchMakesNoBatchActive) {
+TEST_F(TermBoardBriefCommandsTest, ALinkToAnUnknownAssetKeepsTheActiveBatch) {
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
-    const auto withoutBatch = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     Dbs::Admin().SetActiveBatch(batch);
     const QString invalidAssetID = "no asset";
     BoardGrid::CommandExec(BoardGridCommand::GoToBatch, {}, invalidAssetID);
-    EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch) << "an invalid link has changed the active batch";
+    EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
+}
+
+TEST_F(TermBoardBriefCommandsTest, ALinkToAnAssetWithoutBatchShowsTheAssetsOfAllBatches) {
+    // The list of assets shows only those of the active batch, or all if no batch is active. So it can only show this
+    // asset if no batch is active.
+    const auto withoutBatch = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
     BoardGrid::CommandExec(BoardGridCommand::GoToBatch, {}, withoutBatch->ID().toString(QUuid::WithoutBraces));
-    EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "the list shows only the active batch and hides the asset";
+    EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "the list hides the asset";
     EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, withoutBatch->ID())}));
 }
 
 TEST_F(TermBoardBriefCommandsTest, TermsThemselvesHaveNoBatchToGoTo) {
-    EXPECT_FALSE(TermGrid::CommandAllow(TermGridCommand::GoToBatch, {}).IsAllowed)
-        << "the command is enabled in the menu of the list, where it has no asset";
+    // A term may belong to assets of many batches. Only a link on the term's page names an asset, so only links run
+    // this command.
+    const auto term = Dbs::Terms().FindOrAddTerm("heron");
+    EXPECT_FALSE(TermGrid::CommandAllow(TermGridCommand::GoToBatch, {}).IsAllowed);
+    EXPECT_FALSE(TermGrid::CommandAllow(TermGridCommand::GoToBatch, {term}).IsAllowed)
+        << "the command is enabled for a selected term";
 }
 
 TEST_F(TermBoardBriefCommandsTest, BoardsAreDeletedOnlyIfTheUserAgrees) {
@@ -99,13 +109,16 @@ TEST_F(TermBoardBriefCommandsTest, OnlyABoardOfTheAgencysSiteOpensInTheBrowser) 
 
 TEST_F(TermBoardBriefCommandsTest, AnAssetCanBeRemovedFromASingleSelectedBoard) {
     using enum BoardGridCommand;
-    // By mistake, this board contains the same asset twice.
-    const auto board = AddBoard("1", {"7", "8", "7"}), otherBoard = AddBoard("2", {"7"});
-    BoardGrid::CommandExec(RemoveAsset, {board, otherBoard}, "7");
-    EXPECT_EQ(otherBoard->Data().AssetMasterIDs, QStringList("7"))
+    // A board is a collection of assets on one of the agency's sites. By mistake, this one contains the same asset
+    // twice.
+    const QString assetID = "7", otherAssetID = "8";
+    const auto board = AddBoard("1", {assetID, otherAssetID, assetID}), otherBoard = AddBoard("2", {assetID});
+    BoardGrid::CommandExec(RemoveAsset, {board, otherBoard}, assetID);
+    EXPECT_EQ(otherBoard->Data().AssetMasterIDs, QStringList(assetID))
         << "the asset was removed although two boards are selected";
-    BoardGrid::CommandExec(RemoveAsset, {board}, "7");
-    EXPECT_EQ(board->Data().AssetMasterIDs, QStringList({"8", "7"})) << "not only the first entry was removed";
+    BoardGrid::CommandExec(RemoveAsset, {board}, assetID);
+    EXPECT_EQ(board->Data().AssetMasterIDs, QStringList({otherAssetID, assetID}))
+        << "not only the first entry was removed";
 }
 
 TEST_F(TermBoardBriefCommandsTest, ABatchCanBeCreatedForTheMediaTypeThatABriefWants) {

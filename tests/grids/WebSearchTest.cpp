@@ -1,5 +1,6 @@
 #include "catalogue/Asset.h"
 #include "grids/AssetGrid.h"
+#include "runtime/Phrase.h"
 #include "support/ScriptedServiceTest.h"
 
 namespace Velmora {
@@ -36,6 +37,7 @@ TEST_F(WebSearchTest, SearchingTheWebForAVideoOpensTheBrowserWithTheAddressOfIts
 }
 
 TEST_F(WebSearchTest, IfTheAgencyHasNoPictureToSearchForAnAlertAppears) {
+    // To search the web for copies of an asset's picture, the program first asks the agency for the picture's address.
     const char* notFound = R"({"videos":[],"videos_not_found":["77"]})";
     const char* unreadable = "<html>";
     for (const char* answer : {notFound, unreadable}) {
@@ -43,6 +45,8 @@ TEST_F(WebSearchTest, IfTheAgencyHasNoPictureToSearchForAnAlertAppears) {
         SearchWeb();
     }
     EXPECT_EQ(Platform().alerts.size(), 2) << "not every failed search has shown an alert";
+    for (const QString& alert : Platform().alerts)
+        EXPECT_TRUE(alert.startsWith(Env::rsc(Phrase::WebSearchFailed))) << alert.toStdString();
     EXPECT_EQ(Platform().openedAddresses, QStringList());
 }
 
