@@ -45,62 +45,73 @@ protected:
     }
 
     static std::shared_ptr<Brief> FindBrief(const QString& id) { return Dbs::Briefs().GetForKRTID(id); }
+
+    /// Four kinds of accounts. Lumbre and Quarrin are sites of the agency, and each account belongs to one of them.
+    static constexpr char QuarrinPhotographer[] = "Quarrin photographer", LumbrePhotographer[] = "Lumbre photographer",
+                          ExclusivePhotographer[] = "photographer who sells only through Lumbre",
+                          LumbreFilmmaker[] = "Lumbre filmmaker";
+
+    /// Syncs with each of the four accounts while the agency has only this brief. Returns the accounts that get it.
+    QStringList FindAccountsThatGet(const QJsonObject& brief) {
+        const struct {
+            const char* name;
+            QStringView domain;
+            QString roles;
+        } accounts[] = {
+            {QuarrinPhotographer, Literals::QuarrinDomain, "quarrin_photo"},
+            {LumbrePhotographer, Literals::LumbreDomain, "lumbre_photo"},
+            {ExclusivePhotographer, Literals::LumbreDomain, "lumbre_photo lumbre_exclusive_photo"},
+            {LumbreFilmmaker, Literals::LumbreDomain, "lumbre_video"},
+        };
+
+        QStringList found;
+        for (const auto& [name, domain, roles] : accounts) {
+            SetDomain(domain);
+            SetRoles(roles);
+            EXPECT_TRUE(Sync({brief})) << name;
+            if (FindBrief(brief["id"].toString()))
+                found << name;
+        }
+        return found;
+    }
 };
 
 } // namespace
 
-TEST_F(BriefSyncTest, AnAccountGetsOnlyTheBriefsThatItMayAnswer) {
-    struct Account {
-        QString name;
-        QStringView domain;
-        QString roles;
-    };
+TEST_F(BriefSyncTest, ABriefIsOnlyForAccountsThatMayUploadItsTypeOfMedia) {
+    const QStringList noTags;
+    EXPECT_EQ(FindAccountsThatGet(MakeBrief("beaches", noTags, "stills")),
+              QStringList({QuarrinPhotographer, LumbrePhotographer, ExclusivePhotographer}));
+    EXPECT_EQ(FindAccountsThatGet(MakeBrief("beaches", noTags, "video")), QStringList{LumbreFilmmaker});
+}
 
-    const Account quarrinPhotographer{"a Quarrin photographer", Literals::QuarrinDomain, "quarrin_photo"};
-    const Account lumbrePhotographer{"a Lumbre photographer", Literals::LumbreDomain, "lumbre_photo"};
-    const Account exclusivePhotographer{"a photographer who sells only through Lumbre", Literals::LumbreDomain,
-                                        "lumbre_photo lumbre_exclusive_photo"};
-    const Account lumbreFilmmaker{"a Lumbre filmmaker", Literals::LumbreDomain, "lumbre_video"};
-    const QStringList allPhotographers = {quarrinPhotographer.name, lumbrePhotographer.name,
-                                          exclusivePhotographer.name};
+TEST_F(BriefSyncTest, ABriefCanBeOnlyForTheAccountsOfOneSite) {
+    EXPECT_EQ(FindAccountsThatGet(MakeBrief("beaches", {"quarrinOnly"})), QStringList{QuarrinPhotographer});
+    EXPECT_EQ(FindAccountsThatGet(MakeBrief("beaches", {"lumbreOnly"})),
+              QStringList({LumbrePhotographer, ExclusivePhotographer}));
+}
 
-    const struct {
-        QString brief;
-        QStringList tags = {};
-        QString contentType = "stills";
-        QStringList expectedAccounts;
-    } cases[] = {
-        {.brief = "for all photographers", .expectedAccounts = allPhotographers},
-        {.brief = "for videos", .contentType = "video", .expectedAccounts = {lumbreFilmmaker.name}},
-        {.brief = "in this program and on phones", .tags = {"desktop", "mobile"}, .expectedAccounts = allPhotographers},
-        {.brief = "only on phones", .tags = {"mobile"}, .expectedAccounts = {}},
-        {.brief = "only for Quarrin", .tags = {"quarrinOnly"}, .expectedAccounts = {quarrinPhotographer.name}},
-        {.brief = "only for Lumbre",
-         .tags = {"lumbreOnly"},
-         .expectedAccounts = {lumbrePhotographer.name, exclusivePhotographer.name}},
-        // Quarrin photographers also get the briefs for exclusive work, and those that exclude it.
-        {.brief = "exclusive to Quarrin", .tags = {"exclusiveQuarrin"}, .expectedAccounts = {quarrinPhotographer.name}},
-        {.brief = "exclusive to Lumbre",
-         .tags = {"exclusiveLumbre"},
-         .expectedAccounts = {quarrinPhotographer.name, exclusivePhotographer.name}},
-        {.brief = "not exclusive to Lumbre",
-         .tags = {"nonExclusiveLumbre"},
-         .expectedAccounts = {quarrinPhotographer.name, lumbrePhotographer.name}},
-        // This title says that the brief is for another site of the agency.
-        {.brief = "FERNICK", .expectedAccounts = {}},
-    };
+TEST_F(BriefSyncTest, ABriefCanDependOnWhetherALumbrePhotographerSellsElsewhereToo) {
+    // Some briefs are only for photographers who sell exclusively through one site, or only for the others. This
+    // restriction counts for accounts of Lumbre. Those of Quarrin get all these briefs.
+    EXPECT_EQ(FindAccountsThatGet(MakeBrief("beaches", {"exclusiveLumbre"})),
+              QStringList({QuarrinPhotographer, ExclusivePhotographer}));
+    EXPECT_EQ(FindAccountsThatGet(MakeBrief("beaches", {"nonExclusiveLumbre"})),
+              QStringList({QuarrinPhotographer, LumbrePhotographer}));
+    EXPECT_EQ(FindAccountsThatGet(MakeBrief("beaches", {"exclusiveQuarrin"})), QStringList{QuarrinPhotographer});
+}
 
-    QList<QJsonObject> briefs;
-    for (const auto& test : cases)
-        briefs << MakeBrief(test.brief, test.tags, test.contentType);
-    for (const Account& account : {quarrinPhotographer, exclusivePhotographer, lumbrePhotographer, lumbreFilmmaker}) {
-        SetDomain(account.domain);
-        SetRoles(account.roles);
-        EXPECT_TRUE(Sync(briefs));
-        for (const auto& test : cases)
-            EXPECT_EQ(FindBrief(test.brief) != nullptr, test.expectedAccounts.contains(account.name))
-                << "the brief " << test.brief.toStdString() << " for " << account.name.toStdString();
-    }
+TEST_F(BriefSyncTest, ABriefThatIsOnlyForPhonesIsNotAdded) {
+    const QStringList nobody;
+    EXPECT_EQ(FindAccountsThatGet(MakeBrief("beaches", {"mobile"})), nobody);
+    EXPECT_EQ(FindAccountsThatGet(MakeBrief("beaches", {"mobile", "desktop"})),
+              QStringList({QuarrinPhotographer, LumbrePhotographer, ExclusivePhotographer}));
+}
+
+TEST_F(BriefSyncTest, ABriefForAThirdSiteOfTheAgencyIsNotAdded) {
+    // Fernick is another site of the agency. Only the titles of its briefs say so.
+    const QStringList nobody;
+    EXPECT_EQ(FindAccountsThatGet(MakeBrief("FERNICK")), nobody);
 }
 
 TEST_F(BriefSyncTest, BriefsThatTheAgencyNoLongerListsAreDeleted) {

@@ -167,7 +167,9 @@ TEST_F(ContributionPullTest, AnotherMeaningThatTheUserChoseForAKeywordIsKept) {
 }
 
 TEST_F(ContributionPullTest, AMeaningThatThePortalStoresUnderAnotherIDIsNotAddedTwice) {
-    // A crane can be a bird or a machine. These are two keywords with the same text, but with different IDs.
+    // A crane can be a bird or a machine. These are two keywords with the same text, but with different IDs. Usually a
+    // sync recognizes a keyword by its ID. If the portal returns an unknown ID, the text decides.
+    //
     // In this test, syncs send no edits. Instead, the test itself changes the keywords on the portal.
     DisableFlags({AdminFlag::SyncToKRT});
     constexpr qint32 Bird = 700, Machine = 701, MachineOnPortal = 901;
@@ -177,8 +179,8 @@ TEST_F(ContributionPullTest, AMeaningThatThePortalStoresUnderAnotherIDIsNotAdded
     SetKeywordsOnPortal(0, {MakeKeyword(Bird, "crane")});
     Sync();
 
-    // The user adds the machine, and the portal stores it with an ID of its own. This can only be the machine, because
-    // the bird still has its old ID there.
+    // The user adds the machine, and the portal stores it with an ID of its own. Its text fits both meanings. But it
+    // can only be the machine, because the portal still has the bird with its old ID.
     ChooseKeywords(AssetAt(0), {Bird, Machine});
     SetKeywordsOnPortal(0, {MakeKeyword(Bird, "crane"), MakeKeyword(MachineOnPortal, "crane")});
     Sync();
@@ -231,10 +233,10 @@ TEST_F(ContributionPullTest, AKeywordRemovedWhileASubmissionIsInDoubtStaysRemove
     const auto asset = AssetAt(0);
     const auto allKeywords = asset->TermRefs().IDs;
     const std::vector remainingKeywords(allKeywords.begin(), allKeywords.end() - 1);
-    ChooseKeywords(asset, remainingKeywords);
-    // This flag says that the program lost the answer to a submission. The sync finds out that the portal didn't get
-    // the submission.
+    // This flag says that the program lost the answer to a submission.
     asset->Change([](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, true); });
+    ChooseKeywords(asset, remainingKeywords);
+    // The sync finds out that the portal didn't get the submission. There, the asset still has all keywords.
     Sync();
     EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAreArray(remainingKeywords))
         << "the sync brought the removed keyword back";
@@ -462,16 +464,16 @@ TEST_F(ContributionPullTest, AnUploadThatWasBegunOnTheWebSiteIsNeitherImportedNo
 }
 
 TEST_F(ContributionPullTest, AnAssetThatTheCatalogueLacksIsAddedAgainDespiteAnUnfinishedUploadInItsBatch) {
-    // A sync requests a batch again if the portal has more assets in it than the catalogue. It doesn't count unfinished
-    // uploads, which it never imports. Otherwise, each sync would request the batch again. But this must not hide that
-    // another asset is missing.
+    // A sync compares how many assets a batch has on the portal and in the catalogue, to find out whether some are
+    // missing here. The portal has one more in this batch, because somebody has begun an upload. A sync never imports
+    // that, so the batch counts as complete.
     const QString batch = AddBatchToPortal("Coast", {NotSubmitted});
     BeginUploadOnWebSite(batch);
     Sync();
-    // This sync finds nothing that is missing.
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 1);
 
+    // Now an asset is really missing.
     Dbs::Assets().Remove(AssetAt(0));
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 1) << "the missing asset wasn't added again";

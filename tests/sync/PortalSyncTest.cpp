@@ -270,14 +270,15 @@ TEST_F(PortalSyncTest, ASyncSendsAnEditToThePortal) {
 }
 
 TEST_F(PortalSyncTest, ASyncDoesNotSendAnAssetWithoutATitle) {
-    // The portal refuses an asset without a title. So its edits wait until the user has entered one.
-    // The second asset is being reviewed, so each sync requests all assets of the batch.
+    // The portal refuses an asset without a title. So its edits wait until the user has entered one. Until then, a sync
+    // must not bring the old title back. The second asset is being reviewed. So each sync requests all assets of the
+    // batch, and gets the old title, too.
     AddBatchToPortal("Coast", {NotSubmitted, InReview});
     Sync();
     EditTitle(AssetAt(0), "");
     Sync();
-    EXPECT_NE(GetTitleOnPortal(0), "");
-    EXPECT_EQ(AssetAt(0)->Title(), "");
+    EXPECT_NE(GetTitleOnPortal(0), "") << "the sync has sent the empty title";
+    EXPECT_EQ(AssetAt(0)->Title(), "") << "the old title came back";
     EXPECT_EQ(AssetAt(0)->Status(), AssetStatus::New);
     EXPECT_TRUE(HasUnsentEdits(AssetAt(0)));
 }
@@ -426,8 +427,9 @@ TEST_F(PortalSyncTest, EditedAssetsThatAreSentTogetherShareSavesOfTheCatalogue) 
 }
 
 TEST_F(PortalSyncTest, WhenDuplicatesAreMergedTheUnsentEditsOfOneAreKept) {
-    // Assets with the same master ID are the same picture. The edited one must win, whether it is the older or the
-    // newer one.
+    // Assets with the same master ID are the same picture. One of the two has edits that the portal doesn't have yet: a
+    // title, a keyword and an empty description. These must win, whether it is the older or the newer asset. But it
+    // gets the file and the release, which only the other asset has.
     const QString firstMasterID = "1", secondMasterID = "2";
     const auto olderWithEdits = AddAssetWithUnsentEdits(firstMasterID);
     AddAssetWithoutEdits(firstMasterID);
@@ -545,6 +547,8 @@ TEST_P(SamplePortfolioTest, ASyncImportsTheWholeSamplePortfolio) {
 }
 
 TEST_P(SamplePortfolioTest, EachAssetInTheSampleStatementsIsOnSale) {
+    // The simulated agency publishes sample assets, and makes royalty statements with their sales. Both must fit
+    // together. Otherwise, the program couldn't show which asset was sold.
     ImportSamplePortfolio();
     const QDir folder(GetTempPath(IsLumbreAccount() ? "statements/Lumbre" : "statements/Quarrin"));
     const QFileInfoList statements = folder.entryInfoList(QDir::Files);

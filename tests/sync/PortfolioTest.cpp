@@ -217,14 +217,16 @@ TEST_F(PortfolioTest, AnImportSendsAtMostFiveRequestsASecond) {
 }
 
 TEST_F(PortfolioTest, WorkOfALumbreArtistWithTheSameNameIsNotImported) {
-    // The import searches for the name of the artist. This account belongs to Quarrin. So if only Lumbre sells an
-    // asset, somebody else has the same name.
-    AddUploadedAsset("1");
-    Publish({"1"});
-    Publish({"2"}, {{"collection_code", LumbreOnlyCollection}});
+    // The import learns the user's name from an uploaded asset, and then searches for assets of this artist. The
+    // account belongs to the site Quarrin. So if only the site Lumbre sells an asset, somebody else has the same name.
+    const QString own = "1", workOfNamesake = "2";
+    AddUploadedAsset(own);
+    Publish({own});
+    Publish({workOfNamesake}, {{"collection_code", LumbreOnlyCollection}});
     ASSERT_TRUE(Import());
-    EXPECT_FALSE(FindAsset("2"));
-    EXPECT_EQ(CountEvents(AppEvent::SecondBrandCollectionCount), 1);
+    EXPECT_FALSE(FindAsset(workOfNamesake));
+    EXPECT_EQ(CountEvents(AppEvent::SecondBrandCollectionCount), 1)
+        << "the import doesn't report how many assets it has skipped";
 }
 
 TEST_F(PortfolioTest, AnImportedAssetGetsItsMetadataFromTheImageAPI) {
@@ -283,13 +285,15 @@ TEST_F(PortfolioTest, ASecondImportUpdatesNothingUnlessItRewritesAllAssets) {
 }
 
 TEST_F(PortfolioTest, AfterAnImportTheProgramKeepsTheIDsButNotTheAnswersOfTheImageAPI) {
-    // The page about the portfolio needs the IDs. The answers would take too much memory.
+    // The page about the portfolio needs the IDs. The answers would take too much memory. During the import, the member
+    // QUARRIN contains what the API has returned for an image.
     AddUploadedAsset("1");
     Publish({"1", "2"});
     ASSERT_TRUE(Import());
     const auto importedIDs = Macros::GetPortfolio().LastImportMap();
     EXPECT_EQ(importedIDs->Count(), 2);
-    EXPECT_FALSE(importedIDs->Images().back().QUARRIN) << "an answer is still in memory";
+    for (const auto& image : importedIDs->Images())
+        EXPECT_FALSE(image.QUARRIN) << "an answer is still in memory";
 }
 
 TEST_F(PortfolioTest, WithoutPublishedAssetsTheImportStartsFromTheSales) {
@@ -394,48 +398,61 @@ TEST_F(PortfolioTest, AnImportSkipsUpToNineAssetsWhoseIDsTheImageAPIRefuses) {
 }
 
 TEST_F(PortfolioTest, TheHistoryListsAssetsThatAreNoLongerOnSale) {
+    // The agency has accepted three assets, but sells only the first one now.
     for (const char* id : {"1", "3", "20"})
         AddUploadedAsset(id);
     Publish({"1"});
     ASSERT_TRUE(Import());
     const QStringList history = GetNewHistory();
-    EXPECT_TRUE(history.contains("2 assets are not on the website: | 20,3")) << qPrintable(history.join('\n'));
-    EXPECT_TRUE(FindAsset("3")->PublishedValid() && !FindAsset("3")->PublishedQUARRIN())
-        << "the asset is not marked as withdrawn";
+    // The IDs are sorted as texts, not as numbers.
+    const QString idsOfTheOthers = "20,3";
+    EXPECT_TRUE(history.contains("2 assets are not on the website: | " + idsOfTheOthers))
+        << qPrintable(history.join('\n'));
+    EXPECT_TRUE(FindAsset("3")->PublishedValid()) << "the program doesn't know whether the asset is on sale";
+    EXPECT_FALSE(FindAsset("3")->PublishedQUARRIN()) << "the asset is still marked as on sale";
 }
 
 TEST_F(PortfolioTest, TheHistoryListsAssetsThatAreMissingFromTheSearchIndex) {
     // The agency sells all these assets, but the search by artist name leaves them out. So the import looks each of
-    // them up in the search index, with up to 50 IDs a request. Only the last photo is missing there.
-    constexpr int PhotoCount = 60, PhotoSearchCount = 2;
-    published_.missingInArtistSearch = MakeIDs(100, PhotoCount) << "v1";
-    published_.missingInSearchIndex = {"159"};
+    // them up in the search index. Only the last photo is missing there, too.
+    constexpr int FirstID = 100, PhotoCount = 60;
+    const QStringList photos = MakeIDs(FirstID, PhotoCount);
+    const QString editorialVideo = "v1", missingPhoto = photos.back();
+    published_.missingInArtistSearch = photos + QStringList{editorialVideo};
+    published_.missingInSearchIndex = {missingPhoto};
     for (const QString& id : published_.missingInArtistSearch)
         AddUploadedAsset(id);
-    FindAsset("v1")->SetType(AssetType::EditorialVideo);
+    FindAsset(editorialVideo)->SetType(AssetType::EditorialVideo);
     Publish(published_.missingInArtistSearch);
     ASSERT_TRUE(Import());
-    EXPECT_EQ(agency_.CountRequests("images/search/images"), PhotoSearchCount);
-    EXPECT_EQ(agency_.CountRequests("images/search/videos/editorial"), 1);
     const QStringList history = GetNewHistory();
-    EXPECT_TRUE(history.contains("1 asset is missing from the search index: | 159")) << qPrintable(history.join('\n'));
+    EXPECT_TRUE(history.contains("1 asset is missing from the search index: | " + missingPhoto))
+        << qPrintable(history.join('\n'));
+
+    // A request can contain up to 50 IDs. Editorial videos have a search of their own.
+    constexpr int RequestsForPhotos = 2, RequestsForEditorialVideos = 1;
+    EXPECT_EQ(agency_.CountRequests("images/search/images"), RequestsForPhotos);
+    EXPECT_EQ(agency_.CountRequests("images/search/videos/editorial"), RequestsForEditorialVideos);
 }
 
 TEST_F(PortfolioTest, AFailedRequestToTheSearchIndexReportsNoAssetAsMissing) {
-    // The import looks up this asset in the search index because the search by artist name leaves it out.
+    // The import first searches for the artist's name. If this search leaves out an asset, as here, the import also
+    // looks it up in the search index. It needs that only to list in the history which assets customers can't find.
     published_.missingInArtistSearch = {"1"};
     AddUploadedAsset("1");
     Publish({"1"});
-    SetJsonAnswer("images/search/", "{}");
+    const QByteArray answerWithoutAssets = "{}";
+    SetJsonAnswer("images/search/", answerWithoutAssets);
     EXPECT_TRUE(Import()) << "the import failed, although this request only serves the history";
     EXPECT_TRUE(HasNewErrorInHistory());
     EXPECT_THAT(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, IsEmpty());
 }
 
 TEST_F(PortfolioTest, TheImportForALumbreAccountSearchesForItsUserNameAndCountsThePhotos) {
+    // The agency's other site, Quarrin, also sells one of the two photos.
     UseLumbreAccount();
-    const PublishedAssets photos = MakePublishedAssets({"1", "2"});
-    SetPublishedAssetsOfSites(photos, photos);
+    const PublishedAssets onLumbre = MakePublishedAssets({"1", "2"}), onQuarrin = MakePublishedAssets({"1"});
+    SetPublishedAssetsOfSites(onLumbre, onQuarrin);
     ASSERT_TRUE(Import());
     EXPECT_EQ(GetLastRequest("images/artists/").query.queryItemValue("artist_name"),
               Dbs::Admin().Data().LumbreUserName);
@@ -485,7 +502,9 @@ TEST_F(PortfolioTest, TheNumbersOfAssetsOnQuarrinAreReadFromItsWebSite) {
 }
 
 TEST_F(PortfolioTest, AFailedRequestDoesNotEndTheImportBeforeTheParallelRequestHasFinished) {
-    // For a Lumbre account, the import sends each request twice at the same time, with the API keys of both sites.
+    // For a Lumbre account, the import sends each request twice at the same time, with the API keys of both sites. Both
+    // answers go into the same object, which is deleted after the import. If the import ended after the first failure,
+    // the other answer could crash the program.
     UseLumbreAccount();
     AddUploadedAsset("1");
     const auto answerNever = [](const AgencyRequest&) { return AgencyAnswer::Stall(); };
@@ -494,17 +513,17 @@ TEST_F(PortfolioTest, AFailedRequestDoesNotEndTheImportBeforeTheParallelRequestH
     auto import = Macros::GetPortfolio().ImportAsync(MakeSyncRun(), !RewriteAll);
     ASSERT_TRUE(RunUntil([&] { return CountEvents(AppEvent::AnswerUnreadable) > 0; }));
     ProcessDueEvents();
-    EXPECT_FALSE(import.isReady());
+    EXPECT_FALSE(import.isReady()) << "the import doesn't wait for the other request";
 
-    // The other request never gets an answer, but it can be cancelled.
+    // The other request never gets an answer. So cancel the import to end it.
     stop_.request_stop();
     EXPECT_THROW(WaitFor(std::move(import)), TaskCancelled);
     EXPECT_EQ(GetNewHistory().back(), "Importing the portfolio | Canceled");
 }
 
 TEST_F(PortfolioTest, ThePortfolioPageHasNoEarlierNumbersAfterTheFirstImport) {
-    // The page compares the last two imports. "Assets found" counts all accepted assets of the catalogue, even those
-    // that no site sells at the moment, here the third one.
+    // The page compares the last two imports, so the column "Before" is still empty. "Assets found" counts all accepted
+    // assets of the catalogue, even those that no site sells at the moment, here the third one.
     UseLumbreAccount();
     for (const char* id : {"1", "2", "3"})
         AddUploadedAsset(id);
@@ -513,7 +532,9 @@ TEST_F(PortfolioTest, ThePortfolioPageHasNoEarlierNumbersAfterTheFirstImport) {
                                 "Assets found|–|3|"
                                 "Published on Lumbre|–|2|"
                                 "Published on Quarrin|–|1|"));
-    EXPECT_THAT(page, HasSubstr(Env::rsc(Phrase::PublishingStatusNowKnown, 3).toStdString()));
+    // Before this import, the program didn't know which of the three assets are on sale. So the page lists them all.
+    constexpr int AssetCount = 3;
+    EXPECT_THAT(page, HasSubstr(Env::rsc(Phrase::PublishingStatusNowKnown, AssetCount).toStdString()));
 }
 
 TEST_F(PortfolioTest, ThePortfolioPageComparesTheLastTwoImports) {
@@ -524,7 +545,8 @@ TEST_F(PortfolioTest, ThePortfolioPageComparesTheLastTwoImports) {
     ImportAndReadPage({.onLumbre = {"1", "2"}, .onQuarrin = {"1"}});
     // The catalogue lacks the fourth asset, so the second import adds it. The page lists this asset as newly found, and
     // not also as newly published. "Assets found" counts all accepted assets of the catalogue, even those that no site
-    // sells at the moment: three before, and four now.
+    // sells at the moment: three before, and four now. "No longer published" lists what has changed since the first
+    // import, and "Not published" what is missing now.
     const std::string page = ImportAndReadPage({.onLumbre = {"1", "3", "4"}, .onQuarrin = {"3"}});
     EXPECT_THAT(page, EndsWith("|Assets found|3|4|+1"
                                "|Published on Lumbre|2|3|+1"

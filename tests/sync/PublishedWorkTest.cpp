@@ -119,10 +119,11 @@ TEST_P(PublishedWorkTest, AWithdrawnAssetIsNoLongerMarkedAsPublished) {
 }
 
 TEST_P(PublishedWorkTest, AnAssetThatCustomersCannotFindIsListedAsMissingFromTheSearchIndex) {
+    // At first, the agency's search finds the video, and so the import adds it to the catalogue.
     PublishedWork video{.isVideo = true, .isEditorial = true, .title = "Parade"};
     video.masterID = Publish(video);
     Sync();
-    // Publish the same video again, but leave it out of the search index.
+    // Now the video is still on sale, but the search doesn't find it any more.
     video.inSearchIndex = false;
     Publish(video);
     Sync();
@@ -170,16 +171,17 @@ TEST_P(PublishedWorkTest, TheRecentActivityUpdatesTheViewsOfAnAsset) {
 
 TEST_P(PublishedWorkTest, TheRecentActivityAddsAnAssetThatTheCatalogueLacks) {
     // The recent activity is a list of viewed assets on the portal's web site. The program adds assets from this list
-    // only after it has imported the portfolio. This older asset makes the sync do so.
-    constexpr int OlderAssetCount = 1, ViewedAssetCount = 1;
+    // only after a sync has imported all published assets, the portfolio. This older asset makes the sync do so.
     Publish({.title = "Older"});
     Sync();
+    const int countBefore = int(Dbs::Assets().Count());
 
-    // Another asset is published after the sync, and customers view it.
-    const QString viewedID = PublishThroughPortal();
-    GetPortal()->Contribution(viewedID).views = 12;
+    // Another asset is published after the sync, and customers view it. The catalogue finds assets by their master ID,
+    // which is the agency's own ID.
+    const QString portalID = PublishThroughPortal();
+    GetPortal()->Contribution(portalID).views = 12;
     GetRecentActivity();
-    const auto added = FindAsset(GetPortal()->Contribution(viewedID).masterID);
+    const auto added = FindAsset(GetPortal()->Contribution(portalID).masterID);
     ASSERT_TRUE(added);
     EXPECT_EQ(added->RecentViews(), 12);
     EXPECT_TRUE(added->ThumbsExist());
@@ -187,8 +189,7 @@ TEST_P(PublishedWorkTest, TheRecentActivityAddsAnAssetThatTheCatalogueLacks) {
 
     EnableFlags({AdminFlag::FullSyncRequested});
     Sync();
-    EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + OlderAssetCount + ViewedAssetCount)
-        << "the next sync added the asset again";
+    EXPECT_EQ(Dbs::Assets().Count(), countBefore + 1) << "the next sync added the asset again";
 }
 
 using WholePortfolioTest = SyncTest;

@@ -92,7 +92,7 @@ TEST_F(StandingTest, AProfilePageWithoutDownloadsAndRatesKeepsTheStoredOnes) {
     clock_.Advance(2 * DayMs);
 
     // The second page has no rates, and only one of the three numbers of downloads. Its text "profile-unavailable" says
-    // that this is no mistake.
+    // that the agency can't show them at the moment. Without this text, the program would report a failure.
     agency_.SetAnswer("accounting/profile",
                       AgencyAnswer::Html(R"(<td class="ytd-downloads">1</td> profile-unavailable)"));
     EXPECT_FALSE(ReadProfile());

@@ -106,12 +106,13 @@ TEST_F(SyncFlagsTest, AFailureOfTheImageAPIDoesNotMakeTheNextSyncRepeatThePortal
 }
 
 TEST_F(SampleAccountTest, TheSampleAccountDoesNotReplaceAnExistingAccount) {
-    // Save the account of this test.
+    // For trials, MakeSampleAccount writes an account into the data folder, which the next start of the program then
+    // opens. But if the folder already contains an account, that one must stay. So save this test's own account first.
     QuitAndStartAgain();
     MakeSampleAccount();
     QuitAndStartAgain();
     // Only the sample account has these sign-in details.
-    EXPECT_FALSE(Dbs::Admin().Data().LUMBRE.ArePresent());
+    EXPECT_FALSE(Dbs::Admin().Data().LUMBRE.ArePresent()) << "the sample account has replaced the other one";
 }
 
 TEST_F(SampleAccountTest, TheSampleAccountGetsItsBoardsInTheFirstSync) {

@@ -76,8 +76,9 @@ protected:
 } // namespace
 
 TEST_F(UnusualServicesTest, VideosAreImportedFromSalesThatDoNotSayWhatWasSold) {
-    // The catalogue is empty, so the import looks up the assets in the user's royalty statement. The statement doesn't
-    // say that they are videos.
+    // The catalogue is empty, so the import takes the IDs of the assets from the user's royalty statement. The
+    // statement doesn't say that they are videos. So the import first looks for photos with these IDs, and then for
+    // videos.
     constexpr int VideoCount = 10;
     const std::vector<PublishedWork> videos = PublishVideos(VideoCount);
     ImportStatement(videos);
@@ -89,9 +90,11 @@ TEST_F(UnusualServicesTest, VideosAreImportedFromSalesThatDoNotSayWhatWasSold) {
         ASSERT_TRUE(asset && asset->PublishedQUARRIN() && asset->Type() == AssetType::Video);
         EXPECT_EQ(asset->ShootDate()->Date(), video.created.date());
     }
-    EXPECT_THAT(Macros::GetPortfolio().LastFindings().NotOnWebsiteIDs, IsEmpty());
+    EXPECT_THAT(Macros::GetPortfolio().LastFindings().NotOnWebsiteIDs, IsEmpty())
+        << "the import thinks that these assets are no longer on sale";
 
     Sync();
+    // The history of this sync has an entry for each portfolio asset that it has added or updated.
     EXPECT_THAT(GetHistory().filter("portfolio asset "), IsEmpty()) << "the second sync updated the videos again";
     EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedQUARRIN), VideoCount);
 }
@@ -148,8 +151,9 @@ TEST_F(UnusualServicesTest, BriefsWithoutIDsAreAddedOnlyOnce) {
 
 TEST_F(UnusualServicesTest, RecentViewsAreReadEvenIfTheSignInLeadsToAVeryLongPage) {
     // The program reads the views on the portal's web site, where it signs in like a browser. The site then sends its
-    // home page. With this option, that page is longer than other answers may be. It must not make the sign-in fail.
-    ASSERT_TRUE(GetPortal()->options.sendsLongPages);
+    // home page. Here this page is longer than the program accepts for other answers. It must not make the sign-in
+    // fail.
+    GetPortal()->options.sendsLongPages = true;
     GetPortal()->AddSampleBatches(AgencySite::Quarrin, 1, 1, Verdict::Accept);
     Sync();
     GetPortal()->Contribution(ContributionID(0)).views = 12;

@@ -40,7 +40,8 @@ protected:
 };
 
 TEST_F(V2DataSyncTest, ACancelledImportIsCompletedByTheNextSync) {
-    // Version 2 of the program has three assets here. Cancel the sync as soon as the first one has been imported.
+    // Version 2 of the program has three assets here. One still has its file, and also a release. The others can't be
+    // uploaded any more. Cancel the sync as soon as the first asset has been imported.
     const Connection cancel = Dbs::Assets().CollectionChangedUnthrottled.connect([](const auto& change) {
         if (change.action == Assets::Change::Added && Dbs::Assets().Count() == 1)
             Macros::Sync().Cancel();
@@ -55,7 +56,7 @@ TEST_F(V2DataSyncTest, ACancelledImportIsCompletedByTheNextSync) {
     EXPECT_EQ(Dbs::Batches().Count(), 2);
     for (const auto& asset : Dbs::Assets()) {
         EXPECT_TRUE(asset->ThumbsExist());
-        // Only one of the assets still has its file and can be uploaded. It also has a release.
+        // The assets that can't be uploaded are in a portfolio batch, from which nothing can be uploaded.
         const bool canBeUploaded = asset->Status() == AssetStatus::Ready;
         EXPECT_EQ(asset->Batch()->IsPortfolio(), !canBeUploaded) << "the asset is in the wrong batch";
         EXPECT_EQ(asset->ReleaseCount(), canBeUploaded ? 1 : 0);
@@ -99,7 +100,7 @@ TEST_F(V2DataSyncTest, AnAssetWithADamagedPictureIsReportedAndTheOthersAreImport
 
 TEST_F(V2DataSyncTest, OldUploadDatesAreSentToTheBackendOnlyOnce) {
     // When the program has run for a minute, it sends the upload dates of assets from its older version, unless it has
-    // sent them before. The timer ticks once a second. So its 60th tick has the same effect as a start of the program.
+    // sent them before. The timer ticks once a second, so simulate its 60th tick.
     for (const char* start : {"first start", "second start"}) {
         Env::Current().TickCount = 59;
         Env::HandleTimerTick();
