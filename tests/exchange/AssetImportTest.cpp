@@ -52,6 +52,28 @@ protected:
         return asset.IntFieldControlledValueOrDefault(FieldDef::VisualColor, /*byKey*/ false);
     }
 
+    /// Adds keywords that the user has typed, so that the program looks them up.
+    void AddTypedKeywords(const QStringList& keywords) {
+        asset.Change([&](AssetFields& f) {
+            for (const QString& keyword : keywords)
+                f.Keywords.Edit().Add(keyword, /*autoMatch*/ true);
+        });
+    }
+
+    /// The changes that the caller of ProcessKeywords must make.
+    struct KeywordChanges {
+        QSet<qint32> termsToAdd;
+        QSet<QString> unneededKeywords;
+        bool areAllLookedUp;
+    };
+
+    /// Processes these keywords, or all of the asset if there are none.
+    KeywordChanges ProcessKeywords(const std::optional<QStringList>& keywords = {}) {
+        KeywordChanges changes;
+        changes.areAllLookedUp = asset.ProcessKeywords(changes.unneededKeywords, changes.termsToAdd, keywords);
+        return changes;
+    }
+
     Asset asset;
 };
 
@@ -100,10 +122,12 @@ TEST_F(AssetImportTest, EmptyFieldsAreSentWithThePortalsDefaultValues) {
     EXPECT_EQ(asset.StringFieldValueOrDefault(City), "Bergen");
     EXPECT_EQ(asset.IntFieldValueOrDefault(Rank), 7);
     EXPECT_EQ(GetSentColor(), "Color");
+}
 
-    // A field that is on or off is never empty. So the portal gets "off", and no default.
-    SetPortalRule(Audio);
-    EXPECT_EQ(asset.BoolFieldValue(Audio), false);
+TEST_F(AssetImportTest, AFieldThatIsOffIsSentAsOffEvenIfThePortalTurnsItOnByDefault) {
+    // A field that is on or off is never empty, so it never needs the default.
+    SetPortalRule(FieldDef::Audio, {.defaultValue = "TRUE"});
+    EXPECT_EQ(asset.BoolFieldValue(FieldDef::Audio), false);
 }
 
 TEST_F(AssetImportTest, FieldsWithAValueAreSentWithThisValueInsteadOfTheDefault) {
@@ -244,33 +268,36 @@ TEST_F(AssetImportTest, AVideoWithAnAudioStreamHasSound) {
 }
 
 TEST_F(AssetImportTest, AKeywordGetsTheTermWithItsNameAndIsNoLongerNeededIfItHasNoOtherMeaning) {
-    // A keyword is a word that the user has typed. The portal looks up which terms of the agency's vocabulary it may
-    // mean. "Dawn" may mean two terms. Nobody has looked up "quay" yet. Keywords are stored in lower case.
+    // A keyword is a word that the user has typed. The portal has looked up which terms of the agency's vocabulary
+    // these two may mean. Keywords are stored in lower case.
     const auto harbour = std::make_shared<Term>(1, "Harbour"), dawn = std::make_shared<Term>(2, "Dawn"),
                sunrise = std::make_shared<Term>(3, "Sunrise");
     AddLookedUpKeyword("harbour", {harbour});
     AddLookedUpKeyword("dawn", {dawn, sunrise});
-    asset.Change([](AssetFields& f) {
-        for (const char* keyword : {"Harbour", "Dawn", "Quay"})
-            f.Keywords.Edit().Add(keyword, /*autoMatch*/ true);
-    });
+    AddTypedKeywords({"Harbour", "Dawn"});
+    const KeywordChanges changes = ProcessKeywords();
+    EXPECT_EQ(changes.termsToAdd, (QSet<qint32>{harbour->ID(), dawn->ID()}));
+    EXPECT_EQ(changes.unneededKeywords, QSet<QString>{"harbour"}) << "\"dawn\" may also mean Sunrise, so it must stay";
+    EXPECT_TRUE(changes.areAllLookedUp);
+}
 
-    // ProcessKeywords fills both lists. The caller then adds the terms to the asset and removes the unneeded keywords.
-    QSet<QString> unneededKeywords;
-    QSet<qint32> termsToAdd;
-    const bool areAllLookedUp = asset.ProcessKeywords(unneededKeywords, termsToAdd);
-    EXPECT_EQ(termsToAdd, (QSet<qint32>{harbour->ID(), dawn->ID()}));
-    EXPECT_EQ(unneededKeywords, QSet<QString>{"harbour"}) << "\"dawn\" may also mean Sunrise, so it must stay";
-    EXPECT_FALSE(areAllLookedUp) << "\"quay\" still has to be looked up";
+TEST_F(AssetImportTest, AKeywordThatThePortalHasNotLookedUpYetStaysMarkedForThat) {
+    AddLookedUpKeyword("harbour", {std::make_shared<Term>(1, "Harbour")});
+    AddTypedKeywords({"Harbour", "Quay"});
+    EXPECT_FALSE(ProcessKeywords().areAllLookedUp) << "nobody has looked up \"quay\"";
     EXPECT_TRUE(asset.Keywords().NeedsAutoMatch("quay")) << "the program wouldn't look up this keyword";
-
-    // The asset has none of these terms now, as if the user had removed them. They must not come back.
-    unneededKeywords.clear();
-    termsToAdd.clear();
-    EXPECT_TRUE(asset.ProcessKeywords(unneededKeywords, termsToAdd, QStringList{"harbour", "dawn"}))
+    EXPECT_TRUE(ProcessKeywords(QStringList{"harbour"}).areAllLookedUp)
         << "a keyword that was looked up counts as unknown";
-    EXPECT_EQ(termsToAdd, QSet<qint32>()) << "a removed term would be added again";
-    EXPECT_EQ(unneededKeywords, QSet<QString>()) << "without its term, the asset needs the keyword \"harbour\"";
+}
+
+TEST_F(AssetImportTest, ATermThatTheUserHasRemovedIsNotAddedAgain) {
+    AddLookedUpKeyword("harbour", {std::make_shared<Term>(1, "Harbour")});
+    AddTypedKeywords({"Harbour"});
+    EXPECT_EQ(ProcessKeywords().termsToAdd.size(), 1);
+    // The test doesn't add the term to the asset. So the asset looks as if the user had removed the term.
+    const KeywordChanges laterChanges = ProcessKeywords();
+    EXPECT_EQ(laterChanges.termsToAdd, QSet<qint32>());
+    EXPECT_EQ(laterChanges.unneededKeywords, QSet<QString>()) << "without the term, the asset needs the keyword";
 }
 
 TEST_F(AssetImportTest, AKeywordWithTwoMeaningsIsAddedTogetherWithTheTermThatHasItsName) {

@@ -131,6 +131,8 @@ TEST_F(MetadataCSV, AnIllustrationGetsTheRowOfItsEPSFileRatherThanThatOfItsPictu
          .file = "Beach.jpg",
          .vectorFile = "Beach.eps",
          .expectedRow = "Beach.eps"},
+        // This sheet has no row for the EPS file. So the illustration gets the row of its picture, and not the first
+        // row, which has the same name with another extension.
         {.rows = {"Beach.tif", "Beach.jpg"},
          .file = "Beach.jpg",
          .vectorFile = "Beach.eps",
@@ -139,17 +141,19 @@ TEST_F(MetadataCSV, AnIllustrationGetsTheRowOfItsEPSFileRatherThanThatOfItsPictu
 }
 
 TEST_F(MetadataCSV, TheTurkishDotlessIIsAnotherLetterThanIUnlessNoOtherRowMatches) {
-    // In Turkish, "İ" is the capital letter of "i", and "I" is that of "ı".
+    // A media file gets the row with its name. These two rows are about different files.
     CheckFoundRows({
         {.rows = {"kır.jpg", "kir.jpg"}, .file = "kir.jpg", .expectedRow = "kir.jpg"},
         {.rows = {"kir.jpg", "kır.jpg"}, .file = "kır.jpg", .expectedRow = "kır.jpg"},
         {.rows = {"kır", "kir"}, .file = "kir.jpg", .expectedRow = "kir"},
+        // If the name has another case in the row, the letters still count. The capital letter of "i" is "İ" in
+        // Turkish.
         {.rows = {"kır.jpg", "kir.jpg"}, .file = "kir.JPG", .expectedRow = "kir.jpg"},
         {.rows = {"kir.jpg", "kır.jpg"}, .file = "Kır.jpg", .expectedRow = "kır.jpg"},
         {.rows = {"kır.jpg", "kir.jpg"}, .file = "KİR.JPG", .expectedRow = "kir.jpg"},
         // The whole name, with another case, is better than the same case with another extension.
         {.rows = {"izmir.jpg", "İzmir.eps"}, .file = "İzmir.jpg", .expectedRow = "izmir.jpg"},
-        // No other row matches.
+        // This row has the capital letter "I", which belongs to "i" in most languages. But no other row matches.
         {.rows = {"KIR.JPG"}, .file = "kır.jpg", .expectedRow = "KIR.JPG"},
     });
 }

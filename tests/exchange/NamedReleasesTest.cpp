@@ -100,12 +100,33 @@ private:
     QHash<QUuid, QByteArray> models_;
 };
 
+/// A folder with files whose names aren't UTF-8. There are so many that the disk lists some of them before the
+/// documents.
+class OldArchive {
+public:
+    explicit OldArchive(const QString& path) : folder_(path.toStdString()) {
+        std::filesystem::create_directory(folder_);
+        for (int i = 0; i < 20; ++i)
+            std::ofstream(folder_ + "/Z\xFCrich " + std::to_string(i));
+    }
+
+    ~OldArchive() { std::filesystem::remove_all(folder_); }
+    Q_DISABLE_COPY_MOVE(OldArchive)
+
+    /// Adds the document that this model has signed. The name may not be UTF-8.
+    void AddDocument(const std::string& name, const char* model) const { std::ofstream(folder_ + '/' + name) << model; }
+
+private:
+    std::string folder_;
+};
+
 TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNamesIfOnlyOneCanBeMeant) {
     // The photo's row in a metadata sheet names a release. Many photographers have a folder for each model, with a
     // document "release.pdf" in each. So the one in the photo's folder is meant. A new release has the name of its
-    // document, until the user renames it.
+    // document, until the user renames it. The row may omit ".pdf".
     const SampleRelease anna{.name = "release.pdf", .document = "anna/release.pdf", .model = "Anna"};
     const SampleRelease berta{.name = "release.pdf", .document = "berta/release.pdf", .model = "Berta"};
+    // The user has added a copy of Anna's document, too.
     const SampleRelease copyOfAnna{.name = "release.pdf", .document = "berta/release.pdf", .model = "Anna"};
     const SampleRelease renamedAnna{.name = "Anna", .document = "anna/release.pdf", .model = "Anna"};
     // A release from the portal has no document on this computer.
@@ -131,7 +152,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNamesIfOnlyOneCanB
          .photo = "work/1.jpg",
          .releaseInSheet = "release",
          .expectedProblem = Phrase::ReleaseNameAmbiguous},
-        {.label = "both releases are in other folders, but have the same document",
+        {.label = "both releases are in other folders, but one document is a copy of the other",
          .releases = {anna, copyOfAnna},
          .photo = "work/1.jpg",
          .releaseInSheet = "release",
@@ -159,33 +180,40 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNamesIfOnlyOneCanB
     });
 }
 
-TEST_F(NamedReleases, ADocumentInThePhotosFolderIsMeantEvenIfItsReleaseHasAnotherName) {
-    // The photo's row in a metadata sheet names a release. If the photo's folder has a document with this name, the
-    // photo gets the release of this document, whatever the release is called.
-    const SampleRelease anna{.name = "release.pdf", .document = "anna/release.pdf", .model = "Anna"};
-    const SampleRelease renamedAnna{.name = "Anna", .document = "anna/release.pdf", .model = "Anna"};
-    const SampleRelease berta{.name = "release.pdf", .document = "berta/release.pdf", .model = "Berta"};
-    const SampleRelease bertaFromOtherFolder{.name = "Berta's release", .document = "all/b.pdf", .model = "Berta"};
+TEST_F(NamedReleases, ADocumentInThePhotosFolderIsRecognizedAsACopyOfARelease) {
+    // The photo's row in a metadata sheet names "release.pdf". The photo's folder has a document with this name, so the
+    // user means this document. Two documents of the same model have the same content here.
     const SampleFile documentOfBerta{.name = "release.pdf", .model = "Berta"};
+    const SampleRelease berta{.name = "Berta's release", .document = "all/b.pdf", .model = "Berta"};
+    // This release has the name in the sheet, but is about another model.
+    const SampleRelease anna{.name = "release.pdf", .document = "anna/release.pdf", .model = "Anna"};
     CheckReleasesOfPhotos({
-        {.label = "the user has added the same document from another folder",
-         .releases = {bertaFromOtherFolder, anna},
+        {.label = "the user has added a copy of the document from another folder",
+         .releases = {berta, anna},
          .filesBesidePhoto = {documentOfBerta},
          .photo = "berta/1.jpg",
          .releaseInSheet = "release.pdf",
          .expectedModel = "Berta"},
-        {.label = "the user hasn't added the document yet",
+        {.label = "the user has added neither the document nor a copy",
          .releases = {anna},
          .filesBesidePhoto = {documentOfBerta},
          .photo = "berta/1.jpg",
          .releaseInSheet = "Release",
          .expectedProblem = Phrase::ReleaseNotAddedYet},
-        {.label = "the user has renamed the release, and another release still has the name",
-         .releases = {renamedAnna, berta},
+    });
+}
+
+TEST_F(NamedReleases, ADocumentInThePhotosFolderIsMeantEvenIfTheUserHasRenamedItsRelease) {
+    // The photo's row in a metadata sheet names "release.pdf". The photo's folder has a document with this name. The
+    // user has added it as a release, and has then called the release "Anna".
+    const SampleRelease renamedAnna{.name = "Anna", .document = "anna/release.pdf", .model = "Anna"};
+    CheckReleasesOfPhotos({
+        {.label = "a document in another folder has the same name",
+         .releases = {renamedAnna, {.name = "release.pdf", .document = "berta/release.pdf", .model = "Berta"}},
          .photo = "anna/1.jpg",
          .releaseInSheet = "release.pdf",
          .expectedModel = "Anna"},
-        {.label = "the user has renamed the release, and a release from the portal has the name",
+        {.label = "a release from the portal, which has no document, is called like this document",
          .releases = {{.name = "release.pdf", .model = "Otto"}, renamedAnna},
          .photo = "anna/1.jpg",
          .releaseInSheet = "release",
@@ -193,70 +221,74 @@ TEST_F(NamedReleases, ADocumentInThePhotosFolderIsMeantEvenIfItsReleaseHasAnothe
     });
 }
 
-TEST_F(NamedReleases, ADocumentIsFoundInAFolderWithFileNamesThatAreNotUtf8) {
-    // The photo's row in a metadata sheet names a release. If the photo's folder has a document with this name, the
-    // user means this document, so the program searches the folder. Qt's list of a folder ends at the first name that
-    // isn't UTF-8, and old archives contain such names. This folder has many of them, so that the disk lists some
-    // before the documents.
-    const std::string folder = GetTempPath("archive").toStdString();
-    std::filesystem::create_directory(folder);
-    SampleUploads::WriteFile(GetTempPath("archive/release.pdf"), "Berta");
-    std::ofstream(folder + "/M\xFCller.pdf") << "Eva Müller";
-    for (int i = 0; i < 20; ++i)
-        std::ofstream(folder + "/Z\xFCrich " + std::to_string(i));
-
-    // The releases of the two documents in the archive. The user has added copies of them from the folder "all".
-    const SampleRelease berta{.name = "B", .document = "all/b.pdf", .model = "Berta"};
-    const SampleRelease evaMueller{.name = "Eva", .document = "all/e.pdf", .model = "Eva Müller"};
-    // These releases of other models have the same names as the documents. The program would choose them if it didn't
-    // find the documents.
-    const SampleRelease anna{.name = "release.pdf", .document = "anna/release.pdf", .model = "Anna"};
-    const SampleRelease hansMueller{.name = "Müller.pdf", .document = "all/m.pdf", .model = "Hans Müller"};
+TEST_F(NamedReleases, ADocumentIsFoundBesideFilesWhoseNamesAreNotUtf8) {
+    // The photo's row in a metadata sheet names "release.pdf". So the program searches the photo's folder for this
+    // document. In an old archive, file names may not be UTF-8. Qt's list of a folder ends at the first such name.
+    const OldArchive archive(GetTempPath("archive"));
+    archive.AddDocument("release.pdf", "Berta");
     CheckReleasesOfPhotos({
-        {.label = "the document's own name is UTF-8",
-         .releases = {berta, anna},
+        {.label = "the release of another model has the name of the document",
+         .releases = {{.name = "release.pdf", .document = "anna/release.pdf", .model = "Anna"},
+                      {.name = "Berta", .document = "all/copy.pdf", .model = "Berta"}},
          .photo = "archive/1.jpg",
          .releaseInSheet = "release.pdf",
          .expectedModel = "Berta"},
-        {.label = "the document's own name isn't UTF-8",
-         .releases = {hansMueller, evaMueller},
+    });
+}
+
+TEST_F(NamedReleases, ADocumentWhoseNameIsNotUtf8IsFound) {
+    // The photo's row in a metadata sheet names "Müller". The photo is in an old archive. There, the document of the
+    // model Eva Müller has this name, but not in UTF-8.
+    const OldArchive archive(GetTempPath("archive"));
+    archive.AddDocument("M\xFCller.pdf", "Eva");
+    // This release has the name in the sheet, but is about another model.
+    const SampleRelease hans{.name = "Müller.pdf", .document = "all/Müller.pdf", .model = "Hans"};
+    CheckReleasesOfPhotos({
+        {.label = "the user has added a copy of Eva's document",
+         .releases = {hans, {.name = "Eva", .document = "all/copy.pdf", .model = "Eva"}},
          .photo = "archive/1.jpg",
          .releaseInSheet = "Müller",
-         .expectedModel = "Eva Müller"},
-        {.label = "the document's own name isn't UTF-8, and the user hasn't added the document yet",
-         .releases = {hansMueller},
+         .expectedModel = "Eva"},
+        {.label = "the user hasn't added Eva's document yet",
+         .releases = {hans},
          .photo = "archive/1.jpg",
          .releaseInSheet = "Müller",
          .expectedProblem = Phrase::ReleaseNotAddedYet},
     });
-    std::filesystem::remove_all(folder);
 }
 
 TEST_F(NamedReleases, ANameThatTheUserHasGivenToAReleaseCountsMoreThanTheNameOfADocument) {
-    // The photo's row in a metadata sheet names the release "Bia". The user has given this name to one release. Another
-    // release has a document "bia.pdf", but the user has called it "Bia Lopes". So it is about another model.
-    const SampleRelease bia{.name = "Bia", .document = "all/form.pdf", .model = "Bia"};
+    // The photo's row in a metadata sheet names the release "Bia". The user has given this name to the release of Bia
+    // Costa. The document of Bia Lopes is called "bia.pdf", but the user has given her release another name.
+    const SampleRelease costa{.name = "Bia", .document = "all/form.pdf", .model = "Bia Costa"};
     const SampleRelease lopes{.name = "Bia Lopes", .document = "berta/bia.pdf", .model = "Bia Lopes"};
     const SampleRelease lopesInSameFolder{.name = "Bia Lopes", .document = "all/bia.pdf", .model = "Bia Lopes"};
     CheckReleasesOfPhotos({
         {.label = "the photo and the two documents are in three folders",
-         .releases = {bia, lopes},
+         .releases = {costa, lopes},
          .photo = "work/1.jpg",
          .releaseInSheet = "Bia",
-         .expectedModel = "Bia"},
+         .expectedModel = "Bia Costa"},
         {.label = "both documents are in the same folder, and the photo is in another one",
-         .releases = {bia, lopesInSameFolder},
+         .releases = {costa, lopesInSameFolder},
          .photo = "work/1.jpg",
          .releaseInSheet = "Bia",
-         .expectedModel = "Bia"},
+         .expectedModel = "Bia Costa"},
         {.label = "both documents are in the photo's folder",
-         .releases = {bia, lopesInSameFolder},
+         .releases = {costa, lopesInSameFolder},
          .photo = "all/1.jpg",
          .releaseInSheet = "Bia",
-         .expectedModel = "Bia"},
-        // A document in the photo's folder is usually the one that the user means. Here, this contradicts the name.
-        {.label = "only the document of the other model is in the photo's folder",
-         .releases = {bia, lopes},
+         .expectedModel = "Bia Costa"},
+    });
+}
+
+TEST_F(NamedReleases, IfNameAndFolderPointToDifferentReleasesThePhotoGetsNone) {
+    // The photo's row in a metadata sheet names the release "Bia". The user has given this name to the release of Bia
+    // Costa. But the photo's folder has the document "bia.pdf" of Bia Lopes, so the user may mean this one.
+    CheckReleasesOfPhotos({
+        {.label = "only the document of Bia Lopes is in the photo's folder",
+         .releases = {{.name = "Bia", .document = "all/form.pdf", .model = "Bia Costa"},
+                      {.name = "Bia Lopes", .document = "berta/bia.pdf", .model = "Bia Lopes"}},
          .photo = "berta/1.jpg",
          .releaseInSheet = "Bia",
          .expectedProblem = Phrase::ReleaseNameAmbiguous},
@@ -312,11 +344,13 @@ TEST_F(NamedReleases, NamesThatDifferOnlyInTheTurkishDotlessIAreDistinguished) {
          .photo = "work/1.jpg",
          .releaseInSheet = "Sıla",
          .expectedModel = "Sıla"},
+        // A name that the user has given may count more than that of a document. But this one has the other letter.
         {.label = "the user has renamed only the release with i",
          .releases = {dotlessPdf, dotted},
          .photo = "work/1.jpg",
          .releaseInSheet = "Sıla",
          .expectedModel = "Sıla"},
+        // If both names matched, the program couldn't choose between the two folders.
         {.label = "the releases are in different folders",
          .releases = {{.name = "Sıla", .document = "anna/a.pdf", .model = "Sıla"},
                       {.name = "Sila", .document = "berta/b.pdf", .model = "Sila"}},
@@ -359,8 +393,9 @@ TEST_F(NamedReleases, ThePhotosFolderDecidesWhetherACapitalIMeansTheTurkishDotle
 
 TEST_F(NamedReleases, APictureInThePhotosFolderIsANewReleaseUnlessTheSheetDescribesItAsAPhoto) {
     // The photo's row in a metadata sheet names the release "1.jpg". There is a picture 1.jpg in the photo's folder. If
-    // the sheet has a row for this picture, too, it is a photo for sale, and the sheet means the release "1.jpg" in the
-    // catalogue. Otherwise, the picture is probably a photographed release, which the user still has to add.
+    // the sheet has a row for this picture, too, it is a photo for sale. Then the sheet means the release "1.jpg" in
+    // the catalogue, which is that of Anna. Otherwise, the picture is probably a photographed release, which the user
+    // still has to add. A row may omit the extension: the row "1" is for 1.jpg.
     const SampleRelease inCatalogue{.name = "1.jpg", .document = "all/1.jpg", .model = "Anna"};
     CheckReleasesOfPhotos({
         {.label = "the sheet describes the picture",
@@ -395,10 +430,11 @@ TEST_F(NamedReleases, APictureInThePhotosFolderIsANewReleaseUnlessTheSheetDescri
 }
 
 TEST_F(NamedReleases, APhotoIsNotTakenForItsOwnRelease) {
-    // The row of the photo anna.jpg in a metadata sheet names the release "Anna". The photo has this name, too. But the
-    // program must not report it as a release that the user still has to add.
+    // The row of the photo anna.jpg in a metadata sheet names the release "Anna". The program first searches the
+    // photo's folder for a document with this name. If it took the photo for this document, it would report that the
+    // user still has to add this release.
     CheckReleasesOfPhotos({
-        {.label = "a release has this name",
+        {.label = "the catalogue has a release with the name of the photo",
          .releases = {{.name = "Anna", .document = "all/a.pdf", .model = "Anna"}},
          .filesBesidePhoto = {{.name = "anna.jpg"}},
          .photo = "work/anna.jpg",

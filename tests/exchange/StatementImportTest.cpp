@@ -274,6 +274,7 @@ TEST_F(StatementImportTest, OneAlertContainsTheFailuresAndTheRemarksOfAnImport) 
 }
 
 TEST_F(StatementImportTest, TheLinesOfEachContractAreStoredInACompressedFileOfTheirOwn) {
+    // Each contract in a file becomes a statement of its own. This test checks only the first one.
     SampleStatement july;
     july.AddSale({{"Agent", "Søren"}});
     july.AddSale({{"ContractID", "other"}});
@@ -536,6 +537,7 @@ TEST_F(StatementImportTest, ARunningImportAlsoImportsTheFilesOfTheNextOneAndShow
 }
 
 TEST_F(StatementImportTest, SalesWithUnknownTextsAreImportedAndEachTextIsReportedOnce) {
+    // The program knows the collection "Cobalt Lane", but not with this no-break space in its name.
     SampleStatement july;
     for (int i = 0; i < 5; ++i)
         july.AddSale({{"Collection", "Cobalt\u00A0Lane"}, {"Country", "Atlantis"}});

@@ -151,13 +151,14 @@ TEST_F(V2ImportTest, AnAssetWhosePhotoIsTooSmallIsSkippedAndTheHistorySaysWhy) {
 }
 
 TEST_F(V2ImportTest, AnAssetIsReadEvenIfTheLengthOfItsTagsIsMissing) {
-    // In version 2's file of an asset, the list of tags, each tag and the tag's text begin with their length in bytes.
-    // In some files, all these lengths are -1. The program must still find the values behind the tags, such as the
-    // number of downloads. All bytes are written as hexadecimal digits.
+    // In version 2's file of an asset, the list of tags, each tag and its terms begin with their length in bytes. In
+    // some files, all these lengths are -1. The program must still find the values behind the tags, such as the number
+    // of downloads. All bytes are written as hexadecimal digits.
     const QByteArray missingLength = "ffffffff", tagCount = "01000000";
-    const QByteArray idOfTag(2 * 20, '0');
-    const QByteArray text = "03" + QByteArray("sea").toHex();
-    const QByteArray tag = missingLength + idOfTag + missingLength + text;
+    const QByteArray idAndNumberOfTag(2 * 20, '0');
+    // A text always begins with the number of its letters.
+    const QByteArray terms = "03" + QByteArray("sea").toHex();
+    const QByteArray tag = missingLength + idAndNumberOfTag + missingLength + terms;
     V2Asset old;
     old.ID = 1;
     old.Status = Active;
