@@ -48,6 +48,13 @@ protected:
         return std::ranges::count(agency_.Requests(GetContributionPath(asset)), "PUT", &AgencyRequest::method);
     }
 
+    /// Edits the description on the portal's web site. The portal calls this field "caption".
+    void EditDescriptionOnWebSite(const Asset& asset, const QString& text) {
+        EditOnWebSite(asset, {{"caption", text}});
+    }
+
+    QString GetDescriptionOnPortal(const Asset& asset) { return GetFromPortal(asset).fields["caption"].toString(); }
+
     /// Uploads an asset without submitting it. The portal refuses its title. The asset also has a city and a frame
     /// size, and a video has a shot speed. Not every account may send these fields.
     std::shared_ptr<Asset> AddUploadedAssetWithRefusedTitle(BatchType type) {
@@ -70,6 +77,50 @@ protected:
         EXPECT_EQ(GetTitleOnPortal(*asset), "A harbor");
     }
 
+    /// Adds keywords as if the user had just typed them. The program hasn't looked them up in the agency's vocabulary
+    /// yet.
+    static void TypeKeywords(const std::shared_ptr<Asset>& photo, const QStringList& texts) {
+        constexpr bool MustBeLookedUp = true;
+        photo->Change([&](AssetFields& f) {
+            for (const QString& text : texts)
+                f.Keywords.Edit().Add(text, MustBeLookedUp);
+        });
+    }
+
+    /// Adds a photo with four typed keywords. The agency's vocabulary has one meaning of "beach". It has several of
+    /// "crane", and the user has chosen one of them. It also has several of "bark", but the user hasn't chosen. It has
+    /// none of "qwzx". So "qwzx" and "bark" can't be submitted.
+    static std::shared_ptr<Asset> AddPhotoWithUnclearKeywords() {
+        const Lexicon::Meaning chosen = Lexicon::LookUp("crane", "en").at(1);
+        const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
+        TypeKeywords(photo, {"beach", "crane", "qwzx", "bark"});
+        photo->Change([&](AssetFields& f) {
+            f.TermRefs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(chosen.id, chosen.text))->ID());
+        });
+        return photo;
+    }
+
+    /// Adds a photo with five keywords: hot pink, forest, lake, tree and boat. The user has entered them in German, so
+    /// the catalogue stores their German texts.
+    static std::shared_ptr<Asset> AddPhotoWithGermanKeywords(const QString& batchName) {
+        const auto photo = AddAsset(*AddBatch(batchName), "Harbor", batchName.toUtf8());
+        photo->Change([](AssetFields& f) {
+            f.TermRefs.IDs.clear();
+            for (const auto& entry : SampleVocabulary::Entries())
+                if (EnglishKeywords.contains(entry.english))
+                    f.TermRefs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(entry.id, entry.german))->ID());
+        });
+        return photo;
+    }
+
+    /// Returns the keywords that the portal has got. Those that it doesn't know end with "?".
+    QStringList GetKeywordsOnPortal(const Asset& asset) {
+        QStringList texts;
+        for (const QJsonValue keyword : GetFromPortal(asset).fields["keywords"].toArray())
+            texts << keyword["term"].toString() + (keyword["valid"].toBool() ? "" : "?");
+        return texts;
+    }
+
     /// Installs the agency's vocabularies of these languages.
     static void InstallVocabularies(const QStringList& locales) {
         for (const QString& locale : locales) {
@@ -81,9 +132,13 @@ protected:
     }
 
     /// Chooses the language in which the user types keywords, and in which the portal gets them.
-    static void SetKeywordLanguage(const char* locale) {
+    static void SetKeywordLanguage(const QString& locale) {
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(locale); });
     }
+
+    /// The keywords of AddPhotoWithGermanKeywords, in two languages.
+    inline static const QStringList EnglishKeywords{"hot pink", "forest", "lake", "tree", "boat"};
+    inline static const QStringList GermanKeywords{"Pink", "Wald", "See", "Baum", "Boot"};
 
     /// The number of keywords that AddAsset gives to each asset.
     static constexpr int KeywordCount = 10;
@@ -130,15 +185,17 @@ TEST_F(OddQuarrinPortalTest, AFieldThatThePortalDoesNotEmptyGetsItsOldValueBack)
     Edit(photo, [](Asset& a) { a.SetCity("Bergen"); });
     SendEdits(photo);
 
-    // The user deletes the city, but the portal ignores that. Its answer still contains the city.
+    // The user deletes the city, but the portal ignores that: its answer to the write still contains the city. The
+    // answer also lists a keyword, because one without keywords would count as a refusal.
     Edit(photo, [](Asset& a) { a.SetCity({}); });
-    const QByteArray unchangedAnswer =
-        R"({"id":")" + photo->KRTID().toUtf8()
-        + R"(","city":"Bergen","status":"open","keywords":[{"term":"a","valid":false}]})";
-    agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer::Json(unchangedAnswer));
+    const QByteArray answerWithCity = R"({"id":")" + photo->KRTID().toUtf8()
+                                      + R"(","city":"Bergen","status":"open","keywords":[{"term":"a","valid":false}]})";
+    agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer::Json(answerWithCity));
     SendEdits(photo);
     EXPECT_FALSE(HasUnsentEdits(*photo)) << "the program would send the deletion again and again";
-    EXPECT_EQ(GetFromPortal(*photo).fields["city"], "Bergen");
+
+    // So the portal still has the city, and the next sync brings it back here.
+    ASSERT_EQ(GetFromPortal(*photo).fields["city"], "Bergen");
     SyncBothWays();
     EXPECT_EQ(photo->City(), "Bergen");
 }
@@ -174,40 +231,43 @@ TEST_F(OddPortalTest, APhotoWithATitleThatThePortalRefusesIsNotSubmittedUntilThe
 }
 
 TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedAfterThePortalHasRefusedATitle) {
-    // After an upload, the program's texts replace those of the portal until the portal has all that it accepts. From
-    // then on, edits on the web site count. The program must not wait for a title that the portal refuses, or it would
-    // overwrite the new description.
+    // When the portal reads an uploaded file, it may replace the program's texts with those in the file. So the program
+    // sends its own texts again until the portal has them all. Only then does it accept edits from the web site. It
+    // must not wait for a title that the portal refuses, or it would replace the new description.
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
         const auto asset = AddUploadedAssetWithRefusedTitle(type);
-        EditOnWebSite(*asset, {{"caption", "Polished"}});
+        EditDescriptionOnWebSite(*asset, "Polished");
         CorrectTitleAndSubmit(asset);
-        EXPECT_EQ(GetFromPortal(*asset).fields["caption"].toString(), "Polished") << "the edit on the web site is lost";
+        EXPECT_EQ(GetDescriptionOnPortal(*asset), "Polished") << "the edit on the web site is lost";
     }
 }
 
 TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedThoughThePortalNeverGetsTheFrameSize) {
-    // After an upload, the program's texts replace those of the portal until the portal has all that it accepts. From
-    // then on, edits on the web site count. If the portal has refused a text, here the title, the program compares all
-    // other fields to recognise this moment. It must ignore fields that it never sends: the shot speed is read-only,
-    // and frame sizes belong to the agency's other site, although this one has a rule for them.
-    SetFieldRule(AssetAPIType::LumbreVideo, FieldDef::FrameSize, 0);
+    // After an upload, the program sends its own texts until the portal has them all. Only then does it accept edits
+    // from the web site. So it must not wait for fields that it never sends, or it would replace the new description.
+    // This video has two of them. Only the agency's other site has frame sizes, although this one has a rule for them.
+    // The shot speed is read-only.
+    constexpr qint32 NoRestriction = 0;
+    SetFieldRule(AssetAPIType::LumbreVideo, FieldDef::FrameSize, NoRestriction);
     SetFieldRule(AssetAPIType::LumbreVideo, FieldDef::ShotSpeed, FieldRestriction::ReadOnly);
+    // Since the portal refuses the title, the program compares all other fields with those of the portal.
     const auto video = AddUploadedAssetWithRefusedTitle(BatchType::Video);
-    EditOnWebSite(*video, {{"caption", "Polished"}});
+    EditDescriptionOnWebSite(*video, "Polished");
     CorrectTitleAndSubmit(video);
-    EXPECT_EQ(GetFromPortal(*video).fields["caption"].toString(), "Polished") << "the edit on the web site is lost";
+    EXPECT_EQ(GetDescriptionOnPortal(*video), "Polished") << "the edit on the web site is lost";
 }
 
 TEST_F(OddQuarrinPortalTest, ADescriptionFromTheWebSiteIsSubmittedThoughThePortalNeverGetsTheCity) {
-    // After an upload, the program's texts replace those of the portal until the portal has all that it accepts. From
-    // then on, edits on the web site count. If the portal has refused a text, here the title, the program compares all
-    // other fields to recognise this moment. It must ignore the city, which this portal never accepts.
+    // After an upload, the program sends its own texts until the portal has them all. Only then does it accept edits
+    // from the web site. So it must not wait for the photo's city, which is read-only here, or it would replace the new
+    // description.
     SetFieldRule(AssetAPIType::QuarrinPhoto, FieldDef::City, FieldRestriction::ReadOnly);
+    // Since the portal refuses the title, the program compares all other fields with those of the portal.
     const auto photo = AddUploadedAssetWithRefusedTitle(BatchType::Photo);
-    EditOnWebSite(*photo, {{"caption", "Polished"}});
+    EditDescriptionOnWebSite(*photo, "Polished");
     CorrectTitleAndSubmit(photo);
-    EXPECT_EQ(GetFromPortal(*photo).fields["caption"].toString(), "Polished") << "the edit on the web site is lost";
+    EXPECT_EQ(GetDescriptionOnPortal(*photo), "Polished") << "the edit on the web site is lost";
 }
 
 TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalUntilBothNewOnesCanBeSent) {
@@ -229,10 +289,9 @@ TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalUntilBothNewOnesC
 }
 
 TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToReadTheFile) {
-    // The portal reads a file only after its upload, and fills empty fields with the texts in it. So if the user has
-    // emptied a field, the upload waits until the portal has read the file, and empties the field again. A nomination
-    // for the premium collection that the user has withdrawn is an emptied field, too. But no file contains a
-    // nomination, so the upload must not wait.
+    // If the user has emptied a text, the upload waits until the portal has read the file: the portal may find such a
+    // text there, and the program then has to delete it. Here, the user has withdrawn the nomination for the premium
+    // collection. That isn't in any file, so the upload must not wait.
     GetPortal()->options.readDelaySeconds = 60;
     SetSubmitAfterUpload(false);
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
@@ -240,7 +299,7 @@ TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToRead
     Edit(photo, [](Asset& a) { a.SetTPlusNominated(false); });
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    // The portal nominates the photo by itself, so the upload must send that the user doesn't want this.
+    // The portal nominates the photo by itself. So the program must send that the user doesn't want this.
     GetPortal()->Contribution(photo->KRTID()).fields["nominate_for_tallisk_plus"] = true;
     FinishUpload();
     // While an upload waits for the portal, it asks every five seconds.
@@ -250,7 +309,7 @@ TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToRead
     EXPECT_FALSE(HasUnsentEdits(*photo));
     Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetFromPortal(*photo).fields["nominate_for_tallisk_plus"], false);
+    EXPECT_EQ(GetFromPortal(*photo).fields["nominate_for_tallisk_plus"], false) << "the photo is still nominated";
 }
 
 TEST_F(OddPortalTest, ARefusedTitleOfAPhotoWithAReleaseIsReported) {
@@ -266,13 +325,12 @@ TEST_F(OddPortalTest, ARefusedTitleOfAPhotoWithAReleaseIsReported) {
 }
 
 TEST_F(OddPortalTest, TypedKeywordsAreLookedUpBeforeTheSubmission) {
+    // The portal accepts only terms of the agency's vocabulary. So before the submission, the program has to look up
+    // the keyword that the user has typed.
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
-    photo->Change([](AssetFields& f) {
-        // The user has typed "beach", and the program has not looked it up in the agency's vocabulary yet.
-        f.Keywords.Edit().Add("beach", true);
-        // This keyword isn't in the vocabulary, but it must arrive, too.
-        f.TermRefs.Add(Dbs::Terms().FindOrAddTerm("?")->ID());
-    });
+    TypeKeywords(photo, {"beach"});
+    // The user may also propose a new term for the vocabulary. It must arrive, too, even if it has no letters.
+    photo->Change([](AssetFields& f) { f.TermRefs.Add(Dbs::Terms().FindOrAddTerm("?")->ID()); });
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     QStringList sentKeywords;
@@ -283,7 +341,7 @@ TEST_F(OddPortalTest, TypedKeywordsAreLookedUpBeforeTheSubmission) {
 
 TEST_F(OddPortalTest, APhotoIsNotSubmittedIfATypedKeywordCannotBeLookedUp) {
     const auto photo = AddUploadedAsset("Quay");
-    photo->Change([](AssetFields& f) { f.Keywords.Edit().Add("lake", true); });
+    TypeKeywords(photo, {"lake"});
     FailAllRequests(ServiceFault::Unavailable, "portal/api/keywords/lookup");
     Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
@@ -292,25 +350,19 @@ TEST_F(OddPortalTest, APhotoIsNotSubmittedIfATypedKeywordCannotBeLookedUp) {
 }
 
 TEST_F(OddPortalTest, TheHistoryNamesTheKeywordsThatWereNotSubmitted) {
-    // A typed keyword is submitted only if it has one meaning in the agency's vocabulary, such as "beach", or if the
-    // user has chosen one. "Crane" can mean a bird or a machine, and the user has chosen. "Bark" has several meanings,
-    // too, but the user hasn't chosen. "Qwzx" has none.
-    const QString result = " = OK, keywords not submitted: qwzx, bark";
-    const auto craneMeanings = Lexicon::LookUp("crane", "en");
-    ASSERT_GT(craneMeanings.size(), 1U);
-    const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
-    photo->Change([&](AssetFields& f) {
-        for (const char* text : {"beach", "crane", "qwzx", "bark"})
-            f.Keywords.Edit().Add(text, true);
-        const Lexicon::Meaning& chosen = craneMeanings[1];
-        f.TermRefs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(chosen.id, chosen.text))->ID());
-    });
+    // Of this photo's typed keywords, the agency doesn't know "qwzx". It knows several meanings of "bark", and the user
+    // hasn't chosen one. So these two can't be submitted.
+    const auto photo = AddPhotoWithUnclearKeywords();
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
-    EXPECT_TRUE(GetHistory().last().endsWith(result)) << GetHistoryText();
+    EXPECT_TRUE(GetHistory().last().endsWith(" = OK, keywords not submitted: qwzx, bark")) << GetHistoryText();
+}
 
-    // Keywords keep the meaning that they had when the user typed them. So if the user chooses German for new keywords,
-    // the history must name the same ones for another photo with these keywords.
+TEST_F(OddPortalTest, TheHistoryNamesTheSameKeywordsAfterTheUserHasChosenAnotherLanguage) {
+    // Keywords keep the meaning that they had when the user typed them. Here, the user has typed them in English, and
+    // then chooses German for new keywords. A photo with the old ones is uploaded after that.
+    const auto photo = AddPhotoWithUnclearKeywords();
+    Upload({photo});
     const auto later = AddAsset(*AddBatch("Two"), "Cranes", "other file");
     later->Change([&](AssetFields& f) {
         f.Keywords = photo->Keywords();
@@ -318,46 +370,47 @@ TEST_F(OddPortalTest, TheHistoryNamesTheKeywordsThatWereNotSubmitted) {
     });
     SetKeywordLanguage("de");
     Upload({later});
-    EXPECT_TRUE(GetHistory().last().endsWith(result)) << GetHistoryText();
+    // As before, the agency doesn't know "qwzx", and "bark" has several meanings.
+    EXPECT_TRUE(GetHistory().last().endsWith(" = OK, keywords not submitted: qwzx, bark")) << GetHistoryText();
 }
 
-TEST_F(OddPortalTest, KeywordsKeepTheirMeaningWhenTheKeywordLanguageHasChanged) {
-    // The portal must get all keywords in the language that the user has chosen for them, even if they were entered in
-    // another one. For that, the program looks them up in the agency's vocabularies.
+TEST_F(OddPortalTest, KeywordsAreSubmittedInTheLanguageThatTheUserHasChosen) {
+    // The user has entered five keywords in German, and may then choose another language. The program finds the words
+    // of that language in the agency's vocabularies.
     InstallVocabularies({"en", "de"});
-    const QStringList english{"hot pink", "forest", "lake", "tree", "boat"};
-    const QStringList german{"Pink", "Wald", "See", "Baum", "Boot"};
     const std::pair<const char*, QStringList> cases[] = {
-        {"en", english},
-        {"de", german},
+        {"en", EnglishKeywords},
+        {"de", GermanKeywords},
         // Dutch has no vocabulary here, so the portal answers in English.
-        {"nl", english},
+        {"nl", EnglishKeywords},
     };
-    // The English word "boot" is a trap. It isn't in the vocabularies, so the portal must get it unchanged in each
-    // language. In German, the same word means a boat, so it must also keep the ID of its English meaning.
-    const Lexicon::Meaning boot = Lexicon::LookUp("boot", "en").front();
-    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(boot.id, boot.text));
     for (const auto& [locale, expected] : cases) {
         SCOPED_TRACE(locale);
-        // The user has entered the five keywords in German, so the catalogue stores their German texts.
-        const auto photo = AddAsset(*AddBatch(locale), "Harbor", locale);
-        photo->Change([&](AssetFields& f) {
-            f.TermRefs.IDs.clear();
-            for (const auto& entry : SampleVocabulary::Entries())
-                if (english.contains(entry.english))
-                    f.TermRefs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(entry.id, entry.german))->ID());
-            f.TermRefs.Add(boot.id);
-        });
+        const auto photo = AddPhotoWithGermanKeywords(locale);
         SetKeywordLanguage(locale);
         Upload({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+        EXPECT_EQ(GetKeywordsOnPortal(*photo), expected);
+    }
+}
 
-        // Mark keywords that the portal doesn't know with "?".
-        QStringList arrived;
+TEST_F(OddPortalTest, AKeywordKeepsItsMeaningThoughAnotherLanguageHasTheSameWord) {
+    // The German word for a boat is "Boot". The photo has this keyword, and also the English "boot", which means
+    // something else. The vocabularies have no translation of that one. So the portal must get it unchanged in each
+    // language, and with the ID of its English meaning.
+    InstallVocabularies({"en", "de"});
+    const Lexicon::Meaning boot = Lexicon::LookUp("boot", "en").front();
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(boot.id, boot.text));
+    for (const QString locale : {"en", "de", "nl"}) {
+        SCOPED_TRACE(locale.toStdString());
+        const auto photo = AddPhotoWithGermanKeywords(locale);
+        photo->Change([&](AssetFields& f) { f.TermRefs.Add(boot.id); });
+        SetKeywordLanguage(locale);
+        Upload({photo});
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+        const QStringList otherKeywords = locale == "de" ? GermanKeywords : EnglishKeywords;
+        EXPECT_EQ(GetKeywordsOnPortal(*photo), otherKeywords + QStringList(boot.text));
         const QJsonArray keywords = GetFromPortal(*photo).fields["keywords"].toArray();
-        for (const QJsonValue keyword : keywords)
-            arrived << keyword["term"].toString() + (keyword["valid"].toBool() ? "" : "?");
-        EXPECT_EQ(arrived, expected + QStringList(boot.text));
         EXPECT_EQ(keywords.last()["term_id"].toString(), QString::number(boot.id)) << "\"boot\" has another meaning";
     }
 }
@@ -393,12 +446,13 @@ TEST_F(OddPortalTest, AThumbnailThatArrivesDuringAWriteDoesNotCountAsAnEdit) {
 
 TEST_F(OddPortalTest, AVideoKeepsItsTitleThoughThePortalReplacesItWhenItReadsTheFile) {
     // The portal reads the video a minute after the upload. Then it replaces the title, the description and the
-    // keywords with those in the file. Neither side may keep them.
+    // keywords with its own. The program must not accept them, but send those of the user again.
     GetPortal()->options.overwritesVideoTexts = true;
     GetPortal()->options.readDelaySeconds = 60;
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
     Queue({video});
-    // The user cancels the upload when the video is about to be submitted. The portal hasn't read it by then.
+    // The user cancels the upload just before the submission. Otherwise the program would wait until the portal has
+    // read the video, and the texts would be right before a sync could find the wrong ones.
     const Connection onAction = Macros::UploadAssets().ActionChanged.connect([](const QString& action) {
         if (action.startsWith(Env::rsc(Phrase::Submitting)))
             Macros::UploadAssets().Cancel();
@@ -406,12 +460,13 @@ TEST_F(OddPortalTest, AVideoKeepsItsTitleThoughThePortalReplacesItWhenItReadsThe
     UploadQueue();
     ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
 
+    // Now the portal reads the video.
     WaitMinutes(2);
     Sync();
-    EXPECT_EQ(video->Title(), "Waves") << "the sync has taken over the title from the file";
+    EXPECT_EQ(video->Title(), "Waves") << "the sync has accepted the portal's title";
     SendEdits(video);
     EXPECT_FALSE(HasUnsentEdits(*video));
-    EXPECT_EQ(GetTitleOnPortal(*video), "Waves");
+    EXPECT_EQ(GetTitleOnPortal(*video), "Waves") << "the program hasn't sent the user's title again";
 }
 
 TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThoseOfTheFirstWrites) {
@@ -445,10 +500,9 @@ TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThos
 }
 
 TEST_F(OddPortalTest, AVideoWithARefusedTitleIsUploadedOnceAndKeepsEditsOfTheWebSite) {
-    // After an upload, the program's texts replace those of the portal until the portal has all that it accepts. From
-    // then on, edits on the web site count. This portal makes it hard to recognise that moment:
+    // This portal never has exactly the texts that the program has sent:
     GetPortal()->options = {
-        // After the second write, it replaces all texts with those of the video file.
+        // It replaces all texts with its own when it reads the video, which is right after the second write.
         .overwritesVideoTexts = true,
         .readsDuringWrites = true,
         // It refuses the title.
@@ -458,14 +512,19 @@ TEST_F(OddPortalTest, AVideoWithARefusedTitleIsUploadedOnceAndKeepsEditsOfTheWeb
         // It ignores the first write.
         .refusesFirstWrites = true,
     };
+
+    // The user can correct the title without sending the file again. So the upload must count as successful. If it
+    // counted as failed, the file would have to be sent again.
     const auto video = AddUploadedAsset("A cheap harbor", BatchType::Video);
-    // The user can correct the title without sending the file again. So the upload counts as successful.
     ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
     EXPECT_EQ(CountFileRequests(), 1) << "the file is sent more than once";
 
-    EditOnWebSite(*video, {{"caption", "Polished"}});
+    // After an upload, the program sends its own texts until the portal has them all. Only then does it accept edits
+    // from the web site. It must recognise that this portal has all that it will ever accept, or it would replace the
+    // new description.
+    EditDescriptionOnWebSite(*video, "Polished");
     CorrectTitleAndSubmit(video);
-    EXPECT_EQ(GetFromPortal(*video).fields["caption"], "Polished") << "the edit on the web site is lost";
+    EXPECT_EQ(GetDescriptionOnPortal(*video), "Polished") << "the edit on the web site is lost";
 }
 
 TEST_F(OddPortalTest, AllKeywordsAreSubmittedThoughThePortalDropsThoseOfTheFirstWrite) {
@@ -540,7 +599,10 @@ TEST_F(OddPortalTest, AFileArrivesThoughTheStorageMarksItsETagsAsWeak) {
 }
 
 TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalReportsTheTimeOfTheFirstSubmission) {
-    // The reviewers send a photo back. The user corrects and resubmits it.
+    // After a resubmission, the portal may still show for a while that the photo has to be revised. Usually the time of
+    // the submission tells whether that is the old decision of the reviewers or a new one. But this portal always
+    // reports the time of the first submission. So the program believes in a new decision only if it comes at least an
+    // hour after the resubmission.
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     Upload({photo});
     const QDateTime firstSubmission = GetFromPortal(*photo).submittedAt;
@@ -550,42 +612,41 @@ TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalReportsTheTi
     Submit({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
 
-    // The reviewers send it back again. But this portal goes on reporting the time of the first submission.
     const auto sendBackAgainAndSync = [&] {
         GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Resubmitted;
         GetPortal()->Review(photo->KRTID(), Verdict::Revise);
         GetPortal()->Contribution(photo->KRTID()).submittedAt = firstSubmission;
         Sync();
     };
-    // Soon after the resubmission, this looks as if the portal still showed the reviewers' first decision.
     sendBackAgainAndSync();
-    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << "the sync takes an old decision for a new one";
-    // After an hour, it can only be a new decision.
+    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted)
+        << "so soon after the resubmission, the program can't know that this is a new decision";
     WaitMinutes(65);
     sendBackAgainAndSync();
     EXPECT_EQ(photo->Status(), AssetStatus::Revise) << "the sync doesn't notice the second request to revise";
 }
 
 TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteDuringItsUploadIsNoFailure) {
-    // The portal needs a while to read the video. Until then, the upload asks again and again whether that is done.
+    // The file of a video has arrived, and the upload asks the portal again and again whether it has read the file. At
+    // this moment, somebody submits the video on the web site. The program must not take this for a failure: after a
+    // failed upload, it deletes on the portal what it has sent.
     GetPortal()->options.pollsUntilExtracted = 2;
     SetSubmitAfterUpload(false);
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
     Queue({video});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    // After the file, the program first gets the video's fields from the portal, and then writes them. The third
-    // request asks whether the portal has read the file. Hold the answer to that.
-    HoldNthAnswer(3, GetContributionPath(*video));
+    // After the file, the program gets the video's fields from the portal, and then writes them. So its third request
+    // is the first one that asks about the file. Hold the answer to that.
+    constexpr int FirstQuestion = 3;
+    HoldNthAnswer(FirstQuestion, GetContributionPath(*video));
     agency_.SendHeldAnswers();
     ASSERT_TRUE(WaitForHeldRequest());
-    // Meanwhile, somebody submits the video on the web site.
     SubmitFromAnotherComputer(*video);
     FinishUpload();
     EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
-    // When an upload fails, the program deletes on the portal what it has sent. It must not take this for a failure.
+    EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
     for (const auto& request : agency_.Requests(GetContributionPath(*video)))
         EXPECT_NE(request.method, "DELETE") << "the program tries to delete the submitted video";
-    EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
 }
 
 } // namespace
