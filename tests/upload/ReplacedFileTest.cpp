@@ -26,14 +26,21 @@ protected:
         Macros::ReImportAsset().Request(photo->ID(), path);
     }
 
+    enum Moment { BeforeTheUpload, WhileTheOldFileIsSent };
+
+    /// Starts an upload. At the given moment, the user replaces the file of a queued photo with newFile_.
+    void StartUploadAndReplaceFile(const std::shared_ptr<Asset>& photo, Moment moment) {
+        if (moment == WhileTheOldFileIsSent)
+            ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+        StartReplacingFile(photo, newFile_);
+        if (moment == BeforeTheUpload)
+            upload_ = StartUpload();
+        agency_.SendHeldAnswers();
+    }
+
     /// Waits until the program has replaced the file, or has found out that it can't use the new one.
     static bool WaitUntilNewFileIsRead() {
         return RunUntil([] { return !Macros::ReImportAsset().Running(); });
-    }
-
-    /// Lets the portal answer again, and waits until this asset is submitted. Returns false if that never happens.
-    bool SendHeldAnswersUntilSubmitted(const Asset& asset) {
-        return RunUntil([&] { return agency_.SendHeldAnswers(), asset.Status() == AssetStatus::Submitted; });
     }
 
     /// True if the portal has the new file.
@@ -47,30 +54,29 @@ protected:
 };
 
 TEST_F(ReplacedFileTest, AnUploadWaitsUntilTheNewFileOfAPhotoWasRead) {
-    struct Case {
+    // The user replaces the file of a queued photo. The new file is on a drive that doesn't respond until Resume. So
+    // the upload must wait, and then send the new file.
+    const struct {
         const char* name;
-        /// True if the upload has already begun to send the old file.
-        bool isUploading;
-        /// How many files the storage gets in all.
+        Moment moment;
+        /// How many files the storage gets.
         int filesSent;
+    } cases[] = {
+        {.name = "replaced before the upload", .moment = BeforeTheUpload, .filesSent = 1},
+        // The old file has arrived before the upload stops.
+        {.name = "replaced while the old file is being sent", .moment = WhileTheOldFileIsSent, .filesSent = 2},
     };
 
-    for (const Case& c : {Case{.name = "replaced in the queue", .isUploading = false, .filesSent = 1},
-                          Case{.name = "replaced during the upload", .isUploading = true, .filesSent = 2}}) {
+    for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
         const auto photo = AddAsset(*AddBatch(c.name), "Harbor", "old");
         const int sentBefore = CountFileRequests();
         Queue({photo});
-        if (c.isUploading)
-            ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-        // The drive with the new file doesn't respond until Resume.
         HungDrive drive(QFileInfo(newFile_).path());
-        StartReplacingFile(photo, newFile_);
-        if (!c.isUploading)
-            upload_ = StartUpload();
-        agency_.SendHeldAnswers();
+        StartUploadAndReplaceFile(photo, c.moment);
         ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
         EXPECT_TRUE(IsStillRunning(*upload_)) << "the upload doesn't wait for the new file";
+
         drive.Resume();
         FinishUpload();
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
@@ -84,20 +90,17 @@ TEST_F(ReplacedFileTest, APhotoIsNotUploadedIfItsNewFileIsDamaged) {
     // When the user replaces the file of a queued photo, the photo leaves the queue. It returns only if the program can
     // read the new file. Otherwise the user has to decide what to upload, so the old file must not be submitted either.
     WriteFile(newFile_, "damaged");
-    for (const bool isUploading : {false, true}) {
-        SCOPED_TRACE(isUploading ? "replaced while its old file is being sent" : "replaced before the upload");
+    for (const Moment moment : {BeforeTheUpload, WhileTheOldFileIsSent}) {
+        const bool isUploading = moment == WhileTheOldFileIsSent;
+        SCOPED_TRACE(isUploading ? "replaced while the old file is being sent" : "replaced before the upload");
         const auto photo = AddAsset(*AddBatch(isUploading ? "Boats" : "Ships"), "Harbor", "old"),
                    other = AddAsset(*photo->Batch(), "Quay", "other");
         Queue({photo, other});
-        if (isUploading)
-            ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
         // The new file is on a drive that doesn't respond until Resume. Until then, the program can't know that the
         // file is damaged. The upload must go on with the other photo.
         HungDrive drive(QFileInfo(newFile_).path());
-        StartReplacingFile(photo, newFile_);
-        if (!isUploading)
-            upload_ = StartUpload();
-        ASSERT_TRUE(SendHeldAnswersUntilSubmitted(*other));
+        StartUploadAndReplaceFile(photo, moment);
+        ASSERT_TRUE(RunUntil([&] { return other->Status() == AssetStatus::Submitted; })) << GetHistoryText();
 
         drive.Resume();
         FinishUpload();
@@ -109,8 +112,9 @@ TEST_F(ReplacedFileTest, APhotoIsNotUploadedIfItsNewFileIsDamaged) {
 }
 
 TEST_F(ReplacedFileTest, APhotoLeavesTheQueueIfTheSecondOfTwoNewFilesIsDamaged) {
-    // When the user replaces the file of a queued photo, the photo leaves the queue. It returns only if the program can
-    // read the new file. Here the user replaces the file twice during one upload, so the second file decides.
+    // The user replaces the file of a queued photo twice during one upload. With the first new file, the photo returns
+    // to the queue. But the program can't read the second one. So the user has to decide what to upload, and the photo
+    // must leave the queue again.
     const QString damagedFile = GetTempPath("card/bad.jpg");
     WriteFile(damagedFile, "damaged");
     for (const bool isQueuedAgain : {false, true}) {
@@ -118,18 +122,18 @@ TEST_F(ReplacedFileTest, APhotoLeavesTheQueueIfTheSecondOfTwoNewFilesIsDamaged) 
         const auto photo = AddAsset(*AddBatch(isQueuedAgain ? "Ships" : "Boats"), "Harbor", "old");
         Queue({photo});
         ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-        // The first replacement comes while the old file is being sent. So the upload deletes on the portal what it has
-        // sent. Hold the answer to that, so that the upload can't go on with the new file yet.
+        // When the user replaces the file, the upload stops sending the old one, and deletes what the portal has of it.
+        // Hold the answer to that. So the upload can't go on with any file until FinishUpload.
         HoldAnswerTo("portal/");
         StartReplacingFile(photo, newFile_);
         ASSERT_TRUE(WaitUntilNewFileIsRead());
         ASSERT_TRUE(WaitForHeldRequest());
-        EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "after a restart, the new file would not be uploaded";
+        EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "the photo hasn't returned to the queue with its new file";
 
-        // The program can't read the second file, so the user has to decide what to upload.
         StartReplacingFile(photo, damagedFile);
         ASSERT_TRUE(WaitUntilNewFileIsRead());
         EXPECT_EQ(photo->Status(), AssetStatus::Ready) << "the photo is still queued";
+        // The photo still has the first new file. The user may decide to upload that.
         if (isQueuedAgain)
             Queue({photo});
         FinishUpload();
@@ -171,13 +175,15 @@ TEST_F(ReplacedFileTest, APhotoCannotBeQueuedOrMovedWhileItsFileIsReplaced) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     Upload({photo});
     SendBackToRevise(*photo);
-    // The file is replaced only after this function has waited for something.
+    // This only requests the replacement. The file is replaced later, while the test waits for something.
     StartReplacingFile(photo, newFile_);
     EditTitle(photo, "Quay");
     ASSERT_EQ(photo->Status(), AssetStatus::ReadyResubmit);
+    EXPECT_FALSE(photo->AllowMove()) << "the moved photo would keep the old file";
+
+    // The command that queues photos stays enabled. But it only tells the user why this one can't be queued.
     EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed)
         << "the command is disabled, so it can't explain why the photo isn't queued";
-    EXPECT_FALSE(photo->AllowMove()) << "the moved photo would keep the old file";
     WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(Assets{photo})));
     EXPECT_THAT(Platform().alerts,
                 ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::FileBeingReplaced)));
