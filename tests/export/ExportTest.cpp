@@ -226,7 +226,8 @@ TEST_F(ExportTest, NoTextBreaksItsLineInAnExportedFile) {
 }
 
 TEST_F(ExportTest, ASpreadsheetDoesNotRunAnExportedTextAsAFormula) {
-    // Some texts come from other people, and a formula could do harm. An apostrophe before it prevents this.
+    // Some texts come from other people, and a formula could do harm. An apostrophe before it prevents this. A text
+    // with a formula is always in quotes. They replace the quotes that the text itself begins or ends with.
     using enum ExportQuoting;
     CheckExportedValues({
         {.label = "a formula", .value = QString("=A1"), .quoting = Plain, .expected = "\"'=A1\""},
@@ -317,7 +318,9 @@ TEST_F(ExportTest, CopyingRecordsExportsTheColumnsOfTheirList) {
     EXPECT_EQ(CopyBatches({batch}), "\r\n") << "the header and the batch should be two empty lines";
 }
 
-TEST_F(ExportTest, CopyingIgnoresWhichGroupsOfFieldsTheUserHasChosenForFiles) {
+TEST_F(ExportTest, CopiedRecordsHaveAllColumnsEvenIfTheUserExportsOnlySomeFieldsToFiles) {
+    // Before an export to a file, the user chooses groups of fields, such as "Statistics". Here, none is chosen. But
+    // copying always exports the columns of the list.
     const auto batch = Add(Dbs::Batches(), [](BatchFields& f) { f.Name = "Sea"; });
     ShowColumns(ViewSectionID::Batches, {ColumnID::BatchName});
     constexpr qint64 NoGroups = 0;
@@ -355,12 +358,16 @@ TEST_F(ExportTest, AnExportContainsTheSelectedAssetsOrAllThatAreNotDeletedWithTh
 }
 
 TEST_F(ExportTest, AnExportContainsOnlyTheGroupsOfFieldsThatTheUserHasChosen) {
+    // The file has only a line with the names of the fields, because there are no assets. MasterID is the first field
+    // of the first group, and BatchKRTID that of the second one.
     constexpr qint64 GeneralGroup = 1 << 0;
     constexpr qint64 CollectionGroup = 1 << 1;
     SetExport(ExportFormat::Comma, GeneralGroup);
     EXPECT_EQ(ExportFirstColumn(), QStringList("MasterID"));
+    EXPECT_FALSE(ReadExport().contains("BatchKRTID")) << "the file has fields of the other group";
     SetExport(ExportFormat::Comma, CollectionGroup);
     EXPECT_EQ(ExportFirstColumn(), QStringList("BatchKRTID"));
+    EXPECT_FALSE(ReadExport().contains("MasterID")) << "the file has fields of the other group";
 }
 
 TEST_F(ExportTest, AnExportOfTheActivityBeginsWithTheLatestDay) {
@@ -371,7 +378,8 @@ TEST_F(ExportTest, AnExportOfTheActivityBeginsWithTheLatestDay) {
     EXPECT_TRUE(ReadExport().contains("\n12/24/2021,7,0,0,0,0,0,0,0,0\n7/3/2021,5,")) << ReadExport().toStdString();
 }
 
-TEST_F(ExportTest, AnExportOfAllTermsIncludesTheSalesOfAllBatches) {
+TEST_F(ExportTest, OnlyAnExportOfAllTermsIncludesTheSalesOfAllBatches) {
+    // The export lets an operation add up the sales. Operations need a loaded catalogue.
     Env::Init(Env::Current().AccountDirName);
     WaitFor(Dbs::UnpersistFromFileAsync());
     Macros::Init();
@@ -419,6 +427,7 @@ TEST_F(ExportTest, AnExportThatFailsOnAFullDiskKeepsTheOldFile) {
     EXPECT_EQ(oldFile.count('\n'), 1 + StatementCount)
         << "the file doesn't have a header and a line for each statement";
 
+    // The next file would have only one statement, and so differ from the old one. But even that is too large.
     Dbs::Statements().Clear();
     Add(Dbs::Statements(), [](StatementFields&) {});
     {

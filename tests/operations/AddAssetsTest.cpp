@@ -367,10 +367,12 @@ TEST_F(AddAssetsTest, AnAlertReportsAMetadataFileWithoutAColumnForFileNames) {
 }
 
 TEST_F(AddAssetsTest, AnAlertReportsAMetadataFileThatNamesNoneOfTheAddedPhotos) {
-    // The second file has the name "*", which stands for all photos.
+    // The line in the file any.csv is for all photos, since "*" stands for any name.
     Import(AddBatch(BatchType::Photo), {WriteFile("others.csv", "FileName,Title\nb.jpg,Sea"),
                                         WriteFile("any.csv", "FileName,City\n*,Oslo"), PaintPhoto("a.jpg")});
-    EXPECT_TRUE(Platform().alerts.value(0).endsWith("\n• others.csv: No line matches any file you added."));
+    const QString alert = Platform().alerts.value(0);
+    EXPECT_TRUE(alert.endsWith("\n• others.csv: No line matches any file you added.")) << alert.toStdString();
+    EXPECT_EQ(alert.count("No line matches"), 1) << "the file any.csv was reported, too";
 }
 
 TEST_F(AddAssetsTest, ARowOfAMetadataFileWithTooManyCellsIsReportedAndNotUsed) {
@@ -394,8 +396,9 @@ TEST_F(AddAssetsTest, AMetadataFileCanNameAReleaseThatIsCalledLikeOneOfItsPhotos
 }
 
 TEST_F(AddAssetsTest, AMetadataFileCanNameAReleaseThatIsCalledLikeThePictureOfAnIllustration) {
-    // The column "Releases" names a release in the catalogue. The program must not believe that it means the picture
-    // that is being added, and that the user still has to add this picture as a release.
+    // The illustration consists of IMG_1.eps and its picture IMG_1.jpg. The catalogue has a release that is also called
+    // IMG_1.jpg, and the metadata file means this release. If the program looked for it beside the illustration, it
+    // would find the picture, and ask the user to add it as a release.
     const auto release = AddRelease("IMG_1.jpg");
     // The "*" stands for all files that are added.
     const QString sheet = WriteFile("sheet.csv", "FileName,Releases\n*,IMG_1.jpg");
@@ -482,7 +485,7 @@ TEST_F(AddAssetsTest, IfABatchBecomesEditorialDuringAnImportTheNewAssetIsEditori
     EXPECT_EQ(asset->RasterOrigName(), "") << "the photo was stored as the picture of an illustration";
 }
 
-TEST_F(AddAssetsTest, IfABatchGetsIllustrationsDuringAnImportTheNewPhotoBecomesAnIllustration) {
+TEST_F(AddAssetsTest, IfTheUserChangesABatchToIllustrationsDuringAnImportTheNewPhotoBecomesAnIllustration) {
     const auto batch = AddBatch(BatchType::Photo);
     auto running = Macros::AddAssets().ImportAsync(batch, {PaintPhoto("sea.jpg")});
     batch->Change([](BatchFields& f) {
@@ -493,7 +496,7 @@ TEST_F(AddAssetsTest, IfABatchGetsIllustrationsDuringAnImportTheNewPhotoBecomesA
     const auto asset = FindAsset("sea.jpg");
     ASSERT_TRUE(asset);
     EXPECT_EQ(asset->Type(), AssetType::Illustration);
-    // The field EventID also contains the ID of a brief.
+    // The portal has one field for the IDs of events and briefs.
     EXPECT_EQ(asset->EventID(), "1234567") << "the asset doesn't have the brief of its batch";
     EXPECT_EQ(asset->RasterOrigName(), "sea.jpg") << "the photo wasn't stored as the illustration's picture";
 }

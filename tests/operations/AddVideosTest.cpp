@@ -61,11 +61,11 @@ protected:
     void Import(const QString& path) { WaitFor(Macros::AddAssets().ImportAsync(batch_, {path})); }
 
     /// Imports each video separately. Returns false if all imports together need more than this time of the clock.
-    [[nodiscard]] bool ImportEachWithin(int seconds, ManualClock& clock, const QStringList& paths) {
+    [[nodiscard]] bool ImportAllWithin(int totalSeconds, ManualClock& clock, const QStringList& paths) {
         std::vector<Task<>> imports;
         for (const QString& path : paths)
             imports.push_back(Macros::AddAssets().ImportAsync(batch_, {path}));
-        const qint64 end = clock.MonotonicMs() + seconds * 1'000;
+        const qint64 end = clock.MonotonicMs() + totalSeconds * 1'000;
         return RunUntil([&] {
             if (clock.MonotonicMs() < end)
                 clock.Advance(1'000);
@@ -211,13 +211,15 @@ TEST_F(AddVideosTest, IfVideoToolsAreMissingOnlyTheFirstOfTwoImportsWaitsForThem
     ForgetVideoTools();
     ManualClock clock;
     constexpr int MaxSecondsOfOneImport = 30;
-    EXPECT_TRUE(ImportEachWithin(MaxSecondsOfOneImport, clock, films)) << "the second import has waited, too";
+    EXPECT_TRUE(ImportAllWithin(MaxSecondsOfOneImport, clock, films)) << "the second import has waited, too";
     // One alert is enough for both imports, because they fail for the same reason.
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::VideoToolsNotReadyYet)));
     EXPECT_EQ(Dbs::History().AsList().size(), 2) << "the history doesn't have an entry for each import";
 }
 
 TEST_F(AddVideosTest, AnImportThatIsCancelledShowsNoAlertAboutMissingVideoTools) {
+    // If the video tools are missing, an import waits for their download. When it is cancelled, the tools are still
+    // missing, but the user needn't know that.
     const QString film = MakeVideoWithSound("red.mp4", "2");
     ForgetVideoTools();
     auto cancelled = Macros::AddAssets().ImportAsync(batch_, {film});
@@ -232,11 +234,11 @@ TEST_F(AddVideosTest, AVideoThatFailedForLackOfToolsCanBeAddedWhenTheyAreInstall
     constexpr int MaxSeconds = 30;
     ForgetVideoTools();
     ManualClock clock;
-    EXPECT_TRUE(ImportEachWithin(MaxSeconds, clock, {film}));
+    EXPECT_TRUE(ImportAllWithin(MaxSeconds, clock, {film}));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 
     UseVideoTools();
-    EXPECT_TRUE(ImportEachWithin(MaxSeconds, clock, {film}));
+    EXPECT_TRUE(ImportAllWithin(MaxSeconds, clock, {film}));
     EXPECT_EQ(Dbs::Assets().Count(), 1) << "the earlier failure has prevented the import";
 }
 
@@ -317,14 +319,16 @@ TEST_F(AddVideosTest, AnEditThatIsMadeDuringTheReplacementOfAVideoStays) {
     Import(MakeVideoWithSound("red.mp4", "2"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = Dbs::Assets().AsList().at(0);
-    const auto editFrameSize = [&](const QString& text) {
-        return [=] { asset->Change([&](AssetFields& f) { f.Video.Edit().FrameSize = text; }); };
+    const auto replaceWhileUserSetsFrameSize = [&](const QString& newFile, const QString& frameSize) {
+        return Replace(*asset, newFile,
+                       [&] { asset->Change([&](AssetFields& f) { f.Video.Edit().FrameSize = frameSize; }); });
     };
-    EXPECT_EQ(Replace(*asset, MakeVideoWithSound("long.mp4", "3"), editFrameSize("4K")), "File replaced");
+    const QString threeSeconds = "3", halfASecond = "0.5";
+    EXPECT_EQ(replaceWhileUserSetsFrameSize(MakeVideoWithSound("long.mp4", threeSeconds), "4K"), "File replaced");
     EXPECT_EQ(asset->FrameSize(), "4K");
 
     // This video is too short, so the old file stays.
-    Replace(*asset, MakeVideoWithSound("short.mp4", "0.5"), editFrameSize("8K"));
+    replaceWhileUserSetsFrameSize(MakeVideoWithSound("short.mp4", halfASecond), "8K");
     EXPECT_EQ(asset->FrameSize(), "8K");
 }
 

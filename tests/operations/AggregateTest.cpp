@@ -82,6 +82,8 @@ TEST_F(AggregateTest, TheTotalsOfBoardsAreUpdatedAutomaticallyAfterThoseOfAssets
 }
 
 TEST_F(AggregateTest, TheTotalsOfTermsAreOnlyUpdatedOnRequest) {
+    // At its start, the program adds up the sales of assets and then those of boards. It adds up those of terms only
+    // when the user opens the list of terms, or exports it.
     WaitFor(Dbs::UnpersistFromFileAsync());
     const auto board = AddSoldAssetOnBoard();
     Macros::AggregateAssetSales().Aggregate();

@@ -151,8 +151,9 @@ TEST_F(ReImportTest, AnAssetThatIsMadeFromAnothersCopyKeepsItsFileWhenTheOtherIs
 }
 
 TEST_F(ReImportTest, AnAssetsFileCanBeReplacedByItsOwnCopyIfTheDataFolderIsALink) {
-    // Users link this folder to a larger disk. The program must still notice that the new file is the asset's old copy,
-    // which it deletes during a replacement.
+    // Users link this folder to a larger disk. It contains the asset's copy, FilePath(), which is also the new file
+    // here. The program deletes the old copy during a replacement. So it must notice through the link that this is the
+    // same file, and copy it first, even if the user has switched copies off.
     ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), GetTempPath("elsewhere")));
     ASSERT_TRUE(QFile::link(GetTempPath("elsewhere"), Env::DataPathAccount()));
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
@@ -186,8 +187,9 @@ TEST_F(ReImportTest, TheFileOfASubmittedAssetCannotBeReplaced) {
 }
 
 TEST_F(ReImportTest, IfAPhotoBecomesAnIllustrationDuringItsReplacementTheNewFileIsItsPicture) {
-    // The file of a photo is its main file. In an illustration, this is a vector file, and the JPEG file is its
-    // picture. When the type changes, the first of these replacements has begun, and the second one waits for it.
+    // The file of a photo is stored in FileOrigPath. In an illustration, that is a vector file, and the JPEG file is
+    // its picture, in RasterOrigPath. The type changes while the first of two replacements is running. So both must
+    // store their file as the picture.
     const QString path = PaintPhoto("sea 2.jpg", 3000, 2000);
     Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("sea 1.jpg"));
     Macros::ReImportAsset().Request(asset->ID(), path);
@@ -250,6 +252,7 @@ protected:
         asset->MoveToUploadQueue(true);
         ASSERT_EQ(asset->Status(), AssetStatus::Queued);
         Dbs::History().Clear();
+        Platform().notes.clear();
     }
 
     /// Writes a vector file whose content depends on its name, so that all files differ.
@@ -274,96 +277,76 @@ private:
     std::shared_ptr<Batch> drawings_ = SampleUploads::AddBatch("Drawings", BatchType::Illustration);
 };
 
-TEST_F(ReImportIllustrationTest, TheOtherFileIsReplacedTooOrAnAlertNamesIt) {
+TEST_F(ReImportIllustrationTest, ANewVersionOfTheOtherFileInTheSameFolderIsUsedToo) {
     // An illustration has a vector file and a picture of it. The user chooses a new version of one of them. The program
-    // then searches the same folder for a new version of the other. If there is none, an alert says that the two files
-    // may not match, and the asset leaves the upload queue.
-    struct Case {
-        const char* label;
-        /// True if the folder of the new file contains a vector file.
-        bool hasVectorFile;
-        /// The width of the picture in this folder.
-        int pictureWidth;
-        QString chosenFile;
+    // then searches the same folder for a new version of the other.
+    WriteVectorFile("new/sun.eps");
+    PaintPhoto("new/sun.jpg", 3000, 1900);
+    for (const char* chosenFile : {"new/sun.eps", "new/sun.jpg"}) {
+        SCOPED_TRACE(chosenFile);
+        Import({"old/sun.eps", "old/sun.jpg"});
+        Replace(GetTempPath(chosenFile));
+        EXPECT_EQ(ListFiles(), QStringList({"new/sun.eps", "new/sun.jpg"}));
+        EXPECT_EQ(Platform().notes, QStringList("Files replaced with sun.eps, sun.jpg"));
+        EXPECT_EQ(Dbs::History().AsList().size(), 2u) << "the history doesn't have a line for each new file";
+        EXPECT_EQ(Platform().alerts, QStringList());
+        EXPECT_EQ(asset->Status(), AssetStatus::Queued) << "the asset has left the upload queue";
+    }
+}
+
+TEST_F(ReImportIllustrationTest, ThePictureStaysIfTheFolderOfTheNewVectorFileHasACopyOfIt) {
+    // An illustration has a vector file and a picture of it. The user has changed only the vector file.
+    WriteVectorFile("new/sun.eps");
+    ASSERT_TRUE(QFile::copy(GetTempPath("old/sun.jpg"), GetTempPath("new/sun.jpg")));
+    Replace(GetTempPath("new/sun.eps"));
+    EXPECT_EQ(ListFiles(), QStringList({"new/sun.eps", "old/sun.jpg"}));
+    EXPECT_EQ(Platform().notes, QStringList("File replaced with sun.eps"));
+    EXPECT_EQ(Dbs::History().AsList().size(), 1u);
+    EXPECT_EQ(Platform().alerts, QStringList()) << "the picture fits, so no alert is needed";
+    EXPECT_EQ(asset->Status(), AssetStatus::Queued) << "the asset has left the upload queue";
+}
+
+TEST_F(ReImportIllustrationTest, IfTheFolderHasNoNewVersionOfTheOtherFileAnAlertNamesIt) {
+    // An illustration has a vector file and a picture of it. If only one of them is replaced, the two may not match. So
+    // the asset also leaves the upload queue.
+    const struct {
+        const char* newFile;
+        const char* otherFile;
         QStringList expectedFiles;
-        /// How many new files the program has tried to use. The history has a line for each of them.
-        qsizetype triedFiles;
-        /// A note names the files that were replaced, and an alert names a file that was not.
-        QString note, alert;
+    } cases[] = {
+        {.newFile = "sun.eps", .otherFile = "sun.jpg", .expectedFiles = {"new/sun.eps", "old/sun.jpg"}},
+        {.newFile = "sun.jpg", .otherFile = "sun.eps", .expectedFiles = {"old/sun.eps", "new/sun.jpg"}},
     };
 
-    // A picture with the old width is equal to the old picture.
-    constexpr int NoPicture = 0, OldWidth = 2800, NewWidth = 3000, TooSmallForTheAgency = 2000;
-    const Case cases[] = {
-        {.label = "the folder has new versions of both, and the vector file is chosen",
-         .hasVectorFile = true,
-         .pictureWidth = NewWidth,
-         .chosenFile = "sun.eps",
-         .expectedFiles = {"new/sun.eps", "new/sun.jpg"},
-         .triedFiles = 2,
-         .note = "Files replaced with sun.eps, sun.jpg",
-         .alert = {}},
-        {.label = "the folder has new versions of both, and the picture is chosen",
-         .hasVectorFile = true,
-         .pictureWidth = NewWidth,
-         .chosenFile = "sun.jpg",
-         .expectedFiles = {"new/sun.eps", "new/sun.jpg"},
-         .triedFiles = 2,
-         .note = "Files replaced with sun.eps, sun.jpg",
-         .alert = {}},
-        {.label = "the picture beside the new vector file is the old one, so it fits",
-         .hasVectorFile = true,
-         .pictureWidth = OldWidth,
-         .chosenFile = "sun.eps",
-         .expectedFiles = {"new/sun.eps", "old/sun.jpg"},
-         .triedFiles = 1,
-         .note = "File replaced with sun.eps",
-         .alert = {}},
-        {.label = "the folder has only a vector file",
-         .hasVectorFile = true,
-         .pictureWidth = NoPicture,
-         .chosenFile = "sun.eps",
-         .expectedFiles = {"new/sun.eps", "old/sun.jpg"},
-         .triedFiles = 1,
-         .note = "File replaced with sun.eps",
-         .alert = "sun.jpg"},
-        {.label = "the folder has only a picture",
-         .hasVectorFile = false,
-         .pictureWidth = NewWidth,
-         .chosenFile = "sun.jpg",
-         .expectedFiles = {"old/sun.eps", "new/sun.jpg"},
-         .triedFiles = 1,
-         .note = "File replaced with sun.jpg",
-         .alert = "sun.eps"},
-        {.label = "the new picture is too small, so neither file is replaced",
-         .hasVectorFile = true,
-         .pictureWidth = TooSmallForTheAgency,
-         .chosenFile = "sun.eps",
-         .expectedFiles = {"old/sun.eps", "old/sun.jpg"},
-         .triedFiles = 2,
-         .note = {},
-         .alert = "sun.jpg: The image is too"},
-    };
-    for (const Case& c : cases) {
-        SCOPED_TRACE(c.label);
-        QFile::remove(GetTempPath("new/sun.eps"));
-        QFile::remove(GetTempPath("new/sun.jpg"));
-        if (c.hasVectorFile)
-            WriteVectorFile("new/sun.eps");
-        if (c.pictureWidth != NoPicture)
-            PaintPhoto("new/sun.jpg", c.pictureWidth, 1900);
+    for (const auto& [newFile, otherFile, expectedFiles] : cases) {
+        SCOPED_TRACE(newFile);
         Import({"old/sun.eps", "old/sun.jpg"});
-        Platform().notes.clear();
-        Replace(GetTempPath("new/" + c.chosenFile));
-        EXPECT_EQ(ListFiles(), c.expectedFiles);
-        EXPECT_EQ(Platform().notes.join("|"), c.note);
-        EXPECT_EQ(qsizetype(Dbs::History().AsList().size()), c.triedFiles);
-        EXPECT_EQ(Platform().alerts.size(), c.alert.isEmpty() ? 0 : 1);
-        EXPECT_TRUE(Platform().alerts.join("").contains(c.alert)) << Platform().alerts.join("").toStdString();
-        EXPECT_EQ(asset->Status(), c.alert.isEmpty() ? AssetStatus::Queued : AssetStatus::Ready)
-            << "only an asset without an alert should stay in the upload queue";
         Platform().alerts.clear();
+        const QString path = GetTempPath("new/") + newFile;
+        path.endsWith(".eps") ? WriteVectorFile("new/sun.eps") : PaintPhoto("new/sun.jpg", 3000, 1900);
+        Replace(path);
+        EXPECT_EQ(ListFiles(), expectedFiles);
+        EXPECT_EQ(Platform().notes, QStringList(QString("File replaced with ") + newFile));
+        EXPECT_EQ(Dbs::History().AsList().size(), 1u);
+        ASSERT_EQ(Platform().alerts.size(), 1);
+        EXPECT_TRUE(Platform().alerts[0].contains(otherFile)) << Platform().alerts[0].toStdString();
+        EXPECT_EQ(asset->Status(), AssetStatus::Ready);
+        QFile::remove(path);
     }
+}
+
+TEST_F(ReImportIllustrationTest, IfTheNewPictureIsTooSmallTheOldVectorFileStaysToo) {
+    // The agency doesn't accept such a small picture. The asset leaves the upload queue, because its old files must not
+    // be submitted.
+    WriteVectorFile("new/sun.eps");
+    PaintPhoto("new/sun.jpg", 2000, 1900);
+    Replace(GetTempPath("new/sun.eps"));
+    EXPECT_EQ(ListFiles(), QStringList({"old/sun.eps", "old/sun.jpg"}));
+    EXPECT_EQ(Platform().notes, QStringList());
+    EXPECT_EQ(Dbs::History().AsList().size(), 2u) << "the history doesn't have a line for each new file";
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].contains("sun.jpg: The image is too")) << Platform().alerts[0].toStdString();
+    EXPECT_EQ(asset->Status(), AssetStatus::Ready);
 }
 
 TEST_F(ReImportIllustrationTest, TheTwoFilesCanBeReplacedOneAfterTheOther) {
@@ -403,7 +386,8 @@ TEST_F(ReImportIllustrationTest, AfterTheUserHasAcceptedTheTwoFilesANewPictureNe
     asset->MoveToUploadQueue(true);
     Platform().alerts.clear();
 
-    // So the next picture is a new version, and doesn't belong to this vector file.
+    // Without this confirmation, the next picture would be the missing one for this vector file, and would need no
+    // alert. Now, it is a newer version, and the vector file may be outdated.
     PaintPhoto("other/sun.jpg", 3000, 1900);
     Replace(GetTempPath("other/sun.jpg"));
     EXPECT_EQ(Platform().alerts.size(), 1) << "no alert says that the vector file may not match the new picture";

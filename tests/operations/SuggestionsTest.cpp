@@ -154,13 +154,14 @@ TEST_F(SuggestionsTest, TheMainColorOfAPictureIsSuggestedFirst) {
 }
 
 TEST_F(SuggestionsTest, NoColorIsSuggestedForAnAssetWithoutAPicture) {
-    const QString unknownAsset = QUuid::createUuid().toString(QUuid::WithoutBraces);
-    EXPECT_EQ(RequestSuggestions(Macros::GetColorSuggestions(), unknownAsset), QStringList());
+    // The program looks for similar colors in the preview of the asset. Here, this file doesn't exist.
+    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    EXPECT_EQ(RequestSuggestions(Macros::GetColorSuggestions(), GetIDText(asset)), QStringList());
 }
 
 TEST_F(SuggestionsTest, APlainPictureGetsOneColorAndAColorfulOneGetsFive) {
-    // The program suggests the color that is nearest to all pixels together, and others that are almost as near, but no
-    // more than five. No color is near to red, green and blue at once, so many colors are equally good.
+    // The program suggests the color that is nearest to all pixels together, and others that are at most twice as far
+    // away, but no more than five. No color is near to red, green and blue at once, so many colors are equally good.
     constexpr qint32 WhiteTermID = 62185;
     constexpr int MaxColors = 5;
     const QRgb white = qRgb(255, 255, 255);
