@@ -120,13 +120,16 @@ TEST_F(SuccessfulUploadTest, TheHistoryListsEachNewBatchUploadAndSubmission) {
     const auto photos = AddBatch("Photos");
     const auto sea = Import(photos, {MakePicture("Sea.jpg", Qt::blue)});
     const auto sand = Import(photos, {MakePicture("Sand.jpg", Qt::yellow)});
-    const auto quay = Import(AddBatch("More photos"), {MakePicture("Quay.jpg", Qt::gray)});
+    // An illustration has two files, but they must appear as one upload.
+    WriteFile(GetTempPath("Anchor.eps"), "%!PS drawing");
+    const auto anchor = Import(AddBatch("Drawings", BatchType::Illustration),
+                               {GetTempPath("Anchor.eps"), MakePicture("Anchor.jpg", Qt::gray)});
     Dbs::History().Clear();
-    Upload({sea, sand, quay});
+    Upload({sea, sand, anchor});
 
-    constexpr int BatchCount = 2, PhotoCount = 3;
-    ASSERT_EQ(GetHistory().size(), BatchCount + 2 * PhotoCount)
-        << "each batch should have one entry, and each photo one for its upload and one for its submission\n"
+    constexpr int BatchCount = 2, AssetCount = 3;
+    ASSERT_EQ(GetHistory().size(), BatchCount + 2 * AssetCount)
+        << "each batch should have one entry, and each asset one for its upload and one for its submission\n"
         << GetHistoryText();
     // The first two entries are those of the first batch and the first photo.
     const auto secondUpload = Dbs::History().AsList()[2];
@@ -205,25 +208,34 @@ TEST_F(SuccessfulUploadTest, AFileThatIsSentInPartsArrivesWhole) {
 
 TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTheUser) {
     SetSubmitAfterUpload(false);
-    const auto photo = AddAsset(*AddBatch("Later"), "First thought", "photo");
+    const auto photo = AddAsset(*AddBatch("Later"), "Harbor", "photo");
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
     EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
 
+    // The user submits the photo by queueing it again.
+    Submit({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
+    EXPECT_EQ(GetPortal()->Contributions().size(), 1U) << "the photo was uploaded a second time";
+}
+
+TEST_F(SuccessfulUploadTest, AnEditOfAnUploadedPhotoCanBeSentWithoutSubmittingThePhoto) {
+    const auto photo = AddUploadedAsset("First thought");
     EditTitle(photo, "Second thought");
-    // Send this edit without submitting the photo.
     WaitFor(AssetMetadataWriter::PushToPortalAsync(photo, {}));
     EXPECT_FALSE(HasUnsentEdits(*photo));
     EXPECT_EQ(GetTitleOnPortal(*photo), "Second thought");
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
+}
 
-    // A release that is linked while the photo is queued must be submitted with it.
+TEST_F(SuccessfulUploadTest, AReleaseThatIsLinkedToAQueuedPhotoIsSubmittedWithIt) {
+    const auto photo = AddUploadedAsset("Harbor");
     Queue({photo});
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
-    SetSubmitAfterUpload(true);
     Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
-    EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
-    EXPECT_EQ(GetPortal()->Contributions().size(), 1U);
+    EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1) << "the portal has no link to the release";
 }
 
 TEST_F(SuccessfulUploadTest, APhotoThatTheReviewersSendBackIsCorrectedAndResubmitted) {

@@ -57,6 +57,8 @@ protected:
 };
 
 TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
+    // During an outage, the upload waits again and again. This test ends each outage at the third wait. Then the upload
+    // must submit all photos exactly once, without an alert.
     const struct {
         const char* name;
         /// How the portal's answers fail. The disk is full if this isn't set.
@@ -76,6 +78,18 @@ TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
                       {.name = "when the second photo is submitted", .action = Phrase::Submitting, .nth = 2}};
 
     Assets allPhotos;
+    const auto addPhotos = [&] {
+        const auto batch = AddBatch("Batch " + QString::number(allPhotos.size()));
+        Assets photos;
+        for (int i = 0; i < 4; ++i) {
+            photos.push_back(AddAsset(*batch, "Photo", "photo"));
+            // By the names of the files, the program recognises which photo an interrupted upload has left on the
+            // portal. So each photo needs its own.
+            photos.back()->SetFileOrigPath(QStringLiteral("/gone/%1.jpg").arg(i));
+        }
+        allPhotos.insert(allPhotos.end(), photos.begin(), photos.end());
+        return photos;
+    };
 
     for (const bool isSequential : {true, false})
         for (const auto& outage : outages)
@@ -83,11 +97,6 @@ TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
                 SCOPED_TRACE(testing::Message() << outage.name << ' ' << beginning.name << ", "
                                                 << (isSequential ? "one photo" : "several photos") << " at a time");
                 Dbs::Options().Set(Switch::ForceSequentialFileUpload, isSequential);
-                const auto batch = AddBatch("Batch " + QString::number(allPhotos.size()));
-                for (int i = 0; i < 4; ++i) {
-                    allPhotos.push_back(AddAsset(*batch, "Photo", "photo"));
-                    allPhotos.back()->SetFileOrigPath(QStringLiteral("/gone/%1.jpg").arg(i));
-                }
                 std::optional<FullDisk> fullDisk;
                 const Connection onBeginning = RunAtAction(beginning.action, beginning.nth, [&] {
                     if (outage.fault)
@@ -95,12 +104,11 @@ TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
                     else
                         fullDisk.emplace();
                 });
-                // During an outage, the upload waits again and again. End the outage when it waits for the third time.
                 const Connection onThirdWait = RunAtAction(Phrase::WaitingToContinue, 3, [&] {
                     fullDisk.reset();
                     StopFaults();
                 });
-                Upload({allPhotos.end() - 4, allPhotos.end()});
+                Upload(addPhotos());
                 ExpectSubmittedOnce(allPhotos);
                 EXPECT_EQ(GetPortal()->Contributions().size(), allPhotos.size()) << "a photo was uploaded twice";
                 EXPECT_THAT(Platform().alerts, IsEmpty());
@@ -188,18 +196,25 @@ TEST_F(UnattendedUploadTest, AfterAnHourWithoutAConnectionTheUploadEndsAndReport
 }
 
 TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection) {
-    const std::function<void()> waysToEndTheWait[] = {[] { Macros::UploadAssets().Cancel(); },
-                                                      [] { Macros::UploadAssets().CancelButKeepQueue(); }, SignOut};
-    for (const auto& endTheWait : waysToEndTheWait) {
+    // A cancellation removes only those photos from the queue that are being sent. During the wait, that is none. So
+    // all photos must stay queued in each case.
+    const struct {
+        const char* name;
+        std::function<void()> endTheWait;
+    } cases[] = {{.name = "the user cancels", .endTheWait = [] { Macros::UploadAssets().Cancel(); }},
+                 {.name = "the program quits", .endTheWait = [] { Macros::UploadAssets().CancelButKeepQueue(); }},
+                 {.name = "the user signs out", .endTheWait = SignOut}};
+
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
         const auto photos = QueuePhotos(2);
         // The connection is lost at the first file.
         const Connection onAction = RunAtAction(Phrase::Uploading, 1, [&] { FailAllRequests(ServiceFault::CutOff); });
-        // When the upload begins to wait, stop the clock, so that this wait can't end by itself. Then cancel or sign
-        // out.
+        // When the upload begins to wait, stop the clock. So this wait can't end by itself.
         std::optional<ManualClock> stoppedClock;
         const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 1, [&] {
             stoppedClock.emplace();
-            PostToMainThread(endTheWait);
+            PostToMainThread(c.endTheWait);
         });
         UploadQueue();
         EXPECT_TRUE(stoppedClock) << "the upload never waited for the connection";
