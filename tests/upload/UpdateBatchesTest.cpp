@@ -28,9 +28,12 @@ protected:
         EXPECT_TRUE(RunUntil([] { return !Macros::UpdateBatches().Running(); }));
     }
 
-    /// The program tries again to send edits ten seconds after its start, and then every five minutes. Skips the first
-    /// of these attempts: the test's clock would not wait for it.
-    static void SkipFirstRetry() { WaitSeconds(10); }
+    /// If edits could not be sent, the program tries again ten seconds after its start, and then every five minutes.
+    /// Waits until the ten seconds are over. From then on, a retry starts only when the test calls StartNextRetry.
+    static void WaitUntilRetriesAreFiveMinutesApart() { WaitSeconds(10); }
+
+    /// Lets the time pass until the next retry, if there is one.
+    void StartNextRetry() { clock_.RunTimeouts(); }
 
     QString GetNameOnPortal(const Batch& batch) {
         return GetPortal()->Batch(batch.KRTID()).fields.value("submission_name").toString();
@@ -119,7 +122,7 @@ TEST_F(UpdateBatchesTest, AnUnsentNameFromAnOlderCatalogueKeepsTheNoteOnThePorta
 
 TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusals) {
     // The portal refuses the new name each time. After the third refusal, the batch gets its old name back.
-    SkipFirstRetry();
+    WaitUntilRetriesAreFiveMinutesApart();
     agency_.SetAnswer("portal/api/batches", AgencyAnswer::Json(R"({"message":"No"})", 422));
     Rename(*batch_, "Quay");
     for (int refusal = 1; refusal < 3; ++refusal) {
@@ -137,14 +140,16 @@ TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusals) {
 }
 
 TEST_F(UpdateBatchesTest, ANameThatAnOutageHoldsBackIsSentAtTheNextSignIn) {
-    SkipFirstRetry();
+    WaitUntilRetriesAreFiveMinutesApart();
     // The portal can't be reached. The program tries again every five minutes, but only three times.
     constexpr int Retries = 3;
     agency_.SetAnswer("portal/api/batches", AgencyAnswer::CutOff());
     Rename(*batch_, "Old harbor");
-    for (int retry = 0; retry < Retries + 2; ++retry) {
+    WaitForUpdates();
+    // Leave time for two more retries, which must not come.
+    for (int retry = 1; retry <= Retries + 2; ++retry) {
+        StartNextRetry();
         WaitForUpdates();
-        clock_.RunTimeouts();
     }
     EXPECT_EQ(CountEvents(AppEvent::BatchUpdateLoopFailed), 1 + Retries)
         << "the program doesn't make one attempt and three retries";
@@ -159,7 +164,7 @@ TEST_F(UpdateBatchesTest, ANameThatAnOutageHoldsBackIsSentAtTheNextSignIn) {
 }
 
 TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackIsSentOnceThereIsSpace) {
-    SkipFirstRetry();
+    WaitUntilRetriesAreFiveMinutesApart();
     {
         // The program sends nothing that it can't save first.
         const FullDisk full;
@@ -168,8 +173,7 @@ TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackIsSentOnceThereIsSpace) {
     }
     EXPECT_EQ(GetNameOnPortal(*batch_), "Harbor");
 
-    // The program tries again after some minutes.
-    clock_.RunTimeouts();
+    StartNextRetry();
     WaitForUpdates();
     EXPECT_EQ(GetNameOnPortal(*batch_), "Quay");
 }
