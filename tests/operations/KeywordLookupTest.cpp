@@ -80,12 +80,30 @@ protected:
         });
     }
 
-    /// Returns "beach" and 249 other keywords, which have no terms. A request has up to 100 keywords.
-    static QStringList MakeKeywordsForThreeRequests() {
-        QStringList texts = {"beach"};
+    /// Returns this keyword and 249 others, which have no terms. A request has up to 100 keywords.
+    static QStringList MakeKeywordsForSeveralRequests(const QString& first) {
+        QStringList texts = {first};
         while (texts.size() < 250)
             texts << "qwzx" + QString::number(texts.size());
         return texts;
+    }
+
+    /// Submits another asset that has one keyword in common with a waiting one. Then submits an asset with a different
+    /// keyword: after its lookup, the program already knows the term of the common keyword.
+    void LookUpForOtherSubmissions(const QString& commonKeyword) {
+        LookUpForSubmission(AddPhoto({.tags = {commonKeyword}}));
+        LookUpForSubmission(AddPhoto({.tags = {"valley"}}));
+    }
+
+    /// Writes the English vocabulary to the disk with this term, and unloads it.
+    static void UnloadEnglishVocabulary(qint32 termID, const QString& nameOfTerm) {
+        const Language& english = Refs::Languages().DefaultLanguage();
+        auto vocabulary = SampleVocabulary::GetForLanguage(english);
+        vocabulary.insert(termID, {nameOfTerm});
+        SampleUploads::WriteFile(Env::DataPathRuntime() + "/tdata0-1.data",
+                                 SampleVocabulary::MakeTermDataFile(vocabulary, english));
+        Singleton<RuntimeItems>::Instance().ScanFolder();
+        Dbs::Terms().SetDefaultTermData({});
     }
 
     /// Returns keywords that were added in German and still have to be looked up.
@@ -153,16 +171,18 @@ TEST_F(KeywordLookupTest, DuringAnOutageAnAddedPhotoGetsTheTermsThatTheProgramAl
 }
 
 TEST_F(KeywordLookupTest, ATermThatWasKnownOnlyByAForeignNameIsMatchedAfterTheNextLookup) {
-    // The lookup of a keyword returns the terms that it may mean. If one of them has the same name, the asset gets it.
-    // The program knows that "beach" means a certain term, but it knows this term only by its German name "Strand". So
-    // it can't see that both have the same name, until the answer to the next lookup contains the English one.
+    // The lookup of a keyword returns the terms of the agency's vocabulary that it may mean. If one of them has the
+    // same name, it replaces the keyword.
     SignIn(agency_);
     lookup_.Request({"beach"});
     WaitForMacro(lookup_);
+    // The program now knows which term "beach" means. But it has lost the English name of this term, and knows only the
+    // German one. So it can't see that the term and the keyword have the same name.
     const Terms::Vocabulary noEnglishNames;
     Dbs::Terms().SetDefaultTermData(noEnglishNames);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(GetTermID("beach"), "Strand"));
 
+    // The answer to this lookup contains the English name again.
     const auto asset = AddPhoto({.tags = {"beach"}});
     LookUp(asset);
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
@@ -179,6 +199,8 @@ TEST_F(KeywordLookupTest, AKeywordIsReplacedByTheTermWithItsName) {
 }
 
 TEST_F(KeywordLookupTest, AKeywordStaysIfTheIDOfItsTermIsInvalid) {
+    // A lookup replaces each keyword by the agency's term with the same name. Here, one of the two terms has no valid
+    // ID.
     SignIn(agency_);
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"gull":[{"term_id":"900001","term":"Gull"}],
         "tern":[{"term_id":"no number","term":"Tern"}]}})"));
@@ -211,9 +233,10 @@ TEST_F(KeywordLookupTest, TheTermOfATypedKeywordCanMakeAnAssetReady) {
 }
 
 TEST_F(KeywordLookupTest, OnlyAssetsWithTypedKeywordsBecomeReadyByTheirTerms) {
-    // Only an edit by the user makes an asset ready. Typing a keyword is such an edit, and its term belongs to it. All
-    // three assets have the keyword "beach", and its term is the last thing that they need. But the user has typed it
-    // for only one of them.
+    // Only an edit by the user makes an asset ready. Typing a keyword is such an edit, but its term comes later, with
+    // the answer of the portal. All three assets have the keyword "beach", and its term is the last thing that they
+    // need. But the user has typed it for only one of them. The third asset isn't even part of a request: an answer
+    // adds the term to all assets with this keyword.
     SignIn(agency_);
     const auto notTyped = AddPhotoThatLacksOneTerm(AssetStatus::New);
     const auto typed = AddPhotoThatLacksOneTerm(AssetStatus::New);
@@ -250,10 +273,12 @@ TEST_F(KeywordLookupTest, TermsHaveTheOrderOfTheirKeywords) {
 }
 
 TEST_F(KeywordLookupTest, TermsHaveTheOrderOfTheirKeywordsEvenIfSomeAreAlreadyKnown) {
+    // The program already knows the terms of two keywords of the first photo.
     SignIn(agency_);
     lookup_.Request({"lake", "beach"});
     WaitForMacro(lookup_);
-    // The lookup for the first photo is still running when the second one, which also has the keyword "boat", is added.
+    // The import starts the lookup of the other two. It is still running when the second photo is added. That photo
+    // also has the keyword "boat", and must not get its term before that of "sunset".
     WaitFor(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Sea, lake, boat, beach")}));
     const auto first = Dbs::Assets().AsList().back(), second = AddPhoto({.tags = {"sunset", "boat", "river"}});
     LookUp(second);
@@ -262,6 +287,7 @@ TEST_F(KeywordLookupTest, TermsHaveTheOrderOfTheirKeywordsEvenIfSomeAreAlreadyKn
 }
 
 TEST_F(KeywordLookupTest, AllEditableAssetsThatWaitForAKeywordGetItsTerm) {
+    // Only the keywords of the first asset are looked up. "Beach" has a term, and "crane" may mean several.
     SignIn(agency_);
     const auto requested = AddPhoto({.tags = {"beach", "crane"}}), another = AddPhoto({.tags = {"beach", "lake"}}),
                submitted = AddPhoto({.tags = {"beach"}, .status = AssetStatus::Submitted});
@@ -269,7 +295,7 @@ TEST_F(KeywordLookupTest, AllEditableAssetsThatWaitForAKeywordGetItsTerm) {
     LookUp(requested);
     EXPECT_EQ(GetTexts(requested->TermRefs()), QStringList("beach"));
     EXPECT_EQ(GetTexts(another->TermRefs()), QStringList("beach"));
-    EXPECT_EQ(another->Keywords().Texts, QStringList("lake")) << "only the first asset's keywords were looked up";
+    EXPECT_EQ(another->Keywords().Texts, QStringList("lake")) << "a keyword was replaced that wasn't looked up";
     EXPECT_EQ(submitted->SharedData(), submittedBefore) << "a submitted asset was changed";
 }
 
@@ -300,6 +326,8 @@ TEST_F(KeywordLookupTest, AKeywordThatIsKnownInEnglishIsLookedUpAgainInGerman) {
 }
 
 TEST_F(KeywordLookupTest, AWaitingKeywordIsLookedUpInTheLanguageInWhichItWasAdded) {
+    // A lookup replaces each keyword by the agency's term with the same name. The first lookup of these English
+    // keywords fails. Before the next one, the user changes to German keywords.
     SignIn(agency_);
     StartOutage();
     const auto asset = AddPhoto({.tags = {"forest", "lake", "qwzx"}});
@@ -308,12 +336,13 @@ TEST_F(KeywordLookupTest, AWaitingKeywordIsLookedUpInTheLanguageInWhichItWasAdde
     EndOutage();
     LookUpForSubmission(asset);
     EXPECT_EQ(asset->TermRefs().IDs, (std::vector{GetTermID("forest"), GetTermID("lake")}));
-    EXPECT_EQ(asset->Keywords().Texts, QStringList("qwzx"));
+    EXPECT_EQ(asset->Keywords().Texts, QStringList("qwzx")) << "only this keyword, which is no word, has no term";
     EXPECT_TRUE(asset->Keywords().AutoMatch.isEmpty()) << "a keyword would be looked up again";
 }
 
 TEST_F(KeywordLookupTest, ARequestHasUpToAHundredKeywordsAndNoneIsRequestedTwice) {
     SignIn(agency_);
+    // After each request, this event is raised with the keywords of the request.
     std::vector<qsizetype> requestSizes;
     const Connection onStatus =
         lookup_.KeywordStatusChanged.connect([&](const QStringList& texts) { requestSizes.push_back(texts.size()); });
@@ -396,36 +425,27 @@ TEST_F(KeywordLookupTest, TheLookupAfterASignInDoesNotForgetWhatTheUserCanUndo) 
     EXPECT_TRUE(Dbs::UndoHandler().UndoIsPossible());
 }
 
-TEST_F(KeywordLookupTest, NoTermIsChosenBeforeTheVocabularyDistinguishesTheMeanings) {
-    // "Crane" may mean a machine or a bird. If exactly one of these terms had the name "crane", the asset would get it.
-    // But the vocabulary has longer names for both, so the user must choose.
+TEST_F(KeywordLookupTest, ALookupLoadsTheVocabularyBeforeItComparesTheNamesOfTermsWithAKeyword) {
+    // "Crane" may mean a machine or a bird. The vocabulary has longer names for both terms, so neither has the name of
+    // the keyword, and the user must choose.
     SignIn(agency_);
     const auto asset = AddPhoto({.tags = {"crane"}});
     LookUp(asset);
 
-    // The trap: after the portal has read the keywords in a photo's file, it sends terms with short names. So the
-    // program has stored the machine as "crane".
+    // But the portal sometimes sends the machine with the short name "crane", and the program has stored this name.
+    // Without the vocabulary, it would believe that the keyword means the machine.
     const auto machine = Lexicon::LookUp("crane", "en")[0];
-    const auto& longNameOfMachine = machine.text;
+    const QString& longName = machine.text;
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(machine.id, "crane"));
-
-    // The file with the vocabulary is on the disk, but not loaded yet. The program must load it before it compares the
-    // names of terms with the keyword.
-    const Language& english = Refs::Languages().DefaultLanguage();
-    auto vocabulary = SampleVocabulary::GetForLanguage(english);
-    vocabulary.insert(machine.id, {longNameOfMachine});
-    SampleUploads::WriteFile(Env::DataPathRuntime() + "/tdata0-1.data",
-                             SampleVocabulary::MakeTermDataFile(vocabulary, english));
-    Singleton<RuntimeItems>::Instance().ScanFolder();
-    Dbs::Terms().SetDefaultTermData({});
+    UnloadEnglishVocabulary(machine.id, longName);
 
     RunLookupsAfterSignIn();
     EXPECT_EQ(asset->TermRefs().Count(), 0) << "the program has chosen the machine, although the bird may be meant";
 }
 
 TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASubmission) {
-    // Two assets have keywords from an earlier run of the program, which were never looked up. The lookup after the
-    // sign-in fails, too, because the portal is unavailable.
+    // Two assets have keywords that were never looked up: one was described in English, and the other one in German.
+    // The lookup after the sign-in fails, too, because the portal is unavailable.
     SignIn(agency_);
     const QStringList texts{"river", "beach", "lake"};
     const auto english = AddPhoto({.tags = texts}), german = AddPhoto({}), submitted = AddPhoto({.tags = {"beach"}});
@@ -433,7 +453,7 @@ TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASubmission) {
     StartOutage();
     RunLookupsAfterSignIn();
 
-    // The lookup for the submission of a third asset shows that the portal is available again.
+    // Then a third asset is submitted. The lookup of its keyword succeeds, so the program also looks up all others.
     EndOutage();
     LookUpForSubmission(submitted);
     WaitForMacro(Macros::MatchKeywords());
@@ -441,38 +461,54 @@ TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASubmission) {
     EXPECT_EQ(german->TermRefs().IDs, std::vector{GetTermID("forest")}) << "\"Wald\" is the German word for a forest";
 }
 
-TEST_F(KeywordLookupTest, ALookupForASubmissionKeepsTheOrderOfTermsInOtherAssets) {
-    // Photographers put the most important keywords first, so the terms of an asset must have the order of its
-    // keywords. Here, three assets wait for the terms of all their keywords. Meanwhile, the program learns the term of
-    // the second keyword, because another asset has it, too. If it added this term at once, the term would come first.
+// Photographers put the most important keywords first, so the terms of an asset must have the order of its keywords.
+
+TEST_F(KeywordLookupTest, AfterAFailedLookupTheTermsStillHaveTheOrderOfTheirKeywords) {
     SignIn(agency_);
-    const QStringList retriedTexts{"forest", "island", "coast"}, typedTexts{"river", "beach", "lake"},
-        submittedTexts{"sunset", "boat", "sea"};
-    const auto retried = AddPhoto({.tags = retriedTexts}), typed = AddPhoto({.tags = typedTexts}),
-               submitted = AddPhoto({.tags = submittedTexts});
-
-    // The first asset waits because its lookup has failed, and will be repeated.
-    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"), 1);
-    LookUp(retried);
-    // The other two wait because the portal holds back its next two answers. The user has just typed the keywords of
-    // one asset, and the other asset is being submitted.
-    agency_.InjectFault(1, ServiceFault::Stall, LookupPath, 2);
-    lookup_.Request(typedTexts, {typed}, AreTyped);
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 2; }));
-    auto submission = Macro_LookupKeywords::MatchPendingKeywordsAsync({submitted}, {});
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 3; }));
-
-    // Other assets are submitted, and the program looks up their keywords. Only "valley" belongs to no waiting asset.
-    for (const char* word : {"island", "beach", "boat", "valley"})
-        LookUpForSubmission(AddPhoto({.tags = {word}}));
-
-    agency_.SendHeldAnswers();
-    WaitFor(std::move(submission));
+    const QStringList keywords{"forest", "island", "coast"};
+    const auto asset = AddPhoto({.tags = keywords});
+    constexpr int Once = 1;
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"), Once);
+    LookUp(asset);
+    // Meanwhile, the program learns the term of the second keyword. If the asset got it at once, it would come first.
+    LookUpForOtherSubmissions("island");
     WaitForMacro(lookup_);
     WaitForMacro(Macros::MatchKeywords());
-    EXPECT_EQ(GetTexts(retried->TermRefs()), retriedTexts);
-    EXPECT_EQ(GetTexts(typed->TermRefs()), typedTexts);
-    EXPECT_EQ(GetTexts(submitted->TermRefs()), submittedTexts);
+    EXPECT_EQ(GetTexts(asset->TermRefs()), keywords);
+}
+
+TEST_F(KeywordLookupTest, TheTermsOfTypedKeywordsHaveTheirOrderEvenIfAnotherAssetWithOneOfThemIsSubmitted) {
+    // The user has just typed these keywords, and the portal is slow to answer.
+    SignIn(agency_);
+    const QStringList keywords{"river", "beach", "lake"};
+    const auto asset = AddPhoto({.tags = keywords});
+    constexpr int NextRequest = 1;
+    agency_.InjectFault(NextRequest, ServiceFault::Stall, LookupPath);
+    lookup_.Request(keywords, {asset}, AreTyped);
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 1; }));
+    // Meanwhile, the program learns the term of the second keyword. If the asset got it at once, it would come first.
+    LookUpForOtherSubmissions("beach");
+    agency_.SendHeldAnswers();
+    WaitForMacro(lookup_);
+    WaitForMacro(Macros::MatchKeywords());
+    EXPECT_EQ(GetTexts(asset->TermRefs()), keywords);
+}
+
+TEST_F(KeywordLookupTest, TermsHaveTheOrderOfTheirKeywordsEvenIfTwoAssetsWithTheSameKeywordAreSubmitted) {
+    // The program looks up these keywords for a submission, and the portal is slow to answer.
+    SignIn(agency_);
+    const QStringList keywords{"sunset", "boat", "sea"};
+    const auto asset = AddPhoto({.tags = keywords});
+    constexpr int NextRequest = 1;
+    agency_.InjectFault(NextRequest, ServiceFault::Stall, LookupPath);
+    auto submission = Macro_LookupKeywords::MatchPendingKeywordsAsync({asset}, {});
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 1; }));
+    // Meanwhile, the program learns the term of the second keyword. If the asset got it at once, it would come first.
+    LookUpForOtherSubmissions("boat");
+    agency_.SendHeldAnswers();
+    WaitFor(std::move(submission));
+    WaitForMacro(Macros::MatchKeywords());
+    EXPECT_EQ(GetTexts(asset->TermRefs()), keywords);
 }
 
 TEST_F(KeywordLookupTest, AfterASignInAKeywordThatThePortalRefusesDoesNotBlockOthers) {
@@ -523,7 +559,7 @@ TEST_F(KeywordLookupTest, ARefusedKeywordIsRequestedOnlyForTheSubmissionOfItsOwn
 TEST_F(KeywordLookupTest, DuringAnOutageTheProgramStopsAfterTheFirstOfSeveralRequests) {
     SignIn(agency_);
     StartOutage();
-    lookup_.Request(MakeKeywordsForThreeRequests());
+    lookup_.Request(MakeKeywordsForSeveralRequests("beach"));
     WaitForMacro(lookup_);
     EXPECT_EQ(agency_.CountRequests(LookupPath), 1);
     RunLookupsAfterSignIn();
@@ -533,9 +569,9 @@ TEST_F(KeywordLookupTest, DuringAnOutageTheProgramStopsAfterTheFirstOfSeveralReq
 
 TEST_F(KeywordLookupTest, IfTheLookupsAfterASignInFailTheyAreRepeatedAfterTenMinutes) {
     // After a sign-in, the program looks up all keywords that still have to be looked up. Here, that takes several
-    // requests: three for the many English keywords of one asset, and one for the German keyword of another asset.
+    // requests for the many English keywords of one asset, and another one for the German keyword of a second asset.
     SignIn(agency_);
-    const auto english = AddPhoto({.tags = MakeKeywordsForThreeRequests()}), german = AddPhoto({});
+    const auto english = AddPhoto({.tags = MakeKeywordsForSeveralRequests("beach")}), german = AddPhoto({});
     german->SetKeywords(MakePendingGermanKeywords({"wald"}));
     StartOutage();
     RunLookupsAfterSignIn();
@@ -603,13 +639,14 @@ TEST_F(KeywordLookupTest, AKeywordShowsItsErrorUntilItsOwnLookupSucceeds) {
 }
 
 TEST_F(KeywordLookupTest, TheTermOfATypedKeywordCanMakeAnAssetReadyEvenAfterAnOutage) {
-    // Only an edit by the user makes an asset ready. Typing a keyword is such an edit, and its term belongs to it. This
-    // asset needs one more term to be ready, which the lookup of "beach" brings. Many other keywords are looked up
-    // together with it, in three requests. After the outage, the term may come with any of the three answers.
+    // Only an edit by the user makes an asset ready. Typing a keyword is such an edit, but its term comes later, with
+    // an answer of the portal. This asset needs one more term to be ready, which the lookup of "beach" brings. The
+    // lookup fails at first. After the outage, many keywords are looked up, so the term may come with any of several
+    // answers. Until then, the program must remember that the user has typed the keyword.
     SignIn(agency_);
     const auto asset = AddPhotoThatLacksOneTerm(AssetStatus::New);
     StartOutage();
-    lookup_.Request(MakeKeywordsForThreeRequests(), {asset}, AreTyped);
+    lookup_.Request(MakeKeywordsForSeveralRequests("beach"), {asset}, AreTyped);
     WaitForMacro(lookup_);
     EndOutage();
     RunLookupsAfterSignIn();
