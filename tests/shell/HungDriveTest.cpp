@@ -61,7 +61,7 @@ protected:
 
     /// Runs an action until it waits for the drive, which doesn't respond. Then the drive responds, and the action
     /// finishes. The check fails if the main thread has accessed the drive, since that would have blocked the program.
-    void RunOnHungDrive(const std::function<void()>& action) {
+    void ExpectHungDriveDoesNotBlockMainThread(const std::function<void()>& action) {
         HungDrive drive(GetTempPath("network"));
         action();
         EXPECT_TRUE(RunUntil([&] {
@@ -81,26 +81,28 @@ protected:
 };
 
 TEST_F(HungDriveTest, DroppedFilesDoNotBlockTheMainThreadWhileTheirDriveDoesNotRespond) {
-    RunOnHungDrive([&] {
+    ExpectHungDriveDoesNotBlockMainThread([&] {
         HandleDroppedAssets({GetPathOnDrive("a.jpg"), GetPathOnDrive("captions.csv"), GetPathOnDrive("july.txt")});
     });
     EXPECT_EQ(Dbs::Assets().Count(), 1);
     // Folders are refused. But the program must first find out that this is a folder.
-    RunOnHungDrive([&] { HandleDroppedAssets({GetPathOnDrive("Holiday")}); });
+    ExpectHungDriveDoesNotBlockMainThread([&] { HandleDroppedAssets({GetPathOnDrive("Holiday")}); });
 }
 
 TEST_F(HungDriveTest, TheImportOfAReleaseDoesNotBlockTheMainThreadWhileItsDriveDoesNotRespond) {
-    RunOnHungDrive([&] { Forget(Macros::AddReleases().ImportAsync({GetPathOnDrive("a.jpg")}, ReleaseType::Model)); });
+    ExpectHungDriveDoesNotBlockMainThread(
+        [&] { Forget(Macros::AddReleases().ImportAsync({GetPathOnDrive("a.jpg")}, ReleaseType::Model)); });
     EXPECT_EQ(Dbs::Releases().Count(), 1);
 }
 
 TEST_F(HungDriveTest, ReplacingAFileDoesNotBlockTheMainThreadWhileItsDriveDoesNotRespond) {
     const auto photo = AddAsset("b.jpg", AssetType::Photo);
-    RunOnHungDrive([&] { Macros::ReImportAsset().Request(photo->ID(), GetPathOnDrive("a.jpg")); });
+    ExpectHungDriveDoesNotBlockMainThread(
+        [&] { Macros::ReImportAsset().Request(photo->ID(), GetPathOnDrive("a.jpg")); });
 }
 
 TEST_F(HungDriveTest, ALinkToAFileDoesNotBlockTheMainThreadWhileItsDriveDoesNotRespond) {
-    RunOnHungDrive([&] {
+    ExpectHungDriveDoesNotBlockMainThread([&] {
         const QString link = PageLinks::GetFileLink(GetPathOnDrive("a.jpg"));
         const Html page = Html::Format(R"(<a href="{}">)", link);
         NSVLWebPolicyDelegate().DecidePolicyForNavigation(link, page.ToString());
@@ -112,7 +114,7 @@ TEST_F(HungDriveTest, AnExportDoesNotBlockTheMainThreadWhileItsDriveDoesNotRespo
     ExportFormController dialog{ExportItems()};
     dialog.Window().show();
     Platform().exportPath = GetPathOnDrive("all.csv");
-    RunOnHungDrive([&] { Find<QAbstractButton>(dialog.Window(), "ok").click(); });
+    ExpectHungDriveDoesNotBlockMainThread([&] { Find<QAbstractButton>(dialog.Window(), "ok").click(); });
     EXPECT_TRUE(QFile::exists(GetPathOnDrive("all.csv")));
 }
 
@@ -161,8 +163,8 @@ TEST_F(HungDriveTest, ThePageAndTheFormOfAnAssetDoNotBlockTheMainThreadWhileItsD
     AddAsset("b.jpg", AssetType::Photo);
     AddAsset("c.mov", AssetType::Video);
     auto& list = Open(UISection::Assets);
-    RunOnHungDrive([&] { ClickRow(list, "b.jpg"); });
-    RunOnHungDrive([&] {
+    ExpectHungDriveDoesNotBlockMainThread([&] { ClickRow(list, "b.jpg"); });
+    ExpectHungDriveDoesNotBlockMainThread([&] {
         // The last button above the page opens the form.
         Find<QWidget>(Pane(), "mode").findChildren<QAbstractButton*>().last()->click();
         ClickRow(list, "c.mov");
