@@ -272,25 +272,30 @@ TEST_F(ControlsTest, TypingAWholeNameSelectsItAndNotALongerOne) {
 }
 
 TEST_F(ControlsTest, TypingWithoutAMatchRestoresThePreviousSelection) {
-    // Letters that the user types without a pause are one text, with which the item must begin.
-    constexpr int None = -1, Sports = 1;
-    NSPopUpButton button;
-    DropDownVM choice(button);
-    for (const char* text : {"News", "Sports"})
-        choice.AddItem(text);
-    const auto listener = ListenTo(choice.SelectionChanged);
-    QTest::keyClicks(&button, "x");
-    EXPECT_EQ(CountNewEvents(), 0) << "a letter without a match has changed the selection";
-    QTest::keyClicks(&button, "s");
-    EXPECT_EQ(choice.SelectedIndex(), None) << "the program has searched for \"s\" instead of \"xs\"";
+    // Letters that the user types without a pause are one text. The list selects an item that begins with this text. If
+    // there is none, it returns to the selection from before the typing.
+    constexpr int None = -1, News = 0, Sports = 1;
+    for (const int selectedBefore : {None, News}) {
+        SCOPED_TRACE(selectedBefore == None ? "nothing was selected before" : "\"News\" was selected before");
+        NSPopUpButton button;
+        DropDownVM choice(button);
+        for (const char* text : {"News", "Sports"})
+            choice.AddItem(text);
+        choice.SetSelectedIndex(selectedBefore);
+        const auto listener = ListenTo(choice.SelectionChanged);
+        QTest::keyClicks(&button, "x");
+        EXPECT_EQ(CountNewEvents(), 0) << "a letter without a match has changed the selection";
+        QTest::keyClicks(&button, "s");
+        EXPECT_EQ(choice.SelectedIndex(), selectedBefore) << "the program has searched for \"s\" instead of \"xs\"";
 
-    WaitUntilSearchEnds();
-    QTest::keyClicks(&button, "s");
-    EXPECT_EQ(choice.SelectedIndex(), Sports);
-    EXPECT_EQ(CountNewEvents(), 1) << "the new selection isn't reported";
-    QTest::keyClicks(&button, "x");
-    EXPECT_EQ(choice.SelectedIndex(), None) << "\"Sports\" is still selected, although the text is now \"sx\"";
-    EXPECT_EQ(CountNewEvents(), 1) << "no event has reported that the selection is gone";
+        WaitUntilSearchEnds();
+        QTest::keyClicks(&button, "s");
+        EXPECT_EQ(choice.SelectedIndex(), Sports);
+        EXPECT_EQ(CountNewEvents(), 1) << "the new selection isn't reported";
+        QTest::keyClicks(&button, "x");
+        EXPECT_EQ(choice.SelectedIndex(), selectedBefore) << "no item begins with \"sx\"";
+        EXPECT_EQ(CountNewEvents(), 1) << "no event has reported that the previous selection is back";
+    }
 }
 
 TEST_F(ControlsTest, TypingWithoutAMatchKeepsAnItemThatTheProgramHasSelectedMeanwhile) {

@@ -108,6 +108,19 @@ protected:
     /// Asks the program to save, as the desktop does before a logout. The user may still cancel the logout.
     static void RequestSaveForLogout() { Q_EMIT qApp->commitDataRequest(*qApp->findChild<QSessionManager*>()); }
 
+    /// Signs in at the portal, as the user does in the preferences and in the browser.
+    void SignIn(const QDialog& preferences) {
+        QApplication::clipboard()->clear();
+        preferences.findChild<QPushButton*>("verifyCredentialsKRT")->click();
+        // The program opens the portal's sign-in page, and also copies its address to the clipboard. Sign in there.
+        EXPECT_TRUE(RunUntil([] { return !QApplication::clipboard()->text().isEmpty(); }));
+        WaitFor(HttpClient({}).Send({.address = QApplication::clipboard()->text() + "&as=lumbre"}));
+        // After three seconds, the program asks whether the user has signed in. Then it fetches the account's data, and
+        // the rules for fields are the last part of them.
+        clock_.Advance(3000);
+        EXPECT_TRUE(RunUntil([] { return Dbs::Admin().Data().FieldRestrictionsFetchedOn.has_value(); }));
+    }
+
     /// Lets later tests use the default addresses again. Call this after `AgencyServer::RedirectProgramHere`.
     static void EndRedirection() {
         Singletons::DestroyAll();
@@ -248,19 +261,11 @@ TEST_F(AppDelegateTest, ANewUserSignsInOnceAndIsStillSignedInAfterARestart) {
     QTextBrowser browser;
     QDesktopServices::setUrlHandler("http", &browser, "anchorClicked");
 
-    // The first start opens the preferences, where the user clicks "Sign In".
+    // The first start opens the preferences, where the user signs in.
     handleDialog_ = [&](QDialog& preferences) {
         agency.RedirectProgramHere();
         EXPECT_EQ(getTextOfAccountButton(), Env::rsc(Phrase::SignIn));
-        QApplication::clipboard()->clear();
-        preferences.findChild<QPushButton*>("verifyCredentialsKRT")->click();
-        // The program opens the portal's sign-in page, and also copies its address to the clipboard. Sign in there.
-        EXPECT_TRUE(RunUntil([] { return !QApplication::clipboard()->text().isEmpty(); }));
-        WaitFor(HttpClient({}).Send({.address = QApplication::clipboard()->text() + "&as=lumbre"}));
-        // After three seconds, the program asks whether the user has signed in. Then it fetches the account's data, and
-        // the rules for fields are the last part of them.
-        clock_.Advance(3000);
-        EXPECT_TRUE(RunUntil([] { return Dbs::Admin().Data().FieldRestrictionsFetchedOn.has_value(); }));
+        SignIn(preferences);
         EXPECT_EQ(getTextOfAccountButton(), userName);
         preferences.close();
     };
@@ -308,10 +313,11 @@ TEST_F(AppDelegateTest, TheStartAsksForTheAccountOnlyIfThereAreSeveral) {
         ++questions;
         EXPECT_EQ(QCoreApplication::translate("QPlatformTheme", "Cancel"), "Abbrechen")
             << "the dialog opens before Qt's own texts are in the user's language";
+        // The dialog has a button for each account. Choose the second one, which is Account4.
         dialog.findChild<QPushButton*>("account1")->click();
         dialog.findChild<QPushButton*>("restart")->click();
     };
-    // The user wants to choose the account at each start.
+    // The user wants to choose the account at each start. The first run stores this, so the second one could ask.
     const auto setOptionsAndQuit = [] {
         Dbs::Options().Set(MiscFlag::ShowAccountSelectAtStartup, true);
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "de"; });
@@ -416,27 +422,29 @@ TEST_F(AppDelegateTest, BeforeALogoutTheProgramSavesOpenPreferencesAndKeepsItsWi
     // program must not close its windows yet.
     RunFirstStart();
     bool hasLoggedOut = false;
-    const auto clickCheckBoxAndLogOut = [&](QDialog& preferences) {
-        if (std::exchange(hasLoggedOut, true))
-            return;
-        const auto submitsAfterUpload = [] { return Dbs::Options().Is(MiscFlag::SubmitAfterUpload); };
-        const bool before = submitsAfterUpload();
-        preferences.findChild<QCheckBox*>("submit")->click();
-        RequestSaveForLogout();
-        EXPECT_NE(submitsAfterUpload(), before) << "the clicked check box hasn't changed the settings";
-        EXPECT_FALSE(Dbs::Options().DiskDirty()) << "the settings were not saved";
-        ProcessDueEvents();
-        EXPECT_TRUE(preferences.isVisible()) << "the program has closed the preferences";
-        EXPECT_TRUE(MainWindowController::Instance()->Window().isVisible()) << "the program has closed its window";
-        // The user cancels this logout. The next one ends the program.
-        RequestSaveForLogout();
-        QCoreApplication::quit();
-    };
     RunProgram([&] {
         const QWidget* editor = OpenTitleEditor().window();
         EXPECT_TRUE(RunUntil([&] { return editor->isActiveWindow(); }));
-        // The user opens the preferences above the editor.
-        handleDialog_ = clickCheckBoxAndLogOut;
+
+        // The user opens the preferences while the editor is the active window, clicks a check box there and logs out.
+        handleDialog_ = [&hasLoggedOut, editor](QDialog& preferences) {
+            // The test calls this function repeatedly, until the preferences are closed.
+            if (std::exchange(hasLoggedOut, true))
+                return;
+            const auto submitsAfterUpload = [] { return Dbs::Options().Is(MiscFlag::SubmitAfterUpload); };
+            const bool before = submitsAfterUpload();
+            preferences.findChild<QCheckBox*>("submit")->click();
+            RequestSaveForLogout();
+            EXPECT_NE(submitsAfterUpload(), before) << "the clicked check box hasn't changed the settings";
+            EXPECT_FALSE(Dbs::Options().DiskDirty()) << "the settings were not saved";
+            ProcessDueEvents();
+            EXPECT_TRUE(preferences.isVisible()) << "the program has closed the preferences";
+            EXPECT_TRUE(editor->isVisible()) << "the program has closed the editor";
+            EXPECT_TRUE(MainWindowController::Instance()->Window().isVisible()) << "the program has closed its window";
+            // The user cancels this logout. The next one ends the program.
+            RequestSaveForLogout();
+            QCoreApplication::quit();
+        };
         Env::Platform().DoPreferences({});
     });
     EXPECT_TRUE(hasLoggedOut) << "the preferences haven't opened, so this test has checked nothing";
@@ -749,6 +757,7 @@ TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
     };
     const auto damage = [this](const QString& database) {
         WriteFile(GetDatabasePath(database), DamagedFile);
+        // Otherwise, the program would read the previous version of the file.
         QFile::remove(GetDatabasePath(database) + ".old");
     };
 

@@ -166,14 +166,15 @@ TEST_F(FileChoosersTest, AFileDialogCanBeCancelledIfItsDriveNoLongerResponds) {
 
 TEST_F(FileChoosersTest, AFileDialogCanBeCancelledWhileItsThreadWaitsForADrive) {
     // A file dialog reads its folder on a thread of its own. Here, the folder contains a drive that doesn't respond, so
-    // this thread hangs. The dialog must close all the same. Qt waits for the thread when it deletes the dialog's list
-    // of files. So the program must not delete this list on the main thread.
+    // this thread hangs. Qt waits for it when it deletes the dialog's list of files. On the main thread, that would
+    // freeze the program. So the program deletes the list on a thread of the pool.
     const QString folderWithDrive = GetTempPath("camera"), otherFolder = GetTempPath();
     QDir().mkpath(GetTempPath("camera/network"));
     const HungDrive drive(GetTempPath("camera/network"));
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = folderWithDrive; });
 
-    // The user cancels the first dialog in the same folder, and the second one after changing to another folder.
+    // The user cancels the first dialog at once, and the second one just after changing to another folder. In that
+    // moment, the list has a timer that needs the main thread, and deleting it on another thread could crash.
     int hungDialogs = 0;
     for (const QString& lastFolder : {folderWithDrive, otherFolder}) {
         ++hungDialogs;
@@ -185,12 +186,13 @@ TEST_F(FileChoosersTest, AFileDialogCanBeCancelledWhileItsThreadWaitsForADrive) 
         });
         EXPECT_EQ(ChooseExportFile(), "") << "the dialog wasn't cancelled";
     }
-    EXPECT_TRUE(RunUntil([] { return ThreadPool::HasUnfinishedWork(); }))
-        << "no thread of the pool is deleting the lists, so the main thread has done it";
+    const auto isPoolDeletingLists = [] { return ThreadPool::HasUnfinishedWork(); };
+    EXPECT_TRUE(RunUntil(isPoolDeletingLists)) << "the lists were deleted on the main thread";
 }
 
 TEST_F(FileChoosersTest, ChoosingListedFilesDoesNotAccessThemOnTheMainThread) {
-    // If their drive has just stopped responding, an access would block the main thread.
+    // If the drive stops responding while the dialog is open, an access would block the main thread. The folder already
+    // contains a photo, and gets a second one here.
     PaintPhoto(GetTempPath("camera/PIER.JPG"));
     MakeActiveBatch();
     Dbs::Admin().SetLastPathAsset(AssetType::Photo, GetTempPath("camera"));

@@ -84,6 +84,7 @@ TEST_F(HungDriveTest, DroppedFilesDoNotBlockTheMainThreadWhileTheirDriveDoesNotR
     ExpectHungDriveDoesNotBlockMainThread([&] {
         HandleDroppedAssets({GetPathOnDrive("a.jpg"), GetPathOnDrive("captions.csv"), GetPathOnDrive("july.txt")});
     });
+    // The photo has become an asset. The other two files contain its title and a royalty statement.
     EXPECT_EQ(Dbs::Assets().Count(), 1);
     // Folders are refused. But the program must first find out that this is a folder.
     ExpectHungDriveDoesNotBlockMainThread([&] { HandleDroppedAssets({GetPathOnDrive("Holiday")}); });
@@ -103,6 +104,8 @@ TEST_F(HungDriveTest, ReplacingAFileDoesNotBlockTheMainThreadWhileItsDriveDoesNo
 
 TEST_F(HungDriveTest, ALinkToAFileDoesNotBlockTheMainThreadWhileItsDriveDoesNotRespond) {
     ExpectHungDriveDoesNotBlockMainThread([&] {
+        // The program calls this function when the user clicks a link. It opens a file only if the page has a link to
+        // it.
         const QString link = PageLinks::GetFileLink(GetPathOnDrive("a.jpg"));
         const Html page = Html::Format(R"(<a href="{}">)", link);
         NSVLWebPolicyDelegate().DecidePolicyForNavigation(link, page.ToString());
@@ -172,6 +175,7 @@ TEST_F(HungDriveTest, ThePageAndTheFormOfAnAssetDoNotBlockTheMainThreadWhileItsD
 }
 
 TEST_F(HungDriveTest, TheUploadPageNamesAChangedFileAlthoughTheDriveOfAnotherDoesNotRespond) {
+    // This folder is in the computer's memory, which counts as a drive of its own. It always responds.
     const QTemporaryDir otherDrive("/dev/shm/XXXXXX");
     if (FindMountPoint(otherDrive.path()) == FindMountPoint(GetPathOnDrive("a.jpg")))
         GTEST_SKIP() << "There is no other drive";
@@ -182,13 +186,15 @@ TEST_F(HungDriveTest, TheUploadPageNamesAChangedFileAlthoughTheDriveOfAnotherDoe
         asset->SetFileOrigPath(path);
         asset->MoveToUploadQueue(false);
     }
+    // The drive with "a.jpg" doesn't respond. The page must still check the other file, and say that it has changed.
     const HungDrive drive(GetTempPath("network"));
     window_.GoToUISection(UISection::Upload);
     const auto& text = Find<QLabel>(Pane(), "uploadProgressText");
     EXPECT_TRUE(RunUntil([&] { return text.text() == Env::rsc(Phrase::OneFileChanged, "Rocket.jpg"); }));
     EXPECT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
 
-    // The page checks the files again whenever the user returns to the program.
+    // The page checks the files again whenever the user returns to the program. But it must not check a file again
+    // while its drive doesn't respond, because each such check would block another thread.
     for (int i = 0; i < 5; ++i) {
         Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive);
         ProcessChanges();

@@ -127,13 +127,15 @@ TEST_F(MainToolbarTest, TheBatchSelectorNamesTheActiveBatchEvenIfAFilterHidesIt)
 }
 
 TEST_F(MainToolbarTest, IfNoBatchMatchesTheTypedLettersTheHiddenBatchBecomesActiveAgain) {
-    // A filter hides the active batch, so the only entry of the selector is "All Batches".
+    // While the user types, the selector chooses the first entry that begins with the typed text. If there is none, it
+    // returns to the choice from before the typing. Here, that is a batch that a filter hides, so the only entry is
+    // "All Batches".
     controller_.Activate();
     const auto storm = MakeBatch("Storm");
     Dbs::Admin().SetActiveBatch(storm);
     ShowBatches(false);
     QTest::keyClicks(&batches_, "a");
-    EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "the letter doesn't select “All Batches”";
+    EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "the letter hasn't chosen “All Batches”";
     // No entry begins with "ax".
     QTest::keyClicks(&batches_, "x");
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), storm);
