@@ -276,15 +276,16 @@ TEST_F(UndoTest, UndoRestoresAllSitesOfAnAssetAndNotOnlyTheFirst) {
     const auto chooseOnlySite = [&](qint32 site) {
         undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{oak}, FieldDef::SiteDestination, site));
     };
-    // The form shows only the first site of an asset. So it looks the same before the first choice and after the
-    // second one. The undo must still notice that the second site is gone.
+    // The form shows only the first site of an asset. So after these two choices, it shows the same site as before. But
+    // the asset has lost the second one, so the undo must not treat the asset as unchanged.
     chooseOnlySite(AnotherSite);
     chooseOnlySite(FirstSite);
     EXPECT_EQ(oak->SiteDestination(), std::vector{FirstSite});
     // One undo reverts both choices, because they are successive edits of the same field.
     undo.Undo();
     EXPECT_EQ(oak->SiteDestination(), (std::vector{FirstSite, SecondSite}));
-    EXPECT_FALSE(HasUnsentEdits(oak)) << "the portal has these sites already";
+    // The portal has these sites already, because the program hasn't sent the edits to it.
+    EXPECT_FALSE(HasUnsentEdits(oak)) << "the program would send the restored sites to the portal";
 }
 
 TEST_F(UndoTest, AnUndoThatChangesNothingSaysSo) {
@@ -381,29 +382,30 @@ TEST_F(UndoTest, UndoDoesNotQueueAnAssetThatTheUserHasTakenOutOfTheUploadQueue) 
 }
 
 TEST_F(UndoTest, UndoOfTheEditThatHadTakenAnAssetOutOfTheUploadQueueQueuesItAgain) {
+    // An asset without a title has an error, so it leaves the upload queue. If the user undoes this edit, the asset
+    // returns there. That also works if the user has queued the asset again in between.
     const auto asset = AddAssetWithoutErrors();
     asset->SetStatusAndNotify(AssetStatus::Queued);
-    // An asset without a title has an error, so it leaves the queue. The user then enters another title and queues the
-    // asset.
     EditTitle({asset}, "");
     undo.StartNewEntryWithNextEdit();
     EditTitle({asset}, "Oak again");
     asset->MoveToUploadQueue(true);
+    // The first undo restores the empty title, so the asset leaves the queue again. The second one restores "Oak".
     undo.Undo();
     EXPECT_EQ(asset->Status(), AssetStatus::New) << "an asset without a title is still in the queue";
     undo.Undo();
-    EXPECT_EQ(asset->Status(), AssetStatus::Queued) << "only the first undo had taken the asset out, not the user";
+    EXPECT_EQ(asset->Status(), AssetStatus::Queued) << "the asset has no error any more, but isn't queued again";
 }
 
 TEST_F(UndoTest, UndoQueuesAnAssetAgainThatARedoHadTakenOutOfTheUploadQueue) {
     // An asset without a title has an error, so it leaves the upload queue. If the user undoes this edit, the asset
-    // returns there. That must also work if the edit was redone.
+    // returns there. That must also work after a redo of this edit.
     const auto asset = AddAssetWithoutErrors();
     asset->SetStatusAndNotify(AssetStatus::Queued);
     EditTitle({asset}, "");
     undo.Undo();
-    // The program remembers which assets an edit has taken out of the queue, and forgets it when the user queues them.
-    // So the last undo only works if the redo has noted it again.
+    // For each asset, the program remembers whether an edit has taken it out of the queue. When the user queues the
+    // asset, the program forgets this. So the redo must note it again, or the last undo wouldn't queue the asset.
     asset->RemoveFromUploadQueue();
     asset->MoveToUploadQueue(true);
     undo.Redo();
@@ -446,7 +448,7 @@ TEST_F(UndoTest, IfADeletedTitleIsRestoredTheAssetIsQueuedForTheSameStepAgain) {
         std::function<void()> run;
     } edits[] = {
         {.label = "the user deletes the title", .run = [&] { EditTitle({uploaded}, ""); }},
-        // A new release also changes the step that the asset needs next.
+        // With a new release, the asset would need another step. The undo must not queue it for that one.
         {.label = "the user pastes an empty title and a release",
          .run =
              [&] {
@@ -501,9 +503,9 @@ TEST_F(UndoTest, UndoSendsTheOldValueIfThePortalHasOnlyTheBeginningOfTheTypedTex
 }
 
 TEST_F(UndoTest, RemovingAllTagsAndItsUndoDoNotChangeTheStatus) {
-    // Tags are keywords that have no term in the agency's vocabulary yet. Only terms count for errors. So after
-    // removing all tags, the program doesn't check the asset for errors. To see that, this asset has one that was never
-    // checked: it is Ready without a title. After any other edit, its status would become New.
+    // After most edits, the program checks the asset for errors, and sets its status to New if there are any. But tags,
+    // which are keywords without a term of the agency's vocabulary, can't cause errors. So removing them needs no
+    // check. This asset would show one: it has no title, which is an error, but its status is still Ready.
     const auto untitled = AddAsset("", AssetStatus::Ready);
     Keywords tags;
     tags.Add("bark", false);
@@ -597,14 +599,15 @@ TEST_F(UndoTest, APastedTagIsLookedUpInTheLanguageInWhichItWasTyped) {
 }
 
 TEST_F(UndoTest, PastingATagThatAnAssetAlreadyHasDoesNotChangeTheLanguageOfItsLookup) {
-    // The user has typed "pain" in French, where it means bread, and in English. The program hasn't looked up either
-    // yet.
+    // The program looks up each tag in the agency's vocabulary, in the language in which the user has typed it. Both
+    // assets have the tags "pain" and "crust". For the first one, "pain" is a French word, which means bread, and
+    // "crust" was already looked up. For the second one, both must still be looked up in English.
     const QHash<QString, QString> lookUpBothInEnglish = {{"pain", "en"}, {"crust", "en"}};
     const auto french = AddAssetWithTagsPainAndCrust({{"pain", "fr"}});
     const auto english = AddAssetWithTagsPainAndCrust(lookUpBothInEnglish);
     PasteKeywords(french, english);
-    // AutoMatch has the tags that the program must still look up.
-    EXPECT_EQ(english->Keywords().AutoMatch, lookUpBothInEnglish);
+    const auto& pendingLookups = english->Keywords().AutoMatch;
+    EXPECT_EQ(pendingLookups, lookUpBothInEnglish);
     EXPECT_FALSE(undo.UndoIsPossible()) << "the paste has changed nothing, but can be undone";
 }
 
@@ -678,14 +681,17 @@ TEST_F(UndoTest, AnEditOfManyAssetsThatIsStillRunningCanBeUndone) {
 }
 
 TEST_F(UndoTest, AnEditOfManyAssetsIsFinishedEvenIfTheUndoHistoryIsDeletedMeanwhile) {
+    // The program finishes the first edit before it begins the second one. So when the history is deleted, it contains
+    // the first edit, and the second one is still running. That one must not be added to the history later.
     const AssetList assets = AddManyAssets("Old");
     EditTitle(assets, "New");
     EditTagsAndTerms(assets, {.termsToAdd = {ForestTerm}});
     ASSERT_TRUE(undo.IsBusy());
     undo.Clear();
     ASSERT_TRUE(RunUntil([&] { return !undo.IsBusy(); }));
-    EXPECT_TRUE(std::ranges::all_of(assets, [](const auto& asset) { return asset->TermRefs().Exists(ForestTerm); }));
-    EXPECT_FALSE(undo.UndoIsPossible());
+    EXPECT_TRUE(std::ranges::all_of(assets, [](const auto& asset) { return asset->TermRefs().Exists(ForestTerm); }))
+        << "the running edit hasn't reached all assets";
+    EXPECT_FALSE(undo.UndoIsPossible()) << "the history still contains an edit";
 }
 
 TEST_F(UndoTest, UndoRestoresAChangeThatWasMadeWhileTheEditWasRunning) {

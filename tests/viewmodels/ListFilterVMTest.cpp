@@ -143,17 +143,20 @@ TEST_F(ListFilterVMTest, TheFourthSegmentFiltersIllustrationsOnLumbreAndEditoria
 }
 
 TEST_F(ListFilterVMTest, TheStatisticsAndTheListOfStatementsHaveSeparateFilters) {
-    // Both filters have the segments "Regular" and "Connect". But the settings store only that of the list.
+    // Both have a filter for sales, with the segments "Regular" and "Connect". The settings store only that of the
+    // list.
     constexpr int RegularSegment = 0, ConnectSegment = 1;
     const auto getFilterOfList = [] { return Dbs::Options().Data().Flags[size_t(FlagBank::StatementListType)]; };
     const qint32 filterOfListBefore = getFilterOfList();
     Segments segments;
     StatsSaleTypeVM filterOfStatistics(segments);
+    // Open the statistics. They begin with the regular sales only.
     filterOfStatistics.SetIncludeRegular(true);
     filterOfStatistics.Load();
     filterOfStatistics.ModelToView();
     EXPECT_TRUE(segments.states[RegularSegment]);
     EXPECT_FALSE(segments.states[ConnectSegment]);
+    // The user changes both segments.
     segments.Click(RegularSegment);
     segments.Click(ConnectSegment);
     EXPECT_FALSE(filterOfStatistics.IncludeRegular());
