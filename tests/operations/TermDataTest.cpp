@@ -57,7 +57,7 @@ protected:
         agency_.RunWithLockedService<SimulatedBlobStore>([](SimulatedBlobStore& blob) { blob.PutSampleVocabulary(); });
     }
 
-    static void Update() {
+    static void DownloadAndLoadVocabulary() {
         Macros::UpdateRuntime().Request();
         ASSERT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }));
     }
@@ -69,8 +69,8 @@ protected:
     }
 
     /// Before the program sends an asset's terms to the portal, the portal looks up their names. Returns true if the
-    /// program would send the term Beach after the portal has found a term with this ID for "beach".
-    static bool IsBeachSentIfPortalFindsID(qint32 answeredID) {
+    /// program would send the term Beach after the portal has found a term with this ID for its English name "beach".
+    static bool IsBeachSentIfEnglishNameHasID(qint32 answeredID) {
         TermRefs terms;
         terms.Add(Dbs::Terms()[Beach]->ID());
         const KRT_SubmissionTerms answer = {{"beach", {{QString::number(answeredID), "Beach", {}}}}};
@@ -98,7 +98,7 @@ protected:
     void FailFirstDownload() {
         PublishVocabulary();
         agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
-        Update();
+        DownloadAndLoadVocabulary();
     }
 
     /// Lets the server send the answers that it holds back, until all downloads have finished and the condition is
@@ -128,6 +128,17 @@ protected:
         EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
     }
 
+    /// Lets the user choose German keywords. Then the program knows only the English names of terms, because the server
+    /// with the German vocabulary is unavailable.
+    void ChooseGermanWithoutItsVocabulary() {
+        PublishVocabulary();
+        DownloadAndLoadVocabulary();
+        agency_.SetAnswer(GermanVocabulary, AgencyAnswer{.status = 503});
+        SetKeywordLanguage(german_);
+        DownloadAndLoadVocabulary();
+        ASSERT_EQ(GetTermText(Beach), "beach");
+    }
+
     static void SetKeywordLanguage(const Language& language) {
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
     }
@@ -139,29 +150,35 @@ protected:
     AgencyServer agency_;
 };
 
-TEST_F(TermDataTest, AnUpdateGivesTermsTheirNamesInTheVocabulary) {
+TEST_F(TermDataTest, TermsGetTheirNamesInTheVocabularyAfterItsDownload) {
     PublishVocabulary();
     const auto beach = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(Beach, "the beach"));
     int changeCount = 0;
     const Connection onChange = Dbs::Terms().CollectionChangedUnthrottled.connect([&](auto&&) { ++changeCount; });
-    Update();
-    EXPECT_EQ(beach->Text(), "beach");
+    DownloadAndLoadVocabulary();
+    EXPECT_EQ(beach->Text(), "beach") << "the term has kept its earlier name";
     EXPECT_EQ(GetTermText(Mountain), "mountain");
-    EXPECT_EQ(Dbs::Terms().GetDefaultTermData(Mountain)->Category, TermCategory::Place);
-    EXPECT_EQ(Dbs::Terms().GetDefaultTermData(Beach)->Popularity, 250);
     EXPECT_EQ(changeCount, 1) << "the lists of terms don't reload exactly once";
     EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), 0);
+}
+
+TEST_F(TermDataTest, TheEnglishVocabularyHasTheCategoryAndPopularityOfEachTerm) {
+    // The sample vocabulary of the stand-in has these values.
+    PublishVocabulary();
+    DownloadAndLoadVocabulary();
+    EXPECT_EQ(Dbs::Terms().GetDefaultTermData(Mountain)->Category, TermCategory::Place);
+    EXPECT_EQ(Dbs::Terms().GetDefaultTermData(Beach)->Popularity, 250);
 }
 
 TEST_F(TermDataTest, AfterAChangeOfTheKeywordLanguageTermsHaveTheirNamesInThatLanguage) {
     PublishVocabulary();
     const auto beach = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(Beach, "beach"));
     const auto usersOwnTerm = Dbs::Terms().FindOrAddTerm("my dog");
-    Update();
+    DownloadAndLoadVocabulary();
     int changeCount = 0;
     const Connection onChange = Dbs::Terms().CollectionChangedUnthrottled.connect([&](auto&&) { ++changeCount; });
     SetKeywordLanguage(german_);
-    Update();
+    DownloadAndLoadVocabulary();
     EXPECT_EQ(beach->Text(), "strand");
     EXPECT_EQ(GetTermText(Mountain), "berg");
     EXPECT_EQ(GetTermText(Forest), "wald");
@@ -170,26 +187,26 @@ TEST_F(TermDataTest, AfterAChangeOfTheKeywordLanguageTermsHaveTheirNamesInThatLa
 }
 
 TEST_F(TermDataTest, ATermIsOnlyFoundByItsNameInTheCurrentKeywordLanguage) {
-    // The catalogue has a term under the English name "the beach", which the portal has sent. In the vocabulary, the
-    // same term is called "Beach" in English and "Strand" in German.
+    // In the vocabulary, this term is called "Beach" in English and "Strand" in German. The catalogue also has an
+    // earlier English name, "the beach". While the keywords are German, no English name may find the term.
     PublishVocabulary();
     const auto beach = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(Beach, "the beach"));
-    Update();
+    DownloadAndLoadVocabulary();
     SetKeywordLanguage(german_);
-    Update();
+    DownloadAndLoadVocabulary();
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Strand"), beach);
     const auto otherTerm = Dbs::Terms().FindOrAddTerm("the beach");
     EXPECT_NE(otherTerm, beach) << "the term was found by its English name";
     EXPECT_LT(otherTerm->ID(), 0) << "this should be a new term of the user, which has a negative ID";
 
     SetKeywordLanguage(english_);
-    Update();
+    DownloadAndLoadVocabulary();
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Beach"), beach);
 }
 
 TEST_F(TermDataTest, AfterAStartTheStoredVocabularyIsLoadedEvenIfTheServerDoesNotAnswer) {
     PublishVocabulary();
-    Update();
+    DownloadAndLoadVocabulary();
     // Simulate a start of the program: the vocabulary is on the disk, but not in memory.
     Dbs::Terms().SetDefaultTermData({});
     agency_.SetAnswer("blob", AgencyAnswer::Stall());
@@ -197,14 +214,15 @@ TEST_F(TermDataTest, AfterAStartTheStoredVocabularyIsLoadedEvenIfTheServerDoesNo
     EXPECT_TRUE(RunUntil([] { return Dbs::Terms().IsKeywordLanguageLoaded(); }));
 }
 
-TEST_F(TermDataTest, ANewerVocabularyIsUsedImmediately) {
+TEST_F(TermDataTest, AfterAStartANewerVocabularyReplacesTheOneThatIsAlreadyLoaded) {
     PublishVocabulary();
     SetKeywordLanguage(german_);
-    Update();
+    DownloadAndLoadVocabulary();
     constexpr qint32 NewTermID = 77;
     constexpr int NewVersion = 9;
+    constexpr auto EnglishFile = "td3", GermanFile = "td6";
     agency_.RunWithLockedService<SimulatedBlobStore>([&](SimulatedBlobStore& blob) {
-        for (const auto& [language, key] : {std::pair(&english_, "td3"), {&german_, "td6"}}) {
+        for (const auto& [language, key] : {std::pair(&english_, EnglishFile), {&german_, GermanFile}}) {
             auto vocabulary = SampleVocabulary::GetForLanguage(*language);
             vocabulary[NewTermID].Text = "kite";
             blob.PutDownloadableFile(key, NewVersion, SampleVocabulary::MakeTermDataFile(vocabulary, *language));
@@ -212,7 +230,7 @@ TEST_F(TermDataTest, ANewerVocabularyIsUsedImmediately) {
     });
     // The program only asks for new versions after a start. By then, it has loaded the older vocabulary from the disk.
     SimulateProgramStart();
-    Update();
+    DownloadAndLoadVocabulary();
     EXPECT_TRUE(Dbs::Terms().GetTermData(NewTermID)) << "the old German vocabulary is still in use";
     EXPECT_TRUE(Dbs::Terms().GetDefaultTermData(NewTermID)) << "the old English vocabulary is still in use";
 }
@@ -221,6 +239,8 @@ TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitAgainF
     // Each submission waits until the vocabulary is downloaded. If the server doesn't answer, that would delay all
     // submissions. So after a failed wait, others return immediately, until five times its duration has passed.
     ManualClock clock;
+    // The program has tried to download the vocabulary at its start, and has failed. So the first submission tries
+    // again.
     FailFirstDownload();
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer::Stall(), 1);
     const qint64 start = clock.MonotonicMs();
@@ -249,8 +269,10 @@ TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyTheProgramDoesNotWaitEvenIf
     // Each submission waits until the vocabulary is downloaded. A server that doesn't answer must not delay them all.
     // So after a failed wait, the next submission doesn't wait.
     ManualClock clock;
+    // The program has tried to download the vocabulary at its start, and has failed. So the first submission tries
+    // again.
     FailFirstDownload();
-    // The next two downloads get no answer for a long time, and then fail.
+    // This download and the one after it get no answer for a long time, and then fail.
     const AgencyAnswer lateFailure = {.status = 404, .delivery = AgencyAnswer::Stall().delivery};
     agency_.SetAnswer(EnglishVocabulary, lateFailure, 2);
     FailToWaitForVocabulary(clock);
@@ -281,13 +303,15 @@ TEST_F(TermDataTest, IfOnlyTheEnglishVocabularyIsMissingItIsDownloadedAgainForAG
     PublishVocabulary();
     SetKeywordLanguage(german_);
     agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
-    Update();
+    DownloadAndLoadVocabulary();
     EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
     WaitFor(Macros::LoadTermData().WaitForVocabularyAsync({}));
     EXPECT_EQ(GetTermText(Beach), "strand");
 }
 
-TEST_F(TermDataTest, AWaitForTheVocabularyEndsBeforeTheVideoToolsAreDownloaded) {
+TEST_F(TermDataTest, ASubmissionThatWaitsForTheVocabularyDoesNotWaitForTheVideoToolsToo) {
+    // The program downloads the vocabulary first, and then the video tools, which are much larger. Here, the tools
+    // never arrive.
     PublishVocabulary();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
     agency_.SetAnswer(VideoTools, AgencyAnswer::Stall());
@@ -308,7 +332,7 @@ TEST_F(TermDataTest, AListOfDownloadsThatCannotBeReadIsRequestedAgainOnceAfterTe
     ManualClock clock;
     PublishVocabulary();
     agency_.SetAnswer(ListOfDownloads, AgencyAnswer::Nonsense(), 1);
-    Update();
+    DownloadAndLoadVocabulary();
     EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
     clock.Advance(10 * Minute);
     EXPECT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }));
@@ -322,47 +346,53 @@ TEST_F(TermDataTest, IfTheKeywordLanguageChangesDuringAnUpdateItsVocabularyIsDow
     Macros::UpdateRuntime().Request();
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/") > 0; })) << "no download has begun";
     SetKeywordLanguage(german_);
-    Update();
+    DownloadAndLoadVocabulary();
     EXPECT_EQ(GetTermText(Beach), "strand");
 }
 
 TEST_F(TermDataTest, WithoutTheGermanVocabularyATermIsOnlySentIfThePortalConfirmsItsID) {
-    // The keyword language is German, but its vocabulary can't be downloaded. So the program only knows the English
-    // name of the term Beach. Before the term is sent, the portal looks up this name in German. If it finds a term with
-    // another ID, this may be a German word that means something else.
+    // The keywords are German, but the program only knows the English name of the term Beach. Before the term is sent,
+    // the portal looks up this name in German. If it finds a term with another ID, this may be a German word that means
+    // something else.
     constexpr qint32 OtherID = 8;
-    PublishVocabulary();
-    Update();
-    ASSERT_EQ(GetTermText(Beach), "beach");
-    agency_.SetAnswer(GermanVocabulary, AgencyAnswer{.status = 503});
-    SetKeywordLanguage(german_);
-    Update();
-    EXPECT_TRUE(IsBeachSentIfPortalFindsID(Beach));
-    EXPECT_FALSE(IsBeachSentIfPortalFindsID(OtherID)) << "the asset would get a keyword that may be wrong";
-
-    // With the vocabulary, the program knows the German name "strand". So it can send the term by this name, whatever
-    // the portal finds for "beach".
-    agency_.ClearAnswersAndFaults();
-    Update();
-    EXPECT_TRUE(IsBeachSentIfPortalFindsID(OtherID));
+    ChooseGermanWithoutItsVocabulary();
+    EXPECT_TRUE(IsBeachSentIfEnglishNameHasID(Beach));
+    EXPECT_FALSE(IsBeachSentIfEnglishNameHasID(OtherID)) << "the asset would get a keyword that may be wrong";
 }
 
-TEST_F(TermDataTest, IfALanguageHasNoVocabularyThePortalLooksUpTermsInEnglish) {
-    // The keyword language is Dutch, for which there is no vocabulary. So the program only knows the English name of
-    // the term Beach. Before the term is sent, the portal must look up this name, and in English.
+TEST_F(TermDataTest, OnceTheGermanVocabularyIsLoadedATermIsSentByItsGermanName) {
+    // Before the term Beach is sent, the portal looks up its names. The program now knows the German one, "Strand". So
+    // it doesn't matter that "beach" is another term for the portal.
+    constexpr qint32 OtherID = 8;
+    ChooseGermanWithoutItsVocabulary();
+    agency_.ClearAnswersAndFaults();
+    DownloadAndLoadVocabulary();
+    EXPECT_EQ(GetTermText(Beach), "strand");
+    EXPECT_TRUE(IsBeachSentIfEnglishNameHasID(OtherID));
+}
+
+TEST_F(TermDataTest, IfALanguageHasNoVocabularyThePortalLooksUpTheEnglishNamesOfTerms) {
+    // Before a term is sent, the portal looks up its name. There is no Dutch vocabulary, so the program only knows the
+    // English name. It must tell the portal that this name is English.
     PublishVocabulary();
-    Update();
-    ASSERT_EQ(GetTermText(Beach), "beach");
+    DownloadAndLoadVocabulary();
     SetKeywordLanguage(Refs::Languages().GetForLocale("nl"));
-    Update();
+    DownloadAndLoadVocabulary();
     TermRefs terms;
     terms.Add(Beach);
     EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(terms), (QMap<QString, QStringList>{{"en", {"beach"}}}));
+}
 
-    // The portal also looks up "beach" in Dutch, where it may mean something else. If it finds a term with another ID,
-    // the program must not send this term.
+TEST_F(TermDataTest, IfALanguageHasNoVocabularyATermIsNotSentAsAnotherOneWithItsEnglishName) {
+    // The keywords are Dutch, but the program only knows the English name of the term Beach. In Dutch, "beach" may be
+    // another word. So if the portal finds a term with another ID, the program sends neither.
+    PublishVocabulary();
+    DownloadAndLoadVocabulary();
+    ASSERT_EQ(GetTermText(Beach), "beach");
+    SetKeywordLanguage(Refs::Languages().GetForLocale("nl"));
+    DownloadAndLoadVocabulary();
     constexpr qint32 OtherID = 8;
-    EXPECT_FALSE(IsBeachSentIfPortalFindsID(OtherID));
+    EXPECT_FALSE(IsBeachSentIfEnglishNameHasID(OtherID));
 }
 
 TEST_F(TermDataTest, AllValuesInAVocabularyFileAreRead) {
@@ -375,7 +405,7 @@ TEST_F(TermDataTest, AllValuesInAVocabularyFileAreRead) {
     agency_.RunWithLockedService<SimulatedBlobStore>([&](SimulatedBlobStore& blob) {
         blob.PutDownloadableFile("td3", 1, DeflateFile(Crypto::EncryptTermData(records)));
     });
-    Update();
+    DownloadAndLoadVocabulary();
     const auto& vocabulary = Dbs::Terms().DefaultTermData();
     ASSERT_EQ(vocabulary.size(), 2) << "the second entry with the same ID doesn't replace the first one";
     EXPECT_EQ(vocabulary[5].Text, "A");
@@ -401,14 +431,14 @@ TEST_F(TermDataTest, ADamagedVocabularyIsReportedAndDownloadedAgainAfterTheNextS
         SCOPED_TRACE(label);
         agency_.RunWithLockedService<SimulatedBlobStore>(
             [&](SimulatedBlobStore& blob) { blob.PutDownloadableFile("td3", 1, damagedFile); });
-        Update();
+        DownloadAndLoadVocabulary();
         EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), ++failureCount);
         EXPECT_FALSE(Dbs::Terms().IsVocabularyLoaded());
         EXPECT_EQ(GetTermText(Beach), "?") << "a term without a vocabulary should have a placeholder as its name";
         SimulateProgramStart();
     }
     PublishVocabulary();
-    Update();
+    DownloadAndLoadVocabulary();
     EXPECT_EQ(GetTermText(Beach), "beach");
 }
 
@@ -425,7 +455,9 @@ TEST_F(TermDataTest, TermsThatTheVocabularyLacksAreReported) {
 }
 
 TEST_F(TermDataTest, AnOptionPreventsReportsAboutMissingTerms) {
-    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(77, "Kite"));
+    // The program reports terms to our backend that the vocabulary lacks, such as this one.
+    constexpr qint32 Kite = 77;
+    Dbs::Terms().AddOrUpdate(std::make_shared<Term>(Kite, "Kite"));
     Dbs::Terms().SetDefaultTermData(SampleVocabulary::GetForLanguage(english_));
     ASSERT_EQ(RunReportTick().size(), 1);
     Dbs::Options().Set(Switch::SkipSendMissingTermData, true);
