@@ -67,7 +67,18 @@ protected:
     static std::unique_ptr<PendingUserDecision> OpenReleaseDialog(const Asset& photo) {
         return std::make_unique<PendingUserDecision>(photo.ID());
     }
+
+    /// Checks that a photo was not moved to `target`, because it was submitted elsewhere.
+    static void ExpectKeptInBatchAsSubmitted(const Asset& photo, const Batch& target) {
+        EXPECT_EQ(target.LocalAssetCount(), 0) << "the new batch has a copy of the submitted photo";
+        EXPECT_EQ(photo.Status(), AssetStatus::ReadySubmit) << "the photo is marked as deleted, as after a move";
+        EXPECT_TRUE(photo.SubmissionInDoubt())
+            << "the photo isn't marked as possibly submitted, so the next move would not keep it here";
+    }
 };
+
+/// Tests moves to another batch while the program still adds releases, or while the user still chooses them.
+using MoveWhileUserIsBusyTest = ChangedAgencyTest;
 
 class ChangedQuarrinTest : public ChangedAgencyTest {
 protected:
@@ -75,13 +86,14 @@ protected:
 };
 
 TEST_F(ChangedQuarrinTest, AfterTheAgencyHasRenamedItsRolesTheCityIsStillSent) {
+    // The agency's rules say which fields an upload sends, here also the city. The program requests these rules only
+    // for types of assets that the user's roles allow. If the agency renames its roles, the program knows none of them.
+    // So it must keep the old rules, or it would leave out the city.
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     photo->SetCity("Bergen");
-    // Create the batch while the program still knows the roles of the account.
+    // Another photo creates the batch on the portal first. After the change, the simulated portal would refuse that.
     Upload({AddAsset(*photo->Batch(), "Quay", "file too")});
 
-    // The agency renames its roles. The program then doesn't know what this user may upload, so it must keep the old
-    // rules. Without rules, it would leave out the city.
     GetPortal()->Account(AgencySite::Quarrin).roles = {"creator"};
     WaitFor(RefreshUserDataAsync({}));
     WaitFor(FetchFieldRestrictionsFromKRTAsync({}));
@@ -116,55 +128,68 @@ TEST_F(ChangedQuarrinTest, NothingIsUploadedWithoutTheAgencysRulesForTheFields) 
     EXPECT_TRUE(HistoryEndsWith(Phrase::NoRulesForType, uploaded->TypeStr())) << GetHistoryText();
 }
 
-TEST_F(ChangedAgencyTest, APhotoWhoseBatchWasDeletedOnThePortalCanBeMoved) {
-    const auto uploaded = AddUploadedAsset("Harbor");
-    const auto added = AddAsset(*uploaded->Batch(), "Quay", "file too");
+TEST_F(ChangedAgencyTest, APhotoInDoubtCanBeMovedAfterItsBatchWasDeletedOnThePortal) {
+    const auto photo = AddUploadedAsset("Harbor");
     // The program has lost the connection during the submission, so it doesn't know whether the photo is submitted.
-    uploaded->SetSubmissionInDoubtAndNotify(true);
-    EXPECT_FALSE(uploaded->AllowMove()) << "the photo could be submitted again from its new batch";
+    photo->SetSubmissionInDoubtAndNotify(true);
+    EXPECT_FALSE(photo->AllowMove()) << "the photo could be submitted again from its new batch";
 
-    DeleteOnWebSite(*uploaded->Batch());
+    DeleteOnWebSite(*photo->Batch());
     // The upload finds out that the photo is gone. The history then advises the user to move it.
-    Submit({uploaded});
+    Submit({photo});
     EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)) << GetHistoryText();
-    EXPECT_TRUE(uploaded->AllowMove());
-    Upload({added});
-    EXPECT_TRUE(HistoryEndsWith(Phrase::BatchGoneMoveAssets, added->BatchName())) << GetHistoryText();
-    EXPECT_TRUE(added->IsLocal() && added->AllowMove());
+    EXPECT_TRUE(photo->AllowMove());
+}
+
+TEST_F(ChangedAgencyTest, ANewPhotoCanBeMovedAfterItsBatchWasDeletedOnThePortal) {
+    // The batch is on the portal because another photo was uploaded to it.
+    const auto batch = AddUploadedAsset("Harbor")->Batch();
+    const auto photo = AddAsset(*batch, "Quay", "file too");
+    DeleteOnWebSite(*batch);
+    // The upload finds out that the batch is gone. The history then advises the user to move the photo.
+    Upload({photo});
+    EXPECT_TRUE(HistoryEndsWith(Phrase::BatchGoneMoveAssets, photo->BatchName())) << GetHistoryText();
+    EXPECT_TRUE(photo->IsLocal()) << "the photo counts as uploaded";
+    EXPECT_TRUE(photo->AllowMove());
 }
 
 TEST_F(ChangedAgencyTest, APhotoWhoseBatchIsDeletedOnThePortalDuringItsUploadCanBeMoved) {
     // Without its batch, the photo can't be uploaded any more. So the history must advise the user to move it to
-    // another batch, and the program must allow that. The batch may be deleted at any moment.
-    const auto queuePhoto = [&](int nth) {
-        const auto photo = AddAsset(*AddBatch("Batch " + QString::number(nth)), "Harbor", "file");
-        Dbs::History().Clear();
-        Queue({photo});
-        return photo;
-    };
-    const auto deleteBatchDuringRequest = [&](const std::shared_ptr<Asset>& photo) {
-        // One of the first requests creates the batch on the portal. Until then, there is nothing to delete.
-        if (const auto batch = photo->Batch(); batch->IsOnKRT())
-            DeleteOnWebSite(*batch);
-        FinishUpload();
-        // The photo was submitted before the deletion, or nothing was deleted.
-        if (photo->Status() == AssetStatus::Submitted)
-            return;
-        EXPECT_FALSE(photo->IsInQueue());
-        EXPECT_THAT(GetHistoryText(), testing::Not(HasSubstr("There is nothing with the ID")))
-            << "the history shows the portal's answer instead of an advice";
+    // another batch, and the program must allow that. The batch may be deleted at any moment. So upload a new photo for
+    // each request to the portal, and delete its batch while the upload waits for the answer.
+    TestAtEachRequestOfUpload({
+        .queueAsset =
+            [&](int nth) {
+                const auto photo = AddAsset(*AddBatch("Batch " + QString::number(nth)), "Harbor", "file");
+                Dbs::History().Clear();
+                Queue({photo});
+                return photo;
+            },
+        .whileUploadWaits =
+            [&](const std::shared_ptr<Asset>& photo) {
+                // One of the first requests creates the batch on the portal. Until then, there is nothing to delete.
+                const bool isBatchOnPortal = photo->Batch()->IsOnKRT();
+                if (isBatchOnPortal)
+                    DeleteOnWebSite(*photo->Batch());
+                FinishUpload();
+                // Nothing was deleted, or the last requests came after the submission, so that it was too late.
+                if (photo->Status() == AssetStatus::Submitted)
+                    return;
+                EXPECT_FALSE(photo->IsInQueue());
+                EXPECT_THAT(GetHistoryText(), testing::Not(HasSubstr("There is nothing with the ID")))
+                    << "the history shows the portal's answer instead of an advice";
 
-        // The next upload gives the advice. It says that the photo is gone from the portal or, if the photo wasn't
-        // completely uploaded, that its batch is gone.
-        Upload({photo});
-        EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)
-                    || HistoryEndsWith(Phrase::BatchGoneMoveAssets, photo->BatchName()))
-            << "the next upload doesn't advise to move the photo\n"
-            << GetHistoryText();
-        EXPECT_TRUE(photo->AllowMove());
-    };
-    // Upload a new photo for each request to the portal, and delete its batch while the program waits for the answer.
-    TestAtEachRequestOfUpload(queuePhoto, deleteBatchDuringRequest, "portal/api/");
+                // At the latest, the next upload advises the user to move the photo. If the photo was already uploaded,
+                // the text says that the photo is gone. Otherwise it says that the batch is gone.
+                Upload({photo});
+                EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)
+                            || HistoryEndsWith(Phrase::BatchGoneMoveAssets, photo->BatchName()))
+                    << "the history doesn't advise to move the photo\n"
+                    << GetHistoryText();
+                EXPECT_TRUE(photo->AllowMove());
+            },
+        .path = "portal/api/",
+    });
 }
 
 TEST_F(ChangedAgencyTest, AnUnknownCountryNameFromThePortalDoesNotReplaceTheCountry) {
@@ -235,7 +260,7 @@ TEST_F(ChangedAgencyTest, APhotoIsSubmittedOnlyAfterItsReleasesWereReadFromASlow
     EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), scans.size());
 }
 
-TEST_F(ChangedAgencyTest, AMovedPhotoGetsTheReleasesThatWereStillBeingRead) {
+TEST_F(MoveWhileUserIsBusyTest, AMovedPhotoGetsTheReleasesThatWereStillBeingRead) {
     const auto photo = AddUploadedAsset("Harbor");
     const QStringList scans = {ScanRelease("1.png"), ScanRelease("2.png")};
     // The drive with the scans doesn't respond until Resume, so the program can't read them.
@@ -250,7 +275,7 @@ TEST_F(ChangedAgencyTest, AMovedPhotoGetsTheReleasesThatWereStillBeingRead) {
     EXPECT_EQ(target->FirstAsset()->ReleaseCount(), scans.size());
 }
 
-TEST_F(ChangedAgencyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
+TEST_F(MoveWhileUserIsBusyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
     // A move to another batch makes a copy of an uploaded photo, and marks the original as deleted. If the move didn't
     // wait, the copy would lack the release that the user is choosing.
     const auto photo = AddUploadedAsset("Harbor"), other = AddUploadedAsset("Quay");
@@ -275,41 +300,51 @@ TEST_F(ChangedAgencyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
         << "the new batch doesn't have both photos, or not the release that the user has chosen";
 }
 
-TEST_F(ChangedAgencyTest, AMoveThatHasWaitedForTheUserChecksAgainWhetherThePhotoWasSubmitted) {
+TEST_F(MoveWhileUserIsBusyTest, AMoveThatHasWaitedForTheUserChecksAgainWhetherThePhotoWasSubmitted) {
     // A submitted photo must stay in its batch, or its copy in the new batch could be submitted a second time. So a
-    // move first asks the portal whether another computer has submitted the photo. If the move then waits for the user,
-    // this may happen meanwhile, so the move has to ask again.
-    for (const bool isFirstQuestionAnswered : {true, false}) {
-        SCOPED_TRACE(isFirstQuestionAnswered ? "the portal's first answer is that the photo isn't submitted"
-                                             : "the portal doesn't answer the first question");
-        const auto photo = AddUploadedAsset("Harbor");
-        const QString question = "portal/api/batches/" + photo->Batch()->KRTID();
-        if (!isFirstQuestionAnswered)
-            agency_.SetAnswer(question, AgencyAnswer::Unavailable());
-        HoldAnswerTo(question);
-        const auto move = Macros::MoveAssets().MoveAsync({photo}, AddBatch("Boats"));
-        ASSERT_TRUE(WaitForHeldRequest());
-        // The user opens a dialog about the photo, so the move waits.
-        auto dialog = OpenReleaseDialog(*photo);
-        agency_.SendHeldAnswers();
-        EXPECT_TRUE(IsStillRunning(move)) << "the move doesn't wait for the user";
-
-        agency_.ClearAnswersAndFaults();
-        SubmitFromAnotherComputer(*photo);
-        dialog.reset();
-        ASSERT_TRUE(Finishes(move));
-        EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << "the submitted photo is moved";
-        EXPECT_TRUE(photo->SubmissionInDoubt())
-            << "the move hasn't noticed the submission, so the photo could be moved";
-    }
-}
-
-TEST_F(ChangedAgencyTest, AMoveThatIsAlreadyCopyingFilesWaitsForTheReleaseThatTheUserChooses) {
-    // A move to another batch makes a copy of an uploaded photo and of its files. The user may open the dialog for
-    // releases when the move is already copying files. The move must not finish before the user has chosen, or the copy
-    // would lack the release.
+    // move first asks the portal whether another computer has submitted the photo. Here the answer is no. But then the
+    // move waits for the user, and the photo is submitted meanwhile. So the move has to ask again.
     const auto photo = AddUploadedAsset("Harbor");
     const auto target = AddBatch("Boats");
+    HoldAnswerTo("portal/api/batches/" + photo->Batch()->KRTID());
+    const auto move = Macros::MoveAssets().MoveAsync({photo}, target);
+    ASSERT_TRUE(WaitForHeldRequest());
+    auto dialog = OpenReleaseDialog(*photo);
+    agency_.SendHeldAnswers();
+    EXPECT_TRUE(IsStillRunning(move)) << "the move doesn't wait for the user";
+
+    SubmitFromAnotherComputer(*photo);
+    dialog.reset();
+    ASSERT_TRUE(Finishes(move));
+    ExpectKeptInBatchAsSubmitted(*photo, *target);
+}
+
+TEST_F(MoveWhileUserIsBusyTest, AMoveThatHasWaitedForTheUserAsksThePortalEvenIfItDidNotAnswerBefore) {
+    // A submitted photo must stay in its batch, or its copy in the new batch could be submitted a second time. So a
+    // move first asks the portal whether another computer has submitted the photo. If the portal doesn't answer, the
+    // move goes on without this check. But if it then waits for the user, it has to ask again.
+    const auto photo = AddUploadedAsset("Harbor");
+    const auto target = AddBatch("Boats");
+    FailAllRequests(ServiceFault::Unavailable, "portal/api/batches/");
+    const auto move = Macros::MoveAssets().MoveAsync({photo}, target);
+    auto dialog = OpenReleaseDialog(*photo);
+    EXPECT_TRUE(IsStillRunning(move)) << "the move doesn't wait for the user";
+
+    // Now the portal answers again.
+    StopFaults();
+    SubmitFromAnotherComputer(*photo);
+    dialog.reset();
+    ASSERT_TRUE(Finishes(move));
+    ExpectKeptInBatchAsSubmitted(*photo, *target);
+}
+
+TEST_F(MoveWhileUserIsBusyTest, AMoveThatIsAlreadyCopyingFilesWaitsForTheReleaseThatTheUserChooses) {
+    // A move to another batch makes a copy of an uploaded photo and of its files. If the user opens the dialog for
+    // releases meanwhile, the move must not finish before the dialog is closed. Otherwise the copy would lack the
+    // release.
+    const auto photo = AddUploadedAsset("Harbor");
+    const auto target = AddBatch("Boats");
+    // The move can't read this file before Unblock. So it is still copying when the dialog opens.
     BlockedFile thumbnail(photo->GetImagePath(ImgSize::Small));
     const auto move = Macros::MoveAssets().MoveAsync({photo}, target);
     ASSERT_TRUE(thumbnail.WaitForReader()) << "the move doesn't copy the thumbnail";
@@ -317,6 +352,7 @@ TEST_F(ChangedAgencyTest, AMoveThatIsAlreadyCopyingFilesWaitsForTheReleaseThatTh
     thumbnail.Unblock();
     EXPECT_TRUE(IsStillRunning(move)) << "the move doesn't wait for the user";
 
+    // The user chooses a release and closes the dialog.
     const auto releaseImport = AddReleasesTo(photo, {ScanRelease("1.png")});
     dialog.reset();
     ASSERT_TRUE(Finishes(move));
@@ -326,19 +362,20 @@ TEST_F(ChangedAgencyTest, AMoveThatIsAlreadyCopyingFilesWaitsForTheReleaseThatTh
 
 TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedIfOneOfItsReleasesCouldNotBeAdded) {
     // A release is a signed document that permits the use of a photo. The user adds two, but one of the files is
-    // missing.
+    // missing. The photo must not be submitted without it, even if the upload starts before the user learns of that.
     const auto photo = AddUploadedAsset("Harbor");
     const QString scan = ScanRelease("1.png"), missingScan = GetTempPath("gone.png");
-    // The drive with the other file doesn't respond until Resume, so the program is still adding releases.
+    // The program reports the missing file only when it has added the other one. Delay that: the drive with the other
+    // file doesn't respond until Resume.
     HungDrive drive(GetTempPath("scans"));
     const auto releaseImport = AddReleasesTo(photo, {missingScan, scan});
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
-    // The program has found out by now that one file is missing, but has not told the user yet.
     Queue({photo});
     upload_ = StartUpload();
     EXPECT_TRUE(IsStillRunning(*upload_)) << "the upload doesn't wait for the releases";
     drive.Resume();
     FinishUpload();
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0) << "the photo is submitted without one of its releases";
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
     EXPECT_EQ(photo->ReleaseCount(), 1);
     ASSERT_FALSE(Platform().alerts.isEmpty());

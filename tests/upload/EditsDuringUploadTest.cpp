@@ -53,6 +53,55 @@ protected:
         });
     }
 
+    /// Submits an uploaded photo to a portal that is too busy, and holds back this refusal. After FinishUpload, the
+    /// program gets the refusal and tries again.
+    std::shared_ptr<Asset> SubmitToBusyPortalAndHoldRefusal() {
+        const auto photo = QueueUploadedPhoto("Before");
+        agency_.SetAnswer(GetContributionPath(*photo) + "/submit", AgencyAnswer::Unavailable(), 1);
+        EXPECT_TRUE(StartUploadAndHoldSubmission(*photo));
+        return photo;
+    }
+
+    /// Submits a photo with the title "Before". During the submission, the user changes the title and adds a release.
+    /// Usually that is too late, but here the portal still accepts edits.
+    std::shared_ptr<Asset> EditDuringSubmission(const QString& title) {
+        const auto photo = QueueUploadedPhoto("Before");
+        EXPECT_TRUE(StartUploadAndHoldSubmission(*photo));
+        GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
+        EditTitle(photo, title);
+        LinkRelease({photo}, *AddRelease("Quay", "signed"));
+        FinishUpload();
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
+        return photo;
+    }
+
+    /// Uploads a photo with these releases, and then removes the first one of them here. The portal still has its link.
+    std::shared_ptr<Asset> UploadPhotoAndRemoveFirstRelease(const std::vector<std::shared_ptr<Release>>& releases) {
+        const auto photo = QueuePhoto();
+        for (const auto& release : releases)
+            LinkRelease({photo}, *release);
+        UploadWithoutSubmitting({photo});
+        EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), releases.size()) << GetHistoryText();
+        UnlinkRelease({photo}, *releases[0]);
+        return photo;
+    }
+
+    /// Lets a proxy answer 404 to the next request that removes the photo's first release on the portal. This doesn't
+    /// mean that the release is gone there.
+    void AnswerNextRemovalWith404OfProxy(const Asset& photo) {
+        agency_.SetAnswer("portal/api/contributions/" + photo.KRTID() + "/releases/"
+                              + GetFromPortal(photo).releaseIDs.value(0),
+                          AgencyAnswer{404, "Not found"}, 1);
+    }
+
+    /// Returns the file names of the releases that the photo has on the portal.
+    QStringList GetReleaseNamesOnPortal(const Asset& photo) {
+        QStringList names;
+        for (const QString& id : GetFromPortal(photo).releaseIDs)
+            names << GetPortal()->Release(id).fields["file_name"].toString();
+        return names;
+    }
+
     int batchCount_ = 0;
     QString typedTitle_;
     Connection onFinalCommit_, onEditQueried_;
@@ -61,37 +110,37 @@ protected:
 TEST_F(EditsDuringUploadTest, AnEditDuringAnyRequestOfAnUploadIsSentOrKeptForARevision) {
     // The portal accepts edits only until the submission. Until then, the upload must send whatever the user edits. An
     // edit during the submission comes too late. The program must keep it, in case the reviewers send the photo back,
-    // and tell the user.
+    // and tell the user. So upload a new photo for each request, and edit it while the upload waits for the answer.
     const auto release = AddRelease("Quay", "signed");
-    const auto queuePhoto = [&](int) { return QueuePhoto("Before"); };
-    const auto editDuringRequest = [&](const std::shared_ptr<Asset>& photo) {
-        const bool isBeingSubmitted = GetHeldRequest().endsWith("/submit");
-        // The last requests follow the submission, when the photo can't be edited any more.
-        const bool isEditable = photo->AllowEdit();
-        EditTitle(photo, "After");
-        LinkRelease({photo}, *release);
-        FinishUpload();
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-        if (!isEditable)
-            return;
-        EXPECT_EQ(photo->Title(), "After");
-        const QStringList alerts = std::exchange(Platform().alerts, {});
-        if (isBeingSubmitted) {
-            EXPECT_EQ(GetTitleOnPortal(*photo), "Before");
-            EXPECT_THAT(GetFromPortal(*photo).releaseIDs, IsEmpty());
-            EXPECT_TRUE(HasUnsentEdits(*photo)) << "a revision would not include the edit";
-            EXPECT_TRUE(HistoryEndsWith(Phrase::EditCameAfterSubmission)) << GetHistoryText();
-            EXPECT_EQ(alerts.size(), 1) << "the user isn't told that the edit came too late";
-        } else {
-            EXPECT_EQ(GetTitleOnPortal(*photo), "After");
-            EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
-            EXPECT_FALSE(HasUnsentEdits(*photo));
-            EXPECT_FALSE(HistoryEndsWith(Phrase::EditCameAfterSubmission)) << GetHistoryText();
-            EXPECT_THAT(alerts, IsEmpty());
-        }
-    };
-    // Upload a new photo for each request, and edit it while the program waits for the answer.
-    const int requestCount = TestAtEachRequestOfUpload(queuePhoto, editDuringRequest);
+    const int requestCount = TestAtEachRequestOfUpload({
+        .queueAsset = [&](int) { return QueuePhoto("Before"); },
+        .whileUploadWaits =
+            [&](const std::shared_ptr<Asset>& photo) {
+                const bool isBeingSubmitted = GetHeldRequest().endsWith("/submit");
+                const bool wasAlreadySubmitted = !photo->AllowEdit();
+                EditTitle(photo, "After");
+                LinkRelease({photo}, *release);
+                FinishUpload();
+                EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+                const QStringList alerts = std::exchange(Platform().alerts, {});
+                if (wasAlreadySubmitted)
+                    return;
+                EXPECT_EQ(photo->Title(), "After");
+                if (isBeingSubmitted) {
+                    EXPECT_EQ(GetTitleOnPortal(*photo), "Before");
+                    EXPECT_THAT(GetFromPortal(*photo).releaseIDs, IsEmpty());
+                    EXPECT_TRUE(HasUnsentEdits(*photo)) << "a revision would not include the edit";
+                    EXPECT_TRUE(HistoryEndsWith(Phrase::EditCameAfterSubmission)) << GetHistoryText();
+                    EXPECT_EQ(alerts.size(), 1) << "the user isn't told that the edit came too late";
+                } else {
+                    EXPECT_EQ(GetTitleOnPortal(*photo), "After");
+                    EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
+                    EXPECT_FALSE(HasUnsentEdits(*photo));
+                    EXPECT_FALSE(HistoryEndsWith(Phrase::EditCameAfterSubmission)) << GetHistoryText();
+                    EXPECT_THAT(alerts, IsEmpty());
+                }
+            },
+    });
     EXPECT_GE(requestCount, 10) << "the upload has fewer requests than expected, so this test checks too little";
 }
 
@@ -108,23 +157,25 @@ TEST_F(EditsDuringUploadTest, AFileThatIsReplacedDuringItsUploadArrivesOnThePort
 }
 
 TEST_F(EditsDuringUploadTest, APhotoThatLosesItsTitleDuringItsUploadIsSubmittedOnceItHasOneAgain) {
+    // A photo without a title has an error, so it can't be submitted. It leaves the upload queue, and the user can edit
+    // it like any other photo. Its next upload must send everything that the user has changed since.
     const auto photo = QueuePhoto();
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    // While the file is being sent, the user adds a release and deletes the title. A photo without a title has an
-    // error.
+    // While the file is being sent, the user adds a release and deletes the title.
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     EditTitle(photo, "");
     FinishUpload();
     EXPECT_EQ(photo->Status(), AssetStatus::New) << "the photo doesn't wait for a title";
     EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0);
-    EXPECT_TRUE(photo->AllowMove());
+    EXPECT_TRUE(photo->AllowMove()) << "the user can't move the photo to another batch";
 
+    // The user replaces the file, and enters a new title.
     ReplaceFile(*photo, "new file");
     EditTitle(photo, "New title");
     Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetFileOnPortal(*photo), "new file");
-    EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
+    EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1) << "the photo is submitted without its release";
 }
 
 TEST_F(EditsDuringUploadTest, APhotoThatIsDeletedDuringItsUploadIsNotSubmitted) {
@@ -203,55 +254,53 @@ TEST_F(EditsDuringUploadTest, AnUndoPutsAPhotoBackIntoTheQueueUnlessTheUserHasCa
     }
 }
 
-TEST_F(EditsDuringUploadTest, APhotoCanBeEditedOrCancelledUntilABusyPortalHasAcceptedItsSubmission) {
-    // The portal refuses the first attempt to submit, because it is busy. Its answer to that attempt is held back.
-    const auto refuseOnceAndHoldSubmission = [&] {
-        const auto photo = QueueUploadedPhoto();
-        agency_.SetAnswer(GetContributionPath(*photo) + "/submit", AgencyAnswer::Unavailable(), 1);
-        EXPECT_TRUE(StartUploadAndHoldSubmission(*photo));
-        return photo;
-    };
-
-    const auto edited = refuseOnceAndHoldSubmission();
-    EditTitle(edited, "After");
-    LinkRelease({edited}, *AddRelease("Quay", "signed"));
+TEST_F(EditsDuringUploadTest, APhotoCanBeEditedUntilABusyPortalHasAcceptedItsSubmission) {
+    // If the portal is too busy for a submission, the program tries again. Before that, it must send what the user has
+    // edited meanwhile.
+    const auto photo = SubmitToBusyPortalAndHoldRefusal();
+    EditTitle(photo, "After");
+    LinkRelease({photo}, *AddRelease("Quay", "signed"));
     FinishUpload();
-    EXPECT_EQ(GetFromPortal(*edited).timesSubmitted, 1) << GetHistoryText();
-    EXPECT_EQ(GetTitleOnPortal(*edited), "After") << "the second attempt doesn't send the edit first";
-    EXPECT_EQ(GetFromPortal(*edited).releaseIDs.size(), 1);
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1) << GetHistoryText();
+    EXPECT_EQ(GetTitleOnPortal(*photo), "After") << "the photo is submitted with its old title";
+    EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1) << "the photo is submitted without its new release";
+}
 
-    const auto cancelled = refuseOnceAndHoldSubmission();
+TEST_F(EditsDuringUploadTest, TheUserCanCancelUntilABusyPortalHasAcceptedTheSubmission) {
+    // If the portal is too busy for a submission, the program tries again. But not if the user cancels meanwhile.
+    const auto photo = SubmitToBusyPortalAndHoldRefusal();
     Macros::UploadAssets().Cancel();
     FinishUpload();
-    EXPECT_EQ(GetFromPortal(*cancelled).timesSubmitted, 0) << "the photo is submitted although the user has cancelled";
-    EXPECT_FALSE(cancelled->SubmissionInDoubt());
-    EXPECT_TRUE(cancelled->AllowDelete());
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 0) << "the photo is submitted although the user has cancelled";
+    EXPECT_FALSE(photo->SubmissionInDoubt()) << "the program thinks that the photo may be submitted";
+    EXPECT_TRUE(photo->AllowDelete());
 }
 
 TEST_F(EditsDuringUploadTest, AnEditDuringTheSubmissionIsSentAfterwardsIfThePortalStillAcceptsIt) {
-    // A photo without a title has an error, so that edit can't be sent.
-    for (const QString title : {"After", ""}) {
-        SCOPED_TRACE("the new title is \"" + title.toStdString() + '"');
-        const auto photo = QueueUploadedPhoto("Before");
-        ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
-        // The portal still accepts edits, although it has got the submission.
-        GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
-        EditTitle(photo, title);
-        LinkRelease({photo}, *AddRelease("Quay", "signed"));
-        FinishUpload();
-        const bool isValid = !title.isEmpty();
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
-        EXPECT_EQ(GetTitleOnPortal(*photo), isValid ? "After" : "Before");
-        EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), isValid ? 1 : 0);
-        EXPECT_EQ(HasUnsentEdits(*photo), !isValid);
-        EXPECT_EQ(Platform().alerts.isEmpty(), isValid) << "only an edit that can't be sent needs an alert\n"
-                                                        << GetHistoryText();
-    }
+    const auto photo = EditDuringSubmission("After");
+    EXPECT_EQ(GetTitleOnPortal(*photo), "After");
+    EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1);
+    EXPECT_FALSE(HasUnsentEdits(*photo));
+    EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
+}
+
+TEST_F(EditsDuringUploadTest, AnInvalidEditDuringTheSubmissionIsNotSentAndTheUserIsTold) {
+    // A photo without a title has an error. So the program sends none of the edits, although the portal still accepts
+    // edits.
+    const QString noTitle;
+    const auto photo = EditDuringSubmission(noTitle);
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Before");
+    EXPECT_THAT(GetFromPortal(*photo).releaseIDs, IsEmpty());
+    EXPECT_TRUE(HasUnsentEdits(*photo));
+    EXPECT_FALSE(Platform().alerts.isEmpty()) << GetHistoryText();
 }
 
 TEST_F(EditsDuringUploadTest, AReleaseThatIsCorrectedDuringAnUploadArrivesCorrected) {
     // A model has signed a release for the photo, but her year of birth is wrong. The user corrects it during the
-    // upload. Until the submission, the program must replace the release on the portal.
+    // upload. Until the submission, the program must replace the release on the portal. After that, it must tell the
+    // user that the correction came too late. So upload a new photo for each request, and correct its release while the
+    // upload waits for the answer.
+    constexpr int WrongYear = 1909, RightYear = 1990;
     std::shared_ptr<Release> release;
     const auto setBirthYear = [&](int year) {
         const auto copy = std::make_shared<Release>(*release);
@@ -262,74 +311,73 @@ TEST_F(EditsDuringUploadTest, AReleaseThatIsCorrectedDuringAnUploadArrivesCorrec
         });
         Dbs::Releases().AddOrUpdate(copy);
     };
-    const auto queuePhotoWithRelease = [&](int) {
-        const auto photo = QueuePhoto();
-        release = AddRelease("Anna", "signed");
-        setBirthYear(1909);
-        LinkRelease({photo}, *release);
-        return photo;
-    };
-    const auto correctDuringRequest = [&](const std::shared_ptr<Asset>& photo) {
-        // The last requests follow the submission, so they don't matter here.
-        if (photo->Status() == AssetStatus::Submitted)
-            return FinishUpload();
-        const bool isBeingSubmitted = GetHeldRequest().endsWith("/submit");
-        setBirthYear(1990);
-        FinishUpload();
-        if (isBeingSubmitted) {
-            EXPECT_EQ(Platform().alerts.size(), 1) << "the user isn't told that the correction came too late";
-            return;
-        }
-        EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
-        const auto latestRelease = GetPortal()->GetBatchOfContributionOrRelease(photo->KRTID()).releases.back();
-        EXPECT_EQ(latestRelease.fields["model_date_of_birth"], "1990-03-14");
-        EXPECT_THAT(GetFromPortal(*photo).releaseIDs, testing::ElementsAre(latestRelease.id))
-            << "the photo isn't linked to the corrected release alone";
-    };
-    // Upload a new photo for each request, and correct its release while the program waits for the answer.
-    TestAtEachRequestOfUpload(queuePhotoWithRelease, correctDuringRequest);
-    EXPECT_EQ(Platform().alerts.size(), 1)
-        << "no correction was made during a submission, so this test checks too little";
+    bool wasCorrectedDuringSubmission = false;
+    TestAtEachRequestOfUpload({
+        .queueAsset =
+            [&](int) {
+                const auto photo = QueuePhoto();
+                release = AddRelease("Anna", "signed");
+                setBirthYear(WrongYear);
+                LinkRelease({photo}, *release);
+                return photo;
+            },
+        .whileUploadWaits =
+            [&](const std::shared_ptr<Asset>& photo) {
+                // The last requests follow the submission, so they don't matter here.
+                if (photo->Status() == AssetStatus::Submitted)
+                    return FinishUpload();
+                const bool isBeingSubmitted = GetHeldRequest().endsWith("/submit");
+                setBirthYear(RightYear);
+                FinishUpload();
+                const QStringList alerts = std::exchange(Platform().alerts, {});
+                if (isBeingSubmitted) {
+                    wasCorrectedDuringSubmission = true;
+                    EXPECT_EQ(alerts.size(), 1) << "the user isn't told that the correction came too late";
+                    return;
+                }
+                EXPECT_THAT(alerts, IsEmpty()) << GetHistoryText();
+                const auto latestRelease = GetPortal()->GetBatchOfContributionOrRelease(photo->KRTID()).releases.back();
+                EXPECT_EQ(latestRelease.fields["model_date_of_birth"], "1990-03-14");
+                EXPECT_THAT(GetFromPortal(*photo).releaseIDs, testing::ElementsAre(latestRelease.id))
+                    << "the photo isn't linked to the corrected release alone";
+            },
+    });
+    EXPECT_TRUE(wasCorrectedDuringSubmission) << "the upload ended before the submission, so this checks too little";
 }
 
 TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBeforeTheSubmission) {
     // A release is a signed document that permits the use of a photo. The user has linked one that doesn't belong to
-    // the photo, and removes it after the upload. The portal keeps the link until the program removes it there, too.
-    // That must work in each combination of three conditions.
-    const auto wrong = AddRelease("Quay", "signed");
-    const auto right = AddRelease("Pier", "signed too");
-    for (const bool hasOtherRelease : {true, false})
-        for (const bool skipsReleaseStep : {false, true})
-            for (const bool hasProxyError : {false, true}) {
-                SCOPED_TRACE(testing::Message()
-                             << (hasOtherRelease ? "the photo keeps another release" : "the photo has no other release")
-                             << (skipsReleaseStep ? ", the submission removes the link"
-                                                  : ", a separate step before the submission removes the link")
-                             << (hasProxyError ? ", a proxy refuses the first attempt" : ""));
-                const auto photo = QueuePhoto();
-                LinkRelease({photo}, *wrong);
-                if (hasOtherRelease)
-                    LinkRelease({photo}, *right);
-                UploadWithoutSubmitting({photo});
-                const QStringList linked = GetFromPortal(*photo).releaseIDs;
-                ASSERT_EQ(linked.size(), photo->ReleaseCount()) << GetHistoryText();
+    // the photo, and removes it after the upload. The reviewers must not get it.
+    const auto wrong = AddRelease("Quay", "signed"), right = AddRelease("Pier", "signed too");
+    for (const bool hasOtherRelease : {true, false}) {
+        SCOPED_TRACE(hasOtherRelease ? "the photo keeps another release" : "the photo has no other release");
+        const auto photo = hasOtherRelease ? UploadPhotoAndRemoveFirstRelease({wrong, right})
+                                           : UploadPhotoAndRemoveFirstRelease({wrong});
+        // The first request to remove it on the portal gets a 404 from a proxy. That doesn't mean that it is gone.
+        AnswerNextRemovalWith404OfProxy(*photo);
+        Submit({photo});
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+        EXPECT_EQ(GetReleaseNamesOnPortal(*photo),
+                  hasOtherRelease ? QStringList{right->GetFilenameForKRT()} : QStringList());
+    }
+}
 
-                UnlinkRelease({photo}, *wrong);
-                // Usually the photo's status now leads to the separate step. With this status, it doesn't.
-                if (skipsReleaseStep)
-                    photo->SetStatusAndNotify(AssetStatus::ReadySubmit);
-                // The proxy answers 404. That doesn't mean that the link is gone.
-                if (hasProxyError)
-                    agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/releases/" + linked[0],
-                                      AgencyAnswer{404, "Not found"}, 1);
-                Submit({photo});
-                EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-                QStringList linkedNames;
-                for (const QString& id : GetFromPortal(*photo).releaseIDs)
-                    linkedNames << GetPortal()->Release(id).fields["file_name"].toString();
-                EXPECT_EQ(linkedNames, hasOtherRelease ? QStringList{right->GetFilenameForKRT()} : QStringList())
-                    << "the photo is submitted with other releases than the user's";
-            }
+TEST_F(EditsDuringUploadTest, TheSubmissionItselfUnlinksARemovedReleaseIfTheStepForReleasesWasSkipped) {
+    // Before a submission, a separate step usually updates the photo's releases on the portal. A photo with the status
+    // ReadySubmit skips this step. So the submission must check the releases, too.
+    const auto wrong = AddRelease("Quay", "signed"), right = AddRelease("Pier", "signed too");
+    for (const bool hasOtherRelease : {true, false}) {
+        SCOPED_TRACE(hasOtherRelease ? "the photo keeps another release" : "the photo has no other release");
+        const auto photo = hasOtherRelease ? UploadPhotoAndRemoveFirstRelease({wrong, right})
+                                           : UploadPhotoAndRemoveFirstRelease({wrong});
+        photo->SetStatusAndNotify(AssetStatus::ReadySubmit);
+        // The first request to remove it on the portal gets a 404 from a proxy. That doesn't mean that it is gone.
+        AnswerNextRemovalWith404OfProxy(*photo);
+        Submit({photo});
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+        EXPECT_EQ(GetReleaseNamesOnPortal(*photo),
+                  hasOtherRelease ? QStringList{right->GetFilenameForKRT()} : QStringList());
+    }
 }
 
 TEST_F(EditsDuringUploadTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmitted) {
@@ -360,6 +408,15 @@ protected:
         GetPortal()->Review(photo->KRTID(), Verdict::Revise);
         Sync();
         EXPECT_EQ(photo->Status(), AssetStatus::Revise);
+        return photo;
+    }
+
+    /// Adds an uploaded photo, which waits in the upload queue because it has got a new release.
+    std::shared_ptr<Asset> QueueUploadedPhotoWithNewRelease() {
+        const auto photo = AddUploadedAsset("Harbor");
+        LinkRelease({photo}, *AddRelease("Quay", "signed"));
+        Queue({photo});
+        EXPECT_EQ(photo->Status(), AssetStatus::QueuedReleases);
         return photo;
     }
 
@@ -486,6 +543,10 @@ TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
     // program may have got newer values meanwhile. The old ones must not replace them, not even for a moment.
     const auto photo = AddUploadedAsset("Harbor");
     SyncBothWays();
+    // This site of the agency accepts no cities. So the photo always differs from the portal's answers. This difference
+    // doesn't mean that an answer is old.
+    photo->SetCity("Bergen");
+    // Only because of this edit does the sync ask for the photo's values. Hold the answer, with the old description.
     EditTitle(photo, "Edited");
     StartSyncAndHold(SyncRequest::GetPortalChanges, *photo);
 
@@ -507,32 +568,33 @@ TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
 
 TEST_F(EditsDuringSyncTest, ASubmissionFromElsewhereIsShownOnceThePhotoHasLeftTheQueue) {
     // Another computer submits a photo that waits in the upload queue here. A sync doesn't change queued photos,
-    // because their upload finds out what has happened. But the user may also take the photo out of the queue. Then the
-    // next sync must show the submission.
-    for (const bool isFoundBySync : {true, false}) {
-        SCOPED_TRACE(isFoundBySync ? "found by a sync" : "found by an upload");
-        const auto photo = AddUploadedAsset("Harbor");
-        // The photo waits for the upload of a release that the user has added.
-        LinkRelease({photo}, *AddRelease(isFoundBySync ? "Quay" : "Pier", "signed"));
-        Queue({photo});
-        ASSERT_EQ(photo->Status(), AssetStatus::QueuedReleases);
-        SubmitFromAnotherComputer(*photo);
-        Sync();
-        if (isFoundBySync) {
-            photo->RemoveFromUploadQueue();
-            Sync();
-        } else {
-            UploadQueue();
-        }
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1) << "the photo is submitted here, too";
-    }
+    // because their upload finds out what has happened. But if the user takes the photo out of the queue, the next sync
+    // must show the submission.
+    const auto photo = QueueUploadedPhotoWithNewRelease();
+    SubmitFromAnotherComputer(*photo);
+    Sync();
+    photo->RemoveFromUploadQueue();
+    Sync();
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+}
+
+TEST_F(EditsDuringSyncTest, AnUploadNoticesThatAQueuedPhotoWasSubmittedElsewhere) {
+    // Another computer submits a photo that waits in the upload queue here. The upload must not submit it again.
+    const auto photo = QueueUploadedPhotoWithNewRelease();
+    SubmitFromAnotherComputer(*photo);
+    Sync();
+    UploadQueue();
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
 }
 
 TEST_F(EditsDuringSyncTest, ASyncKeepsTheUploadOfAPhotoThatTheUserDeletesAndRestores) {
-    // The portal confirms only after a minute that it has the file. Until then, the contribution looks abandoned.
+    // On the portal, a sync deletes what an interrupted upload has left of a deleted photo: a contribution without a
+    // file. This photo's contribution looks like that, because the portal confirms only after a minute that it has the
+    // file. But the upload is still running.
     GetPortal()->options.confirmDelaySeconds = 60;
     const auto photo = QueuePhoto();
+    // After sending the file, the upload looks up the keywords. Let it wait there.
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/keywords/lookup"));
     const QString id = photo->KRTID();
     // The user deletes the photo and restores it. A sync runs in between.
@@ -548,12 +610,14 @@ TEST_F(EditsDuringSyncTest, AnEditThatThePortalNoLongerAcceptsDoesNotFailTheSync
     const auto inClosedBatch = AddPhotoToRevise(), deleted = AddPhotoToRevise(), published = AddPhotoToRevise("Before");
     for (const auto& photo : {inClosedBatch, deleted, published})
         EditTitle(photo, "Unsent");
-    // Meanwhile, the portal closes the batch of one photo, deletes the second one, and publishes the third one.
+    // Meanwhile, the portal closes the batch of one photo, and publishes another one. The user deletes the third one,
+    // both here and on the web site.
     GetPortal()->Batch(inClosedBatch->Batch()->KRTID()).closed = true;
     deleted->SetIsDeletedAndNotify(true);
     DeleteOnWebSite(*deleted);
     GetPortal()->Contribution(published->KRTID()).state = PortalContribution::State::Published;
-    // The first sync finds out that the portal refuses these edits.
+    // The first sync may fail, because it finds out only now what has happened. The second one must not try to send
+    // these edits again.
     SyncBothWays();
     SyncBothWays();
     EXPECT_EQ(Macros::Sync().FirstFailure(), QString()) << GetHistoryText();

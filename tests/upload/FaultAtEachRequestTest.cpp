@@ -169,7 +169,9 @@ protected:
 };
 
 TEST_P(FaultAtEachRequestTest, NothingIsLostAndTheNextUploadSubmitsThePhotoOnce) {
-    // Upload one photo after the other. The fault comes at the first request, then at the second, and so on.
+    // This test runs for each kind of fault, such as a busy portal, a lost answer, or a user who cancels the upload.
+    // Upload one photo after the other. The fault comes at the first request, then at the second, and so on. Each time,
+    // the photo's file must still exist somewhere, and the user must learn of the failure.
     int nth = 1;
     for (; !HasFailure(); ++nth) {
         QueuePhoto(nth);

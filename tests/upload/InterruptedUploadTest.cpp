@@ -129,15 +129,42 @@ protected:
         return begunElsewhere;
     }
 
-    /// Submits a photo and loses the connection before the answer. The program can't ask the portal whether the
-    /// submission has arrived.
-    void LoseSubmissionAnswer(const std::shared_ptr<Asset>& photo) {
+    /// Submits a photo. The portal gets the submission, but the connection is lost before its answer. So the
+    /// program doesn't know whether the photo is submitted.
+    void SubmitAndLoseAnswer(const std::shared_ptr<Asset>& photo) {
         Queue({photo});
         ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
         FailAllRequests(ServiceFault::Unavailable);
         clock_.RunTimeouts();
         FinishUpload();
         agency_.ClearAnswersAndFaults();
+    }
+
+    /// Adds a photo that was submitted and sent back by the reviewers, and revises its title.
+    std::shared_ptr<Asset> AddRevisedPhoto(const QString& title) {
+        const auto photo = AddPhoto(title);
+        Upload({photo});
+        GetPortal()->Review(photo->KRTID(), Verdict::Revise);
+        Sync();
+        EditTitle(photo, "Revised");
+        return photo;
+    }
+
+    /// Uploads a photo to the batch, which creates the batch on the portal. Then fills the batch there with photos of
+    /// other computers, except for one place.
+    void FillBatchExceptForOnePlace() {
+        Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
+        for (int count = 1; count < batch_->MaxAssetCount() - 1; ++count)
+            GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
+    }
+
+    /// Checks that the photo is submitted, and that both the portal and the catalogue have its batch only once.
+    void ExpectSubmittedInOnlyBatch(const Asset& photo, const std::shared_ptr<Batch>& batch) {
+        EXPECT_EQ(photo.Status(), Submitted) << GetHistoryText();
+        EXPECT_EQ(GetPortal()->Batches().size(), 1U) << "the batch was created twice";
+        EXPECT_EQ(Dbs::Batches().GetForKRTID(batch->KRTID()), batch) << "the catalogue has another batch for this ID";
+        EXPECT_EQ(std::ranges::count_if(Dbs::Batches(), &Batch::IsOnKRT), 1) << "the catalogue has the batch twice";
+        EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch) << "the user's active batch has changed";
     }
 
     /// Checks that the portal has exactly one contribution for each asset, and how often this asset was submitted.
@@ -150,62 +177,71 @@ protected:
 };
 
 TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce) {
+    // After a kill, the program has only what it has saved. So it has to find out from the portal how far the upload
+    // got. Upload a new photo for each request, and kill the program while the upload waits for the answer.
     const QUuid releaseID = AddRelease("Quay", "signed")->ID();
     // The program saves its data every second. That may have happened just before the kill or not.
     for (const bool isSaved : {false, true}) {
         SCOPED_TRACE(isSaved ? "saved just before the kill" : "saved only before the upload");
-        const auto queuePhoto = [&](int nth) {
-            const QString name = QString::number(nth) + (isSaved ? " saved" : "");
-            const auto photo = AddAsset(*AddBatch(name), "Boats " + name, MakeRandomBytes(1000));
-            LinkRelease({photo}, *Dbs::Releases()[releaseID]);
-            Queue({photo});
-            Save();
-            return photo;
-        };
-        const auto killDuringRequest = [&](const std::shared_ptr<Asset>& photo) {
-            if (isSaved)
-                Save();
-            const auto reloaded = KillAndRestart(photo);
-            // The next upload and a sync find out what the portal has got.
-            if (reloaded->IsInQueue())
-                Upload({reloaded});
-            Sync();
-            EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
-            ExpectNoDuplicates(*reloaded);
-            EXPECT_EQ(GetFromPortal(*reloaded).releaseIDs.size(), 1) << GetHistoryText();
-            EXPECT_FALSE(HasUnsentEdits(*reloaded));
-            EXPECT_THAT(Platform().alerts, testing::IsEmpty()) << GetHistoryText();
-        };
-        // Upload a new photo for each request, and kill the program while it waits for the answer.
-        const int requestCount = TestAtEachRequestOfUpload(queuePhoto, killDuringRequest);
+        const int requestCount = TestAtEachRequestOfUpload({
+            .queueAsset =
+                [&](int nth) {
+                    const QString name = QString::number(nth) + (isSaved ? " saved" : "");
+                    const auto photo = AddAsset(*AddBatch(name), "Boats " + name, MakeRandomBytes(1000));
+                    LinkRelease({photo}, *Dbs::Releases()[releaseID]);
+                    Queue({photo});
+                    Save();
+                    return photo;
+                },
+            .whileUploadWaits =
+                [&](const std::shared_ptr<Asset>& photo) {
+                    if (isSaved)
+                        Save();
+                    const auto reloaded = KillAndRestart(photo);
+                    // The next upload and a sync find out what the portal has got.
+                    if (reloaded->IsInQueue())
+                        Upload({reloaded});
+                    Sync();
+                    EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
+                    ExpectNoDuplicates(*reloaded);
+                    EXPECT_EQ(GetFromPortal(*reloaded).releaseIDs.size(), 1) << GetHistoryText();
+                    EXPECT_FALSE(HasUnsentEdits(*reloaded));
+                    EXPECT_THAT(Platform().alerts, testing::IsEmpty()) << GetHistoryText();
+                },
+        });
         EXPECT_GE(requestCount, 12) << "the upload has fewer requests than expected, so this test checks too little";
     }
 }
 
 TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploadedAgain) {
-    // A file may arrive damaged, and the portal finds that out only a minute later. By then, the program is about to
-    // submit the photo. It has to delete the upload and send the file again, also if it is killed meanwhile.
+    // The file of an uploaded photo has arrived damaged, but the portal finds that out only a minute after the upload.
+    // So the program notices it during the submission, when it asks the portal every five seconds whether the portal
+    // has read the file. Then it has to send the file again. That must also work if the program is killed meanwhile. So
+    // submit a new photo for each request, and kill the program while the submission waits for the answer.
     GetPortal()->options.readDelaySeconds = 60;
-    const auto queuePhotoThatArrivedDamaged = [&](int nth) {
-        GetPortal()->options.unreadableFileCount = 1;
-        const auto photo = AddPhoto("Boats " + QString::number(nth));
-        UploadWithoutSubmitting({photo});
-        EXPECT_EQ(photo->Status(), ReadySubmit) << GetHistoryText();
-        Queue({photo});
-        Save();
-        return photo;
-    };
-    const auto killDuringRequest = [&](const std::shared_ptr<Asset>& photo) {
-        const auto reloaded = KillAndRestart(photo);
-        // The first attempt may only find out that the portal can't read the file. The second one sends it again.
-        for (int attempt = 0; attempt < 2 && reloaded->Status() != Submitted; ++attempt)
-            Upload({reloaded});
-        EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
-        ExpectNoDuplicates(*reloaded);
-    };
-    // Submit a new photo for each request, and kill the program while it waits for the answer. The minute passes during
-    // these requests: the program asks every five seconds whether the portal has read the file.
-    TestAtEachRequestOfUpload(queuePhotoThatArrivedDamaged, killDuringRequest);
+    TestAtEachRequestOfUpload({
+        .queueAsset =
+            [&](int nth) {
+                GetPortal()->options.unreadableFileCount = 1;
+                const auto photo = AddPhoto("Boats " + QString::number(nth));
+                UploadWithoutSubmitting({photo});
+                EXPECT_EQ(photo->Status(), ReadySubmit) << "the program has already noticed the damaged file\n"
+                                                        << GetHistoryText();
+                Queue({photo});
+                Save();
+                return photo;
+            },
+        .whileUploadWaits =
+            [&](const std::shared_ptr<Asset>& photo) {
+                const auto reloaded = KillAndRestart(photo);
+                // The first attempt may only find out that the portal can't read the file. The second one sends it
+                // again.
+                for (int attempt = 0; attempt < 2 && reloaded->Status() != Submitted; ++attempt)
+                    Upload({reloaded});
+                EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
+                ExpectNoDuplicates(*reloaded);
+            },
+    });
 }
 
 TEST_F(InterruptedUploadTest, AnEditAfterAKillDoesNotCountAsSubmitted) {
@@ -235,19 +271,21 @@ TEST_F(InterruptedUploadTest, ASyncFindsASubmissionWhoseAnswerWasLostInAKill) {
     Sync();
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
     EXPECT_FALSE(HasUnsentEdits(*photo));
+}
 
-    // This time, the upload has also sent a new title before the submission. The catalogue was saved before that, so it
-    // still counts the title as unsent.
-    auto edited = AddAsset(*photo->Batch(), "Ships", MakeRandomBytes(100));
-    UploadWithoutSubmitting({edited});
-    EditTitle(edited, "Large ships");
-    Queue({edited});
-    ASSERT_TRUE(StartUploadAndHoldSubmission(*edited));
-    edited = KillAndRestart(edited);
-    edited->RemoveFromUploadQueue();
+TEST_F(InterruptedUploadTest, ATitleThatWasSentBeforeAKillDoesNotCountAsUnsent) {
+    // The user edits the title of an uploaded photo and submits it. The portal gets the title and then the submission,
+    // but the program is killed before the answer. A sync finds the submission.
+    auto photo = AddPhoto("Ships");
+    UploadWithoutSubmitting({photo});
+    EditTitle(photo, "Large ships");
+    Queue({photo});
+    ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
+    photo = KillAndRestart(photo);
+    photo->RemoveFromUploadQueue();
     Sync();
-    EXPECT_EQ(edited->Status(), Submitted) << GetHistoryText();
-    EXPECT_FALSE(HasUnsentEdits(*edited)) << "the sync doesn't notice that the portal has the new title";
+    EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
+    EXPECT_FALSE(HasUnsentEdits(*photo)) << "the program doesn't know that the portal has the new title";
 }
 
 TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSubmitted) {
@@ -332,72 +370,81 @@ TEST_F(InterruptedUploadTest, ASyncDeletesOurLostContributionButNotAnOlderOneOfA
 }
 
 TEST_F(InterruptedUploadTest, AfterAMoveAnUploadDeletesNoContributionOfAnotherComputer) {
-    // If the answer with the ID of a photo's new contribution is lost, the next upload looks for this contribution in
-    // the photo's batch and deletes it. But if the photo was moved since, its new batch can't contain the lost
-    // contribution. A similar one there belongs to another computer.
-    //
-    // The program also compares times, so test this with a portal in another time zone.
+    // An upload first asks the portal for a contribution, which is the portal's record of the photo. If the answer is
+    // lost, the next upload looks for this contribution in the photo's batch, and deletes it. But here the user moves
+    // the photo to another batch before that. There, the program has lost nothing. So it must not delete a similar
+    // contribution, which another computer has begun for a file of the same name.
+
+    // Contributions are told apart by their times, too. The portal's time zone must make no difference.
     GetPortal()->options.utcOffsetMinutes = 120;
     const auto newBatch = AddBatch("Other");
     // These photos create both batches on the portal.
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100)), AddAsset(*newBatch, "Second", MakeRandomBytes(100))});
     const auto photo = AddPhoto("Boats");
-    // Another computer begins to upload the same file a minute before this one.
     const QString theirsInOldBatch = BeginSameUploadElsewhere(*photo, *batch_);
     WaitMinutes(1);
     LoseNewContribution(photo);
-    // It does the same in the other batch, a minute before the photo is moved there.
     const QString theirsInNewBatch = BeginSameUploadElsewhere(*photo, *newBatch);
     WaitMinutes(1);
     WaitFor(MoveAsset(photo->ID(), newBatch->ID()));
     Upload({photo});
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
+    EXPECT_TRUE(HasContribution(theirsInNewBatch)) << "the upload has deleted the other computer's contribution";
     EXPECT_TRUE(HasContribution(theirsInOldBatch));
-    EXPECT_TRUE(HasContribution(theirsInNewBatch));
 }
 
 TEST_F(InterruptedUploadTest, AContributionThatAnotherComputerHasBegunAfterOurLostRequestIsNotDeleted) {
+    // An upload first asks the portal for a contribution, which is the portal's record of the photo. If the answer is
+    // lost, the portal may have created one. So the next upload deletes a contribution for a file of this name, but
+    // only if the portal created it at the time of the lost request.
+
+    // This photo creates the batch on the portal.
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     const auto photo = AddPhoto("Boats");
-    // Before an upload sends a file, it asks the portal for a contribution, which is the portal's record of the photo.
     // These requests never reach the portal, but the program can't know that.
     FailAllRequests(ServiceFault::Unavailable, "portal/api/contributions");
     Upload({photo});
     agency_.ClearAnswersAndFaults();
     ASSERT_TRUE(photo->PartlyUploaded()) << GetHistoryText();
 
-    // Three minutes later, another computer begins to upload a file of the same name. That can't be the result of our
-    // lost requests.
+    // Three minutes later, another computer begins to upload a file of the same name.
     WaitMinutes(3);
     const QString theirs = BeginSameUploadElsewhere(*photo, *batch_);
     Upload({photo});
     Sync();
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
-    EXPECT_TRUE(HasContribution(theirs));
+    EXPECT_TRUE(HasContribution(theirs)) << "the other computer can't continue its upload";
 }
 
-TEST_F(InterruptedUploadTest, ALostContributionIsDeletedToMakeRoomInAFullBatch) {
-    // Before an upload sends a file, it asks the portal for a contribution, which is the portal's record of the photo.
-    // Here the portal creates it in the last free place of the batch, but the answer is lost. The photo can be uploaded
-    // only if this contribution is deleted. The program recognises it by the time of its creation, also if the portal's
-    // times lack the milliseconds, and so seem to be earlier.
-    GetPortal()->options.omitsMilliseconds = true;
-    // The first photo creates the batch on the portal. Then fill the batch, except for one place.
-    Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
-    const int maxCount = batch_->MaxAssetCount();
-    for (int count = 1; count < maxCount - 1; ++count)
-        GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
-    const auto photo = AddPhoto("Boats");
+TEST_F(InterruptedUploadTest, ASyncDeletesALostContributionThatFillsTheBatch) {
+    // An upload first asks the portal for a contribution, which is the portal's record of the photo. Here the portal
+    // creates it in the last free place of the batch, but the answer is lost. So the contribution must be deleted, or
+    // the photo could never be uploaded.
 
-    // A sync deletes the lost contribution.
-    LoseNewContribution(photo);
+    // The program recognises the contribution by the time of its creation. Without the milliseconds, it seems to be a
+    // bit older than the request.
+    GetPortal()->options.omitsMilliseconds = true;
+    FillBatchExceptForOnePlace();
+    LoseNewContribution(AddPhoto("Boats"));
+    const int maxCount = batch_->MaxAssetCount();
     ASSERT_EQ(int(GetPortal()->Contributions().size()), maxCount) << "the lost contribution doesn't fill the batch";
     Sync();
-    EXPECT_EQ(batch_->Data().AssetCount, maxCount - 1) << "the sync doesn't delete the lost contribution";
+    EXPECT_EQ(batch_->Data().AssetCount, maxCount - 1);
+}
 
-    // Without a sync, the next upload deletes it.
+TEST_F(InterruptedUploadTest, AnUploadDeletesALostContributionThatFillsTheBatch) {
+    // An upload first asks the portal for a contribution, which is the portal's record of the photo. Here the portal
+    // creates it in the last free place of the batch, but the answer is lost. So the next upload has to delete this
+    // contribution before it can create another one.
+
+    // The program recognises the contribution by the time of its creation. Without the milliseconds, it seems to be a
+    // bit older than the request.
+    GetPortal()->options.omitsMilliseconds = true;
+    FillBatchExceptForOnePlace();
+    const auto photo = AddPhoto("Boats");
     LoseNewContribution(photo);
-    ASSERT_EQ(int(GetPortal()->Contributions().size()), maxCount) << "the lost contribution doesn't fill the batch";
+    ASSERT_EQ(int(GetPortal()->Contributions().size()), batch_->MaxAssetCount())
+        << "the lost contribution doesn't fill the batch";
     Upload({photo});
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
 }
@@ -409,28 +456,32 @@ TEST_F(InterruptedUploadTest, AnIllustrationIsNotSubmittedWhileThePortalHasOnlyO
     auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
     drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picture, ComputeDigest("raster"), 6}; });
     Queue({drawing});
-    // The program is killed while it sends the second file. So the portal has only the first one, and no longer says
-    // that there should be another.
+    // The program is killed while it sends the second file. So the portal has only the first one.
     ASSERT_TRUE(StartUploadAndHoldNthAnswer(2, "storage/"));
     drawing = KillAndRestart(drawing);
     auto& contribution = GetPortal()->Contribution(drawing->KRTID());
     ASSERT_TRUE(contribution.hasFile);
+    // Make the portal forget the name of the second file. Its answers then look as if the upload were complete, so the
+    // program has to notice itself that a file is missing.
     contribution.fields.remove("raster_file_name");
 
     // The missing picture can't be sent, because the user has overwritten it.
     WriteFile(picture, "another picture");
     UploadQueue();
-    EXPECT_EQ(drawing->Status(), Ready) << "the illustration is submitted with one file\n" << GetHistoryText();
+    for (const auto& uploaded : GetPortal()->Contributions())
+        EXPECT_EQ(uploaded.timesSubmitted, 0) << "the illustration is submitted with one file";
+    EXPECT_EQ(drawing->Status(), Ready) << "the illustration counts as uploaded\n" << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AnUploadWaitsForAReleaseThatAnotherComputerIsSendingAndDoesNotDeleteIt) {
-    // A release is a signed document that permits the use of a photo. The portal creates an empty release first, and
-    // then gets the document. If the photo's release is empty there, another computer may be sending the document. So
-    // the program waits a minute for it. Then it sends the document itself, in a new release.
+    // A release is a signed document that permits the use of a photo. The portal first creates an empty release, and
+    // then gets the document. Here, another computer has created the photo's release, but its document doesn't arrive.
+    // The program must wait a minute for it, and then send the document itself, in a new release. It must not delete
+    // the empty one, which the other computer may still need.
     auto photo = AddPhoto("Boats");
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     UploadWithoutSubmitting({photo});
-    // After a restart, the program knows only what it has saved about its own releases.
+    // The program may delete only empty releases that it has created itself. It must know them even after a restart.
     photo = SaveAndRestart(photo);
     const QString theirs = ReplaceReleaseByOneBegunElsewhere(*photo);
     clock_.longPauses.clear();
@@ -473,31 +524,30 @@ TEST_F(InterruptedUploadTest, AReleaseThatThePortalCreatesDespiteAnswering503IsN
     EXPECT_EQ(GetPortal()->GetUploadedFile(releases[0].id), "signed");
 }
 
-TEST_F(InterruptedUploadTest, ABatchIsNotCreatedTwiceIfTheAnswerIsLostOrLate) {
-    for (const bool syncsFirst : {false, true}) {
-        SCOPED_TRACE(syncsFirst ? "a sync finds the batch before the answer arrives" : "the answer is lost");
-        const auto batch = AddBatch(syncsFirst ? "Found by a sync" : "Found");
-        const auto photo = AddAsset(*batch, "Boats", MakeRandomBytes(100));
-        Dbs::Admin().SetActiveBatch(batch);
-        Queue({photo});
-        // The upload creates the batch on the portal.
-        if (syncsFirst) {
-            ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
-            Sync();
-            EXPECT_NE(Dbs::Batches().GetForKRTID(GetPortal()->Batches().rbegin()->first), nullptr)
-                << "the sync hasn't added the new batch";
-            FinishUpload();
-        } else {
-            agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/batches");
-            UploadQueue();
-            EXPECT_EQ(agency_.GetRequestHitByInjectedFault(), "POST portal/api/batches");
-        }
-        EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
-        EXPECT_EQ(Dbs::Batches().GetForKRTID(batch->KRTID()), batch) << "the catalogue has the batch twice";
-        EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch) << "the user's active batch has changed";
-    }
-    EXPECT_EQ(GetPortal()->Batches().size(), 2U) << "a batch was created twice";
-    EXPECT_EQ(std::ranges::count_if(Dbs::Batches(), &Batch::IsOnKRT), 2) << "the catalogue has a batch twice";
+TEST_F(InterruptedUploadTest, ABatchIsNotCreatedTwiceIfTheAnswerIsLost) {
+    // The upload of a photo first creates its batch on the portal. The first answer is lost, so the program tries
+    // again.
+    const auto photo = AddPhoto("Boats");
+    Dbs::Admin().SetActiveBatch(batch_);
+    Queue({photo});
+    agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/batches");
+    UploadQueue();
+    EXPECT_EQ(agency_.GetRequestHitByInjectedFault(), "POST portal/api/batches");
+    ExpectSubmittedInOnlyBatch(*photo, batch_);
+}
+
+TEST_F(InterruptedUploadTest, ABatchIsNotAddedTwiceIfASyncFindsItBeforeTheUploadGetsItsID) {
+    // The upload of a photo first creates its batch on the portal. Before the answer with the batch's ID arrives, a
+    // sync finds a batch that it doesn't know, and adds it to the catalogue.
+    const auto photo = AddPhoto("Boats");
+    Dbs::Admin().SetActiveBatch(batch_);
+    Queue({photo});
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches"));
+    Sync();
+    const QString newID = GetPortal()->Batches().begin()->first;
+    EXPECT_NE(Dbs::Batches().GetForKRTID(newID), nullptr) << "the sync hasn't added the new batch";
+    FinishUpload();
+    ExpectSubmittedInOnlyBatch(*photo, batch_);
 }
 
 TEST_F(InterruptedUploadTest, ANoteIsSentThoughTheAnswerToTheCreationOfItsBatchWasLost) {
@@ -541,7 +591,11 @@ TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
 }
 
 TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHasNow) {
-    // The photo is submitted with a model's release. The reviewers send it back, and then the user changes the release.
+    // A release is a document in which a model permits the use of a photo. It also says whether her appearance was
+    // enhanced digitally. The photo is submitted with a release. The reviewers send it back, and then the user changes
+    // the release.
+    constexpr int WrongYear = 1909, RightYear = 1990;
+
     struct Case {
         const char* change;
         std::function<void(const std::shared_ptr<Asset>&, const Release&)> apply;
@@ -551,10 +605,10 @@ TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHas
 
     const Case cases[] = {
         {.change = "correct the date of birth",
-         .apply = [](auto, auto& release) { Correct(release, 1990, ReleaseEnhanced::No); },
+         .apply = [](auto, auto& release) { Correct(release, RightYear, ReleaseEnhanced::No); },
          .expected = {{"model_date_of_birth", "1990-03-14"}, {"enhanced", false}}},
-        {.change = "correct \"enhanced\"",
-         .apply = [](auto, auto& release) { Correct(release, 1909, ReleaseEnhanced::Yes); },
+        {.change = "correct only whether the model was enhanced",
+         .apply = [](auto, auto& release) { Correct(release, WrongYear, ReleaseEnhanced::Yes); },
          .expected = {{"model_date_of_birth", "1909-03-14"}, {"enhanced", true}}},
         {.change = "remove the release",
          .apply = [](auto photo, auto& release) { UnlinkRelease({photo}, release); },
@@ -562,7 +616,7 @@ TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHas
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.change);
-        const auto release = AddModelRelease("Anna", 1909);
+        const auto release = AddModelRelease("Anna", WrongYear);
         auto photo = AddAsset(*AddBatch(c.change), c.change, MakeRandomBytes(100));
         LinkRelease({photo}, *release);
         Upload({photo});
@@ -583,39 +637,43 @@ TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHas
 }
 
 TEST_F(InterruptedUploadTest, APhotoThatWasSentBackAfterALostAnswerIsNotSubmittedAgain) {
-    for (const bool isRevision : {false, true})
-        for (const bool syncsFirst : {false, true}) {
-            SCOPED_TRACE(testing::Message() << (isRevision ? "second" : "first") << " submission, found by "
-                                            << (syncsFirst ? "a sync" : "an upload"));
-            const auto photo = AddPhoto(QStringLiteral("Boats %1%2").arg(isRevision).arg(syncsFirst));
-            // A revision has been submitted once before. Otherwise only upload the photo.
-            SetSubmitAfterUpload(isRevision);
-            Upload({photo});
-            if (isRevision) {
-                GetPortal()->Review(photo->KRTID(), Verdict::Revise);
-                Sync();
-                EditTitle(photo, "Revised");
-            }
-            // The portal gets the submission, but not this program its answer. Then the reviewers send the photo back.
-            LoseSubmissionAnswer(photo);
-            GetPortal()->Review(photo->KRTID(), Verdict::Revise);
-            if (syncsFirst)
-                Sync();
-            else
-                Submit({photo});
-            EXPECT_EQ(photo->Status(), Revise) << GetHistoryText();
-            EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, isRevision ? 2 : 1)
-                << "the photo is submitted again although the user hasn't revised it\n"
-                << GetHistoryText();
-        }
+    // The portal gets a submission, but its answer is lost. Then the reviewers send the photo back. The program must
+    // not submit it again before the user has revised it.
+    for (const bool syncsFirst : {false, true}) {
+        SCOPED_TRACE(syncsFirst ? "a sync finds out what has happened" : "the next upload finds out what has happened");
+        const auto photo = AddPhoto(syncsFirst ? "Boats" : "Ships");
+        UploadWithoutSubmitting({photo});
+        SubmitAndLoseAnswer(photo);
+        GetPortal()->Review(photo->KRTID(), Verdict::Revise);
+        if (syncsFirst)
+            Sync();
+        else
+            Submit({photo});
+        EXPECT_EQ(photo->Status(), Revise) << GetHistoryText();
+        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1) << GetHistoryText();
+    }
+}
+
+TEST_F(InterruptedUploadTest, ARevisionThatWasSentBackAfterALostAnswerIsNotSubmittedAgain) {
+    // The reviewers send a photo back twice: after its first submission, and after the user has revised it. The answer
+    // to the second submission is lost. The program must notice that the photo was sent back since, and not submit the
+    // same revision again.
+    for (const bool syncsFirst : {false, true}) {
+        SCOPED_TRACE(syncsFirst ? "a sync finds out what has happened" : "the next upload finds out what has happened");
+        const auto photo = AddRevisedPhoto(syncsFirst ? "Boats" : "Ships");
+        SubmitAndLoseAnswer(photo);
+        GetPortal()->Review(photo->KRTID(), Verdict::Revise);
+        if (syncsFirst)
+            Sync();
+        else
+            Submit({photo});
+        EXPECT_EQ(photo->Status(), Revise) << GetHistoryText();
+        EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 2) << GetHistoryText();
+    }
 }
 
 TEST_F(InterruptedUploadTest, ARevisionThatWasRejectedMeanwhileDoesNotCountAsResubmitted) {
-    const auto photo = AddPhoto("Boats");
-    Upload({photo});
-    GetPortal()->Review(photo->KRTID(), Verdict::Revise);
-    Sync();
-    EditTitle(photo, "Revised");
+    const auto photo = AddRevisedPhoto("Boats");
     // The agency rejects the photo before the user resubmits it.
     GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Rejected;
     Submit({photo});
@@ -653,36 +711,41 @@ TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
 }
 
 TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
+    // The answer to a submission is lost. Until the program knows whether the photo is submitted, the user must not
+    // move it to another batch. From there, it could be submitted a second time.
     for (const bool isFoundBySync : {true, false}) {
         SCOPED_TRACE(isFoundBySync ? "a sync finds the submission" : "an upload finds the submission");
         const auto photo = AddPhoto(isFoundBySync ? "Boats" : "House");
         UploadWithoutSubmitting({photo});
         EXPECT_TRUE(photo->AllowMove());
-        LoseSubmissionAnswer(photo);
-        EXPECT_EQ(photo->Status(), QueuedSubmit) << GetHistoryText();
-        EXPECT_FALSE(photo->AllowMove()) << "the photo could be submitted again from another batch";
+        SubmitAndLoseAnswer(photo);
+        EXPECT_EQ(photo->Status(), QueuedSubmit) << "the photo doesn't wait for another attempt\n" << GetHistoryText();
+        EXPECT_FALSE(photo->AllowMove());
         if (isFoundBySync)
             Sync();
         else
             Submit({photo});
         EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
         EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 1);
-        EXPECT_FALSE(photo->SubmissionInDoubt());
+        EXPECT_FALSE(photo->SubmissionInDoubt()) << "the program still doesn't know that the photo is submitted";
     }
+}
 
-    // If the portal no longer has the photo, the history advises to move it, so that must be possible.
-    const auto gone = AddPhoto("Gone");
-    UploadWithoutSubmitting({gone});
-    LoseSubmissionAnswer(gone);
-    DeleteOnWebSite(*gone);
-    Submit({gone});
+TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionWasInDoubtCanBeMovedIfThePortalHasLostIt) {
+    // After a lost answer, a photo usually can't be moved. But if the portal no longer has the photo, the history
+    // advises the user to move it. So that must be possible.
+    const auto photo = AddPhoto("Boats");
+    UploadWithoutSubmitting({photo});
+    SubmitAndLoseAnswer(photo);
+    DeleteOnWebSite(*photo);
+    Submit({photo});
     EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)) << GetHistoryText();
-    EXPECT_TRUE(gone->AllowMove());
+    EXPECT_TRUE(photo->AllowMove());
 }
 
 TEST_F(InterruptedUploadTest, AnEditThatMissesTheSubmissionIsReportedOnceEvenAfterAKill) {
-    // The user edits a photo when the portal already has its submission. The program tries to send the edit afterwards.
-    // If that fails, the history must say once that the edit came too late.
+    // The user edits a photo when the portal already has its submission. So the program tries to send the edit
+    // afterwards, but it is killed before the edit arrives. Then the history must say once that the edit came too late.
     for (const bool isRelease : {true, false}) {
         SCOPED_TRACE(isRelease ? "the user adds a release" : "the user edits the title");
         auto photo = SubmitUploadedAndHoldAnswer(isRelease ? "Photo with release" : "Photo with new title");
@@ -691,8 +754,8 @@ TEST_F(InterruptedUploadTest, AnEditThatMissesTheSubmissionIsReportedOnceEvenAft
         else
             EditTitle(photo, "Changed");
 
-        // Let the program get the answer to the submission, but hold its next request, which begins to send the edit. A
-        // release begins with its document, which goes to the portal's file storage.
+        // The program gets the answer to the submission, and begins to send the edit. Hold the answer to this next
+        // request. A release begins with its document, which goes to the portal's file storage.
         const QString nextRequest = isRelease ? "storage" : GetContributionPath(*photo);
         HoldAnswerTo(nextRequest);
         agency_.SendHeldAnswers();
@@ -700,24 +763,24 @@ TEST_F(InterruptedUploadTest, AnEditThatMissesTheSubmissionIsReportedOnceEvenAft
         Sync();
         EXPECT_EQ(CountReportsOfLateEdits(), 0) << "the edit is reported as too late although it is still being sent";
 
-        // The program is killed before the edit arrives, and the photo is published without it. The next sync finds
-        // that out. The one after it must not report it again.
+        // The program is killed, and the photo is published without the edit.
         Save();
         photo = KillAndRestart(photo);
         GetPortal()->Review(photo->KRTID(), Verdict::Accept);
         Sync();
-        EXPECT_EQ(CountReportsOfLateEdits(), 1) << GetHistoryText();
+        EXPECT_EQ(CountReportsOfLateEdits(), 1) << "the first sync after the kill doesn't report the edit\n"
+                                                << GetHistoryText();
         Sync();
-        EXPECT_EQ(CountReportsOfLateEdits(), 1) << GetHistoryText();
+        EXPECT_EQ(CountReportsOfLateEdits(), 1) << "the second sync reports the edit again\n" << GetHistoryText();
         Dbs::History().Clear();
     }
 }
 
 TEST_F(InterruptedUploadTest, AnEditDuringASubmissionIsReportedOnceEvenIfSyncsRunDuringAndAfterIt) {
-    // The user edits a photo when the portal already has its submission. The history must say once that the edit came
-    // too late. Both the upload and a sync can notice that.
+    // The user edits a photo when the portal already has its submission. When the upload gets the answer, it reports in
+    // the history that the edit came too late. A sync can also report that, but here it must leave it to the upload.
     const auto photo = SubmitUploadedAndHoldAnswer("Boats");
-    // A photo without a title has an error, so the program can't even try to send this edit after the submission.
+    // Usually the upload would first try to send the edit. But it can't send an empty title, because that is an error.
     EditTitle(photo, "");
     Sync();
     FinishUpload();
@@ -743,17 +806,19 @@ TEST_F(InterruptedUploadTest, APublishedPhotoLosesAnEditThatMissedTheSubmissionA
 
 TEST_F(InterruptedUploadTest, AnEditThatArrivedAfterItsSubmissionIsNotReportedAsTooLate) {
     // The user edits the title when the portal already has the submission. Usually that is too late, and the history
-    // says so. But sometimes the portal still accepts edits, and here it gets this one. The program is killed before it
-    // learns that. So the next sync has to compare the titles before it reports anything.
+    // says so. But here the portal still accepts edits, and gets the new title. The program is killed before it learns
+    // that, so it still counts the title as unsent. The next sync must compare the titles before it reports anything.
     auto photo = SubmitUploadedAndHoldAnswer("Boats");
     EditTitle(photo, "Changed");
-    // Make the portal accept edits again.
     GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
-    // After the submission, the program first asks for the portal's changes, and then sends the title. Hold the answer
-    // to this second request.
-    HoldNthAnswer(2, GetContributionPath(*photo));
+
+    // Now the answer to the submission arrives. The program then sends two requests about the photo: the first gets the
+    // portal's changes, and the second contains the title. Hold the answer to the second one.
+    constexpr int RequestWithTitle = 2;
+    HoldNthAnswer(RequestWithTitle, GetContributionPath(*photo));
     agency_.SendHeldAnswers();
     ASSERT_TRUE(RunUntil([&] { return GetHeldRequest().startsWith("PUT"); }));
+
     Save();
     photo = KillAndRestart(photo);
     Sync();
@@ -762,9 +827,9 @@ TEST_F(InterruptedUploadTest, AnEditThatArrivedAfterItsSubmissionIsNotReportedAs
 }
 
 TEST_F(InterruptedUploadTest, AChangeAfterASubmissionWithoutAnAnswerDoesNotCountAsSubmitted) {
-    // The portal gets the submission of a photo, but its answer is lost. So the user can still change the photo. When
-    // the program finds the submission, it must keep this change as unsent, and say once in the history that it came
-    // too late.
+    // The portal gets the submission of a revised photo, but its answer is lost. So the user can still change the
+    // photo. When the program finds the submission, it must keep this change as unsent, and say once in the history
+    // that it came too late.
     const std::pair<const char*, std::function<void(const std::shared_ptr<Asset>&)>> changes[] = {
         {"title", [](auto photo) { EditTitle(photo, "Changed"); }},
         {"release", [](auto photo) { LinkRelease({photo}, *AddRelease("Quay", "signed")); }},
@@ -774,25 +839,20 @@ TEST_F(InterruptedUploadTest, AChangeAfterASubmissionWithoutAnAnswerDoesNotCount
         for (const bool isFoundBySync : {true, false}) {
             SCOPED_TRACE(testing::Message()
                          << "changed " << name << ", submission found by " << (isFoundBySync ? "a sync" : "an upload"));
-            // The submission without an answer is the second one: the reviewers have sent the photo back before.
-            const auto photo = AddPhoto(QStringLiteral("%1 %2").arg(name).arg(isFoundBySync));
-            Upload({photo});
-            GetPortal()->Review(photo->KRTID(), Verdict::Revise);
-            Sync();
-            EditTitle(photo, "Revised");
-            LoseSubmissionAnswer(photo);
+            const auto photo = AddRevisedPhoto(QStringLiteral("%1 %2").arg(name).arg(isFoundBySync));
+            SubmitAndLoseAnswer(photo);
             change(photo);
             Dbs::History().Clear();
+            // Both a sync and the next attempt to submit the photo ask the portal about it, and so find the submission.
             if (isFoundBySync)
-                // This sync also sends edits. But the portal would refuse this one, so the sync must not try.
                 SyncBothWays();
             else
                 Submit({photo});
             EXPECT_EQ(photo->Status(), Resubmitted) << GetHistoryText();
             EXPECT_TRUE(HasUnsentEdits(*photo)) << "the change counts as submitted";
-            EXPECT_EQ(CountReportsOfLateEdits(), 1) << "the history doesn't say once that the change came too late\n"
-                                                    << GetHistoryText();
-            EXPECT_EQ(Macros::Sync().FirstFailure(), QString());
+            EXPECT_EQ(CountReportsOfLateEdits(), 1) << GetHistoryText();
+            EXPECT_EQ(Macros::Sync().FirstFailure(), QString())
+                << "the sync has tried to send the change, which the portal no longer accepts";
         }
 }
 

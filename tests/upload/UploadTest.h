@@ -173,20 +173,26 @@ protected:
         return StartUploadAndHoldAnswerTo(GetContributionPath(asset) + "/submit");
     }
 
-    /// Repeats a test for each request of an upload. Each time, `queueAsset` adds and queues another asset. Its upload
-    /// waits for the answer to the first request, the next time to the second one, and so on, and then `test` is called
-    /// with the asset. It must finish the upload. If there is a `path`, only requests whose path begins like this
-    /// count. Returns the number of requests.
-    int TestAtEachRequestOfUpload(const std::function<std::shared_ptr<Asset>(int nth)>& queueAsset,
-                                  const std::function<void(const std::shared_ptr<Asset>&)>& test,
-                                  const QString& path = {}) {
+    /// A test for TestAtEachRequestOfUpload.
+    struct RequestTest {
+        /// Adds and queues a new asset, which will be uploaded.
+        std::function<std::shared_ptr<Asset>(int nth)> queueAsset;
+        /// Runs while the upload waits for the answer to its nth request. Must finish the upload.
+        std::function<void(const std::shared_ptr<Asset>&)> whileUploadWaits;
+        /// If this isn't empty, only requests whose path begins like this count.
+        QString path = {};
+    };
+
+    /// Runs a test once for each request of an upload: first while the upload waits for the answer to its first
+    /// request, then with another asset at the second request, and so on. Returns the number of requests.
+    int TestAtEachRequestOfUpload(const RequestTest& test) {
         int nth = 1;
         for (; !HasFailure(); ++nth) {
-            const auto asset = queueAsset(nth);
-            if (!StartUploadAndHoldNthAnswer(nth, path))
+            const auto asset = test.queueAsset(nth);
+            if (!StartUploadAndHoldNthAnswer(nth, test.path))
                 break;
-            SCOPED_TRACE("while the program waits for the answer to " + GetHeldRequest().toStdString());
-            test(asset);
+            SCOPED_TRACE("while the upload waits for the answer to " + GetHeldRequest().toStdString());
+            test.whileUploadWaits(asset);
         }
         return nth - 1;
     }
