@@ -191,13 +191,16 @@ TEST_F(UploadQueueTest, AFailedUploadIsReportedInAnAlertAndEachAttemptInTheHisto
 }
 
 TEST_F(UploadQueueTest, AFailedUploadIsRepeatedInAnotherRegionOfTheStorage) {
+    // The storage has several regions. A failing upload has three attempts. The first one uses the region in the user's
+    // settings, and the others must use the backup region.
     UploadWithFailingStorage();
-    // The program chooses the region when it creates the photo's record on the portal.
+    // Each attempt creates the photo's record on the portal again. This request contains the region.
     QStringList regions;
     for (const auto& request : agency_.Requests("portal/api/contributions"))
         if (request.method == "POST")
             regions << QJsonDocument::fromJson(request.body)["upload_bucket"].toString();
-    const QString backup = Dbs::Options().UploadRegionBucket(AssetType::Photo, true);
+    constexpr bool UseBackup = true;
+    const QString backup = Dbs::Options().UploadRegionBucket(AssetType::Photo, UseBackup);
     EXPECT_THAT(regions, ElementsAre("virginia", backup, backup));
 }
 
@@ -294,11 +297,14 @@ TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) 
     const auto addContribution = [&](bool hasFile) {
         const auto portal = GetPortal();
         auto& batch = portal->Batch(batch_->KRTID());
+        // Copy the fields of the photo that CreateBatchOnPortal has uploaded.
         return portal->Add(batch, PortalContribution{.fields = batch.contributions[0].fields, .hasFile = hasFile}).id;
     };
     const auto photos = AddPhotos(4);
     const auto &first = photos[0], &second = photos[1], &running = photos[2], &interrupted = photos[3];
-    // One upload was interrupted before the program learned the ID of the new contribution.
+    // One upload was interrupted before the program learned the ID of the new contribution. The catalogue only has a
+    // mark that this photo may have one. The program recognises the contribution by its file name, which is the same
+    // for all photos here.
     const QString abandonedID = addContribution(false);
     interrupted->SetPartlyUploadedAndNotify(true);
     // Another upload is running, and its file hasn't arrived yet.
@@ -319,44 +325,53 @@ TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) 
 
 TEST_F(UploadQueueTest, OnlyTheRestOfAnInterruptedUploadIsDeletedToMakeRoomInAFullBatch) {
     // The portal's record of a photo is called a contribution. When a batch is full, the program deletes contributions
-    // without a file, but only if they come from its own interrupted uploads. Here, five contributions are in doubt.
+    // without a file, but only if they come from its own interrupted uploads.
     const auto photos = AddPhotos(5);
     UploadWithoutSubmitting(photos);
-    const auto &refused = photos[0], &revised = photos[1], &unconfirmed = photos[2], &interrupted = photos[3];
-    // The catalogue marks a photo as partly uploaded from the beginning of its upload to its end.
-    interrupted->SetPartlyUploadedAndNotify(true);
-    // The fifth contribution belongs to another computer, so this one doesn't know its ID.
+    // The catalogue marks a photo when its upload begins, and removes the mark at the end. So one upload was
+    // interrupted.
+    photos[3]->SetPartlyUploadedAndNotify(true);
+    // Another contribution comes from another computer, so this program doesn't know its ID.
     const QString elsewhereID = photos[4]->KRTID();
     photos[4]->SetKRTIDAndNotify({});
-    // Fill the batch.
-    while (int(GetPortal()->Contributions().size()) < batch_->MaxAssetCount())
-        GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
 
-    // The portal describes the five contributions in this way. All but the first one look as if they had no file.
-    const std::pair<QString, const char*> descriptions[] = {
-        // It has its file, although a text was refused.
-        {refused->KRTID(), R"("file_uploaded": true, "errors": {"caption": ["no"]})"},
-        // It was submitted, and is getting another file.
-        {revised->KRTID(), R"("file_uploaded": false, "submitted_at": "2020-03-14T12:00:00Z")"},
-        // Its file has arrived, but the portal has not confirmed that yet.
-        {unconfirmed->KRTID(), R"("file_uploaded": false)"},
-        // Its upload was interrupted. Only the mark in the catalogue distinguishes it from the one before.
-        {interrupted->KRTID(), R"("file_uploaded": false)"},
-        // Another computer is uploading it.
-        {elsewhereID, R"("file_uploaded": false, "file_name": "DSC0815.jpg")"},
+    const struct {
+        const char* name;
+        QString id;
+        /// What the portal reports about this contribution.
+        const char* description;
+        bool isDeleted = false;
+    } contributions[] = {
+        {.name = "has its file, although the portal refuses a text",
+         .id = photos[0]->KRTID(),
+         .description = R"("file_uploaded": true, "errors": {"caption": ["no"]})"},
+        {.name = "was submitted before, and is getting another file",
+         .id = photos[1]->KRTID(),
+         .description = R"("file_uploaded": false, "submitted_at": "2020-03-14T12:00:00Z")"},
+        {.name = "has its file, but the portal hasn't confirmed that yet",
+         .id = photos[2]->KRTID(),
+         .description = R"("file_uploaded": false)"},
+        {.name = "comes from an interrupted upload",
+         .id = photos[3]->KRTID(),
+         .description = R"("file_uploaded": false)",
+         .isDeleted = true},
+        {.name = "is being uploaded from another computer",
+         .id = elsewhereID,
+         .description = R"("file_uploaded": false, "file_name": "DSC0815.jpg")"},
     };
+
     QStringList list;
-    for (const auto& [id, description] : descriptions)
-        list << QStringLiteral(R"({"id": "%1", "status": "open", %2})").arg(id, description);
+    for (const auto& c : contributions)
+        list << QStringLiteral(R"({"id": "%1", "status": "open", %2})").arg(c.id, c.description);
     agency_.SetAnswer("portal/api/batches/" + batch_->KRTID() + "/contributions",
                       AgencyAnswer::Json('[' + list.join(',').toUtf8() + ']'), 1);
 
+    // Fill the batch, and let the program make room.
+    while (int(GetPortal()->Contributions().size()) < batch_->MaxAssetCount())
+        GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
     WaitFor(BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(batch_->ID(), {}, {}));
-    EXPECT_TRUE(HasContribution(refused->KRTID()));
-    EXPECT_TRUE(HasContribution(revised->KRTID()));
-    EXPECT_TRUE(HasContribution(unconfirmed->KRTID()));
-    EXPECT_FALSE(HasContribution(interrupted->KRTID())) << "nothing was deleted, so the batch is still full";
-    EXPECT_TRUE(HasContribution(elsewhereID)) << "the upload of another computer was deleted";
+    for (const auto& c : contributions)
+        EXPECT_EQ(HasContribution(c.id), !c.isDeleted) << "wrong for the contribution that " << c.name;
 }
 
 TEST_F(UploadQueueTest, ABatchThatThePortalRefusesHoldsUpNoOtherBatch) {
@@ -411,13 +426,15 @@ TEST_F(UploadQueueTest, IfTheTypeOfABatchChangesWhileThePortalCreatesItAnotherBa
 
 TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
     // While a dialog asks the user something about a photo, its upload or submission waits. That can take all night, so
-    // the upload must go on with the other photos.
+    // the program must go on with the other photos. Afterwards, it must submit this one, too, unless the user has
+    // cancelled the whole upload.
     CreateBatchOnPortal();
     for (const bool isSubmission : {false, true})
         for (const bool isCancelled : {false, true}) {
             SCOPED_TRACE(testing::Message()
                          << "the dialog opens during " << (isSubmission ? "the submission" : "the upload")
-                         << (isCancelled ? ", and then the user cancels" : ", and then the user closes it"));
+                         << (isCancelled ? ", and then the user cancels the upload"
+                                         : ", and then the user closes the dialog"));
             const auto photos = AddPhotos(3);
             const auto& photo = photos[0];
             if (isSubmission)
@@ -511,7 +528,8 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
         const auto &begun = photos[0], &waiting = photos[1], &other = photos[2];
         UploadWithoutSubmitting(photos);
         Queue(photos);
-        // The submission of the first photo has begun when the user chooses the command for the first two.
+        // The submission of the first photo has begun when the user chooses the command for the first two. The program
+        // has only asked the portal about this photo, so it can still stop.
         ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches/"));
         ASSERT_TRUE(begun->IsUploading() && !waiting->IsUploading());
         platform->isConfirmed = c.isConfirmed;
@@ -535,6 +553,9 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
 }
 
 TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhetherToDeleteThePhoto) {
+    // A photo may get into the upload queue while a dialog already asks the user whether to delete it. Here, the reason
+    // is that the user has just replaced its file: the photo returns to the queue when the program has read the new
+    // file. It must not be submitted before the user has answered.
     const auto platform = std::make_shared<PlatformWithOpenDialog>();
     Env::Current().Platform = platform;
     QImage picture(2000, 1500, QImage::Format_RGB32);
@@ -544,12 +565,8 @@ TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhet
         SCOPED_TRACE(isBatch ? "the dialog is about the photo's batch" : "the dialog is about the photo");
         const auto photo = AddAsset(*AddBatch(isBatch ? "Boats" : "Quays"), "Harbor", isBatch ? "boats" : "quays");
         Queue({photo});
-        // The user replaces the photo's file. The photo leaves the upload queue until the program has read the new
-        // file.
         Macros::ReImportAsset().Request(photo->ID(), GetTempPath("new.jpg"));
         upload_ = StartUpload();
-        // Meanwhile, the user chooses "Delete", and a dialog asks for a confirmation. While it is open, the photo
-        // returns to the queue. But it must not be submitted before the user has answered.
         platform->whileDialogIsOpen = [&] {
             EXPECT_TRUE(RunUntil([&] { return photo->IsInQueue(); })) << GetHistoryText();
             EXPECT_FALSE(RunUntil([&] { return photo->Status() == AssetStatus::Submitted; }, 1)) << GetHistoryText();
@@ -566,11 +583,13 @@ TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhet
 }
 
 TEST_F(UploadQueueTest, NoUploadStartsForPhotosThatAreBeingDeleted) {
-    // When the user chooses "Delete", the upload must leave these photos alone until they are deleted. Here they have
-    // no files, so each attempt to upload one would fail and cause an alert.
+    // The user deletes many queued photos during an upload. From the moment when the user chooses "Delete" until the
+    // last photo is deleted, the upload must not start any of them. They have no files here. So if the upload started
+    // one, that would fail, and an alert would report it.
     const auto platform = std::make_shared<PlatformWithOpenDialog>();
     platform->isConfirmed = true;
     Env::Current().Platform = platform;
+    // The upload sends one photo after the other. So these are next in the queue when the user deletes them.
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
     for (const bool isBatch : {false, true}) {
         SCOPED_TRACE(isBatch ? "the batch is deleted" : "the photos are deleted");
@@ -587,12 +606,15 @@ TEST_F(UploadQueueTest, NoUploadStartsForPhotosThatAreBeingDeleted) {
         for (const auto& photo : deletedPhotos)
             photo->MoveToUploadQueue(true);
         Queue({last});
-        // While the first photo is being sent, the user chooses "Delete". While the dialog asks for a confirmation, the
-        // upload must skip the photos in question and go on with the last one.
+
+        // The first photo is being sent when the user chooses "Delete". While the dialog asks for a confirmation, the
+        // upload must go on with the last photo.
         ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
         platform->whileDialogIsOpen = [&] {
             agency_.SendHeldAnswers();
-            EXPECT_TRUE(RunUntil([&] { return !last->IsInQueue() && !last->IsUploading(); }, 30)) << GetHistoryText();
+            EXPECT_TRUE(RunUntil([&] { return !last->IsInQueue() && !last->IsUploading(); }, 30))
+                << "the upload doesn't skip the photos in question\n"
+                << GetHistoryText();
         };
         if (isBatch)
             BatchGrid::CommandExec(BatchGridCommand::Delete, {batch});
@@ -684,24 +706,35 @@ TEST_F(UploadQueueTest, AtMostTenSubmissionsWaitForTheUser) {
 }
 
 TEST_F(UploadQueueTest, TheComputerShutsDownOnceAfterAnUploadIfTheUserHasAskedForIt) {
+    // Before the shutdown, a countdown gives the user the chance to cancel. In both cases, the program must then forget
+    // that the user has asked for it.
     auto& admin = Dbs::Admin();
     CreateBatchOnPortal();
-    admin.SetShutdownAfterUpload(true);
-    UploadQueue();
-    EXPECT_TRUE(admin.ShutdownAfterUpload()) << "the option is switched off although nothing was uploaded";
-
-    for (const bool isConfirmed : {false, true}) {
-        SCOPED_TRACE(isConfirmed ? "the countdown runs out" : "the user cancels the countdown");
+    for (const bool isCancelled : {true, false}) {
+        SCOPED_TRACE(isCancelled ? "the user cancels the countdown" : "the countdown runs out");
         admin.SetShutdownAfterUpload(true);
-        Platform().confirmsShutdown = isConfirmed;
+        Platform().confirmsShutdown = !isCancelled;
+        Platform().countdowns = Platform().shutdowns = 0;
         Upload(AddPhotos(1));
         EXPECT_TRUE(RunUntil([&] { return !admin.ShutdownAfterUpload() && !admin.DiskDirty() && !Dbs::IsSaving(); }))
             << "the next upload would shut down the computer, too";
-        EXPECT_EQ(Platform().countdowns, 1 + isConfirmed);
-        EXPECT_EQ(Platform().shutdowns, int(isConfirmed));
+        EXPECT_EQ(Platform().countdowns, 1);
+        EXPECT_EQ(Platform().shutdowns, isCancelled ? 0 : 1);
     }
-    // After a power failure, the next start must not shut down the computer later.
-    admin.SetShutdownAfterUpload(true);
+}
+
+TEST_F(UploadQueueTest, TheComputerDoesNotShutDownIfThereWasNothingToUpload) {
+    CreateBatchOnPortal();
+    Dbs::Admin().SetShutdownAfterUpload(true);
+    // The queue is empty.
+    UploadQueue();
+    EXPECT_TRUE(Dbs::Admin().ShutdownAfterUpload()) << "the next upload won't shut down the computer";
+    EXPECT_EQ(Platform().countdowns, 0);
+}
+
+TEST_F(UploadQueueTest, AfterAPowerFailureTheProgramForgetsThatItShouldShutDownTheComputer) {
+    // Otherwise the computer would shut down after some later upload, when the user doesn't expect it.
+    Dbs::Admin().SetShutdownAfterUpload(true);
     Save();
     RestartWithoutSaving();
     EXPECT_FALSE(Dbs::Admin().ShutdownAfterUpload());
@@ -722,35 +755,43 @@ TEST_F(UploadQueueTest, TheComputerDoesNotShutDownAfterACancelledUpload) {
 }
 
 TEST_F(UploadQueueTest, TheComputerShutsDownOnlyWhenNoExportSyncOrUploadIsRunning) {
+    // The user has asked for a shutdown after the upload. But when the upload ends, other work is running. Before each
+    // piece of work ends, the next one begins. The shutdown must wait for all of them.
     CreateBatchOnPortal();
     Dbs::Admin().SetShutdownAfterUpload(true);
-    std::optional<PendingExport> runningExport("export.csv");
-    const auto waitsForOtherWork = [&] {
+    const auto isShutdownWaiting = [&] {
         WaitSeconds(30);
+        // If the shutdown didn't wait, it would save the catalogue and then begin its countdown.
+        Save();
         return Platform().countdowns == 0 && Platform().sleepLocks > 0;
     };
+    std::optional<PendingExport> runningExport("export.csv");
     Upload(AddPhotos(1));
-    EXPECT_TRUE(waitsForOtherWork()) << "the shutdown doesn't wait for the export";
+    EXPECT_TRUE(isShutdownWaiting()) << "the shutdown doesn't wait for the export";
 
-    // The export finishes while a sync is running.
     HoldAnswerTo("portal/");
     const auto sync = Macros::Sync().StartAsync();
     ASSERT_TRUE(WaitForHeldRequest());
     runningExport.reset();
-    EXPECT_TRUE(waitsForOtherWork()) << "the shutdown doesn't wait for the sync";
+    EXPECT_TRUE(isShutdownWaiting()) << "the shutdown doesn't wait for the sync";
 
-    // The sync finishes while another upload is running.
+    // Start another export, so that the sync can finish before the other upload begins.
+    runningExport.emplace("export.csv");
+    EXPECT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), sync.isReady(); }));
     Queue(AddPhotos(1));
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    EXPECT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), sync.isReady(); }));
+    runningExport.reset();
+    EXPECT_TRUE(isShutdownWaiting()) << "the shutdown doesn't wait for the other upload";
+
     FinishUpload();
     EXPECT_TRUE(RunUntil([&] { return Platform().shutdowns > 0; }));
     EXPECT_EQ(Platform().countdowns, 1);
 }
 
 TEST_F(UploadQueueTest, SwitchingOffAutomaticSubmissionsAffectsOnlyPhotosThatTheUserHasNotQueued) {
-    // After a photo is uploaded, the program itself queues it for its submission. If the user switches that off, these
-    // photos must leave the queue. But a photo that the user has queued must still be submitted.
+    // When the program has uploaded a photo, it queues the photo itself for the submission. If the user switches off
+    // such automatic submissions, these photos must leave the queue. But a photo that the user has queued for its
+    // submission must still be submitted.
     using enum AssetStatus;
     const auto atFirstSubmission = [](auto action) {
         return Macros::UploadAssets().ActionChanged.connect([=](const QString& text) {
@@ -758,8 +799,8 @@ TEST_F(UploadQueueTest, SwitchingOffAutomaticSubmissionsAffectsOnlyPhotosThatThe
                 action();
         });
     };
-    // The upload sends all photos, and queues them for their submission. The user cancels when the first one is about
-    // to be submitted. So this one leaves the queue, and the others stay there.
+    // Upload four photos, and cancel when the first one is about to be submitted. By then, the program has queued all
+    // four for their submission. The first one leaves the queue because of the cancellation, and the others stay there.
     Assets photos = AddPhotos(4);
     Queue(photos);
     {
@@ -769,7 +810,8 @@ TEST_F(UploadQueueTest, SwitchingOffAutomaticSubmissionsAffectsOnlyPhotosThatThe
     ASSERT_EQ(photos[0]->Status(), ReadySubmit);
     ASSERT_EQ(photos[1]->Status(), QueuedSubmit);
 
-    // Now the user queues the first photo. After a restart, the program must still know who has queued which photo.
+    // Now the user queues the first photo for its submission. After a restart, the program must still know that it has
+    // queued the other three itself.
     Queue({photos[0]});
     Save();
     RestartWithoutSaving();
@@ -861,14 +903,18 @@ TEST_F(UploadQueueTest, ASubmissionWaitsAQuarterOfAnHourForThePortalToReadTheFil
 }
 
 TEST_F(UploadQueueTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
+    // The program keeps its own copy of a file until the portal has confirmed that it has received the file.
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-    // When the program reports that the file is complete, the portal's answer is empty, and nothing happens there.
+    // After the last part of the file, the program asks the portal to put the parts together. But the portal does
+    // nothing, and its answer is empty. (The path of this request contains the photo's ID on the portal. So it is known
+    // only now, during the upload.)
     agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/complete", AgencyAnswer::Json("{}"));
     FinishUpload();
     EXPECT_EQ(CountEvents(AppEvent::FileNotMarkedUploaded), 1);
     EXPECT_THAT(Platform().alerts, ElementsAre(MakeAlertText("DSC0815.jpg", Env::rsc(Phrase::PortalDoesNotAcceptYet))));
+    EXPECT_TRUE(QFile::exists(photo->LocalCopyFilePath())) << "the copy is deleted, so the file can't be sent again";
 
     Upload({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
@@ -876,21 +922,32 @@ TEST_F(UploadQueueTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
 }
 
 TEST_F(UploadQueueTest, AnAssetThatWasDeletedOnThePortalIsReportedAndCanBeMoved) {
+    // Somebody has deleted an uploaded photo on the web site. When the user then submits it, the program must say so.
+    // It advises the user to move the photo to another batch. There, the photo counts as new and is uploaded again.
     using enum AssetStatus;
-    for (const AssetStatus status : {ReadySubmit, ReadyReleases, ReadyResubmit}) {
-        const auto photo = AddAsset(*AddBatch("Photos " + QString::number(int(status))), "Gone", "photo");
+
+    const struct {
+        const char* name;
+        AssetStatus status;
+        bool hasRelease = false;
+    } cases[] = {{.name = "waiting for its submission", .status = ReadySubmit},
+                 {.name = "waiting for the upload of its release", .status = ReadyReleases, .hasRelease = true},
+                 {.name = "waiting for its resubmission after a revision", .status = ReadyResubmit}};
+
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto photo = AddAsset(*AddBatch(c.name), "Gone", "photo");
         UploadWithoutSubmitting({photo});
-        if (status == ReadyReleases)
+        if (c.hasRelease)
             LinkRelease({photo}, *AddRelease("Quay", "signed"));
-        photo->SetStatusAndNotify(status);
-        SCOPED_TRACE(photo->StatusStr().toStdString());
+        photo->SetStatusAndNotify(c.status);
         const QString id = photo->KRTID();
         DeleteOnWebSite(*photo);
         Submit({photo});
         EXPECT_EQ(photo->KRTID(), id) << "the photo counts as new, and would be uploaded to the same batch again";
-        EXPECT_EQ(photo->Status(), status);
+        EXPECT_EQ(photo->Status(), c.status);
         EXPECT_TRUE(HistoryEndsWith(Phrase::AssetGoneFromPortal)) << GetHistoryText();
-        EXPECT_TRUE(photo->AllowMove());
+        EXPECT_TRUE(photo->AllowMove()) << "the user can't follow the advice";
     }
 }
 
