@@ -79,9 +79,8 @@ TEST_P(ProgramAndSimulatedPortalTest, ThePortalAcceptsTheFieldsThatTheProgramReq
     // program would submit assets that the portal rejects. This test runs for each kind of assets on both sites.
     Asset asset = MakeAssetWithRequiredFields();
     EXPECT_EQ(SendWithKeyword(asset).submittable, true) << "the portal requires more fields";
-    constexpr int MissingKeywords = 1;
-    EXPECT_EQ(asset.ErrorCount(), MissingKeywords)
-        << "the program requires more fields: " << asset.ErrorStringHtml().toStdString();
+    // The keyword was only sent. So the asset itself still has one error: it lacks keywords.
+    EXPECT_EQ(asset.ErrorCount(), 1) << "the program requires more fields: " << asset.ErrorStringHtml().toStdString();
 }
 
 TEST_P(ProgramAndSimulatedPortalTest, ThePortalReturnsTheValuesThatTheProgramHasSent) {

@@ -38,8 +38,8 @@ protected:
         });
     }
 
-    /// A sync requests the assets of a batch only if something has changed in the batch. So this function changes the
-    /// description of the asset with this index on the portal.
+    /// A sync requests the assets of a batch if something in the batch has changed on the portal. So this function
+    /// changes the description of the asset with this index there.
     void MakeNextSyncRequestBatchOf(size_t index) {
         ChangeOnPortal(ContributionID(index), [](PortalContribution& c) { c.fields["caption"] = "Polished"; });
     }
