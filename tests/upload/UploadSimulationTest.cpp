@@ -149,42 +149,53 @@ Plan ShrinkPlan(Plan plan, const QString& kind) {
     return plan;
 }
 
+/// Counts what has happened in all plans.
+struct Totals {
+    int requests = 0, faults = 0, submissions = 0;
+};
+
+/// Plays the plan of a seed, and returns the first rule that was violated, such as "submitted again although the user
+/// didn't ask for it". Removes the steps from the plan that could not be carried out.
+std::optional<Violation> PlayPlan(quint32 seed, Plan& plan, Totals& totals) {
+    UploadSimulation simulation;
+    const auto violation = simulation.Play(plan);
+    totals.requests += simulation.requestCount;
+    totals.faults += simulation.faultCount;
+    totals.submissions += simulation.submissions;
+    if (qEnvironmentVariableIsSet("STORY"))
+        std::cout << "Seed " << seed << "\n  " << qPrintable(simulation.stepLog.join("\n  ")) << '\n';
+    return violation;
+}
+
+/// Describes a violation, with only those steps of the plan that are needed for it. Finding them can take minutes.
+QString DescribeViolation(const Plan& plan, Violation violation) {
+    QString stepList;
+    if (qEnvironmentVariable("SHRINK") != "no") {
+        Plan shorter = ShrinkPlan(plan, violation.kind);
+        UploadSimulation simulation;
+        violation = simulation.Play(shorter).value_or(violation);
+        stepList = "\n  " + simulation.stepLog.join("\n  ");
+    }
+    return violation.kind + ": " + violation.detail + stepList;
+}
+
 TEST(UploadSimulation, NothingWrongIsSubmittedAndNothingIsLost) {
     // Each seed leads to another random plan. It describes twelve days on which a user edits and uploads photos.
-    // Meanwhile, others edit them on the portal's web site, requests fail, and the program is killed. Play checks after
-    // each step that
+    // Meanwhile, others edit them on the portal's web site, requests fail, and the program is killed. PlayPlan checks
+    // after each step that
     // - the portal gets only submissions that the user wanted, with the right texts and files,
     // - each edit reaches the other side, and
     // - in the end, each photo is submitted, and neither side has duplicates or leftovers.
     // The environment variable SEEDS=1-500 plays more plans.
     const QStringList seeds = qEnvironmentVariable("SEEDS", "1-12").split('-');
-    int requestCount = 0, faultCount = 0, submissions = 0;
+    Totals totals;
     for (quint32 seed = seeds.first().toUInt(); seed <= seeds.last().toUInt(); ++seed) {
         Plan plan = MakePlan(seed);
-        std::optional<UploadSimulation> simulation(std::in_place);
-        // Play returns the first rule that was violated, such as "submitted although the user didn't ask for it".
-        auto violation = simulation->Play(plan);
-        requestCount += simulation->requestCount;
-        faultCount += simulation->faultCount;
-        submissions += simulation->submissions;
-        // With STORY=yes, print the steps of each plan, even if no rule was violated.
-        if (qEnvironmentVariableIsSet("STORY"))
-            std::cout << "Seed " << seed << "\n  " << qPrintable(simulation->stepLog.join("\n  ")) << '\n';
-        if (!violation)
-            continue;
-        // Find out which steps of the plan are needed for this violation, and report only these. That can take minutes.
-        // With SHRINK=no, report only the violation.
-        QString stepList;
-        if (qEnvironmentVariable("SHRINK") != "no") {
-            simulation.reset();
-            plan = ShrinkPlan(plan, violation->kind);
-            violation = simulation.emplace().Play(plan).value_or(*violation);
-            stepList = "\n  " + simulation->stepLog.join("\n  ");
-        }
-        ADD_FAILURE() << "Seed " << seed << ": "
-                      << (violation->kind + ": " + violation->detail + stepList).toStdString();
+        if (const auto violation = PlayPlan(seed, plan, totals))
+            ADD_FAILURE() << "Seed " << seed << ": " << DescribeViolation(plan, *violation).toStdString();
     }
-    std::cout << requestCount << " requests, " << faultCount << " faults, " << submissions << " submissions\n";
+    std::cout << totals.requests << " requests, " << totals.faults << " faults, " << totals.submissions
+              << " submissions\n";
 }
 
 } // namespace
