@@ -769,6 +769,7 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnlyWhenNoExportSyncOrUploadIsRunnin
     Upload(AddPhotos(1));
     EXPECT_TRUE(isShutdownWaiting()) << "the shutdown doesn't wait for the export";
 
+    // A sync begins, and then the export ends.
     HoldAnswerTo("portal/");
     const auto sync = Macros::Sync().StartAsync();
     ASSERT_TRUE(WaitForHeldRequest());
