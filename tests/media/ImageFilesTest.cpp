@@ -131,7 +131,8 @@ TEST_F(ImageFilesTest, TheSmallPictureOfAReleaseShowsThePortraitOfTheModelOrTheW
 }
 
 TEST_F(ImageFilesTest, AReleaseThatIsTooSmallOrMissingGetsNoPictures) {
-    // A document needs at least 10,000 pixels. The program tells the user that this one has fewer.
+    // A document needs at least 10,000 pixels. If it has fewer, their number is returned all the same, so that the
+    // program can tell the user why the document was refused.
     EXPECT_EQ(ImportReleaseAndCountPixels(SavePicture(MakePicture(100, 99))), 100 * 99);
     EXPECT_TRUE(ReadPreview(ImgSize::Small).isNull()) << "a document that is too small got a picture";
     EXPECT_EQ(ImportReleaseAndCountPixels(GetTempPath("none")), 0);

@@ -284,14 +284,16 @@ TEST_F(UtilTest, LinesThatAreUtf8OnlyByAccidentAreReadInTheOldEncodingOfTheOther
         << "one line that is clearly in the old encoding must be enough";
 }
 
-TEST_F(UtilTest, JapaneseLinesInUtf8StayAsTheyAreBesideLinesInAnOldEncoding) {
-    // In each text, the lines that are written as bytes are in the old encoding of the program's language.
+TEST_F(UtilTest, AWordOfTwoScriptsStaysAsItIsBesideLinesInAnOldEncoding) {
+    // If other lines are in an old encoding, a word that ends with a single letter of another script is usually
+    // misread. But here, the unit kΩ and the Japanese word for a T-shirt are in UTF-8 and must stay.
+    const QByteArray tokyoInOldJapaneseEncoding = "\x93\x8C\x8B\x9E", doorInOldGermanEncoding = "T\xFCr";
     QLocale::setDefault(QLocale("en"));
     Phrases::Current().Load("ja");
-    EXPECT_EQ(ReadBytesAsText("\x93\x8C\x8B\x9E\n\x93\x8C\x8B\x9E\n東京の桜\n5 kΩ"), "東京\n東京\n東京の桜\n5 kΩ");
+    EXPECT_EQ(ReadBytesAsText(tokyoInOldJapaneseEncoding + '\n' + tokyoInOldJapaneseEncoding + "\n東京の桜\n5 kΩ"),
+              "東京\n東京\n東京の桜\n5 kΩ");
     Phrases::Current().Load("en");
-    EXPECT_EQ(ReadBytesAsText("Tシャツ\nT\xFCr"), "Tシャツ\nTür")
-        << "A Japanese word that begins with a Latin letter was decoded wrongly";
+    EXPECT_EQ(ReadBytesAsText("Tシャツ\n" + doorInOldGermanEncoding), "Tシャツ\nTür");
 }
 
 TEST_F(UtilTest, OneDamagedLetterDoesNotChangeTheEncodingOfItsLine) {
@@ -310,7 +312,12 @@ TEST_F(UtilTest, ATextFileIsReadAsLinesOrAsAWhole) {
 
 TEST_F(UtilTest, ATextIsWrittenInUtf8) {
     WaitFor(Util::FileWriteAllTextAsync(GetTempPath("text"), "é"));
-    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(GetTempPath("text"))), "é");
+    QFile file(GetTempPath("text"));
+    ASSERT_TRUE(file.open(QFile::ReadOnly));
+    EXPECT_EQ(file.readAll(), "\xC3\xA9");
+}
+
+TEST_F(UtilTest, WritingATextIntoAFolderThatDoesNotExistThrows) {
     EXPECT_THROW(WaitFor(Util::FileWriteAllTextAsync(GetTempPath("no/such/folder"), "")), Exception);
 }
 

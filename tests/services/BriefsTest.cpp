@@ -51,11 +51,11 @@ TEST_F(BriefsTest, AnUnavailableFeedIsAskedThreeTimesBeforeTheFailureIsReported)
 }
 
 TEST_F(BriefsTest, ACancelledRequestIsNotReportedAsAFailureOfTheFeed) {
+    // If the feed fails, the program reports two events: BriefFeedCallFailed says that the feed has failed, and
+    // GetBriefFeedFailed that the program got no briefs. After a cancelled request, only the second one is true.
     std::stop_source stop;
     stop.request_stop();
     EXPECT_THROW(WaitForSkippingPauses(FIRCmd::GetBriefs(stop.get_token())), TaskCancelled);
-    // GetBriefFeedFailed only says that the program got no briefs. If the feed had failed, BriefFeedCallFailed would
-    // have been reported before.
     EXPECT_THAT(Events(), ElementsAre(AppEvent::GetBriefFeedFailed));
 }
 
@@ -132,7 +132,8 @@ TEST_F(BriefsTest, TheEndOfABriefInTheAppIsReadFromDifferentTexts) {
     EXPECT_THAT(Events(), ElementsAre());
 }
 
-TEST_F(BriefsTest, AnUnreadableEndOfABriefInTheAppIsReported) {
+TEST_F(BriefsTest, AnUnreadableExpiryDateOfABriefIsReported) {
+    // The server of the agency's app for contributors sends this date as a text.
     CONT_Brief brief;
     brief.expiry = "soon";
     EXPECT_FALSE(brief.ExpiresAt());

@@ -147,7 +147,9 @@ TEST_F(ImageApiTest, ARequestForPublicDataNeedsNoSignIn) {
     EXPECT_EQ(GetLastRequest("images/").headers.Get("Accept-Language"), English().Locale.toUtf8());
 }
 
-TEST_F(ImageApiTest, ARequestIsRepeatedOnlyAfterATemporaryFailure) {
+TEST_F(ImageApiTest, ARequestIsRepeatedOnlyAfterAnAnswerThatMayBeAnotherOneNextTime) {
+    // If the API refuses the sign-in, the client discards its access token and gets a new one for the next attempt. If
+    // the connection is lost, there is no answer, and so no other attempt.
     constexpr qint64 AllPausesMs = 2'000 + 10'000 + 30'000;
 
     const struct {
@@ -420,8 +422,13 @@ TEST_F(ImageApiTest, AKeywordWithoutATextOrAValidIDBecomesNoTerm) {
         ParseImage(R"("keywords":[{"keyword_id":"5","text":"Sea"},{"keyword_id":"6","text":""},{"keyword_id":"x"}])");
     ASSERT_EQ(photo.Terms().size(), 1);
     EXPECT_EQ(photo.Terms().front()->ID(), 5);
-    // In spite of its name, this function counts all keywords but those with an empty text. So it also counts a keyword
-    // whose text is missing.
+}
+
+TEST_F(ImageApiTest, KeywordsWithAnEmptyTextAreNotCounted) {
+    // If this number differs from that of the terms in the catalogue, the sync copies all keywords of the asset. It may
+    // be too high, since it also counts a keyword whose text is missing in the answer.
+    const QRN_Image photo =
+        ParseImage(R"("keywords":[{"keyword_id":"5","text":"Sea"},{"keyword_id":"6","text":""},{"keyword_id":"x"}])");
     EXPECT_EQ(photo.ValidKeywordCount(), 2);
 }
 

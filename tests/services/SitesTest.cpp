@@ -77,7 +77,9 @@ protected:
 
 } // namespace
 
-TEST_F(SitesTest, ThePortfolioPageOfQuarrinCountsTheAssetsOfAnArtist) {
+TEST_F(SitesTest, ARequestForThePortfolioOfAnArtistEncodesSpecialCharactersInTheName) {
+    // The stand-in counts the assets of the artist that it finds in the request. With "&" in the address, that would
+    // only be "Ä".
     Publish({.artist = "Ä & B"});
     constexpr int FirstPage = 1;
     const QByteArray page = WaitFor(QRNWCmd::GetPortfolioAsync("Ä & B", FirstPage, Photos, {}));
@@ -96,7 +98,9 @@ TEST_F(SitesTest, TheDetailsOfAssetsOnABoardContainTheirPreviews) {
     const auto details = WaitFor(QRNWCmd::GetBoardAssetsAsync({Publish({}), Publish({.isVideo = true})}, {}));
     ASSERT_EQ(details.size(), 2);
     const auto &photo = details[0], &video = details[1];
-    EXPECT_EQ(photo.CompUrl(), photo.delivery_urls.comp_watermarked) << "the preview of a photo has no watermark";
+    // The agency calls a preview with a watermark "comp". The stand-in has such pictures at these addresses.
+    EXPECT_TRUE(photo.CompUrl().endsWith("/marked.jpg")) << photo.CompUrl().toStdString();
+    EXPECT_EQ(photo.CompUrl(), photo.delivery_urls.comp_watermarked);
     EXPECT_TRUE(photo.VideoThumbUrl().isEmpty()) << "a photo has the preview of a video";
     EXPECT_FALSE(video.VideoThumbUrl().isEmpty()) << "a video has no preview";
 }
@@ -155,18 +159,29 @@ TEST_F(SitesTest, TheImageApiFindsIDsOnlyAmongAssetsOfTheRequestedKind) {
     EXPECT_THAT(Events(), IsEmpty());
 }
 
-TEST_F(SitesTest, ADetailedSearchReturnsTheSizesOfPhotosAndVideos) {
-    // The stand-in gives all photos and all videos these widths.
-    constexpr int PhotoWidth = 6000, VideoWidth = 3840;
+TEST_F(SitesTest, ADetailedSearchFindsAPhotoByAPhraseAndReturnsItsSize) {
+    // The stand-in gives all photos this width.
+    constexpr int PhotoWidth = 6000;
     Publish({.title = "Red boat"});
-    const QString video = Publish({.artist = "Ä & B", .isVideo = true});
     constexpr int Page = 1, PageSize = 30;
+    const QString anyArtist = "";
     for (const QRNKey brand : BothBrands) {
         const QRN_Assets photos =
-            WaitFor(QRNCmd::GetDetailedSearchAsync(brand, "images", "boat", "", "newest", Page, PageSize, {}));
+            WaitFor(QRNCmd::GetDetailedSearchAsync(brand, "images", "boat", anyArtist, "newest", Page, PageSize, {}));
         EXPECT_EQ(photos.images.value().at(0).max_dimensions.value().width, PhotoWidth);
-        const QRN_Assets videos =
-            WaitFor(QRNCmd::GetDetailedSearchAsync(brand, "videos", "", "Ä & B", "newest", Page, PageSize, {}));
+    }
+    EXPECT_THAT(Events(), IsEmpty());
+}
+
+TEST_F(SitesTest, ADetailedSearchFindsAVideoByItsArtistAndReturnsItsSize) {
+    // The stand-in gives all videos this width.
+    constexpr int VideoWidth = 3840;
+    const QString artistWithSpecialCharacters = "Ä & B", anyPhrase = "";
+    const QString video = Publish({.artist = artistWithSpecialCharacters, .isVideo = true});
+    constexpr int Page = 1, PageSize = 30;
+    for (const QRNKey brand : BothBrands) {
+        const QRN_Assets videos = WaitFor(QRNCmd::GetDetailedSearchAsync(
+            brand, "videos", anyPhrase, artistWithSpecialCharacters, "newest", Page, PageSize, {}));
         EXPECT_EQ(GetIDs(videos, Videos), QStringList{video});
         EXPECT_EQ(videos.videos.value().at(0).LargestDownloadWidth(), VideoWidth);
     }
@@ -185,7 +200,8 @@ TEST_F(SitesTest, TheImageApiReturnsTheKeywordsOfAPhotoAndOfAVideo) {
     EXPECT_THAT(Events(), IsEmpty());
 }
 
-TEST_F(SitesTest, TheImageApiReturnsAssetsWithPreviewsAndListsUnknownIDs) {
+TEST_F(SitesTest, TheClientOfTheImageApiReadsPreviewsAndUnknownIDsFromAnAnswer) {
+    // The client requests two IDs, and only one of them belongs to an asset.
     const QString photo = Publish({}), video = Publish({.isVideo = true});
     for (const QRNKey brand : BothBrands)
         for (const auto& [isVideo, id] : {std::pair(Photos, photo), {Videos, video}}) {
@@ -279,11 +295,13 @@ TEST_F(SitesTest, WithoutThePortalsSessionTheAccountingServiceNeedsItsPassword) 
 }
 
 TEST_F(SitesTest, ASignInAtTheAccountingServiceSucceedsEvenIfAVeryLongPageFollows) {
-    // After the sign-in, the service redirects the client to its start page. Usually, the program treats an answer of
-    // more than 256,000 bytes as a failure.
+    // TRUAuth signs in at the accounting service. It sends the password only if the service can't use the session of
+    // the portal's web site. After the sign-in, the service redirects the client to its start page. Usually, the
+    // program treats an answer of more than 256,000 bytes as a failure.
     MakePortalSessionUnavailable();
     SetAccountingPassword(SimulatedAccounting::Password);
-    agency_.SetAnswer("accounting/home", AgencyAnswer::Html(QByteArray(300'000, 'x')));
+    constexpr auto StartPage = "accounting/home";
+    agency_.SetAnswer(StartPage, AgencyAnswer::Html(QByteArray(300'000, 'x')));
     const bool isSignedIn = WaitFor(TRUAuth::GetLoginAsync({}, {}));
     EXPECT_TRUE(isSignedIn);
 }
@@ -298,8 +316,9 @@ TEST_F(SitesTest, ASignInAtTheAccountingServiceFailsIfItsFormIsUnavailable) {
     EXPECT_FALSE(isSignedIn);
 }
 
-TEST_F(SitesTest, TheServerOfTheContributorAppSuppliesBriefsByTypeTagAndID) {
-    // The quotation mark checks that the client encodes the ID of a tag.
+TEST_F(SitesTest, BriefsCanBeRequestedFromTheContributorAppByTheirTypeTagOrID) {
+    // A brief is the agency's request for certain pictures. The agency has an app for contributors that lists briefs,
+    // and CONTCmd is the client of its server. The quotation mark checks that the client encodes the ID of a tag.
     const QString tagID = "1\"2";
     const QString example = Publish({.keywords = {{tagID, "sea"}}});
     const int id = agency_.GetService<SimulatedBriefFeeds>()
@@ -314,9 +333,12 @@ TEST_F(SitesTest, TheServerOfTheContributorAppSuppliesBriefsByTypeTagAndID) {
 }
 
 TEST_F(SitesTest, TheClientOfTheContributorAppSignsInOnceForAllRequests) {
+    // The agency has an app for contributors, and CONTCmd is a client of its server. The server accepts visitors who
+    // are signed in at the portal's web site. The first request signs in there, and the other two use the same session.
     WaitFor(CONTCmd::Init({}));
     EXPECT_TRUE(WaitFor(CONTCmd::GetLastRewardsUpdate({}))->Date());
-    WaitFor(CONTCmd::DownloadFile("start", GetTempPath("page")));
+    constexpr auto StartPage = "start";
+    WaitFor(CONTCmd::DownloadFile(StartPage, GetTempPath("page")));
     EXPECT_GT(QFile(GetTempPath("page")).size(), 0);
     EXPECT_EQ(CountWebSignIns(), 1);
 }
@@ -342,9 +364,10 @@ TEST_F(SitesTest, AfterARedirectTheContributorAppGetsTheSamePostRequestAgain) {
 
 TEST_F(SitesTest, AFailedDownloadKeepsTheOldFile) {
     const QString path = GetTempPath("file");
-    SetJsonAnswer("contributor/file", "content", 200, 1);
+    constexpr int Once = 1;
+    SetJsonAnswer("contributor/file", "content", 200, Once);
     WaitFor(CONTCmd::DownloadFile("file", path));
-    // Now the server answers with its sign-in page, since this function never signs in.
+    // The second request gets the stand-in's usual answer. That is a sign-in page, since DownloadFile never signs in.
     EXPECT_THROW(WaitFor(CONTCmd::DownloadFile("file", path)), APIKRTAuthException);
     SetJsonAnswer("contributor/file", "Not found", 404);
     EXPECT_THROW(WaitFor(CONTCmd::DownloadFile("file", path)), HttpException);
