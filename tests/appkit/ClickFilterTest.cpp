@@ -58,6 +58,11 @@ protected:
         SendClick(menu, menu.actionGeometry(entry).center(), clock_ += Quickly);
     }
 
+    /// Returns the position at which the menu's first command would be over the middle of the window "list".
+    QPoint PositionWithCommandOverList(const QMenu& menu) const {
+        return list_.geometry().center() - menu.actionGeometry(menu.actions()[0]).center();
+    }
+
     static inline int clock_ = 1'000'000;
 
     Button list_{"list"}, editor_{"editor"}, dialog_{"dialog"};
@@ -100,6 +105,8 @@ TEST_F(ClickFilterTest, AThirdClickAfterADoubleClickDoesNotReachTheWindowThatItH
 }
 
 TEST_F(ClickFilterTest, QuickClicksOnTwoWindowsBothWorkIfNoWindowHasJustOpened) {
+    // If the first click opens a window, the program ignores a quick second click on that window, because it may be
+    // half of a careless double click. Here both windows are open from the beginning, so the user means both clicks.
     editor_.show();
     Click(editor_, AfterAPause);
     Click(list_, Quickly);
@@ -117,14 +124,16 @@ TEST_F(ClickFilterTest, AQuickSecondClickDoesNotReachTheWindowBehindADialogThatT
 }
 
 TEST_F(ClickFilterTest, AQuickClickReachesANewWindowIfTheUserHasMovedThePointer) {
-    // A double click opens the editor 50 pixels to the right. The next click is as far from the previous one, so the
-    // user means the editor.
-    list_.DoubleClicked.connect([this] {
-        editor_.move(list_.pos() + QPoint(50, 0));
+    // The program ignores a quick click on a window that has just opened under the pointer, because the user can't have
+    // meant it. But if the pointer has moved since the last click, the user has aimed at the new window.
+    const QPoint movement(50, 0);
+    list_.DoubleClicked.connect([&] {
+        editor_.move(list_.pos() + movement);
         editor_.show();
     });
     Click(list_, AfterAPause);
     Click(list_, Quickly);
+    // Each click hits the middle of its window, so this one is 50 pixels to the right of the last one.
     Click(editor_, Quickly);
     EXPECT_EQ(clicked_, QStringList({"list", "list", "editor"}));
 }
@@ -176,17 +185,17 @@ TEST_F(ClickFilterTest, AClickThatClosesAMenuDoesNotStartADoubleClick) {
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
 
 TEST_F(ClickFilterTest, AClickWhereQtWronglyExpectsAMenuRunsNoCommandButClosesTheMenu) {
-    // Under Wayland, Qt 6.4 doesn't know where a menu has opened. The user clicks a window, but Qt may believe that the
-    // command "Delete" of an open menu covers this place, and would run it.
+    // Under Wayland, Qt 6.4 doesn't know where a menu has opened. The user clicks the window "list", but Qt may believe
+    // that the command "Delete" of an open menu covers this place, and would run it. The program notices this, because
+    // the window system has sent the click to "list" and not to the menu.
     //
-    // Two menus are open, like a menu with its submenu. Qt expects one of them over the window "list", where the user
-    // clicks.
+    // Two menus are open, like a menu with its submenu. Qt expects one of them over "list".
     QMenu menu, submenu;
     for (QMenu* each : {&menu, &submenu}) {
         each->addAction("Delete");
         QObject::connect(each, &QMenu::triggered, [this](const QAction* entry) { clicked_ << entry->text(); });
     }
-    const QPoint overList = list_.geometry().center() - menu.actionGeometry(menu.actions()[0]).center();
+    const QPoint overList = PositionWithCommandOverList(menu);
     const QPoint elsewhere(600, 400);
 
     const struct {
@@ -216,14 +225,14 @@ TEST_F(ClickFilterTest, AClickWhereQtWronglyExpectsAMenuRunsNoCommandButClosesTh
 }
 
 TEST_F(ClickFilterTest, AContextMenuIsDeletedWhenAClickOnAWindowClosesIt) {
-    // The program's context menus delete themselves when they are closed. If a click only hid them, they would stay in
-    // memory.
+    // The program's context menus delete themselves when they are closed, but not when they are only hidden. Then they
+    // would stay in memory.
     const QPointer menu = new QMenu;
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    QAction* entry = menu->addAction("Delete");
-    // Under Wayland, Qt 6.4 doesn't know where a menu has opened. Here it expects the menu over the list. In this case,
-    // it isn't Qt that closes the menu, but the program's filter for clicks.
-    menu->popup(list_.geometry().center() - menu->actionGeometry(entry).center());
+    menu->addAction("Delete");
+    // Usually, Qt closes a menu when the user clicks a window. But under Wayland, Qt 6.4 may wrongly believe that the
+    // menu covers the place of the click. Then the program itself closes the menu. Simulate this case.
+    menu->popup(PositionWithCommandOverList(*menu));
     Click(list_, AfterAPause);
     // Let Qt delete the menu, if that was requested.
     QCoreApplication::sendPostedEvents(menu, QEvent::DeferredDelete);
@@ -484,10 +493,14 @@ TEST_F(DropDownTest, AClickBesideAnOpenListReachesItsWindowEvenIfQtExpectsAnothe
 }
 
 TEST_F(DropDownTest, AClickBesideAnOpenListReachesItsFieldEvenIfQtExpectsTheListThere) {
-    // Under Wayland, Qt 6.4 doesn't know where a list has opened. Here it expects the list over the next field.
+    // The user opens the list of countries and types "ug", which highlights Uganda. A click on the next field then
+    // chooses Uganda and moves the keyboard focus to this field.
     ClickOn(country_);
     Type("ug");
+    // Under Wayland, Qt 6.4 doesn't know where the list has opened. Here it believes that the list covers the next
+    // field, and would take the click for one on the list.
     country_.view()->window()->move(city_.mapToGlobal(QPoint(0, -20)));
+    // The window system sends the click to the form, because it knows better.
     ClickOnForm(city_);
     Type("Kampala");
     EXPECT_EQ(city_.text(), "Kampala");

@@ -55,7 +55,8 @@ TEST(NSAlertTest, ReturnPressesTheButtonThatHasTheFocus) {
 
 TEST(NSAlertTest, TextThatTheUserIsTypingWhenAQuestionOpensCannotPressItsSecondButton) {
     // The second button is the dangerous one. Tab usually moves the focus to it, and a space presses the focused
-    // button. But if letters come before the Tab, the user is typing a text and hasn't seen the question yet.
+    // button. But each letter moves the focus back to the first button, "Cancel", because the user is still typing a
+    // text and hasn't seen the question yet. So the first space in "Over the sea" presses "Cancel".
     const struct {
         const char* typed;
         int pressedButton;
