@@ -184,6 +184,26 @@ protected:
     /// While this is true, an upload waits and doesn't submit the asset.
     static bool IsBeingEdited(const Asset& asset) { return Dbs::UndoHandler().IsBeingEdited(asset.ID()); }
 
+    /// Selects the asset, types a character into a field of it, and makes a short pause.
+    void TypeAndPause(int row, QWidget& field) {
+        Edit({row});
+        QApplication::setActiveWindow(&editor_.Window());
+        field.setFocus();
+        QTest::keyClick(&field, Qt::Key_1);
+        constexpr int ShortPause = 3000;
+        clock_.Advance(ShortPause);
+        ProcessDueEvents();
+    }
+
+    /// Activates another window of the program.
+    static void SwitchTo(QWidget& otherWindow) {
+        otherWindow.setFocusPolicy(Qt::StrongFocus);
+        otherWindow.show();
+        otherWindow.activateWindow();
+        otherWindow.setFocus();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&otherWindow));
+    }
+
     /// Returns the titles of all assets in alphabetical order.
     static QStringList GetTitles() {
         QStringList titles;
@@ -201,9 +221,10 @@ protected:
 };
 
 TEST_F(AssetsWindowTest, TestsOfTheWholeProgramFindTheWindow) {
-    // Those tests send the user's clicks and keys to the front window.
+    // Those tests send the user's clicks and keys to the window that GetFrontWindow returns. If this test fails,
+    // correct GetFrontWindow in tests/desktop. It finds the window by its name.
     Edit({Ash});
-    EXPECT_EQ(User::GetFrontWindow(), &editor_.Window()) << "these tests would click in another window";
+    EXPECT_EQ(User::GetFrontWindow(), &editor_.Window());
 }
 
 TEST_F(AssetsWindowTest, AMessageExplainsWhyFieldsAreMissingUntilASignInAllowsThem) {
@@ -305,7 +326,8 @@ TEST_F(AssetsWindowTest, UndoRestoresTheDifferentTitlesThatATypedOneHasReplaced)
 TEST_F(AssetsWindowTest, DeletingATypoRestoresAllTitlesExceptThatOfASubmittedAsset) {
     // Three assets with different titles are selected, so the title field is empty. The user types a letter there by
     // mistake, which replaces all three titles. When the user deletes the letter, each asset gets its old title back.
-    // But one of them has been submitted meanwhile. It can't be edited any more, so it keeps the letter.
+    // But one of them has been submitted meanwhile. It can't be edited any more, so it keeps the letter, even if the
+    // user undoes everything.
     const struct {
         const char* label;
         bool pausesAfterTypo = false;
@@ -361,14 +383,22 @@ TEST_F(AssetsWindowTest, TypingAfterLeavingTheFieldOrALongPauseIsASeparateUndoSt
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
     const auto ash = list_.SelectedItem();
     ReplaceTitle("A good title");
+
+    // The user leaves the field.
     Find<QWidget>(editor_.Window(), "keywordField").setFocus();
     EXPECT_EQ(ash->Title(), "A good title") << "the title isn't stored when the focus leaves the field";
     ReplaceTitle("A better title");
+
+    // The user looks at the next asset and comes back.
     Click("selectNext");
     Click("selectPrevious");
     ReplaceTitle("The best title");
+
+    // The user makes a long pause.
     clock_.Advance(LongPause);
     ReplaceTitle("Oops");
+
+    // Each undo restores the previous one of these titles.
     for (const char* expected : {"The best title", "A better title", "A good title", "Ash"}) {
         Dbs::UndoHandler().Undo();
         EXPECT_EQ(ash->Title(), expected);
@@ -486,10 +516,16 @@ TEST_F(AssetsWindowTest, AnAssetThatTheFilterHidesIsNotSelectedAfterTheListIsFil
     EXPECT_EQ(list_.SelectedItemCount(), 0);
 }
 
-TEST_F(AssetsWindowTest, ThePosterFrameCannotBeChosenIfTheAccountHasNoSuchField) {
-    // The portal tells at each sign-in which fields the user's assets have.
-    editor_.EditAssets({AddVideo()}, list_.GetWeakPointer());
-    EXPECT_FALSE(Find<QSlider>(editor_.Window(), "thumbnailSlider").isEnabled());
+TEST_F(AssetsWindowTest, ThePosterFrameOfAVideoCanBeChosenOnlyIfTheAccountHasThisField) {
+    // The portal tells at each sign-in which fields the user's assets have. At first, the poster frame isn't among
+    // them.
+    const auto video = AddVideo();
+    editor_.EditAssets({video}, list_.GetWeakPointer());
+    const auto& slider = Find<QSlider>(editor_.Window(), "thumbnailSlider");
+    EXPECT_FALSE(slider.isEnabled());
+    // This function adds the field to the account.
+    EditWithPosterFrame(video);
+    EXPECT_TRUE(RunUntil([&] { return slider.isEnabled(); }));
 }
 
 TEST_F(AssetsWindowTest, TabMovesFromTheCloseButtonToThePosterFrameAndTheTitle) {
@@ -514,10 +550,12 @@ TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedAlthoughTheAssetChangesMeanwhi
         clock_.Advance(100);
         ProcessDueEvents();
     }
-    constexpr int LastFrameMs = 9'800;
-    EXPECT_EQ(video->PosterTimecodeAsSpan(), LastFrameMs);
+    // The video has ten seconds, with 25 frames each. The slider ends 0.2 seconds earlier, because the last frames are
+    // often black.
+    constexpr int EndOfSliderMs = 9'800;
+    EXPECT_EQ(video->PosterTimecodeAsSpan(), EndOfSliderMs);
     const auto& timecode = Find<QLabel>(editor_.Window(), "thumbnailTimecode");
-    EXPECT_EQ(timecode.text(), "00:00:09:20");
+    EXPECT_EQ(timecode.text(), "00:00:09:20") << "not 9 seconds and 20 frames";
     Dbs::UndoHandler().Undo();
     WaitForSave();
     EXPECT_EQ(timecode.text(), "00:00:00:00") << "the slider doesn't show the frame that Undo has restored";
@@ -585,14 +623,16 @@ TEST_F(AssetsWindowTest, AToolTipCountsTheAssetsWithAndWithoutATitle) {
     constexpr size_t CountWithTitle = 2099;
     auto assets = AddFirs(CountWithTitle);
     assets.insert(assets.begin(), Add(""));
+    // A missing title is an error only if the portal requires a title.
     Dbs::Admin().Change([&](AdminFields& f) {
         f.FieldRestrictions.ByType[assets.front()->APIType()].Fields[FieldDef::Title].Flags =
             FieldRestriction::Required;
     });
     editor_.EditAssets(assets, {});
     const auto& status = Find<QWidget>(editor_.Window(), "titleStatus");
-    EXPECT_TRUE(RunUntil([&] { return status.toolTip().contains(QString::number(CountWithTitle)); }))
+    EXPECT_TRUE(RunUntil([&] { return status.toolTip().contains("2099 Assets: OK"); }))
         << status.toolTip().toStdString();
+    EXPECT_TRUE(status.toolTip().contains("1 Asset: ")) << "the asset without a title isn't counted";
 }
 
 TEST_F(AssetsWindowTest, ATitleIsStoredInThousandsOfAssetsAndUndone) {
@@ -611,24 +651,25 @@ TEST_F(AssetsWindowTest, TypingContinuesWhileTheTitleIsBeingStoredInThousandsOfA
     // Two slow things happen at the same time here. One of the edited assets changes, so the window reads the titles of
     // all of them again. Meanwhile, the typed title is being stored, so the titles that the window has read are
     // outdated. They must not replace what the user is typing.
-    constexpr int SaveDelay = 1000, RefreshDelay = 100;
     const auto firs = AddFirs(2100);
     editor_.EditAssets(firs, {});
     ASSERT_TRUE(WaitForTitle(*firs.back(), "Fir"));
     Title().lineEdit()->end(false);
     QTest::keyClicks(Title().lineEdit(), " tre");
 
-    clock_.Advance(SaveDelay - 2 * RefreshDelay);
+    // 0.8 seconds after the last key, an asset changes.
+    clock_.Advance(800);
     const auto changed = std::make_shared<Asset>(*firs.front());
     changed->SetFileOrigPath("/elsewhere/Fir.jpg");
     Dbs::Assets().AddOrUpdate(changed, true);
-    // The window reads the titles.
-    clock_.Advance(RefreshDelay);
+    // After 0.9 seconds, the window reads all titles, but doesn't show them yet.
+    clock_.Advance(100);
     ThreadPool::WaitForDone();
-    // The program begins to store the typed title. The window hasn't shown the titles yet that it has read.
-    clock_.Advance(RefreshDelay);
+    // After one second, the program begins to store the typed title.
+    clock_.Advance(100);
     ASSERT_TRUE(Dbs::UndoHandler().IsBusy()) << "the title isn't being stored at this moment";
 
+    // Now the user types the last letter.
     QTest::keyClicks(Title().lineEdit(), "e");
     EXPECT_TRUE(WaitForTitle(*firs.back(), "Fir tree")) << "the title is " << Title().currentText().toStdString();
 }
@@ -644,10 +685,13 @@ TEST_F(AssetsWindowTest, AltKFocusesTheKeywordFieldAndTabVisitsTheRestOfItsPane)
 TEST_F(AssetsWindowTest, ControlKShowsSuggestedKeywords) {
     Edit({Ash});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
-    Press(Qt::Key_K, Qt::AltModifier);
+    const auto& panel = Find<NSSegmentedControl>(editor_.Window(), "keywordRefineType");
+    constexpr int TypedKeywords = 0, Suggestions = 1;
+    ASSERT_EQ(panel.SelectedSegment(), TypedKeywords);
+    // Focus the field for keywords. The shortcut must also work while the user is typing there.
+    ASSERT_EQ(Press(Qt::Key_K, Qt::AltModifier), "keywordField");
     Press(Qt::Key_K, Qt::ControlModifier);
-    constexpr int SuggestionsSegment = 1;
-    EXPECT_EQ(Find<NSSegmentedControl>(editor_.Window(), "keywordRefineType").SelectedSegment(), SuggestionsSegment);
+    EXPECT_EQ(panel.SelectedSegment(), Suggestions);
 }
 
 TEST_F(AssetsWindowTest, AltRightStepsToTheNextAssetAndKeepsTheFocusInTheKeywordField) {
@@ -778,8 +822,10 @@ TEST_F(AssetsWindowTest, AComposedTextIsStoredAfterTwoMinutesIfAnUploadWaitsForI
     constexpr int TwoMinutes = 120'000;
     clock_.Advance(TwoMinutes);
     EXPECT_EQ(ash->Title(), "Ash") << "the accent is stored, although no upload has asked for the asset";
-    // An upload calls this function before it submits the asset.
-    EXPECT_FALSE(IsBeingEdited(*ash)) << "the upload would wait for the letter forever";
+    // Before an upload submits an asset, it asks whether the user is still editing it. After such a long pause, the
+    // program then stores the text and answers no.
+    const bool mustUploadWait = IsBeingEdited(*ash);
+    EXPECT_FALSE(mustUploadWait) << "the upload would wait for the letter forever";
     EXPECT_EQ(ash->Title(), "Ash´");
 }
 
@@ -800,30 +846,12 @@ TEST_F(AssetsWindowTest, AnAssetCountsAsBeingEditedUntilTheUserLeavesTheField) {
     // An upload doesn't submit an asset while the user may still be typing a text for it.
     Edit({Ash});
     const auto ash = list_.SelectedItem();
-    ash->SetShootDate(DateTime(2021, 5, 4));
     auto& date = Find<QComboBox>(editor_.Window(), "shootDate");
     auto& description = Find<QPlainTextEdit>(editor_.Window(), "description");
+    // The list of the date field offers the dates that the asset already has.
+    ash->SetShootDate(DateTime(2021, 5, 4));
     QWidget otherWindow;
-    otherWindow.setFocusPolicy(Qt::StrongFocus);
     const auto press = [](Qt::Key key) { return [key] { QTest::keyClick(QApplication::focusWidget(), key); }; };
-    const auto openOtherWindow = [&] {
-        otherWindow.show();
-        otherWindow.activateWindow();
-        otherWindow.setFocus();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&otherWindow));
-    };
-    const auto switchToOtherProgram = [&] {
-        QApplication::setActiveWindow(nullptr);
-        EXPECT_TRUE(IsBeingEdited(*ash)) << "switching to another program has ended the edit";
-    };
-    const auto readAlert = [&] {
-        QDialog alert;
-        QPushButton ok(&alert);
-        alert.open();
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&alert));
-        EXPECT_TRUE(ok.hasFocus());
-        EXPECT_TRUE(IsBeingEdited(*ash)) << "an alert has ended the edit in the middle of a word";
-    };
 
     const struct {
         const char* wayToLeave;
@@ -838,34 +866,50 @@ TEST_F(AssetsWindowTest, AnAssetCountsAsBeingEditedUntilTheUserLeavesTheField) {
         {"stepping to another asset", Title(), [&] { Click("selectNext"); }},
         {"adding the asset to the upload queue", Title(),
          [&] { AssetGrid::CommandExec(AssetGridCommand::QueueUpload, {ash}); }},
-        {"opening another window", Title(), openOtherWindow},
-        {"opening another window after using another program", Title(),
-         [&] {
-             switchToOtherProgram();
-             openOtherWindow();
-         }},
-        {"opening another window after an alert", Title(),
-         [&] {
-             readAlert();
-             openOtherWindow();
-         }},
+        {"switching to another window of the program", Title(), [&] { SwitchTo(otherWindow); }},
         {"closing the window", Title(), [&] { editor_.Window().close(); }},
     };
 
     for (const auto& [wayToLeave, field, leave] : cases) {
         SCOPED_TRACE(wayToLeave);
-        Edit({Ash});
         otherWindow.hide();
-        QApplication::setActiveWindow(&editor_.Window());
-        field.setFocus();
-        QTest::keyClick(&field, Qt::Key_1);
-        constexpr int ShortPause = 3000;
-        clock_.Advance(ShortPause);
-        ProcessDueEvents();
+        TypeAndPause(Ash, field);
         EXPECT_TRUE(IsBeingEdited(*ash)) << "a short pause has ended the edit";
         leave();
         EXPECT_FALSE(IsBeingEdited(*ash)) << "an upload would still wait, although the user has left the field";
     }
+}
+
+TEST_F(AssetsWindowTest, AnAlertDoesNotEndAnEdit) {
+    // An upload doesn't submit an asset while the user may still be typing a text for it. An alert may appear in the
+    // middle of a word.
+    Edit({Ash});
+    const auto ash = list_.SelectedItem();
+    TypeAndPause(Ash, Title());
+    {
+        QDialog alert;
+        QPushButton ok(&alert);
+        alert.open();
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&alert));
+        EXPECT_TRUE(ok.hasFocus());
+        EXPECT_TRUE(IsBeingEdited(*ash));
+    }
+    QWidget otherWindow;
+    SwitchTo(otherWindow);
+    EXPECT_FALSE(IsBeingEdited(*ash)) << "the user has left the field after the alert, but an upload would still wait";
+}
+
+TEST_F(AssetsWindowTest, UsingAnotherProgramDoesNotEndAnEdit) {
+    // An upload doesn't submit an asset while the user may still be typing a text for it. The user may look something
+    // up in another program and then continue the text.
+    Edit({Ash});
+    const auto ash = list_.SelectedItem();
+    TypeAndPause(Ash, Title());
+    QApplication::setActiveWindow(nullptr);
+    EXPECT_TRUE(IsBeingEdited(*ash));
+    QWidget otherWindow;
+    SwitchTo(otherWindow);
+    EXPECT_FALSE(IsBeingEdited(*ash)) << "the user has come back and left the field, but an upload would still wait";
 }
 
 TEST_F(AssetsWindowTest, APastedLineBreakBecomesASpaceInTheTitleButStaysInTheDescription) {

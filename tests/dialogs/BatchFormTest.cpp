@@ -501,7 +501,7 @@ TEST_F(BatchFormTest, AssetsThatTheNewBriefIDOfTheirBatchDoesNotCorrectKeepTheir
 TEST_F(BatchFormTest, AssetsKeepTheirBriefIDsIfTheUserHasSwitchedOffThatTheyFollowTheBatch) {
     // Normally, the assets of a batch get its new brief ID. The user can switch this off. Even then, an asset can be
     // submitted only if it has the same ID as its batch. The reviewers have returned both assets here, and the user has
-    // edited them.
+    // edited them. Assets store the brief ID as their "event ID".
     AgencyServer agency;
     agency.RedirectProgramHere();
     SignIn(agency);

@@ -66,6 +66,27 @@ protected:
         return lines;
     }
 
+    /// Exports all records in this format, to files such as "VL-Assets.tsv". Then checks that all lines of each file
+    /// have the same number of cells.
+    void ExportAndCheckLines(int format, const QString& extension, char delimiter) {
+        Platform().exportPath = folder_.filePath("VL-All." + extension);
+        OpenForAllRecords();
+        Find<NSPopUpButton>(Window(), "format").setCurrentIndex(format);
+        Click(KindsBesideAssets);
+        ASSERT_TRUE(Confirm());
+        for (const QString kind :
+             {"Assets", "Releases", "Batches", "Terms", "Boards", "Statements", "Sales", "Activities"}) {
+            SCOPED_TRACE(kind.toStdString());
+            const auto cellsPerLine = CountCellsPerLine("VL-" + kind + '.' + extension, delimiter);
+            // No activities are stored, so that file has only the line with the titles of its columns.
+            ASSERT_GE(cellsPerLine.size(), kind == "Activities" ? 1 : 2) << "the file has no records";
+            const int titleCount = cellsPerLine.front();
+            EXPECT_GT(titleCount, 1);
+            EXPECT_EQ(std::ranges::count(cellsPerLine, titleCount), cellsPerLine.size())
+                << "some lines have more cells than others";
+        }
+    }
+
     /// Presses OK, and waits until the program has checked which files exist. Until then, the user can cancel.
     void ClickOkAndWaitForWriting() {
         Click({"ok"});
@@ -93,49 +114,48 @@ TEST_F(ExportFormTest, AFullExportWritesAFileForEachKindOfRecord) {
                                         "VL-Releases.tsv", "VL-Sales.tsv", "VL-Statements.tsv", "VL-Terms.tsv"}));
 }
 
-TEST_F(ExportFormTest, AllLinesOfAnExportedFileHaveTheSameNumberOfCells) {
-    // These texts would add cells or lines if they weren't in quotes: a title with tab and line break, and German
-    // numbers, which have a comma.
+TEST_F(ExportFormTest, AllLinesOfATsvFileHaveTheSameNumberOfCells) {
+    // A spreadsheet would find another cell after this tab, and another line after the line break, if the title weren't
+    // in quotes.
     Dbs::Assets().AsList().front()->SetTitle("\"Boats\",\tships\nand more");
+    constexpr int Tsv = 1;
+    ExportAndCheckLines(Tsv, "tsv", /*delimiter*/ '\t');
+}
+
+TEST_F(ExportFormTest, AllLinesOfACsvFileHaveTheSameNumberOfCellsEvenWithGermanNumbers) {
+    // German numbers contain a comma. Like the one in this title, it would begin another cell if it weren't in quotes.
     const QLocale before;
     const auto restore = qScopeGuard([&] { QLocale::setDefault(before); });
     QLocale::setDefault(QLocale(QLocale::German));
+    Dbs::Assets().AsList().front()->SetTitle("\"Boats\",\tships\nand more");
+    constexpr int Csv = 0;
+    ExportAndCheckLines(Csv, "csv", /*delimiter*/ ',');
+}
 
+TEST_F(ExportFormTest, AFullExportRemembersItsKindsOfRecordsForTheNextOne) {
+    // At first, only assets are checked.
     OpenForAllRecords();
     Click(KindsBesideAssets);
     ASSERT_TRUE(Confirm());
-    Platform().exportPath = folder_.filePath("Mine.csv");
     OpenForAllRecords();
-    constexpr int Csv = 0;
-    Find<NSPopUpButton>(Window(), "format").setCurrentIndex(Csv);
-    ASSERT_TRUE(Confirm());
-
-    EXPECT_EQ(ListFiles().size(), 16) << "the dialog has forgotten the kinds of the first export";
-    for (const QString kind : {"Assets", "Releases", "Batches", "Terms", "Boards", "Statements", "Sales", "Activities"})
-        for (const auto& cellsPerLine :
-             {CountCellsPerLine("VL-" + kind + ".tsv", '\t'), CountCellsPerLine("Mine-" + kind + ".csv", ',')}) {
-            SCOPED_TRACE(kind.toStdString());
-            // No activities are stored, so that file has only the line with the titles of its columns.
-            ASSERT_GE(cellsPerLine.size(), kind == "Activities" ? 1 : 2) << "the file has no records";
-            const int titleCount = cellsPerLine.front();
-            EXPECT_GT(titleCount, 1);
-            EXPECT_EQ(std::ranges::count(cellsPerLine, titleCount), cellsPerLine.size())
-                << "some lines have more cells than others";
-        }
+    for (const char* kind : KindsBesideAssets)
+        EXPECT_TRUE(Button(kind).isChecked()) << kind;
+    EXPECT_TRUE(Button("Assets").isChecked());
 }
 
 TEST_F(ExportFormTest, AnExportFromAListWritesOnlyItsSelectedRecords) {
     // The dialog has a check box for each kind of records. If it was opened from a list, only the box of this list is
-    // checked, and clicks don't change that.
+    // checked, and the user can't change that.
     Platform().exportPath = folder_.filePath("one.tsv");
     OpenForOneBatch();
     EXPECT_FALSE(Button("Assets").isChecked() || Button("Assets").isEnabled())
         << "assets can be exported, although a batch is selected";
-    // The box for activities is the only other one that isn't disabled.
+    // The box for activities is never disabled, but it doesn't stay checked.
     Click({"Activities"});
     EXPECT_FALSE(Button("Activities").isChecked());
     ASSERT_TRUE(Confirm());
-    EXPECT_TRUE(Platform().openedDialogs.last().endsWith("-Batches.tsv"));
+    EXPECT_TRUE(Platform().openedDialogs.last().endsWith("-Batches.tsv"))
+        << "the file dialog doesn't propose a name for a file of batches";
     EXPECT_EQ(ListFiles(), QStringList("one.tsv")) << "activities are exported, although a batch is selected";
     EXPECT_EQ(Platform().notes, QStringList("Exported to “" + folder_.filePath("one.tsv") + "”"));
     EXPECT_EQ(CountCellsPerLine("one.tsv", '\t').size(), 2) << "the file doesn't consist of a title line and one batch";
@@ -157,21 +177,19 @@ TEST_F(ExportFormTest, InAListTheUserCanAlsoExportAllRecords) {
 }
 
 TEST_F(ExportFormTest, AnExportFromAListRemembersTheGroupsOfFieldsButNotTheKindsOfRecords) {
-    // The dialog has a check box for each kind of records, such as batches, and for the groups of fields of each kind,
-    // such as the statistics of batches. The user wants the same groups of fields next time. But the kinds are
-    // remembered only from full exports, for which the user usually chooses others than in a list.
-    const auto getStoredChoices = [] { return Dbs::Admin().Data().Export.WantedGroups; };
-    const qint64 choicesBefore = getStoredChoices();
+    // The dialog has check boxes for kinds of records, such as batches, and for the groups of their fields, such as the
+    // statistics of batches. An export from a list mustn't change which kinds the next full export proposes.
+    const qint64 choicesBefore = Dbs::Admin().Data().Export.WantedGroups;
     OpenForOneBatch();
-    // At first, all groups of fields are checked. This click unchecks one.
-    Click({BatchStatisticsGroup});
-    // Also export another kind of records.
     ChooseAllRecords();
-    Click({"Activities"});
+    // Don't export the statistics of batches, but also activities.
+    Click({BatchStatisticsGroup, "Activities"});
+    ASSERT_FALSE(Button(BatchStatisticsGroup).isChecked());
+    ASSERT_TRUE(Button("Activities").isChecked());
     ASSERT_TRUE(Confirm());
-    // Both choices are bits of the same number. Only that of the group may have changed.
+    // The program stores all check boxes as bits of one number. Only the bit of the group may have changed.
     constexpr qint64 BatchStatisticsBit = 1 << 15;
-    EXPECT_EQ(getStoredChoices(), choicesBefore & ~BatchStatisticsBit);
+    EXPECT_EQ(Dbs::Admin().Data().Export.WantedGroups, choicesBefore & ~BatchStatisticsBit);
 }
 
 TEST_F(ExportFormTest, TheDialogStaysOpenIfTheUserDoesNotWantToReplaceAFile) {
@@ -206,6 +224,17 @@ TEST_F(ExportFormTest, AnExistingFileIsKeptIfTheExportFails) {
     EXPECT_TRUE(Platform().notes.isEmpty()) << "a note says that the export has succeeded";
 }
 
+TEST_F(ExportFormTest, AnExistingFileIsReplacedIfTheUserAgrees) {
+    WriteOldSalesFile();
+    OpenForAllRecords();
+    // Assets are already chosen. Also export sales.
+    Click({"Sales"});
+    const bool mayReplaceFile = true;
+    Platform().answers = {mayReplaceFile};
+    ASSERT_TRUE(Confirm());
+    EXPECT_GT(CountCellsPerLine("VL-Sales.tsv", '\t').size(), 1) << "the file still has its old content";
+}
+
 TEST_F(ExportFormTest, AnExportContinuesAfterItsDialogIsClosed) {
     // An export to a slow drive may take long. The user can close the dialog and do something else.
     OpenForAllRecords();
@@ -219,16 +248,32 @@ TEST_F(ExportFormTest, AnExportContinuesAfterItsDialogIsClosed) {
         << "the export has stopped with its dialog";
 }
 
-TEST_F(ExportFormTest, OfTwoExportsToTheSameFileTheSecondOneStaysAndTheProgramWaitsForItBeforeQuitting) {
+TEST_F(ExportFormTest, TheProgramWaitsForARunningExportBeforeItQuits) {
     const auto batch = Dbs::Batches().AsList().front();
     Platform().exportPath = folder_.filePath("batches.tsv");
-    // The first export writes so many lines that it isn't finished when the second one begins.
+    // So many lines take a while.
+    constexpr int LineCount = 2'000;
+    Open<ExportFormController>(ExportItems(MakeSharedList(std::vector(LineCount, batch))));
+    ClickOkAndWaitForWriting();
+    // The user closes the dialog and quits. The file appears only when it is complete.
+    dialog_.reset();
+    ASSERT_TRUE(ListFiles().isEmpty()) << "the export is finished already, so there is nothing to wait for";
+    WaitFor(Env::HandleApplicationClosing());
+    EXPECT_EQ(CountCellsPerLine("batches.tsv", '\t').size(), LineCount + 1)
+        << "the file doesn't consist of a title line and all other lines";
+}
+
+TEST_F(ExportFormTest, OfTwoExportsToTheSameFileTheSecondOneStays) {
+    const auto batch = Dbs::Batches().AsList().front();
+    Platform().exportPath = folder_.filePath("batches.tsv");
+    // The first export is so long that it is still running when the second one begins.
     for (const int lineCount : {2'000, 1}) {
         Open<ExportFormController>(ExportItems(MakeSharedList(std::vector(lineCount, batch))));
         ClickOkAndWaitForWriting();
     }
+    ASSERT_TRUE(ListFiles().isEmpty()) << "the first export was finished before the second one began";
     dialog_.reset();
-    EXPECT_TRUE(ListFiles().isEmpty()) << "an export is finished already, so there is nothing to wait for";
+    // This waits for both exports.
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(CountCellsPerLine("batches.tsv", '\t').size(), 2)
         << "the file doesn't consist of a title line and the line of the second export";

@@ -168,8 +168,10 @@ TEST_F(PreferencesTest, ADoubleClickOnSignInDoesNotCancelIt) {
     // The first click replaces the button by "Cancel", so this button gets the second click and must ignore it.
     RunInPreferences(PreferencesTab::General, [&] {
         StartSignIn();
+        // The press of the second click arrives as a double click.
         QTest::mouseDClick(&FindWidget("cancelButtonKRT"), Qt::LeftButton);
         QTest::mouseRelease(&FindWidget("cancelButtonKRT"), Qt::LeftButton);
+        // A cancelled sign-in would end now, at the next tick of the program's timer.
         Macros::FormLogin().PollForSignInOnTimerTick();
         EXPECT_TRUE(FindWidget<QWidget>("loginProgressKRT").isVisible()) << "the sign-in has ended";
     });
@@ -180,10 +182,12 @@ TEST_F(PreferencesTest, AfterTheSignInTheDialogNamesTheUserAndFocusesOk) {
         ASSERT_TRUE(QTest::qWaitForWindowActive(window_));
         FindWidget("verifyCredentialsKRT").setFocus();
         StartSignIn();
-        // The user signs in on the page in the browser. The program asks for the result at each tick of its timer.
+        // The user signs in on the page in the browser. The program's timer ticks every second, and from the third tick
+        // on, the program asks for the result.
         agency_.GetService<SimulatedSignInRelay>()->SimulateUserSigningIn(AgencySite::Lumbre);
-        for (int second = 0; second < 3; ++second)
+        for (int second = 1; second <= 3; ++second)
             Macros::FormLogin().PollForSignInOnTimerTick();
+        // Wait for the last step after a sign-in: the program checks its file store for new vocabularies.
         RunUntil([&] { return agency_.CountRequests("blob/") > 0; });
         const QString name = agency_.GetService<SimulatedPortal>()->Account(AgencySite::Lumbre).username;
         EXPECT_EQ(Text("loginResultKRT"), Env::rsc(Phrase::SignedInAs, name));
@@ -252,9 +256,12 @@ TEST_F(PreferencesTest, ClosingTheDialogSavesAllSettingsAndClosingItAgainKeepsTh
         Choose("uiLanguage", "Türkçe");
         QTest::keyClicks(&FindWidget<NSPopUpButton>("defaultCountry"), "USA");
         Choose("uploadRegion", Options::UploadRegionStr(UploadRegion::Frankfurt));
-        // These boxes are checked at first, except the one for videos.
-        for (const char* box : {"copyImages", "copyVideo", "submit"})
-            Press(box);
+        // At first, the program copies the files of added photos and illustrations, but not those of videos. The user
+        // reverses this for photos and videos.
+        Press("copyImages");
+        Press("copyVideo");
+        // At first, uploaded assets are also submitted. The user switches this off.
+        Press("submit");
         FindWidget<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Advanced));
         Press("darkTheme");
     });
@@ -272,8 +279,10 @@ TEST_F(PreferencesTest, ClosingTheDialogSavesAllSettingsAndClosingItAgainKeepsTh
         EXPECT_EQ(Account().ShootCountry, Refs::UnitedStates());
         for (const auto type : {BatchType::Photo, BatchType::EditorialPhoto})
             EXPECT_FALSE(Dbs::Admin().CopyFileOnImport(type)) << int(type);
-        for (const auto type : {BatchType::Illustration, BatchType::Video, BatchType::EditorialVideo})
+        for (const auto type : {BatchType::Video, BatchType::EditorialVideo})
             EXPECT_TRUE(Dbs::Admin().CopyFileOnImport(type)) << int(type);
+        EXPECT_TRUE(Dbs::Admin().CopyFileOnImport(BatchType::Illustration))
+            << "the setting for illustrations has changed, too";
         EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] { QTest::keyClick(window_, Qt::Key_Return); }));
     }
 }
@@ -592,15 +601,12 @@ TEST_F(PreferencesTest, AnAddedAccountIsCreatedOnlyIfItIsChosen) {
     // existing one. No folder "Account6" may be left, or it would appear as another account at the next start.
     //
     // An account can be added only if the user has signed in to all others. A damaged account is no obstacle, because
-    // nobody can sign in to it.
-    const auto setUserOfAccount3 = [](const QString& name) {
-        Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = name; });
-    };
-    setUserOfAccount3("me");
+    // nobody can sign in to it. So set a user's name for "Account3", which every test has.
+    Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "me"; });
     CreateDamagedAccount("Account4");
     CreateAccount("Account5", "ann");
     EXPECT_TRUE(RunInAccountDialog([&] {
-        // The dialog has a button for each account.
+        // The dialog has a button for each account, also for the damaged one. They are numbered from 0.
         const char* buttonOfAccount5 = "account2";
         EXPECT_TRUE(RunUntil([&] { return FindWidget(buttonOfAccount5).text() == "ann"; }));
         Press("addAccount");
