@@ -133,10 +133,11 @@ protected:
     void ChooseGermanWithoutItsVocabulary() {
         PublishVocabulary();
         DownloadAndLoadVocabulary();
+        // This also stores the term in the catalogue, with its English name.
+        ASSERT_EQ(GetTermText(Beach), "beach");
         agency_.SetAnswer(GermanVocabulary, AgencyAnswer{.status = 503});
         SetKeywordLanguage(german_);
         DownloadAndLoadVocabulary();
-        ASSERT_EQ(GetTermText(Beach), "beach");
     }
 
     static void SetKeywordLanguage(const Language& language) {
@@ -376,6 +377,7 @@ TEST_F(TermDataTest, IfALanguageHasNoVocabularyThePortalLooksUpTheEnglishNamesOf
     // English name. It must tell the portal that this name is English.
     PublishVocabulary();
     DownloadAndLoadVocabulary();
+    ASSERT_EQ(GetTermText(Beach), "beach");
     SetKeywordLanguage(Refs::Languages().GetForLocale("nl"));
     DownloadAndLoadVocabulary();
     TermRefs terms;
