@@ -363,14 +363,18 @@ TEST_F(CatalogueListsTest, AnAssetThatTheProgramGoesToIsListedWhileItIsSelectedE
     ProcessChanges();
     EXPECT_EQ(GetColumnTexts(list, "Title"), QStringList("Oak"));
     EXPECT_EQ(list.SelectedRows(), std::vector{0}) << "the asset isn't selected";
-    clock_.Advance(1000);
+
+    // Soon after each change of the selection, the list removes the rows that its filters hide.
+    constexpr int LongerThanRemovalDelay = 1000;
+    clock_.Advance(LongerThanRemovalDelay);
     ProcessChanges();
     EXPECT_EQ(CountRows(list), 1) << "the asset has disappeared, although it is still selected";
     list.clearSelection();
-    clock_.Advance(1000);
+    clock_.Advance(LongerThanRemovalDelay);
     ProcessChanges();
     EXPECT_EQ(CountRows(list), 0) << "the filter should hide the asset when it is no longer selected";
 
+    // Return opens the selected asset, but now there is none.
     QTest::keyClick(&list, Qt::Key_Return);
     EXPECT_EQ(Platform().openedDialogs, QStringList()) << "Return opened an asset that isn't listed";
 }

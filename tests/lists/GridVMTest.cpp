@@ -313,7 +313,7 @@ protected:
     }
 
     /// Adds notes at the top of the list, far above the visible rows, and removes one there.
-    void AddRowsAtTopAndRemoveOne(int addedCount) {
+    void AddAndRemoveRowsAtTop(int addedCount) {
         for (int i = 0; i < addedCount; ++i)
             notes.Add("a " + QString::number(i));
         RemoveNote(removedCount_++);
@@ -523,22 +523,35 @@ TEST_F(GridVMTest, ChangingTheColumnsKeepsTheSelectionAndTheOrder) {
         return QStringList{"Insert Column", ColumnDefs::Find(id)->NameWithShortInfo()};
     };
 
+    // The user chooses these commands, one after the other, in the menu of the second column's header.
     const struct {
         const char* label;
         QStringList command;
+        std::vector<ColumnID> columnsAfterwards;
     } changes[] = {
-        {.label = "insert a third column between the two", .command = insertColumn(ThirdColumnID)},
-        {.label = "fit the columns to the list", .command = {"Fit Columns to Width"}},
-        {.label = "remove the third column", .command = {"Remove Column"}},
+        {.label = "insert a third column between the two",
+         .command = insertColumn(ThirdColumnID),
+         .columnsAfterwards = {TextColumnID, ThirdColumnID, NumberColumnID}},
+        {.label = "fit the columns to the list",
+         .command = {"Fit Columns to Width"},
+         .columnsAfterwards = {TextColumnID, ThirdColumnID, NumberColumnID}},
+        {.label = "remove the third column",
+         .command = {"Remove Column"},
+         .columnsAfterwards = {TextColumnID, NumberColumnID}},
         // The list already has this column, so the command moves it.
-        {.label = "move the texts to the right of the numbers", .command = insertColumn(TextColumnID)},
+        {.label = "move the texts to the right of the numbers",
+         .command = insertColumn(TextColumnID),
+         .columnsAfterwards = {NumberColumnID, TextColumnID}},
     };
 
-    for (const auto& [label, command] : changes) {
+    for (const auto& [label, command, columnsAfterwards] : changes) {
         SCOPED_TRACE(label);
-        // The commands apply to the column whose header is clicked.
         const QPoint secondHeader(table.Header().sectionViewportPosition(1) + 5, 5);
         ChooseFromMenu([&] { RightClick(*table.Header().viewport(), secondHeader); }, command);
+        std::vector<ColumnID> columns;
+        for (const ViewColumn& column : grid.ActiveView().Columns.Columns)
+            columns.push_back(column.ColumnID);
+        EXPECT_TRUE(columns == columnsAfterwards) << "the list has other columns";
         EXPECT_EQ(GetSelectedTexts(grid), QStringList("ash"));
         EXPECT_EQ(grid.SelectedIndex(), RowOfAsh) << "the order has changed";
     }
@@ -586,9 +599,10 @@ TEST_F(GridVMTest, AChangedRecordIsListedOnlyWhileTheSearchFindsIt) {
     EXPECT_EQ(GetRowTexts(), QStringList{"old oak"});
 }
 
-TEST_F(GridVMTest, ARecordToSelectLaterDoesNotScrollTheListBeforeItIsListed) {
-    // The program selects two records, of which the search hides one. As soon as the list shows the second one, it
-    // selects both and scrolls to them. Until then, the user can scroll elsewhere.
+TEST_F(GridVMTest, TheListDoesNotScrollBackToTheSelectionWhileAnotherSelectedRecordIsStillHidden) {
+    // The program selects two records, but the search hides the second one. Whenever a record changes, the list checks
+    // whether it can show the second one now. Only then it selects both and scrolls to them. Until then, the user can
+    // scroll elsewhere.
     search = "oak";
     const auto first = notes.Add("oak 0"), hidden = notes.Add("elm");
     for (int i = 1; i < 60; ++i)
@@ -598,9 +612,12 @@ TEST_F(GridVMTest, ARecordToSelectLaterDoesNotScrollTheListBeforeItIsListed) {
     grid.SelectItems({first, hidden});
     table.scrollToBottom();
     const int scrollPosition = table.verticalScrollBar()->value();
+
     const auto other = notes.AsList().back();
     Rename(other, "oak 100");
     EXPECT_EQ(table.verticalScrollBar()->value(), scrollPosition) << "a change of another record has scrolled the list";
+
+    // Now the search finds the second record.
     Rename(hidden, "oak 101");
     EXPECT_EQ(grid.SelectedItemCount(), 2);
 }
@@ -610,22 +627,22 @@ TEST_F(GridScrollingTest, TheTopRowStaysInPlaceWhenOthersAreAddedAndRemovedAbove
     for (const int addedRows : {FewRows, EnoughRowsForAReload}) {
         ScrollTo(40);
         const int position = GetPosition(40);
-        AddRowsAtTopAndRemoveOne(addedRows);
+        AddAndRemoveRowsAtTop(addedRows);
         EXPECT_EQ(GetPosition(40), position) << addedRows << " rows were added";
     }
 }
 
 TEST_F(GridScrollingTest, TheSelectedRowStaysInPlaceEvenIfTheTopRowMoves) {
-    // When other rows are added or removed, the list keeps one row in its place on the screen. If the mouse isn't over
-    // a row, this is the selected row rather than the top row. To see which of them the list keeps, this test also
-    // removes a row between the two.
+    // When rows are added or removed above the visible ones, the list keeps one row in its place on the screen. If the
+    // mouse isn't over a row, this is the selected row rather than the top row. A row between the two is removed, too,
+    // so only one of them can stay where it is.
     constexpr int TopRow = 40, RowBetween = 41, SelectedRow = 42;
     for (const int addedRows : {FewRows, EnoughRowsForAReload}) {
         ScrollTo(TopRow);
         SelectNote(SelectedRow);
         const int position = GetPosition(SelectedRow);
         RemoveNote(RowBetween);
-        AddRowsAtTopAndRemoveOne(addedRows);
+        AddAndRemoveRowsAtTop(addedRows);
         EXPECT_EQ(GetPosition(SelectedRow), position) << addedRows << " rows were added";
         // Restore the list for the next round.
         AddNote(RowBetween);
@@ -642,7 +659,7 @@ TEST_F(GridScrollingTest, TheRowUnderTheMouseStaysInPlaceEvenIfTheSelectedOneIsR
         MoveMouseTo(RowUnderMouse);
         const int position = GetPosition(RowUnderMouse);
         RemoveNote(SelectedRow);
-        AddRowsAtTopAndRemoveOne(addedRows);
+        AddAndRemoveRowsAtTop(addedRows);
         EXPECT_EQ(GetPosition(RowUnderMouse), position) << addedRows << " rows were added";
         EXPECT_EQ(table.HoveredRow(), FindRow(RowUnderMouse)) << "another row is drawn as the one under the mouse";
         // Restore the list for the next round.
@@ -653,12 +670,14 @@ TEST_F(GridScrollingTest, TheRowUnderTheMouseStaysInPlaceEvenIfTheSelectedOneIsR
 
 TEST_F(GridScrollingTest, AListThatIsScrolledToItsTopShowsNewRowsThere) {
     ASSERT_EQ(table.verticalScrollBar()->value(), 0);
-    AddRowsAtTopAndRemoveOne(FewRows);
+    AddAndRemoveRowsAtTop(FewRows);
     EXPECT_EQ(table.verticalScrollBar()->value(), 0) << "the list has scrolled down, so the new rows are out of view";
 }
 
 TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
-    // Until then, the list still shows the rows of the previous search, which the user can't mean.
+    // While a search is running, the list still shows the rows from before. Commands must not apply to these rows, so
+    // none of them counts as selected, even if the user selects all. When the search has finished, the found records
+    // are still selected, and count again.
     constexpr int NoteCount = 100'000, NeedleCount = 5;
     for (int i = 0; i < NoteCount; ++i)
         notes.Add(QStringLiteral("%1 %2").arg(i % (NoteCount / NeedleCount) == 0 ? "needle" : "hay").arg(i));
@@ -666,10 +685,11 @@ TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
     NoteGrid grid(table, notes, [&] { return FilterData(search); });
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+
     search = "needle";
     grid.UpdateContent();
-    ASSERT_FALSE(grid.IsComplete());
     table.selectAll();
+    ASSERT_FALSE(grid.IsComplete()) << "the search has finished already, so this checks nothing";
     EXPECT_EQ(grid.SelectedItemCount(), 0);
     EXPECT_EQ(grid.SelectedIndex(), -1);
     EXPECT_TRUE(grid.CachedSelection()->empty());
@@ -678,9 +698,22 @@ TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
 
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     EXPECT_EQ(grid.SelectedItemCount(), NeedleCount) << "the records that the search has found aren't selected";
-    // Sorting shows the same records, so they count as selected all the time.
+}
+
+TEST_F(GridVMTest, SelectedRowsStillCountWhileALongListIsBeingSorted) {
+    // Unlike a search, sorting shows the same records. So commands can still apply to the selected ones.
+    constexpr int NoteCount = 100'000;
+    for (int i = 0; i < NoteCount; ++i)
+        notes.Add("hay " + QString::number(i));
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    table.selectAll();
     ClickHeader(TextColumn);
-    EXPECT_EQ(grid.SelectedItemCount(), NeedleCount);
+    ASSERT_FALSE(grid.IsComplete()) << "the list is sorted already, so this checks nothing";
+    EXPECT_EQ(grid.SelectedItemCount(), NoteCount);
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    EXPECT_EQ(grid.SelectedItemCount(), NoteCount) << "the sorted list has lost the selection";
 }
 
 TEST_F(GridVMTest, ShiftExtendsTheSelectionFromTheRowThatWasDoubleClicked) {
@@ -786,40 +819,51 @@ TEST_F(GridVMTest, ALargeSelectionIsReadInTimeSlicesWhileAnotherRowIsRemoved) {
     // Reading 70,000 selected records at once would block the main thread for too long. So the list reads them in time
     // slices. Between two slices, a row may disappear, and all rows below it move up. Even then, the list must read
     // each selected record exactly once.
-    constexpr int NoteCount = 70'000;
+    constexpr int NoteCount = 70'000, LastRow = NoteCount - 1;
     for (int i = 0; i < NoteCount; ++i)
         notes.Add(QStringLiteral("note %1").arg(i, 5, 10, QChar('0')));
     NoteGrid grid(table, notes);
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
 
-    // Select all rows except for four. Two of these ranges overlap, and the first one isn't at the top.
-    for (const auto& [first, last] : {std::pair(30'000, 69'998), {5, 40'000}, {1, 2}})
+    // Select nearly all rows, in three steps. Row 0, rows 3 and 4 and the last row aren't selected.
+    for (const auto& [first, last] : {std::pair(30'000, LastRow - 1), {5, 40'000}, {1, 2}})
         table.selectionModel()->select({table.model()->index(first, 0), table.model()->index(last, 0)},
                                        QItemSelectionModel::Select | QItemSelectionModel::Rows);
-    auto expected = notes.AsList();
-    const auto firstNote = expected.front();
-    for (const int unselectedRow : {69'999, 4, 3, 0})
-        expected.erase(expected.begin() + unselectedRow);
-    EXPECT_EQ(grid.SelectedItemCount(), NoteCount - 4);
+    const auto allNotes = notes.AsList();
+    std::vector<NotePtr> expected;
+    for (int row = 0; row < NoteCount; ++row)
+        if (row != 0 && row != 3 && row != 4 && row != LastRow)
+            expected.push_back(allNotes[size_t(row)]);
+    EXPECT_EQ(grid.SelectedItemCount(), int(expected.size()));
     EXPECT_EQ(grid.SelectedIndex(), 1);
 
-    // Tell the list that the first note, which isn't selected, was removed. The list removes its row between the first
-    // two time slices. (notes.Remove would tell it too late, after a pause.)
-    notes.CollectionChanged({CollectionChange<Note>::Removed, firstNote});
+    // The note in row 0 is removed. The list hears of it now, and removes the row after the first time slice.
+    notes.CollectionChanged({CollectionChange<Note>::Removed, allNotes.front()});
     auto reading = grid.ReadSelectionAsync({});
     EXPECT_FALSE(reading.isReady()) << "the selection is read in one time slice";
     const auto selection = WaitFor(std::move(reading));
-    EXPECT_TRUE(*selection == expected) << "the removal has added or removed other records";
-    EXPECT_EQ(grid.SelectedIndex(), 0) << "the first row wasn't removed meanwhile, so this checks nothing";
+    ASSERT_EQ(grid.SelectedIndex(), 0) << "the row wasn't removed meanwhile, so this checks nothing";
+    EXPECT_TRUE(*selection == expected) << "a selected record is missing or was read twice";
+}
 
-    // Later callers get the same result at once.
-    EXPECT_EQ(grid.CachedSelection(), selection) << "the large selection was read twice";
-    EXPECT_TRUE(grid.SelectedItems() == expected);
+TEST_F(GridVMTest, ALargeSelectionIsReadOnlyOnce) {
+    constexpr int NoteCount = 70'000;
+    for (int i = 0; i < NoteCount; ++i)
+        notes.Add(QStringLiteral("note %1").arg(i, 5, 10, QChar('0')));
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
+    table.selectAll();
+    const auto selection = WaitFor(grid.ReadSelectionAsync({}));
+    // Later callers get the same list, and not only an equal one.
+    EXPECT_EQ(grid.CachedSelection(), selection);
+    EXPECT_TRUE(grid.SelectedItems() == notes.AsList());
 }
 
 TEST_F(GridVMTest, SelectingAndSortingWithEverySecondRowSelectedIsQuick) {
-    // So many separate ranges of selected rows once took minutes.
+    // With so many separate ranges of selected rows, the following steps once took minutes. The last line limits their
+    // time. The other checks make sure that each step has really done its work.
     constexpr int RowCount = 40'000;
     for (int i = 0; i < RowCount; ++i)
         notes.Add(QStringLiteral("note %1").arg(i, 5, 10, QChar('0')), i % 2);
@@ -868,8 +912,8 @@ TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
     for (int i = 0; i < 3000; ++i)
         notes.Add("note " + QString::number(i));
     ProcessChanges();
-    // For each new record, the list asks for the filter. This one takes a whole time slice, so that each of them is
-    // slow.
+    // For each new record, the list asks for the filter. This one takes a whole time slice, so that the list can add
+    // only one record in each slice.
     NoteGrid grid(table, notes, [] {
         for (const TimeSlice timeSlice; !timeSlice.IsOver();) {
         }
@@ -880,15 +924,16 @@ TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
 
     int timeSlices = 0;
     const Connection onChanged = grid.Changed.connect([&] { ++timeSlices; });
-    // Add three notes, and remove one of them before the list shows it.
+    // Add three notes and remove one of them again. The list applies these changes later, one after the other. So it
+    // adds all three, and then removes the one.
     notes.Add("b");
-    notes.Remove(notes.Add("gone again"));
+    notes.Remove(notes.Add("removed again"));
     notes.Add("a");
     // The notes report their changes after a pause.
     clock.Advance(200);
     ASSERT_TRUE(RunUntil([&] { return GetRowTexts().first() == "a"; }));
-    EXPECT_GE(timeSlices, 3) << "the list added several notes in one time slice";
-    EXPECT_EQ(GetRowTexts().first(3), (QStringList{"a", "b", "note 0"}));
+    EXPECT_GE(timeSlices, 3) << "the list has added several notes in one time slice";
+    EXPECT_EQ(GetRowTexts().first(3), (QStringList{"a", "b", "note 0"})) << "a change was lost";
 }
 
 TEST_F(GridVMTest, ARecordThatIsSelectedDuringAReloadIsVisibleAfterwards) {
@@ -1004,13 +1049,23 @@ TEST_F(GridVMTest, AColumnKeepsTheWidthThatTheUserHasChosen) {
     table.resize(900, 400);
     EXPECT_EQ(header.sectionSize(NumberColumn), ChosenWidth) << "the column has grown with the list";
     EXPECT_EQ(header.length(), table.viewport()->width()) << "the other columns don't fill the list";
+    EXPECT_EQ(grid.ActiveView().Columns.Columns[NumberColumn].Width, ChosenWidth) << "the width isn't stored";
+}
 
-    const auto& storedColumns = grid.ActiveView().Columns.Columns;
-    const int defaultTextWidth = ViewColumn(TextColumnID).Width;
-    EXPECT_EQ(storedColumns[NumberColumn].Width, ChosenWidth);
-    EXPECT_EQ(storedColumns[TextColumn].Width, defaultTextWidth) << "a width that the user hasn't chosen was stored";
+TEST_F(GridVMTest, AColumnThatHasGrownWithTheListShrinksAgainToItsDefaultWidth) {
+    AddThirdColumn();
+    notes.Add("oak", 1'234'567'890);
+    NoteGrid grid(table, notes);
+    grid.UpdateContent();
+    auto& header = table.Header();
+    const int defaultWidth = ViewColumn(TextColumnID).Width;
+    // The user changes another column. This stores the widths of all columns.
+    header.resizeSection(NumberColumn, 33);
+    table.resize(900, 400);
+    EXPECT_EQ(grid.ActiveView().Columns.Columns[TextColumn].Width, defaultWidth)
+        << "a width that the user hasn't chosen was stored";
     table.resize(NarrowWidth, 400);
-    EXPECT_EQ(header.sectionSize(TextColumn), defaultTextWidth) << "a column is narrower than its default width";
+    EXPECT_EQ(header.sectionSize(TextColumn), defaultWidth);
 }
 
 TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheList) {
@@ -1061,11 +1116,11 @@ TEST_F(GridVMTest, FittingColumnsToANarrowListCutsOffTextsInsteadOfNumbers) {
 }
 
 TEST_F(GridVMTest, FittingColumnsThatAreTooWideForTheListNeverMakesThemWider) {
+    // "Fit Columns to Width" cuts off no numbers, and makes the column of texts no narrower than 76 pixels.
     notes.Add("oak", 1'234'567'890);
     NoteGrid grid(table, notes);
     grid.UpdateContent();
     auto& header = table.Header();
-    // The command cuts off no numbers, and makes the column of texts no narrower than 76 pixels.
     const int numberWidth = header.sectionSize(NumberColumn);
     table.resize(numberWidth + 100, 400);
     ChooseFitColumns();
@@ -1077,8 +1132,8 @@ TEST_F(GridVMTest, FittingColumnsThatAreTooWideForTheListNeverMakesThemWider) {
     ChooseFitColumns();
     EXPECT_LT(header.length(), lengthBefore) << "the columns didn't get narrower";
 
-    // The user makes the numbers narrower than their texts. The command would widen them again, but must not do so
-    // here.
+    // The user cuts off the numbers, so that the columns nearly fit. The command must not undo this: if it showed the
+    // numbers in full again, the columns would be wider than before.
     header.resizeSection(NumberColumn, numberWidth - 20);
     const int lengthAfterNarrowing = header.length();
     ChooseFitColumns();

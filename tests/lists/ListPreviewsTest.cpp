@@ -45,6 +45,15 @@ protected:
     /// Segments of the selector for the preview's mode, in the list of assets.
     enum ModeSegment { Info = 0, Edit = 3 };
 
+    /// The two pages of the section "Statistics".
+    static constexpr int UploadsPage = 0, SalesPage = 1;
+
+    void OpenStatisticsFromSidebar() {
+        constexpr int StatisticsRow = 14;
+        Find<SourceListView>(window_.Window(), "sourceList").SelectRow(StatisticsRow);
+        ASSERT_EQ(window_.CurrentSection(), UISection::Stats);
+    }
+
     /// So many selected assets that the form needs some time to show them.
     static constexpr int ManyAssets = 600;
 
@@ -148,6 +157,7 @@ TEST_F(ListPreviewsTest, TypedTextIsStoredWhenTheUserLeavesTheAssetTheFormOrTheS
 }
 
 TEST_F(ListPreviewsTest, AShortcutOpensEachTabOfTheFormAndFocusesItsField) {
+    // By default, a new account has no editable fields, and the shortcuts would have nothing to focus.
     Dbs::Admin().Change([](AdminFields& f) {
         for (const auto& [type, name] : EnumMembers<AssetAPIType>)
             f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}, {FieldDef::Keywords, {}}};
@@ -156,7 +166,8 @@ TEST_F(ListPreviewsTest, AShortcutOpensEachTabOfTheFormAndFocusesItsField) {
     auto& list = Open(UISection::Assets);
     ActivateWindow();
     ClickRow(list, "Dune");
-    // Ctrl+E opens the form and closes it again. The form is created when it is opened for the first time.
+    // The form and its tabs are created when the form is opened for the first time. Ctrl+E opens it and closes it
+    // again.
     PressKey(Qt::Key_E, Qt::ControlModifier);
     PressKey(Qt::Key_E, Qt::ControlModifier);
     ASSERT_EQ(GetPreviewMode(), Info);
@@ -166,7 +177,11 @@ TEST_F(ListPreviewsTest, AShortcutOpensEachTabOfTheFormAndFocusesItsField) {
         Qt::Key keyWithAlt;
         int tab;
         const char* field;
-    } cases[] = {{Qt::Key_R, 2, "releaseGrid"}, {Qt::Key_K, 1, "keywordField"}, {Qt::Key_G, 0, "title"}};
+    } cases[] = {
+        {.keyWithAlt = Qt::Key_R, .tab = 2, .field = "releaseGrid"},
+        {.keyWithAlt = Qt::Key_K, .tab = 1, .field = "keywordField"},
+        {.keyWithAlt = Qt::Key_G, .tab = 0, .field = "title"},
+    };
 
     for (const auto& [keyWithAlt, tab, field] : cases) {
         EXPECT_EQ(tabs.tabToolTip(tab), QKeySequence(QKeyCombination(Qt::AltModifier, keyWithAlt)).toString());
@@ -235,18 +250,21 @@ TEST_F(ListPreviewsTest, TextTypedBeforeTheFormShowsTheNewSelectionIsDropped) {
         AddAsset("Fir");
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Ash");
+    // Ctrl+E opens the form. Its first tab shows the title "Ash".
     PressKey(Qt::Key_E, Qt::ControlModifier);
 
-    // Select all assets while the tab for keywords is open. The other tab then still shows the old selection.
+    // Alt+K opens the form's tab for keywords. Select all assets there, and wait until this tab shows them.
     PressKey(Qt::Key_K, Qt::AltModifier);
     list.selectAll();
     const auto& count = Find<QLabel>(Pane(), "selectedFileCount");
     ASSERT_TRUE(RunUntil(
         [&] { return clock_.Advance(100), count.text() == QStringLiteral("%1 selected").arg(ManyAssets + 1); }));
-    constexpr int GeneralTab = 0;
-    Find<QTabWidget>(Pane(), "tabPanel").setCurrentIndex(GeneralTab);
+
+    // Return to the first tab, and type at once.
+    constexpr int FirstTab = 0;
+    Find<QTabWidget>(Pane(), "tabPanel").setCurrentIndex(FirstTab);
     auto& title = Find<NSComboBox>(Pane(), "title");
-    ASSERT_EQ(title.currentText(), "Ash") << "the form already shows the new selection, so this checks nothing";
+    ASSERT_EQ(title.currentText(), "Ash") << "this tab already shows the new selection, so this checks nothing";
     QTest::keyClicks(&title, "x");
     // The selected assets have different titles, so the field gets empty when the form shows them.
     EXPECT_TRUE(RunUntil([&] { return clock_.Advance(100), title.currentText().isEmpty(); }));
@@ -277,13 +295,14 @@ TEST_F(ListPreviewsTest, AClickOnADisabledFieldTakesTheFocusFromTheList) {
 
 TEST_F(ListPreviewsTest, AfterAClickOnADeleteButtonNoKeyDeletesMoreKeywordsOrAssets) {
     // If the list had the focus after the click, the next Backspace would delete the selected asset. If the button had
-    // it, the next Space would press it again.
+    // it, the next Space would press it again. So the focus must leave both.
     Keywords keywords;
     keywords.Add("sand", false);
     AddAsset("Dune")->SetKeywords(keywords);
     auto& list = Open(UISection::Assets);
     ActivateWindow();
     ClickRow(list, "Dune");
+    // Alt+K opens the keywords of the asset, with these buttons.
     PressKey(Qt::Key_K, Qt::AltModifier);
     for (const char* name : {"deleteAllTerms", "deleteAllTags"}) {
         auto& button = Find<QAbstractButton>(Pane(), name);
@@ -357,11 +376,12 @@ TEST_F(ListPreviewsTest, ATitleCanBeTypedToTheEndAfterTheSearchNoLongerFindsIt) 
 }
 
 TEST_F(ListPreviewsTest, BackspaceRestoresTheDifferentTitlesAlthoughOneAssetWasSubmittedMeanwhile) {
-    // Several assets with different titles are selected. The user types a letter by mistake, which replaces all titles.
-    // When the user deletes the letter, each asset gets its old title back.
+    // Three assets with different titles are selected. The user types a letter by mistake, which replaces all titles.
+    // When the user deletes the letter, each asset gets its old title back. Usually, this works only until the
+    // selection changes. But here the selection changes only because a filter hides the submitted asset.
     const auto [ash, elm, oak] = EditThreeAssets();
     PressInTitle(Qt::Key_W);
-    // Submit one asset. An upload makes the same calls.
+    // Submit "Elm", as an upload does. The first call asks the form to store what the user has typed.
     Dbs::UndoHandler().FinalCommitRequested(elm->ID());
     elm->SetStatusAndNotify(AssetStatus::Submitted);
     WaitForSave();
@@ -369,6 +389,7 @@ TEST_F(ListPreviewsTest, BackspaceRestoresTheDifferentTitlesAlthoughOneAssetWasS
     PressInTitle(Qt::Key_Backspace);
     EXPECT_EQ(ash->Title(), "Ash");
     EXPECT_EQ(oak->Title(), "Oak");
+    EXPECT_EQ(elm->Title(), "w") << "the submitted asset has changed";
 }
 
 TEST_F(ListPreviewsTest, BackspaceRestoresNoTitlesAfterTheUserHasSelectedOtherAssets) {
@@ -414,24 +435,30 @@ TEST_F(ListPreviewsTest, TheDividerBetweenListAndPreviewHasItsOwnPlaceInEachSect
 }
 
 TEST_F(ListPreviewsTest, TheStatisticsShowSalesIfOpenedFromTheSidebarAndUploadsIfOpenedFromALink) {
-    // The section "Statistics" has two pages: the uploads, and charts of the sales. Above the charts, the user chooses
-    // between regular and Connect sales. The page of uploads doesn't have this choice.
-    constexpr int UploadsPage = 0, SalesPage = 1;
-    constexpr int StatisticsRow = 14;
-    Find<SourceListView>(window_.Window(), "sourceList").SelectRow(StatisticsRow);
-    ASSERT_EQ(window_.CurrentSection(), UISection::Stats);
-    // A change of the language updates all texts, but must not open the other page.
-    window_.Localize();
-    ProcessChanges();
+    OpenStatisticsFromSidebar();
     EXPECT_EQ(GetPreviewMode(), SalesPage);
-    const auto& saleTypes = Find<NSSegmentedControl>(Pane(), "type");
-    constexpr int Regular = 0, Connect = 1;
-    EXPECT_TRUE(saleTypes.isVisible());
-    EXPECT_TRUE(saleTypes.IsSelected(Regular) && !saleTypes.IsSelected(Connect)) << "not only regular sales are chosen";
-
     // A link to the statistics calls this function.
     window_.GoToUISection(UISection::Stats);
     EXPECT_EQ(GetPreviewMode(), UploadsPage);
+}
+
+TEST_F(ListPreviewsTest, AChangeOfTheLanguageKeepsThePageOfTheStatistics) {
+    OpenStatisticsFromSidebar();
+    // This sets the texts of all controls again, also of the one that chooses the page.
+    window_.Localize();
+    ProcessChanges();
+    EXPECT_EQ(GetPreviewMode(), SalesPage);
+}
+
+TEST_F(ListPreviewsTest, OnlyThePageOfSalesLetsTheUserChooseTypesOfSales) {
+    OpenStatisticsFromSidebar();
+    const auto& saleTypes = Find<NSSegmentedControl>(Pane(), "type");
+    constexpr int Regular = 0, Connect = 1;
+    EXPECT_TRUE(saleTypes.isVisible());
+    EXPECT_TRUE(saleTypes.IsSelected(Regular) && !saleTypes.IsSelected(Connect))
+        << "at first, not only regular sales are chosen";
+    // A link to the statistics opens the page of uploads.
+    window_.GoToUISection(UISection::Stats);
     EXPECT_FALSE(saleTypes.isVisible());
 }
 

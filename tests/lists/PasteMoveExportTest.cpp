@@ -113,11 +113,13 @@ TEST_F(PasteMoveExportTest, TheMoveCommandIgnoresDeletedAssets) {
 }
 
 TEST_F(PasteMoveExportTest, MovedAssetsStaySelectedIfTheListShowsTheirNewBatch) {
+    // The list shows the assets of the active batch. While the assets are being moved, the user may choose the new
+    // batch as the active one.
     const auto newBatch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     for (const bool showsNewBatch : {true, false}) {
         SCOPED_TRACE(showsNewBatch ? "the list shows the new batch" : "the list shows the old batch");
-        // An asset that is only on this computer is moved itself. If the portal has an asset, the new batch gets a
-        // copy.
+        // "Oak" is only on this computer, so it is moved itself. The portal already has "Ash", so the new batch gets a
+        // copy of it.
         const auto local = AddAsset("Oak");
         const auto oldBatch = local->Batch();
         const auto uploaded = std::make_shared<Asset>(*oldBatch);
@@ -145,22 +147,29 @@ TEST_F(PasteMoveExportTest, MovedAssetsStaySelectedIfTheListShowsTheirNewBatch) 
 }
 
 TEST_F(PasteMoveExportTest, TheAssetSelectedLastStaysSelectedWhenAnEarlierMoveEnds) {
-    // A move copies the asset's file. The user selects and moves the second asset before the move of the first one
-    // ends.
+    // The portal has both assets, so a move replaces each of them by a copy. When a move ends, the list selects this
+    // copy, but only if the user hasn't selected another asset meanwhile. Here the user moves "Ash", and then selects
+    // and moves "Oak" while the first move is still running.
     const auto target = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     constexpr int SmallFile = 1, LargeFile = 20 << 20;
     const auto quick = AddUploadedAsset("Ash", SmallFile), slow = AddUploadedAsset("Oak", LargeFile);
     auto& list = Open(UISection::Assets);
+    const auto getSelectedTitles = [&] {
+        QStringList titles;
+        for (const int row : list.SelectedRows())
+            titles << GetColumnTexts(list, "Title").value(row);
+        return titles;
+    };
     std::vector<Task<>> moves;
     for (const auto& asset : {quick, slow}) {
         ClickRow(list, asset->Title());
         moves.push_back(Macros::MoveAssets().MoveAsync({asset}, target));
     }
-    for (Task<>& move : moves)
+    for (Task<>& move : moves) {
         WaitFor(std::move(move));
-    ProcessChanges();
-    ASSERT_EQ(list.SelectedRowCount(), 1);
-    EXPECT_EQ(GetColumnTexts(list, "Title").value(list.SelectedRows().front()), "Oak");
+        ProcessChanges();
+        EXPECT_EQ(getSelectedTitles(), QStringList("Oak")) << "perhaps the end of the first move has selected \"Ash\"";
+    }
 }
 
 TEST_F(PasteMoveExportTest, TextTypedDuringAMoveIsStoredInTheMovedAsset) {
@@ -203,9 +212,9 @@ TEST_F(PasteMoveExportTest, AKeywordCanBeTypedToTheEndAfterASelectedAssetWasRemo
     auto& keywords = Find<QPlainTextEdit>(Pane(), "keywordField");
     QTest::keyClicks(&keywords, "sun");
 
-    // The difficult case is that the list drops the removed asset before the form does. The form always does so 100 ms
-    // after the removal. While other assets keep changing, the list is updated only every 1500 ms. So remove the asset
-    // 50 ms before such an update.
+    // In the difficult case, the list drops the removed asset before the form does:
+    // - All the time, another asset keeps changing. Therefore, the list is updated only after 1500 ms.
+    // - After 1450 ms, one of the selected assets is removed. The form would notice this 100 ms later.
     constexpr int ListUpdateMs = 1500, StepMs = 50, RemovalMs = ListUpdateMs - StepMs;
     for (int time = 0; time < ListUpdateMs + 3 * StepMs; time += StepMs) {
         if (time == RemovalMs)
