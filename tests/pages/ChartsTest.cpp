@@ -79,6 +79,20 @@ protected:
         return WaitForCondition(drawn.arg(Host(WebViews::Charts).width()), WebViews::Charts);
     }
 
+    /// Waits until the charts have reacted to a change of their size.
+    bool WaitForChartsToReactToSize() {
+        // The page calls this observer after those of the charts, because it's newer.
+        EvaluateInCharts("new ResizeObserver(() => window.isLaidOut = true).observe(document.body)");
+        return WaitForCondition("window.isLaidOut", WebViews::Charts);
+    }
+
+    /// Stores the data that the program has sent to the page in the variable `storedData`.
+    static void StoreDataOfPage() {
+        // The page has converted the data, so convert them back. One sale is enough.
+        EvaluateInCharts("firstSale = [...sums.rows.cells.slice(0, FIELD_COUNT)]");
+        EvaluateInCharts("storedData = JSON.stringify({...sums.data, sales: [firstSale]})");
+    }
+
     static std::string EvaluateInCharts(const QString& script) {
         return Evaluate("String(" + script + ')', WebViews::Charts).toString().toStdString();
     }
@@ -246,16 +260,22 @@ TEST_F(ChartsTest, TheRingOfCountriesHasATableWithTheShareOfEachPlace) {
     EXPECT_EQ(GetText(ChartID::CountriesPie, "table"), "Germany $100.00 97.8% Alaska $2.00 2.0% Unknown $0.25 0.2%");
 }
 
-TEST_F(ChartsTest, TheWorldMapCountsAStateAsPartOfItsCountryAndNamesTheRoyaltiesFromUnknownPlaces) {
-    // The sales are from Germany, Alaska and an unknown place.
+TEST_F(ChartsTest, TheWorldMapCountsAStateAsPartOfItsCountry) {
+    // The sales in Germany earned $100.004, and those in Alaska $2. One more sale is from an unknown place.
     AddSalesInJanuaryAndMarch();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    // The map's data contain the ISO code of each country, and its royalties in 1/100,000 of a dollar.
-    EXPECT_EQ(EvaluateInCharts(GetChartScript(ChartID::WorldMap)
-                               + ".getOption().series[0].data.filter(country => country.value)"
-                                 ".map(country => country.name + ' ' + country.value / 100000)"),
+    // The map has the ISO code of each country, and its royalties in 1/100,000 of a dollar.
+    EvaluateInCharts("countries = " + GetChartScript(ChartID::WorldMap) + ".getOption().series[0].data");
+    EXPECT_EQ(EvaluateInCharts("countries.filter(({value}) => value).map(({name, value}) => name + ' ' + value / 1e5)"),
               "DE 100.004,US 2");
+}
+
+TEST_F(ChartsTest, ATextBelowTheWorldMapNamesTheRoyaltiesFromUnknownPlaces) {
+    // The sales are from Germany, Alaska and an unknown place. The last one earned $0.246.
+    AddSalesInJanuaryAndMarch();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(GetText(ChartID::WorldMap, ".body > p"), "Not on the map: $0.25");
 }
 
@@ -348,7 +368,8 @@ TEST_F(ChartsTest, TheAxisOfDownloadsHasOnlyWholeNumbers) {
     // No month has more than two downloads, so the axis could easily get steps of half a download.
     AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
-    // The chart has an axis for each of its lines. The second line shows the downloads.
+    // The chart has an axis for each of its lines. The second line shows the downloads. Its axis has four steps, like
+    // that of the royalties, and therefore goes up to 4.
     constexpr int DownloadsAxis = 1;
     EXPECT_EQ(EvaluateInCharts(GetChartScript(ChartID::SeveralLines)
                                + QStringLiteral(".getModel().getComponent('yAxis', %1)").arg(DownloadsAxis)
@@ -411,21 +432,23 @@ TEST_F(ChartsTest, ScreenReadersReadTheTitleOfAnAssetInsteadOfItsNumber) {
 }
 
 TEST_F(ChartsTest, TheChartsOfAssetsAskForASyncUntilTheCatalogueHasASoldAsset) {
-    // Two charts show pictures of the sold assets. These come from the catalogue, and a sync fills it.
+    // Two charts show pictures of the sold assets. These come from the catalogue, and a sync fills it. As soon as the
+    // catalogue has one sold asset, both charts have a frame for the picture of each of them.
+    constexpr int ChartCount = 2, SoldAssetCount = 3;
     const QString countRequests = "document.body.innerText.split('Start a sync to see the pictures.').length - 1";
     const QString countFrames = "document.querySelectorAll('.picture').length";
     AddSalesInJanuaryAndMarch();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(EvaluateInCharts(countRequests), "2");
+    EXPECT_EQ(EvaluateInCharts(countRequests), std::to_string(ChartCount));
     EXPECT_EQ(EvaluateInCharts(countFrames), "0") << "the charts show empty frames without any picture";
 
     const auto soldAsset = std::make_shared<Asset>();
     soldAsset->Change([](AssetFields& f) { f.MasterID = "1"; });
     Dbs::Assets().AddOrUpdate(soldAsset, false);
     Dbs::Assets().NotifyReset(false);
-    EXPECT_TRUE(WaitForCondition(countRequests + " === 0 && " + countFrames + " === 6", WebViews::Charts))
-        << "the two charts don't have a frame for each of the three sold assets";
+    EXPECT_TRUE(WaitForCondition(countRequests + " === 0", WebViews::Charts)) << "the charts still ask for a sync";
+    EXPECT_EQ(EvaluateInCharts(countFrames), std::to_string(ChartCount * SoldAssetCount));
 }
 
 TEST_F(ChartsTest, TheButtonOfTheChartMenuStaysVisibleWhenThePageScrolls) {
@@ -533,17 +556,15 @@ TEST_F(ChartsTest, AChartStaysHiddenWhenOlderDataArriveAfterTheUserHasHiddenIt) 
     // again.
     AddSalesInJanuaryAndMarch();
     ASSERT_TRUE(OpenCharts());
-    // Make the outdated data from those that the page has now: everything but the sales, and the first sale.
-    EvaluateInCharts("firstSale = [...sums.rows.cells.slice(0, FIELD_COUNT)]");
-    EvaluateInCharts("olderData = JSON.stringify({...sums.data, sales: [firstSale]})");
+    StoreDataOfPage();
     ClickInCharts(GetSelector(ChartID::DownloadsOverTime, ".close"));
-    // The program calls this function of the page.
-    EvaluateInCharts("setData(olderData)");
+    // Let the data from before the click arrive. The program calls this function of the page.
+    EvaluateInCharts("setData(storedData)");
     EXPECT_EQ(EvaluateInCharts(GetElementScript(GetSelector(ChartID::DownloadsOverTime)) + ".hidden"), "true");
     EXPECT_EQ(
         EvaluateInCharts(QStringLiteral("sums.data.options.charts[%1].show").arg(int(ChartID::DownloadsOverTime))),
         "false")
-        << "the user's change is lost";
+        << "the page has forgotten the user's choice, and would show the chart later";
 }
 
 TEST_F(ChartsTest, ThePageReadsNegativeRoyaltiesAndThoseAbove32Bits) {
@@ -595,27 +616,26 @@ TEST_F(ChartsTest, WithoutSalesThePageOffersToImportStatements) {
     EXPECT_TRUE(RunUntil([this] { return Platform().openedDialogs == QStringList("AddStatements"); }));
 }
 
-TEST_F(ChartsTest, AfterTheImportOfConnectSalesOnlyThePageSaysThatNoneOfThemAreChosen) {
+TEST_F(ChartsTest, IfAllSalesAreConnectSalesThePageSaysThatTheSelectionHasNoSales) {
+    // The agency reports some sales in separate statements, called "Connect". The charts include these sales only if
+    // the user selects them above the page.
     ASSERT_TRUE(OpenCharts("no-sales"));
     AddSalesInJanuaryAndMarch();
-    // The charts include the sales of Connect statements only if the user chooses them above the page.
     (*Dbs::Statements().begin())->Change([](StatementFields& f) { f.Type = StatementType::Connect; });
     Dbs::Sales().NotifyReset(false);
-    EXPECT_TRUE(WaitForCondition("document.body.dataset.state === 'nothing-chosen'", WebViews::Charts));
+    ASSERT_TRUE(WaitForCondition("document.body.dataset.state === 'nothing-chosen'", WebViews::Charts));
+    EXPECT_EQ(GetText("main"), "There are no sales for this selection.");
 }
 
 TEST_F(ChartsTest, AChangeOfTheThemeDoesNotBreakAPageWhoseSelectionHasNoMoreSales) {
+    // A new theme usually draws all charts again. Without sales, the charts are hidden, and drawing them would fail.
     AddSalesInJanuaryAndMarch();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    // The charts are hidden when the page gets data without sales. A new theme usually draws all charts again, which
-    // would fail for hidden ones. The fixture reports errors in scripts.
     EvaluateInCharts("setData(JSON.stringify({...sums.data, sales: []}))");
     EvaluateInCharts("dispatchEvent(new Event('themechanged'))");
-    // The charts also react when their size changes. Wait until they have done so: this observer is called after
-    // theirs, because it's newer.
-    EvaluateInCharts("new ResizeObserver(() => window.isLaidOut = true).observe(document.body)");
-    ASSERT_TRUE(WaitForCondition("window.isLaidOut", WebViews::Charts));
+    ASSERT_TRUE(WaitForChartsToReactToSize());
+    EXPECT_EQ(scriptErrors_, QStringList());
     EXPECT_EQ(GetText("main"), "There are no sales for this selection.");
 }
 

@@ -370,13 +370,16 @@ TEST_F(PreviewTest, ScriptsInTheContentOfAPageCannotRun) {
 }
 
 TEST_F(PreviewTest, APageCannotOpenFilesOrLoadAnotherAddress) {
+    // This page has the heading "Harmful".
     ShowPageWithScripts();
-    // If a script could run in spite of all protection, it would try this.
+    // If one of its scripts could run in spite of all protection, it would try this.
     Evaluate("document.body.insertAdjacentHTML('beforeend', '<a id=program href=\"file:///bin/sh\">program</a>');"
              "program.click(); location.href = '/pages/page.css'");
+    // The page reports the click on its link to the program. Wait until the program has handled that.
     ASSERT_TRUE(WaitForMessages());
     EXPECT_TRUE(Platform().openedPaths.isEmpty()) << "the page has opened a file";
     EXPECT_EQ(Evaluate("document.querySelector('h1').innerText"), "Harmful") << "the page has loaded another address";
+    // The web engine has reported the refused scripts as errors. Here they are no reason to let the test fail.
     LeavePageWithErrors();
 }
 
