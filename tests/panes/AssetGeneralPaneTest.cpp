@@ -209,14 +209,17 @@ TEST_F(AssetGeneralPaneTest, ReturnStoresTypedTextAtOnce) {
 TEST_F(AssetGeneralPaneTest, OneUndoRevertsEverythingThatWasTypedWithShortPauses) {
     const auto oak = AddPhoto("Oak");
     ShowAssets({oak});
+    // The title is stored after each pause, and when the user presses Return.
     TypeInto("title", "Old oak");
     PauseTyping();
     QTest::keyClicks(&TextField("title"), "s");
     QTest::keyClick(&TextField("title"), Qt::Key_Return);
     EXPECT_EQ(oak->Title(), "Old oaks");
+    // The user deletes the last letter. The title is then the same as after the first pause, and must be stored again.
     QTest::keyClick(&TextField("title"), Qt::Key_Backspace);
     PauseTyping();
-    EXPECT_EQ(oak->Title(), "Old oak") << "the text was not stored, perhaps because it had been stored once before";
+    EXPECT_EQ(oak->Title(), "Old oak");
+
     EXPECT_EQ(undo.UndoCount(), 1);
     undo.Undo();
     RefreshPane({oak});
@@ -314,7 +317,7 @@ TEST_F(AssetGeneralPaneTest, ClearingAFieldAgainRestoresTheDifferentValues) {
 TEST_F(AssetGeneralPaneTest, TypingAnUnknownCountryRestoresTheDifferentCountries) {
     // Two assets with different countries are selected, and the user types a country for both. Each letter selects the
     // first country that begins with the text. If there is none, the user hasn't meant any of these countries, so each
-    // asset gets its old one back.
+    // asset gets its old one back. This also works if the program has already stored the wrong country in both assets.
     const Country* const countryOfOak = Refs::Countries().SortedCountries()[0];
     const Country* const countryOfAsh = Refs::Countries().SortedCountries()[1];
     const auto oak = AddPhoto("Oak"), ash = AddPhoto("Ash");
@@ -322,18 +325,15 @@ TEST_F(AssetGeneralPaneTest, TypingAnUnknownCountryRestoresTheDifferentCountries
     ash->SetShootCountry(countryOfAsh);
     OpenPane();
     auto& field = Control<NSPopUpButton>("shootCountry");
-    for (const bool isStoredMeanwhile : {false, true}) {
-        SCOPED_TRACE(isStoredMeanwhile ? "the first country is stored" : "the first country isn't stored yet");
+    for (const bool isWrongCountryStored : {false, true}) {
+        SCOPED_TRACE(isWrongCountryStored ? "the wrong country is stored" : "the wrong country isn't stored yet");
         ShowAssets({oak, ash});
         QTest::keyClicks(&field, "u");
         EXPECT_EQ(field.placeholderText(), "") << "no country was found for the first letter";
-        if (isStoredMeanwhile) {
-            // The program stores the selected country at once, for example before an undo.
+        if (isWrongCountryStored)
             undo.CommitRequested();
-            EXPECT_EQ(oak->ShootCountry(), ash->ShootCountry()) << "not both assets have got the country with \"u\"";
-        } else {
-            EXPECT_NE(oak->ShootCountry(), ash->ShootCountry()) << "the country was stored while the user was typing";
-        }
+        const bool haveSameCountry = oak->ShootCountry() == ash->ShootCountry();
+        ASSERT_EQ(haveSameCountry, isWrongCountryStored);
 
         // No country begins with "usb".
         QTest::keyClicks(&field, "sb");
@@ -475,11 +475,13 @@ TEST_F(AssetGeneralPaneTest, TheTitleOfASubmittedAssetCanBeCopiedWithTheMouseOrT
         << "screen readers don't say what the button copies";
 }
 
-TEST_F(AssetGeneralPaneTest, ASubmittedAssetHasNoButtonForCopyingAValueFromAFixedList) {
+TEST_F(AssetGeneralPaneTest, TheCountryOfASubmittedAssetCanBeCopiedButNotItsRank) {
+    // The fields of a submitted asset are disabled. Most of them have a button that copies their value instead. Fields
+    // with a few fixed choices, such as the rank, don't need it.
     ShowAssets({AddPhoto("Oak", AssetStatus::Submitted)});
-    EXPECT_EQ(GetStatusText("shootCountryStatus"), "Copy to the clipboard");
-    // The user can only choose a rank from a short list.
-    EXPECT_EQ(GetStatusText("rankStatus"), "");
+    const QString toolTipOfButton = "Copy to the clipboard", noButton = "";
+    EXPECT_EQ(GetStatusText("shootCountryStatus"), toolTipOfButton);
+    EXPECT_EQ(GetStatusText("rankStatus"), noButton);
 }
 
 TEST_F(AssetGeneralPaneTest, TheFocusMovesFromTheButtonForCopyingToItsFieldWhenThatIsUnlocked) {

@@ -66,9 +66,9 @@ protected:
 
     /// Adds a release of the first asset, a new one and an old one. Their names say which is which.
     void AddThreeReleases() {
-        LinkRelease(assets_[0], AddRelease("Ada of the batch", 30));
-        AddRelease("Ben, new", 0.9);
-        AddRelease("Cleo, old", 1.1);
+        LinkRelease(assets_[0], AddRelease("Ada of the batch", /*hoursAgo*/ 30));
+        AddRelease("Ben, new", /*hoursAgo*/ 0.9);
+        AddRelease("Cleo, old", /*hoursAgo*/ 1.1);
     }
 
     /// Returns how many assets have the release.
@@ -135,7 +135,7 @@ protected:
 
 TEST_F(AssetReleasePaneTest, AClickAddsAReleaseToAllEditableAssetsAndTheNextClickRemovesIt) {
     // Three assets are selected. One of them has been sold, so it can't be edited any more.
-    const auto ada = AddRelease("Ada", 2), ben = AddRelease("Ben", 3);
+    const auto ada = AddRelease("Ada", /*hoursAgo*/ 2), ben = AddRelease("Ben", /*hoursAgo*/ 3);
     LinkRelease(assets_[0], ada);
     LinkRelease(assets_[Sold], ben);
     ShowAssets(assets_);
@@ -151,7 +151,7 @@ TEST_F(AssetReleasePaneTest, AClickAddsAReleaseToAllEditableAssetsAndTheNextClic
 }
 
 TEST_F(AssetReleasePaneTest, ADoubleClickOnACheckBoxCountsAsTwoClicks) {
-    const auto ada = AddRelease("Ada", 2);
+    const auto ada = AddRelease("Ada", /*hoursAgo*/ 2);
     LinkRelease(assets_[0], ada);
     ShowAssets(assets_);
     DoubleClick(*List().viewport(), GetCheckBoxCenter(0));
@@ -161,7 +161,7 @@ TEST_F(AssetReleasePaneTest, ADoubleClickOnACheckBoxCountsAsTwoClicks) {
 }
 
 TEST_F(AssetReleasePaneTest, AClickCountsEvenIfTheListIsReloadedBeforeTheButtonIsReleased) {
-    const auto ada = AddRelease("Ada", 2);
+    const auto ada = AddRelease("Ada", /*hoursAgo*/ 2);
     LinkRelease(assets_[0], ada);
     ShowAssets(assets_);
     QTest::mousePress(List().viewport(), Qt::LeftButton, {}, GetCheckBoxCenter(0));
@@ -170,23 +170,31 @@ TEST_F(AssetReleasePaneTest, AClickCountsEvenIfTheListIsReloadedBeforeTheButtonI
     EXPECT_EQ(CountAssets(ada), 2) << "the release wasn't added to both assets that can be edited";
 }
 
-TEST_F(AssetReleasePaneTest, SpaceAddsTheReleaseThatWasClickedLastAndScreenReadersReadItsState) {
-    const auto ada = AddRelease("Ada", 2);
+TEST_F(AssetReleasePaneTest, SpaceAddsTheReleaseThatWasClickedLast) {
+    const auto ada = AddRelease("Ada", /*hoursAgo*/ 2);
     LinkRelease(assets_[0], ada);
     ShowAssets(assets_);
-    const auto getSpokenState = [&] { return List().model()->index(0, 0).data(Qt::AccessibleTextRole); };
-    // The first click adds the release, and the second one removes it.
+    // The first click adds the release to all assets, and the second one removes it.
     ClickCheckBox(0);
+    ClickCheckBox(0);
+    ASSERT_EQ(CountAssets(ada), 0);
+    QTest::keyClick(&List(), Qt::Key_Space);
+    EXPECT_EQ(CountAssets(ada), 2) << "not the two assets that can be edited have the release";
+}
+
+TEST_F(AssetReleasePaneTest, ScreenReadersReadWhetherAReleaseIsChecked) {
+    LinkRelease(assets_[0], AddRelease("Ada", /*hoursAgo*/ 2));
+    ShowAssets({assets_[0]});
+    const auto getSpokenState = [&] { return List().model()->index(0, 0).data(Qt::AccessibleTextRole); };
+    EXPECT_EQ(getSpokenState(), "Selected: Yes");
     ClickCheckBox(0);
     EXPECT_EQ(getSpokenState(), "Selected: No");
-    QTest::keyClick(&List(), Qt::Key_Space);
-    EXPECT_EQ(CountAssets(ada), 2);
-    EXPECT_EQ(getSpokenState(), "Selected: Yes");
 }
 
 TEST_F(AssetReleasePaneTest, TheReleasesOfASoldAssetAreListedButCannotBeChanged) {
-    LinkRelease(assets_[0], AddRelease("Ada", 2));
-    LinkRelease(assets_[Sold], AddRelease("Ben", 3));
+    // The list has the releases of all assets in the batch. "Ada" belongs to another asset, and "Ben" to the sold one.
+    LinkRelease(assets_[0], AddRelease("Ada", /*hoursAgo*/ 2));
+    LinkRelease(assets_[Sold], AddRelease("Ben", /*hoursAgo*/ 3));
     ShowAssets({assets_[Sold]});
     EXPECT_EQ(GetRows(), QStringList({"Ada, unchecked", "Ben, checked"}));
     ClickCheckBox(0);
@@ -199,9 +207,10 @@ TEST_F(AssetReleasePaneTest, TheReleasesOfASoldAssetAreListedButCannotBeChanged)
 }
 
 TEST_F(AssetReleasePaneTest, AnUncheckedReleaseStaysListedUntilTheAssetIsSelectedAgain) {
-    // Otherwise the next release would move under the mouse, and a second click would hit it.
+    // The list has the releases that the assets of the batch have. So a release should disappear when the user unchecks
+    // it in its only asset. But then the next release would move under the mouse, and a second click would hit it.
     for (const char* name : {"Ada", "Ben", "Cleo"})
-        LinkRelease(assets_[0], AddRelease(name, 30));
+        LinkRelease(assets_[0], AddRelease(name, /*hoursAgo*/ 30));
     ShowAssets({assets_[0]});
     const QStringList before = GetRows();
     ClickCheckBox(1);
@@ -218,27 +227,38 @@ TEST_F(AssetReleasePaneTest, AnUncheckedReleaseStaysListedUntilTheAssetIsSelecte
 }
 
 TEST_F(AssetReleasePaneTest, AReleaseThatAnotherAssetGetsIsNotListedBeforeTheNextSelection) {
-    // The list has the releases of all assets of the batch. But a new row would move the others under the mouse.
+    // The list has the releases of all assets of the batch, and begins with the latest one. But as long as the same
+    // asset is selected, no new row may appear above the others and move them under the mouse.
     for (const char* name : {"Ada", "Ben"})
-        LinkRelease(assets_[0], AddRelease(name, 30));
-    const auto eve = AddRelease("Eve", 29);
+        LinkRelease(assets_[0], AddRelease(name, /*hoursAgo*/ 30));
+    const auto eve = AddRelease("Eve", /*hoursAgo*/ 29);
     ShowAssets({assets_[0]});
     const QStringList before = GetRows();
     const auto& otherAsset = assets_[1];
     LinkRelease(otherAsset, eve);
     RefreshPane({assets_[0]});
     EXPECT_EQ(GetRows(), before);
+    ShowAssets({assets_[0]});
+    EXPECT_EQ(GetRows(), QStringList("Eve, unchecked") + before) << "the release isn't listed after the next selection";
+}
+
+TEST_F(AssetReleasePaneTest, AReleaseThatTheSelectedAssetGetsIsListedAtOnce) {
+    for (const char* name : {"Ada", "Ben"})
+        LinkRelease(assets_[0], AddRelease(name, /*hoursAgo*/ 30));
+    const auto eve = AddRelease("Eve", /*hoursAgo*/ 29);
+    ShowAssets({assets_[0]});
+    const QStringList before = GetRows();
     LinkRelease(assets_[0], eve);
     RefreshPane({assets_[0]});
-    EXPECT_EQ(GetRows(), QStringList("Eve, checked") + before) << "a new release of the selected asset is missing";
+    EXPECT_EQ(GetRows(), QStringList("Eve, checked") + before);
 }
 
 TEST_F(AssetReleasePaneTest, TheSecondClickOfADoubleClickDoesNothingIfTheRowsHaveMovedMeanwhile) {
-    LinkRelease(assets_[0], AddRelease("Ada", 30));
+    LinkRelease(assets_[0], AddRelease("Ada", /*hoursAgo*/ 30));
     ShowAssets({assets_[0]});
     QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, GetCheckBoxCenter(0));
     // A release that has just been added is listed for all batches, above the others.
-    AddRelease("Dan", 0);
+    AddRelease("Dan", /*hoursAgo*/ 0);
     ProcessChanges();
     ASSERT_EQ(GetRows()[0], "Dan, unchecked");
     QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, GetCheckBoxCenter(0));
@@ -247,25 +267,33 @@ TEST_F(AssetReleasePaneTest, TheSecondClickOfADoubleClickDoesNothingIfTheRowsHav
 }
 
 TEST_F(AssetReleasePaneTest, RowsStayInPlaceWhenAListThatIsSortedByItsCheckBoxesIsClicked) {
+    // If a click sorted the list again, the next click could hit another release.
     for (const char* name : {"Ada", "Ben", "Cleo"})
-        LinkRelease(assets_[0], AddRelease(name, 30));
-    AddRelease("Dan", 0);
+        LinkRelease(assets_[0], AddRelease(name, /*hoursAgo*/ 30));
+    AddRelease("Dan", /*hoursAgo*/ 0);
     ShowAssets({assets_[0]});
+    const auto getNames = [&] {
+        QStringList names;
+        for (const QString& row : GetRows())
+            names << row.section(',', 0, 0);
+        return names;
+    };
     for (const char* order : {"ascending", "descending"}) {
         ClickHeaderOfCheckBoxes();
-        const QStringList before = GetRows();
+        const QStringList before = GetRows(), namesBefore = getNames();
         // Change two check boxes, and change them back.
         for (const int row : {0, 2, 0, 2}) {
             ClickCheckBox(row);
             RefreshPane({assets_[0]});
+            EXPECT_EQ(getNames(), namesBefore) << order;
         }
         EXPECT_EQ(GetRows(), before) << order;
     }
 }
 
 TEST_F(AssetReleasePaneTest, DeletingAReleaseDoesNotSelectTheNextOne) {
-    AddRelease("Ada", 0.1);
-    LinkRelease(assets_[0], AddRelease("Ben", 0.2));
+    AddRelease("Ada", /*hoursAgo*/ 0.1);
+    LinkRelease(assets_[0], AddRelease("Ben", /*hoursAgo*/ 0.2));
     ShowAssets({assets_[0]});
     ASSERT_EQ(GetRows(), QStringList({"Ada, unchecked", "Ben, checked"}));
     List().SelectRow(0);
@@ -288,15 +316,21 @@ TEST_F(AssetReleasePaneTest, TheListHasTheReleasesOfTheBatchAndThoseAddedInTheLa
 }
 
 TEST_F(AssetReleasePaneTest, ASearchAmongAllReleasesNeverHidesThoseOfTheSelectedAssets) {
-    AddThreeReleases();
-    ShowAssets({assets_[1]});
+    // Usually, the pane lists only the releases of the batch and the newest ones. If the user checks "Show All", it
+    // lists all releases, and the user can search them.
+    const auto &withRelease = assets_[0], &withoutRelease = assets_[1];
+    LinkRelease(withRelease, AddRelease("Ada", /*hoursAgo*/ 30));
+    for (const char* name : {"Ben", "Cleo"})
+        AddRelease(name, /*hoursAgo*/ 20);
+    ShowAssets({withoutRelease});
     EXPECT_FALSE(SearchField().isVisible()) << "the search is offered for the short list, too";
     ShowAllBox().click();
     QTest::keyClicks(&SearchField(), "cle");
-    EXPECT_EQ(GetRows(), QStringList({"Cleo, old, unchecked"}));
-    // One of these assets has the first release.
+    EXPECT_EQ(GetRows(), QStringList({"Cleo, unchecked"}));
+
+    // Now one of the selected assets has the release "Ada".
     ShowAssets(assets_);
-    EXPECT_EQ(GetRows(), QStringList({"Cleo, old, unchecked", "Ada of the batch, partly checked"}));
+    EXPECT_EQ(GetRows(), QStringList({"Cleo, unchecked", "Ada, partly checked"}));
     QTest::keyClick(&SearchField(), Qt::Key_Escape);
     EXPECT_EQ(GetRows().size(), 3) << "Escape has not ended the search";
 }
@@ -333,8 +367,8 @@ TEST_F(AssetReleasePaneTest, AfterAMoveTheReleasesOfTheNewBatchAreListedAndStayI
     const auto newBatch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     const auto neighbor = AddAsset(AssetStatus::New);
     neighbor->SetBatchID(newBatch->ID());
-    LinkRelease(neighbor, AddRelease("Ada", 30));
-    const auto ben = AddRelease("Ben", 29);
+    LinkRelease(neighbor, AddRelease("Ada", /*hoursAgo*/ 30));
+    const auto ben = AddRelease("Ben", /*hoursAgo*/ 29);
     ShowAssets({assets_[0]});
     ASSERT_EQ(GetRows(), QStringList());
     WaitFor(MoveAsset(assets_[0]->ID(), newBatch->ID()));
@@ -342,7 +376,7 @@ TEST_F(AssetReleasePaneTest, AfterAMoveTheReleasesOfTheNewBatchAreListedAndStayI
     EXPECT_EQ(GetRows(), QStringList("Ada, unchecked"));
 
     // Afterwards, the list stays as it is until the user selects other assets. Here, the other asset of the new batch
-    // gets the release "Ben", which would be listed above "Ada".
+    // gets the release "Ben". It is newer than "Ada", so it would be listed above.
     LinkRelease(neighbor, ben);
     RefreshPane({assets_[0]});
     EXPECT_EQ(GetRows(), QStringList("Ada, unchecked"))
@@ -350,14 +384,16 @@ TEST_F(AssetReleasePaneTest, AfterAMoveTheReleasesOfTheNewBatchAreListedAndStayI
 }
 
 TEST_F(AssetReleasePaneTest, MovingAnAssetKeepsTheOrderWhileAllReleasesAreListed) {
+    // Usually, the list has only the releases of the batch, so it is filled again after the asset has moved to another
+    // batch. But while the user lets it show all releases, a move changes nothing, and no row may move.
     const auto newBatch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     for (const char* name : {"Ada", "Ben", "Cleo"})
-        AddRelease(name, 30);
+        AddRelease(name, /*hoursAgo*/ 30);
     ShowAssets({assets_[0]});
     QTest::mouseClick(&ShowAllBox(), Qt::LeftButton);
     ProcessChanges();
-    // The list is sorted by its check boxes, and the user checks the first one. If the list were sorted again, this row
-    // would move.
+    // The list is sorted by its check boxes, and the user checks the first one. If the list were filled and sorted
+    // again, this row would move.
     ClickHeaderOfCheckBoxes();
     ClickCheckBox(0);
     RefreshPane({assets_[0]});

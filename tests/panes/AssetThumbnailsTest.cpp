@@ -226,8 +226,9 @@ TEST_F(AssetThumbnailsTest, DeleteRemovesOnlyTheClickedPictureFromTheWall) {
     auto& wall = Find<QAbstractScrollArea>(pane_, "thumbWrapPanel");
     const QPoint onRed(100, 100);
     QTest::mouseClick(wall.viewport(), Qt::LeftButton, {}, onRed);
-    for (int times = 0; times < 2; ++times)
-        QTest::keyClick(&wall, Qt::Key_Delete);
+    QTest::keyClick(&wall, Qt::Key_Delete);
+    // Now no picture is selected, so another Delete must do nothing.
+    QTest::keyClick(&wall, Qt::Key_Delete);
     // The two remaining pictures are side by side.
     EXPECT_EQ(GetColorAt({100, 200}), "blue");
     EXPECT_EQ(GetColorAt({300, 200}), "green");

@@ -72,19 +72,26 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsASync) {
     EXPECT_EQ(Dbs::Assets().Count(), 0) << "the cancelled sync has imported assets";
 }
 
-TEST_F(SyncPaneTest, TheHistoryShowsAndCopiesTheResultsOfSyncsButNotThoseOfUploads) {
-    Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "Uploaded");
-    Dbs::History().Add(HistoryItem(HistoryItemType::Download), "Canceled");
+TEST_F(SyncPaneTest, TheHistoryShowsTheResultsOfSyncsButNotThoseOfUploads) {
+    constexpr auto Upload = HistoryItemType::Upload, Sync = HistoryItemType::Download;
+    Dbs::History().Add(HistoryItem(Upload), "Uploaded");
+    Dbs::History().Add(HistoryItem(Sync), "Canceled");
     ProcessChanges();
-    auto& history = Find<NSVLTableView>(Pane(), "historyGrid");
-    EXPECT_EQ(GetColumnTexts(history, "Result"), QStringList{"Canceled"});
+    EXPECT_EQ(GetColumnTexts(Find<NSVLTableView>(Pane(), "historyGrid"), "Result"), QStringList{"Canceled"});
+}
 
+TEST_F(SyncPaneTest, TextCopiedFromTheHistoryHasTheColumnsOfThisList) {
+    // The user can choose other columns for this list than for the other lists of the history.
     Dbs::Options().EditViewSettings(ViewSectionID::SyncHistory, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::HistoryResult)};
     });
+    constexpr auto Sync = HistoryItemType::Download;
+    Dbs::History().Add(HistoryItem(Sync), "Canceled");
+    ProcessChanges();
+    auto& history = Find<NSVLTableView>(Pane(), "historyGrid");
     history.SelectRow(0);
     history.copy();
-    EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"") << "the copied text should have the columns of this list";
+    EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"");
 }
 
 TEST_F(SyncPaneTest, TheSyncStartsAfterAFirstSignInThatReplacesThePane) {
@@ -168,17 +175,25 @@ TEST_F(SyncPaneTest, TheUserMustChooseThePortfolioAgainForEachSync) {
     EXPECT_FALSE(IsFlagSet(AdminFlag::SyncPortfolio)) << "the next sync would import the portfolio again";
 }
 
+TEST_F(SyncPaneTest, TheOptionToSendEditsStaysOnForTheNextSync) {
+    CheckBox("syncToKRT").click();
+    SyncButton().click();
+    WaitForSync();
+    EXPECT_TRUE(IsFlagSet(AdminFlag::SyncToKRT) && CheckBox("syncToKRT").isChecked());
+}
+
 TEST_F(SyncPaneTest, ACheckBoxCountsTheEditedAssetsThatTheNextSyncWillSend) {
+    // The portal has three assets. Two are published, and the third one came back for revision. The first sync fetches
+    // all of them.
     CheckBox("syncPortfolio").click();
     CheckBox("syncToKRT").click();
     SyncButton().click();
     WaitForSync();
-    EXPECT_TRUE(IsFlagSet(AdminFlag::SyncToKRT) && CheckBox("syncToKRT").isChecked())
-        << "the sync has switched off this option";
 
     // All assets are edited, but the portal accepts only the edit of the one that came back for revision.
     for (const auto& asset : Dbs::Assets())
         asset->SetStockDirty(true);
+    // The pane counts the edited assets when it is opened.
     GoTo(UISection::Assets);
     GoTo(UISection::Sync);
     EXPECT_TRUE(RunUntil([this] { return CheckBox("syncToKRT").text().endsWith("(Assets: 1)"); }));

@@ -186,6 +186,8 @@ TEST_F(UploadPaneTest, TheMessageThatAnUploadWasCanceledStaysWhenTheQueueChanges
 }
 
 TEST_F(UploadPaneTest, AWarningNamesTheKeywordsWhoseMeaningTheUserMustChoose) {
+    // The agency gets only terms of its vocabulary. If a keyword has a single meaning there, the program chooses this
+    // term. If it has several meanings or none, the user must decide, or else the keyword isn't sent.
     SignIn(agency_);
     Macros::LookupKeywords().Request({"beach"});
     ASSERT_TRUE(RunUntil([] { return Dbs::Tags()["beach"] != nullptr; }));
@@ -205,7 +207,7 @@ TEST_F(UploadPaneTest, AWarningNamesTheKeywordsWhoseMeaningTheUserMustChoose) {
     EXPECT_TRUE(
         WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyKeywordsAwaitChoice, QString("crane, tidewatch"))));
 
-    // The user removes "tidewatch", and chooses a meaning of "crane" for two of the three photos.
+    // The user removes "tidewatch", and chooses a meaning of "crane" for the first two photos, but not for the third.
     for (const auto& photo : {photos_[0], photos_[1]}) {
         const auto edited = std::make_shared<Asset>(*photo);
         edited->Change([](AssetFields& f) {
@@ -214,7 +216,8 @@ TEST_F(UploadPaneTest, AWarningNamesTheKeywordsWhoseMeaningTheUserMustChoose) {
         });
         Dbs::Assets().AddOrUpdate(edited, false);
     }
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneKeywordAwaitsChoice, QString("crane"))));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneKeywordAwaitsChoice, QString("crane"))))
+        << "\"crane\" still needs a choice in the third photo, and \"tidewatch\" is gone";
 }
 
 TEST_F(UploadPaneTest, AWarningReturnsWithThePageAndIsVisibleInBothThemes) {
@@ -257,24 +260,28 @@ TEST_F(UploadPaneTest, AWarningDisappearsWhenTheUploadStarts) {
 
 TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesHaveChanged) {
     // The user has edited photos in another program after adding them here. The upload would send the old versions.
+    const QByteArray oldContent = "photo", changedContent = "PHOTO", longerContent = "a larger photo";
     for (const auto& photo : photos_)
         photo->SetFileOrigPath(GetTempPath(photo->Title() + ".jpg"));
-    ExportAgain("Harbor.jpg", "photo");
-    ExportAgain("Boats.jpg", "PHOTO");
+    // Harbor.jpg has a new date but the same content, and Quay.jpg doesn't exist any more. Neither counts as changed.
+    ExportAgain("Harbor.jpg", oldContent);
+    ExportAgain("Boats.jpg", changedContent);
     QueueAll();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Boats.jpg")))
-        << "Harbor.jpg has a new date but the same content, and Quay.jpg doesn't exist any more";
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Boats.jpg")));
 
-    ExportAgain("Harbor.jpg", "a larger photo");
+    ExportAgain("Harbor.jpg", longerContent);
     ReturnToProgram();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyFilesChanged, "Boats.jpg, Harbor.jpg")));
 
-    // The user replaces one photo by its new version, and restores the file of the other.
+    // The user lets the program replace "Boats" by its new version.
+    const auto& boats = photos_[2];
     PaintPhoto(GetTempPath("Boats.jpg"));
-    Macros::ReImportAsset().Request(photos_[2]->ID(), GetTempPath("Boats.jpg"));
+    Macros::ReImportAsset().Request(boats->ID(), GetTempPath("Boats.jpg"));
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
     EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue")) << "the replaced photo has left the queue";
-    ExportAgain("Harbor.jpg", "photo");
+
+    // The user restores the old version of the other file.
+    ExportAgain("Harbor.jpg", oldContent);
     ReturnToProgram();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""));
 }
@@ -366,18 +373,29 @@ TEST_F(UploadPaneTest, AnUploadContinuesWhileThePageIsClosedAndCanBeCanceledLate
     ASSERT_TRUE(RunUntil([] { return !IsRunning(); }));
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::Canceled)));
     EXPECT_TRUE(strip.isHidden());
+}
+
+TEST_F(UploadPaneTest, AfterACanceledUploadTheUserCanQueueAndUploadTheAssetsAgain) {
+    SignIn(agency_);
+    QueueAll();
+    StallNextUpload();
+    ClickButton("upload");
+    ASSERT_TRUE(WaitForStalledUpload());
+    // The same button cancels the upload.
+    ClickButton("upload");
+    ASSERT_TRUE(RunUntil([] { return !IsRunning(); }));
     EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"))
         << "the asset whose upload was canceled is still in the queue";
 
-    // The user starts the upload again.
     QueueAll();
     ClickButton("upload");
     EXPECT_TRUE(WaitForLabel("queueGridLabel", "0 assets in the queue"));
     for (const auto& photo : photos_)
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
-    // Each asset was uploaded and submitted. The history also has the new batch and the canceled upload.
-    constexpr int HistoryRowCount = 3 + 3 + 1 + 1;
-    EXPECT_TRUE(RunUntil([&] { return CountRows(List("historyGrid")) == HistoryRowCount; }));
+    constexpr int Uploads = 3, Submissions = 3, NewBatches = 1, CanceledUploads = 1;
+    EXPECT_TRUE(RunUntil([&] {
+        return CountRows(List("historyGrid")) == Uploads + Submissions + NewBatches + CanceledUploads;
+    })) << "the history doesn't have an entry for each of these";
     EXPECT_TRUE(Platform().alerts.isEmpty());
 }
 
