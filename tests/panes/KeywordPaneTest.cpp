@@ -146,6 +146,28 @@ protected:
         Dbs::Terms().SetLocalTermData(language, SampleVocabulary::GetForLanguage(language));
     }
 
+    /// Enters the keywords "beach", "lake" and "forest" for this asset. The program knows the terms of the first two
+    /// already, but must look up "forest". Before it gets the answer, the user removes the term "beach".
+    void EnterKeywordsAndRemoveTheTermBeach(Pane& pane) {
+        AddTagWithMeanings("beach", {"beach"});
+        AddTagWithMeanings("lake", {"lake"});
+        pane.EnterKeywords("beach, lake, forest");
+        Pane::Click(pane.terms, "beach");
+        // The program asks the portal only after the sign-in.
+        SignIn(agency_);
+        WaitForAnswers();
+    }
+
+    /// Pastes the keywords and terms of an asset into another one, and enters another keyword there.
+    std::shared_ptr<Asset> PasteAndEnterSea(Pane& pane, const std::shared_ptr<Asset>& source) {
+        const auto target = AddPhoto({});
+        undo_.PushAndDo(std::make_unique<UndoAsset>(AssetList{target}, *source, PasteFlag::Keywords));
+        pane.form.ViewModel().SetAssets({target});
+        pane.EnterKeywords("sea");
+        WaitForAnswers();
+        return target;
+    }
+
     AssetList AddThreeEditableAndASubmittedPhoto() {
         return {AddPhoto({.terms = {"lake", "beach"}}), AddPhoto({.terms = {"lake", "beach", "forest"}}),
                 AddPhoto({.terms = {"lake"}}), AddPhoto({.terms = {"beach", "day"}, .status = AssetStatus::Submitted})};
@@ -233,7 +255,8 @@ TEST_F(KeywordPaneTest, KeywordsWithoutReturnAreAddedWhenAnotherAssetIsSelectedO
 
 TEST_F(KeywordPaneTest, ASubmissionWaitsUntilTheUserHasNotTypedKeywordsForTwoMinutes) {
     const auto asset = AddPhoto({}), other = AddPhoto({});
-    // A submission asks this before it begins.
+    // Before each submission, the program asks whether the user is still typing something for the asset. If the user
+    // has paused for two minutes, the program first adds the typed keywords to the asset, and then answers no.
     const auto mustWait = [&](const std::shared_ptr<Asset>& submitted) { return undo_.IsBeingEdited(submitted->ID()); };
     Pane pane({asset});
     constexpr qint64 TwentySeconds = 20'000, AlmostTwoMinutes = MaxTypingPauseMs - TwentySeconds;
@@ -243,6 +266,7 @@ TEST_F(KeywordPaneTest, ASubmissionWaitsUntilTheUserHasNotTypedKeywordsForTwoMin
         EXPECT_TRUE(mustWait(asset));
         EXPECT_FALSE(mustWait(other)) << "an asset that isn't being edited has to wait, too";
     }
+
     clock_.Advance(TwentySeconds);
     EXPECT_EQ(pane.field.toPlainText(), "beach, sea")
         << "the keywords were added although no submission waits for them";
@@ -288,40 +312,40 @@ TEST_F(KeywordPaneTest, UndoingAKeywordKeepsTheTermOfThePreviousOne) {
     EXPECT_EQ(asset->Keywords().Count(), 0) << "the keyword is back, although its term was chosen already";
 }
 
-TEST_F(KeywordPaneTest, ARemovedTermDoesNotReturnWithALaterLookup) {
-    // If a keyword has a single meaning in the agency's vocabulary, the asset gets this term. The program knows the
-    // terms of "beach" and "lake" already, but must ask the portal for "forest". Meanwhile, the user removes the term
-    // "beach". The program must not add it again when the answer arrives.
-    AddTagWithMeanings("beach", {"beach"});
-    AddTagWithMeanings("lake", {"lake"});
+TEST_F(KeywordPaneTest, ARemovedTermDoesNotReturnWhenAnotherKeywordIsLookedUp) {
+    // If a keyword has a single meaning in the agency's vocabulary, the asset gets this term in place of the keyword.
+    // Here, the user removes the term "beach" while the program is still looking up "forest". The answer must not bring
+    // it back.
     const auto asset = AddPhoto({});
     Pane pane({asset});
-    pane.EnterKeywords("beach, lake, forest");
-    const auto removeTerm = [&](const char* term) { Pane::Click(pane.terms, term); };
-    removeTerm("beach");
-    // The program asks the portal only after the sign-in.
-    SignIn(agency_);
-    WaitForAnswers();
+    EnterKeywordsAndRemoveTheTermBeach(pane);
     EXPECT_EQ(GetTermsOf(asset), (QStringList{"lake", "forest"}));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("beach"))
         << "the keyword of the removed term should remain, so that the user can choose the term again";
+}
 
-    // Paste all this into another asset, and enter another keyword there. Its lookup must not add "beach" either.
-    const auto other = AddPhoto({});
-    undo_.PushAndDo(std::make_unique<UndoAsset>(AssetList{other}, *asset, PasteFlag::Keywords));
-    pane.form.ViewModel().SetAssets({other});
-    pane.EnterKeywords("sea");
-    WaitForAnswers();
-    EXPECT_EQ(GetTermsOf(other), (QStringList{"lake", "forest", "sea"})) << "the pasted keywords have other terms";
+TEST_F(KeywordPaneTest, ARemovedTermDoesNotAppearInAnAssetIntoWhichTheKeywordsArePasted) {
+    const auto asset = AddPhoto({});
+    Pane pane({asset});
+    EnterKeywordsAndRemoveTheTermBeach(pane);
+    // The asset still has the keyword "beach", but not this term. That's how it is pasted. Then another keyword is
+    // entered and looked up, which must not add the term "beach" either.
+    const auto target = PasteAndEnterSea(pane, asset);
+    EXPECT_EQ(GetTermsOf(target), (QStringList{"lake", "forest", "sea"}));
+}
 
-    // Undo everything and redo it.
+TEST_F(KeywordPaneTest, ARemovedTermDoesNotReturnWhenAllEditsAreUndoneAndRedone) {
+    const auto asset = AddPhoto({});
+    Pane pane({asset});
+    EnterKeywordsAndRemoveTheTermBeach(pane);
+    const auto target = PasteAndEnterSea(pane, asset);
     while (undo_.UndoIsPossible())
         undo_.Undo();
     while (undo_.RedoIsPossible())
         undo_.Redo();
     WaitForAnswers();
-    EXPECT_EQ(GetTermsOf(asset), (QStringList{"lake", "forest"})) << "a redo has changed the terms";
-    EXPECT_EQ(GetTermsOf(other), (QStringList{"lake", "forest", "sea"})) << "a redo has changed the terms";
+    EXPECT_EQ(GetTermsOf(asset), (QStringList{"lake", "forest"}));
+    EXPECT_EQ(GetTermsOf(target), (QStringList{"lake", "forest", "sea"}));
 }
 
 TEST_F(KeywordPaneTest, AKeywordIsLookedUpInTheLanguageInWhichItWasTyped) {
@@ -346,25 +370,28 @@ TEST_F(KeywordPaneTest, AKeywordIsLookedUpInTheLanguageInWhichItWasTyped) {
 
 TEST_F(KeywordPaneTest, ARedoneKeywordStillHasTheLanguageInWhichItWasTyped) {
     // The user types the English keywords "boot" and "see", and undoes this. Then the user changes the keyword language
-    // to German, where these words mean a boat and a lake, and redoes the edit. The keywords must not get these German
-    // meanings. As English words, they aren't in the vocabulary, so they have no terms at all.
+    // to German, where these words mean a boat and a lake, and redoes the edit. The keywords must not get the terms of
+    // the German words.
     SignIn(agency_);
     SetKeywordLanguage("en");
     const auto asset = AddPhoto({});
     Pane pane({asset});
+    // The agency's English vocabulary lacks both words.
     const AgencyAnswer nothingFound = AgencyAnswer::Json("{}");
     agency_.SetAnswer(LookupPath, nothingFound);
     pane.EnterKeywords("boot, see");
     undo_.Undo();
 
     SetKeywordLanguage("de");
-    // From now on, the portal knows the German words.
     agency_.ClearAnswersAndFaults();
+    // Tags() has the keywords that were looked up in the current language.
+    const auto wasLookedUpInGerman = [] { return Dbs::Tags().ContainsKey("boot"); };
+    ASSERT_FALSE(wasLookedUpInGerman());
     undo_.Redo();
     // When the asset is selected again, the program looks up its keywords.
     pane.form.ViewModel().SetAssets({asset});
     WaitForAnswers();
-    EXPECT_TRUE(Dbs::Tags().ContainsKey("boot")) << "the keyword was not looked up, so this checks nothing";
+    ASSERT_TRUE(wasLookedUpInGerman()) << "the program doesn't know the German meaning, so this checks nothing";
     EXPECT_EQ(GetTermsOf(asset), QStringList()) << "the keywords have got the terms of German words";
     EXPECT_EQ(asset->Keywords().Texts, (QStringList{"boot", "see"}));
 }
@@ -439,56 +466,84 @@ TEST_F(KeywordPaneTest, AClickWithAltCopiesAMeaningOfAKeyword) {
     EXPECT_EQ(GetTermsOf(asset), QStringList()) << "the click has also added the term";
 }
 
-TEST_F(KeywordPaneTest, AKeywordIsRemovedWhenAllItsMeaningsAreChosenOrOneWithControl) {
+TEST_F(KeywordPaneTest, AKeywordIsRemovedWhenTheUserHasChosenAllItsMeanings) {
+    // The agency gets only terms of its vocabulary. Below each keyword, the panel offers the terms that it may mean. As
+    // soon as the asset has all of them, the keyword itself is no longer needed.
     AddTagWithMeanings("water", {"lake", "river"});
-    AddTagWithMeanings("wood", {"forest", "valley"});
-    const auto asset = AddPhoto({.tags = {"water", "wood"}});
+    const auto asset = AddPhoto({.tags = {"water"}});
     Pane pane({asset});
     Pane::Click(pane.tags, Offer("lake"));
-    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("water", "wood")) << "the user may want the other meaning, too";
+    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("water")) << "the user may want the other meaning, too";
     Pane::Click(pane.tags, Offer("river"));
-    EXPECT_THAT(asset->Keywords().Texts, ElementsAre("wood"));
+    EXPECT_EQ(asset->Keywords().Texts, QStringList());
+    EXPECT_THAT(GetTermsOf(asset), ElementsAre("lake", "river"));
+}
+
+TEST_F(KeywordPaneTest, AClickWithControlOnAMeaningRemovesTheKeywordAtOnce) {
+    // Without Ctrl, the keyword would stay, because the user may want its other meaning, too.
+    AddTagWithMeanings("wood", {"forest", "valley"});
+    const auto asset = AddPhoto({.tags = {"wood"}});
+    Pane pane({asset});
     Pane::Click(pane.tags, Offer("forest"), Qt::ControlModifier);
     EXPECT_EQ(asset->Keywords().Texts, QStringList());
-    EXPECT_THAT(GetTermsOf(asset), ElementsAre("lake", "river", "forest"));
+    EXPECT_THAT(GetTermsOf(asset), ElementsAre("forest"));
 }
 
 TEST_F(KeywordPaneTest, AnAlertSaysIfKeywordsOutsideTheVocabularyAreTurnedOff) {
+    // "My dog" isn't in the agency's vocabulary. Usually, a click on such a keyword adds it as a term of the user's
+    // own. But this setting forbids that.
     AddTagWithMeanings("my dog", {});
-    Pane pane({AddPhoto({.tags = {"my dog"}})});
+    const auto asset = AddPhoto({.tags = {"my dog"}});
+    Pane pane({asset});
     Dbs::Options().Set(Switch::ForbidCandidateTerms, true);
     Pane::Click(pane.tags, "my dog");
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::OwnKeywordsTurnedOff)));
+    EXPECT_EQ(GetTermsOf(asset), QStringList());
 }
 
-TEST_F(KeywordPaneTest, AKeywordOutsideTheVocabularyIsAddedToAllAssetsAndBecomesATermWithAClick) {
+TEST_F(KeywordPaneTest, AKeywordIsAddedToAllSelectedAssetsEvenIfOneHasItAlready) {
     AddTagWithMeanings("my dog", {});
     const auto withKeyword = AddPhoto({.tags = {"my dog"}}), other = AddPhoto({});
     Pane pane({withKeyword, other});
     pane.EnterKeywords("my dog");
-    EXPECT_THAT(other->Keywords().Texts, ElementsAre("my dog"))
-        << "the keyword was not added to all assets, because one of them had it already";
+    EXPECT_THAT(other->Keywords().Texts, ElementsAre("my dog"));
+}
+
+TEST_F(KeywordPaneTest, AClickOnAKeywordOutsideTheVocabularyMakesItATermOfTheUsersOwn) {
+    // The agency also accepts terms that its vocabulary lacks, but only if the user asks for that with a click.
+    AddTagWithMeanings("my dog", {});
+    Pane pane({AddPhoto({.tags = {"my dog"}}), AddPhoto({.tags = {"my dog"}})});
     Pane::Click(pane.tags, "my dog");
-    // Both assets have the term now.
+    // The number says how many of the selected assets have the term.
     EXPECT_THAT(pane.Terms(), Contains("my dog 2"));
     EXPECT_EQ(pane.Tags(), QStringList()) << "the keyword still needs a choice";
 }
 
-TEST_F(KeywordPaneTest, AButtonCountsTheKeywordsWhoseMeaningTheUserMustChoose) {
+TEST_F(KeywordPaneTest, AButtonCountsTheKeywordsThatHaveSeveralMeaningsOrNone) {
+    // If a keyword has a single meaning in the agency's vocabulary, the program chooses this term. For all others, the
+    // user must decide, so a button counts them. Here, these are "water" with two meanings, and "my dog" with none.
     SignIn(agency_);
     AddTagWithMeanings("water", {"lake", "river"});
     AddTagWithMeanings("my dog", {});
     Pane pane({AddPhoto({.tags = {"water", "my dog"}}), AddPhoto({.tags = {"water"}, .terms = {"river"}})});
     EXPECT_EQ(GetTagCount(pane), "2");
+    // "Crane" has two meanings, and "beach" has one.
     pane.EnterKeywords("crane, beach");
-    EXPECT_EQ(GetTagCount(pane), "3") << "only \"crane\" needs a choice, because \"beach\" has a single meaning";
+    EXPECT_EQ(GetTagCount(pane), "3") << "not only \"crane\" has been added to the count";
+    // The second asset already has a meaning of "water". Now the first one gets the other meaning.
     Pane::Click(pane.tags, Offer("lake"));
-    EXPECT_EQ(GetTagCount(pane), "2") << "\"water\" is still counted, although each asset has one of its meanings now";
-    pane.Choose(KeywordRefineType::Suggestions);
-    EXPECT_EQ(GetTagCount(pane), "2") << "the count has changed when the panel showed suggestions";
-    pane.Choose(KeywordRefineType::Tags);
+    EXPECT_EQ(GetTagCount(pane), "2") << "\"water\" is still counted, although the user has decided";
     pane.form.ViewModel().SetAssets({AddPhoto({})});
-    EXPECT_EQ(GetTagCount(pane), "");
+    EXPECT_EQ(GetTagCount(pane), "") << "the button shows a number for an asset without keywords";
+}
+
+TEST_F(KeywordPaneTest, TheCountOfKeywordsThatNeedAChoiceStaysWhenThePanelShowsSuggestions) {
+    SignIn(agency_);
+    AddTagWithMeanings("water", {"lake", "river"});
+    Pane pane({AddPhoto({.tags = {"water"}})});
+    EXPECT_EQ(GetTagCount(pane), "1");
+    pane.Choose(KeywordRefineType::Suggestions);
+    EXPECT_EQ(GetTagCount(pane), "1");
 }
 
 TEST_F(KeywordPaneTest, KeywordsAreAlsoLookedUpAndCountedWhileThePanelShowsSuggestions) {
@@ -533,24 +588,33 @@ TEST_F(KeywordPaneTest, AKeywordOutsideTheVocabularyCanBeSentOnlyInLatinLetters)
 }
 
 TEST_F(KeywordPaneTest, InGermanAKeywordOutsideTheVocabularySaysThatItCannotBeSent) {
-    // Users can send a keyword of their own, with a click on it. But the agency accepts this only in some languages,
-    // and not in German. Neither "my dog" nor "water" is a German term. For "water", the panel offers a term instead:
-    // "See", the German word for a lake. For "my dog" there is none, so the reason takes this place.
+    // Usually, a click on a keyword outside the vocabulary adds it as a term of the user's own. But the agency accepts
+    // such terms only in some languages, and not in German.
     SetKeywordLanguage("de");
     WaitFor(Dbs::Terms().UpdateIndexAndNotifyAsync());
     AddTagWithMeanings("my dog", {});
-    AddTagWithMeanings("water", {"lake"});
-    Pane pane({AddPhoto({.tags = {"my dog", "water"}})});
+    Pane pane({AddPhoto({.tags = {"my dog"}})});
     WaitForAnswers();
     const QString reason = Env::rsc(Phrase::NoOwnKeywordsInLanguage);
-    const QStringList before = pane.Tags();
-    EXPECT_THAT(before, ElementsAre("my dog", reason, "water", Offer("see")));
-    for (const char* keyword : {"my dog", "water"}) {
-        Pane::Click(pane.tags, keyword);
-        EXPECT_EQ(Pane::GetRows(pane.tags)[size_t(before.indexOf(keyword))].row->toolTip, reason)
-            << "the tooltip doesn't say why a click on the keyword does nothing";
-    }
-    EXPECT_EQ(pane.Tags(), before) << "a click has sent the keyword nevertheless";
+    EXPECT_THAT(pane.Tags(), ElementsAre("my dog", reason));
+    Pane::Click(pane.tags, "my dog");
+    EXPECT_EQ(Pane::GetRows(pane.tags)[0].row->toolTip, reason);
+    EXPECT_THAT(pane.Tags(), ElementsAre("my dog", reason)) << "the click has added the keyword nevertheless";
+    EXPECT_EQ(Platform().alerts, QStringList()) << "an alert repeats what the panel says";
+}
+
+TEST_F(KeywordPaneTest, InGermanAToolTipSaysWhyAKeywordWithTermsCannotBeSentItself) {
+    // The panel offers the term "See" for this keyword, which is the German word for a lake. The user may prefer the
+    // keyword itself and click it, but the agency accepts no terms of the user's own in German.
+    SetKeywordLanguage("de");
+    WaitFor(Dbs::Terms().UpdateIndexAndNotifyAsync());
+    AddTagWithMeanings("water", {"lake"});
+    Pane pane({AddPhoto({.tags = {"water"}})});
+    WaitForAnswers();
+    EXPECT_THAT(pane.Tags(), ElementsAre("water", Offer("see")));
+    Pane::Click(pane.tags, "water");
+    EXPECT_EQ(Pane::GetRows(pane.tags)[0].row->toolTip, Env::rsc(Phrase::NoOwnKeywordsInLanguage));
+    EXPECT_THAT(pane.Tags(), ElementsAre("water", Offer("see"))) << "the click has added the keyword nevertheless";
     EXPECT_EQ(Platform().alerts, QStringList()) << "an alert repeats what the tooltip says";
 }
 
@@ -616,9 +680,9 @@ TEST_F(KeywordPaneTest, SuggestionsForTheTypedTextIncludeAWordThatIsStillBeingCo
     EXPECT_EQ(pane.field.toPlainText(), "") << "the text is still in the field, although it was searched";
 }
 
-TEST_F(KeywordPaneTest, AKeywordWithoutReturnDoesNotAppearAmongTheSuggestions) {
-    // Closing the form adds the typed keyword to the asset. Usually it then appears in the panel, but now this panel
-    // shows suggestions.
+TEST_F(KeywordPaneTest, AKeywordThatIsAddedWhenTheFormClosesDoesNotAppearAmongTheSuggestions) {
+    // The user types a keyword and closes the form without pressing Return. This adds the keyword to the asset. Usually
+    // it then appears in the panel of keywords. But here, this panel shows suggestions for the title "Beach".
     SignIn(agency_);
     const auto asset = AddPhoto({.title = "Beach"});
     Pane pane({asset});
@@ -628,22 +692,29 @@ TEST_F(KeywordPaneTest, AKeywordWithoutReturnDoesNotAppearAmongTheSuggestions) {
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("my dog"));
     EXPECT_THAT(pane.Tags(), Not(Contains("my dog")));
     WaitForAnswers();
-    EXPECT_THAT(pane.Tags(), Contains(Offer("beach")));
+    EXPECT_THAT(pane.Tags(), Contains(Offer("beach"))) << "the suggestions are gone";
 }
 
-TEST_F(KeywordPaneTest, FailedSuggestionsAreRequestedAgainAfterSignInOrRetry) {
-    // Suggestions for the title need a sign-in. Those for the picture always fail here, because its file is missing.
-    const auto asset = AddPhoto({.title = "Beach"});
-    ASSERT_TRUE(QFile::remove(asset->GetImagePath(ImgSize::Large)));
-    Pane pane({asset});
+TEST_F(KeywordPaneTest, SuggestionsThatNeedASignInAreRequestedAgainAfterIt) {
+    Pane pane({AddPhoto({.title = "Beach"})});
     pane.form.ShowKeywordSuggestions();
     WaitForAnswers();
     EXPECT_THAT(pane.Tags(), Contains(Env::rsc(Phrase::CheckYourSignInDetails)));
     SignIn(agency_);
     WaitForAnswers();
     EXPECT_THAT(pane.Tags(), Contains(Offer("beach")));
+}
 
-    // Meanwhile the program has fetched the suggestions for the picture in the background.
+TEST_F(KeywordPaneTest, TheUserCanRetryFailedSuggestions) {
+    // Suggestions for the picture fail, because its file is missing.
+    SignIn(agency_);
+    const auto asset = AddPhoto({.title = "Beach"});
+    ASSERT_TRUE(QFile::remove(asset->GetImagePath(ImgSize::Large)));
+    Pane pane({asset});
+    pane.form.ShowKeywordSuggestions();
+    WaitForAnswers();
+    ASSERT_THAT(pane.Tags(), Not(Contains(Offer("valley"))));
+    // Meanwhile, the program has got suggestions for this picture in another way, and stored them with the asset.
     asset->SetVisualSuggestions(std::vector{GetTermID("valley")});
     Pane::Click(pane.tags, "Retry");
     EXPECT_THAT(pane.Tags(), Contains(Offer("valley")));
@@ -654,19 +725,29 @@ TEST_F(KeywordPaneTest, KeysAddAndRemoveTheTermsOfACueCard) {
     const auto asset = AddPhoto({});
     Pane pane({asset});
     pane.Choose(KeywordRefineType::CueCards);
-    const QStringList lines = pane.Tags();
-    const auto press = [&](std::initializer_list<Qt::Key> keys) {
-        for (const Qt::Key key : keys)
-            QTest::keyClick(&pane.tags, key);
+    // The first line is the title of the first card.
+    const QString firstTerm = pane.Tags()[1], secondTerm = pane.Tags()[2];
+    const auto press = [&](Qt::Key key) { QTest::keyClick(&pane.tags, key); };
+    const auto getChosenTerms = [&] {
+        QStringList terms;
+        for (const QString& term : GetTermsOf(asset))
+            terms << Offer(term);
+        return terms;
     };
-    // The first line is the title of the first card. Add the first and the second term below it.
-    press({Qt::Key_Down, Qt::Key_Space, Qt::Key_Down, Qt::Key_Return});
-    EXPECT_EQ(GetTermsOf(asset).size(), 2);
-    // Remove the first term again.
-    press({Qt::Key_Up, Qt::Key_Space});
-    ASSERT_EQ(GetTermsOf(asset).size(), 1);
-    EXPECT_EQ(Offer(GetTermsOf(asset).front()), lines[2]) << "not the second term is left";
-    // In the other panel, Space removes the focused term of the asset.
+    press(Qt::Key_Down);
+    press(Qt::Key_Space);
+    EXPECT_EQ(getChosenTerms(), QStringList(firstTerm));
+    press(Qt::Key_Down);
+    press(Qt::Key_Return);
+    EXPECT_EQ(getChosenTerms(), QStringList({firstTerm, secondTerm}));
+    press(Qt::Key_Up);
+    press(Qt::Key_Space);
+    EXPECT_EQ(getChosenTerms(), QStringList(secondTerm));
+}
+
+TEST_F(KeywordPaneTest, SpaceRemovesTheFocusedTermOfTheAsset) {
+    const auto asset = AddPhoto({.terms = {"lake"}});
+    Pane pane({asset});
     QTest::keyClick(&pane.terms, Qt::Key_Space);
     EXPECT_EQ(GetTermsOf(asset), QStringList());
 }
