@@ -52,6 +52,7 @@ protected:
         constexpr int StatisticsRow = 14;
         Find<SourceListView>(window_.Window(), "sourceList").SelectRow(StatisticsRow);
         ASSERT_EQ(window_.CurrentSection(), UISection::Stats);
+        ProcessChanges();
     }
 
     /// So many selected assets that the form needs some time to show them.
