@@ -25,7 +25,7 @@ struct AgencyAnswer {
         Complete,
         /// The connection ends in the middle of the body.
         CutOff,
-        /// The answer is sent only when the test calls AgencyServer::SendHeldAnswers.
+        /// The answer is sent only when the test calls SimulatedAgency::SendHeldAnswers.
         HeldBack,
     };
 
@@ -70,7 +70,7 @@ enum class ServiceFault {
     EmptyObject
 };
 
-/// The simulation of one outside service. AgencyServer selects it by the first part of the request's path, and never
+/// The simulation of one outside service. SimulatedAgency selects it by the first part of the request's path, and never
 /// calls it for two requests at once.
 class SimulatedService {
 public:

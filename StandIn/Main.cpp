@@ -1,8 +1,8 @@
-#include "StandIn/AgencyServer.h"
 #include "StandIn/SampleAccount.h"
 #include "StandIn/SamplePast.h"
 #include "StandIn/SampleVocabulary.h"
 #include "StandIn/ServiceOptions.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedBackend.h"
 #include "StandIn/SimulatedBlobStore.h"
 #include "StandIn/keywords/Lexicon.h"
@@ -55,7 +55,7 @@ int main(int argc, char** argv) {
             MakeSampleAccount();
             return 0;
         }
-        AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
+        SimulatedAgency agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
         agency.RunWithLockedService<SimulatedBlobStore>([](SimulatedBlobStore& blob) { blob.PutSampleVocabulary(); });
         const QString statements = QDir::cleanPath(folder + "/../statements");
         // Switch on the options first, since some of them change the sample data.

@@ -1,9 +1,9 @@
 #include "StandIn/SamplePast.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/SamplePhotos.h"
 #include "StandIn/SampleRoyalties.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/keywords/Dictionary.h"
 #include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/BatchKinds.h"
@@ -91,7 +91,7 @@ constexpr SampleBrief SampleBriefs[] = {
 
 class SamplePortfolioBuilder {
 public:
-    explicit SamplePortfolioBuilder(AgencyServer& server) : server_(server), folder_(server.Folder() + "/past") {
+    explicit SamplePortfolioBuilder(SimulatedAgency& server) : server_(server), folder_(server.Folder() + "/past") {
         // Count the dates of pictures and sales from the first start of this server, not from today. Otherwise each
         // start would create different royalty statements, which wouldn't match those that the user has already
         // imported.
@@ -300,7 +300,7 @@ private:
         }
     }
 
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     const QString folder_;
     bool isFirstStart_ = false;
     QDateTime firstStart_;
@@ -310,7 +310,7 @@ private:
 
 } // namespace
 
-void AddSamplePortfolio(AgencyServer& server, const QString& statementsFolder) {
+void AddSamplePortfolio(SimulatedAgency& server, const QString& statementsFolder) {
     // Block all requests until everything exists. Otherwise the program could get half of it.
     const auto portalLock = server.GetService<SimulatedPortal>();
     SamplePortfolioBuilder builder(server);

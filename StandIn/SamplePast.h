@@ -4,13 +4,13 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 
 /// Creates sample data for the contributors of both sites: a portfolio of real photos, batches with reviews, boards,
 /// briefs, and royalty statements of three years. The server must have a folder.
 ///
 /// The portal stores its batches, so only the first start creates them. The statements are written to
 /// `statementsFolder`, from where the user can drop them on the program's window.
-void AddSamplePortfolio(AgencyServer& server, const QString& statementsFolder);
+void AddSamplePortfolio(SimulatedAgency& server, const QString& statementsFolder);
 
 } // namespace Velmora

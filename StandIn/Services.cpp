@@ -1,4 +1,4 @@
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedBackend.h"
 #include "StandIn/SimulatedBlobStore.h"
 #include "StandIn/SimulatedProductSite.h"
@@ -17,13 +17,15 @@
 
 namespace Velmora {
 
-std::map<QString, std::shared_ptr<SimulatedService>> AgencyServer::MakeServices(AgencyServer& server) {
+std::map<QString, std::shared_ptr<SimulatedService>> SimulatedAgency::MakeServices(SimulatedAgency& server) {
     const auto backend = std::make_shared<SimulatedBackend>(server);
     const auto blob = std::make_shared<SimulatedBlobStore>();
     const auto storage = std::make_shared<SimulatedObjectStorage>(server);
     const auto feeds = std::make_shared<SimulatedBriefFeeds>(server);
     const auto portal = std::make_shared<SimulatedPortal>(server);
-    portal->makeBriefList = [feeds](const PortalAccount&) { return QJsonDocument(feeds->MakeListByID()).toJson(); };
+    portal->makeBriefList = [feeds](const PortalAccount&) {
+        return QJsonDocument(feeds->MakeBriefsJsonKeyedByID()).toJson();
+    };
     return {
         {"backend", backend},
         {"backend-fallback", backend},

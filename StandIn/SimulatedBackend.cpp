@@ -1,7 +1,7 @@
 #include "StandIn/SimulatedBackend.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedSignInRelay.h"
 #include "base/Json.h"
 #include "runtime/Crypto.h"

@@ -9,7 +9,7 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 
 /// Our own backend (VL). It receives the program's reports, announces new versions and relays sign-ins.
 class SimulatedBackend : public SimulatedService {
@@ -25,14 +25,14 @@ public:
     /// Called with each received report, on the server's thread.
     std::function<void(const Event&)> onEventReceived;
 
-    explicit SimulatedBackend(AgencyServer& server) : server_(server) {}
+    explicit SimulatedBackend(SimulatedAgency& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
     const std::vector<Event>& Events() const { return events_; }
 
 private:
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     std::vector<Event> events_;
 };
 

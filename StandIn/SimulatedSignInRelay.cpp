@@ -1,7 +1,7 @@
 #include "StandIn/SimulatedSignInRelay.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/portal/SimulatedPortal.h"
 #include "backend/RelayProofs.h"
 #include "runtime/Crypto.h"
@@ -53,7 +53,7 @@ Relay::ComputerInfo ReadComputerInfo(const AgencyRequest& request) {
 
 } // namespace
 
-SimulatedSignInRelay::SimulatedSignInRelay(AgencyServer& server) : server_(server) {
+SimulatedSignInRelay::SimulatedSignInRelay(SimulatedAgency& server) : server_(server) {
     if (server_.Folder().isEmpty())
         return;
     const QJsonObject state = LoadJsonFile(server_.Folder() + "/sign-ins.json");
@@ -107,10 +107,11 @@ AgencyAnswer SimulatedSignInRelay::Answer(const AgencyRequest& request) {
 
 AgencyAnswer SimulatedSignInRelay::AnswerSignInRequest(const AgencyRequest& request) {
     const QString path = request.path.section('/', 1);
-    return path == Relay::KnockPath ? AnswerUnencryptedRequest(request) : AnswerEncryptedRequest(request, path);
+    return path == Relay::KnockPath ? AnswerPlainJsonSignInRequest(request)
+                                    : AnswerEncryptedSignInRequest(request, path);
 }
 
-AgencyAnswer SimulatedSignInRelay::AnswerEncryptedRequest(const AgencyRequest& request, QStringView path) {
+AgencyAnswer SimulatedSignInRelay::AnswerEncryptedSignInRequest(const AgencyRequest& request, QStringView path) {
     const RelayStep* step = std::ranges::find(Steps, path, &RelayStep::path);
     if (step == std::end(Steps))
         throw HttpError(404, "There is no such step.");
@@ -150,7 +151,7 @@ AgencyAnswer SimulatedSignInRelay::AnswerEncryptedRequest(const AgencyRequest& r
     return MakeJsonAnswer(envelope);
 }
 
-AgencyAnswer SimulatedSignInRelay::AnswerUnencryptedRequest(const AgencyRequest& request) {
+AgencyAnswer SimulatedSignInRelay::AnswerPlainJsonSignInRequest(const AgencyRequest& request) {
     const QJsonObject knock = ParseJsonBody(request);
     const auto header = [&](const char* name) {
         if (request.headers.Get(name).isEmpty())

@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 
 /// The portal's sign-in page, and the part of our backend that passes a sign-in from this page to the program.
 class SimulatedSignInRelay : public SimulatedService {
@@ -24,7 +24,7 @@ public:
     /// first API key, which the program got when the user signed in.
     bool renewsApiKeys = false;
 
-    explicit SimulatedSignInRelay(AgencyServer& server);
+    explicit SimulatedSignInRelay(SimulatedAgency& server);
 
     /// Shows the sign-in page.
     AgencyAnswer Answer(const AgencyRequest& request) override;
@@ -68,11 +68,11 @@ private:
     QString BeginSignIn(const QString& state);
     std::optional<SignInResult> RenewSignIn(const QString& apiKey, const QString& refreshToken);
     QString CreateToken(AgencySite site);
-    AgencyAnswer AnswerEncryptedRequest(const AgencyRequest& request, QStringView path);
-    AgencyAnswer AnswerUnencryptedRequest(const AgencyRequest& request);
+    AgencyAnswer AnswerEncryptedSignInRequest(const AgencyRequest& request, QStringView path);
+    AgencyAnswer AnswerPlainJsonSignInRequest(const AgencyRequest& request);
     void Save() const;
 
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     /// The sign-ins by their state value, which the program sends to recognize its own sign-in. The result is missing
     /// until the user has chosen a contributor on the sign-in page.
     QHash<QString, std::optional<SignInResult>> signIns_;

@@ -62,7 +62,7 @@ public:
     }
 
 private:
-    AgencyServer agency_;
+    SimulatedAgency agency_;
     std::optional<AssetsWindowController> window_;
 };
 

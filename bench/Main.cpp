@@ -77,7 +77,7 @@ int MakeCatalogue() {
     OpenCatalogue();
     SampleCatalogue({.assets = 100'000, .terms = 20'000, .sales = 1'000'000}).Fill();
     WaitFor(Env::HandleApplicationClosing());
-    return Dbs::SaveError().isEmpty() ? 0 : 1;
+    return Dbs::GetErrorOfLastSave().isEmpty() ? 0 : 1;
 }
 
 int MeasureCase(const QString& name) {

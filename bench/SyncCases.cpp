@@ -68,7 +68,7 @@ private:
 
     const int assetCount_;
     const QTemporaryDir folder_;
-    AgencyServer agency_;
+    SimulatedAgency agency_;
 };
 
 } // namespace

@@ -100,7 +100,7 @@ private:
     }
 
     const QTemporaryDir folder_;
-    AgencyServer agency_{0, folder_.filePath("agency")};
+    SimulatedAgency agency_{0, folder_.filePath("agency")};
     const QByteArray photo_ = SampleUploads::MakeRandomBytes(PhotoSize);
     std::vector<std::shared_ptr<Asset>> queuedAssets_;
 };

@@ -26,7 +26,7 @@ void NSOutlineView::ReloadData() {
     viewport()->update();
 }
 
-QList<QModelIndex> NSOutlineView::GetRows() const {
+QList<QModelIndex> NSOutlineView::GetAllRowsIncludingCollapsed() const {
     QList<QModelIndex> rows;
     for (int group = 0; group < model()->rowCount(); ++group) {
         rows << model()->index(group, 0);
@@ -38,11 +38,11 @@ QList<QModelIndex> NSOutlineView::GetRows() const {
 
 int NSOutlineView::SelectedRow() const {
     const auto selected = selectionModel()->selectedIndexes();
-    return selected.isEmpty() ? -1 : int(GetRows().indexOf(selected.constFirst()));
+    return selected.isEmpty() ? -1 : int(GetAllRowsIncludingCollapsed().indexOf(selected.constFirst()));
 }
 
 void NSOutlineView::SelectRow(int row) {
-    setCurrentIndex(GetRows().value(row));
+    setCurrentIndex(GetAllRowsIncludingCollapsed().value(row));
 }
 
 } // namespace Velmora

@@ -20,7 +20,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    QList<QModelIndex> GetRows() const;
+    QList<QModelIndex> GetAllRowsIncludingCollapsed() const;
 };
 
 } // namespace Velmora

@@ -24,7 +24,7 @@ public:
 
     bool Copy() const override { return copy_; }
 
-    void SetCopy(bool isCopyButton) override { SetAndUpdate(copy_, isCopyButton); }
+    void SetCopy(bool clickCopiesFieldToClipboard) override { SetAndUpdate(copy_, clickCopiesFieldToClipboard); }
 
     void SetError(const QString& error) override { SetAndUpdate(error_, error); }
 

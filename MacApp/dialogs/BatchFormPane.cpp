@@ -74,9 +74,9 @@ BatchFormPane::BatchFormPane(QWidget* parent) : QWidget(parent), ui_(std::make_u
     ui_->type->SetImage(0, QStringLiteral("TypeCreativeStill"));
     ui_->type->SetImage(1, QStringLiteral("TypeEditorialStill"));
     ui_->type->SetImage(2, QStringLiteral("TypeCreativeVideo"));
-    UpdateSiteSpecificTypeIcon();
+    UpdateIconOfFourthBatchType();
     // The fourth type depends on the account's site, which isn't known before the first sign-in.
-    onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { UpdateSiteSpecificTypeIcon(); });
+    onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { UpdateIconOfFourthBatchType(); });
     ui_->exclusive->SetImage(NSImage::Named(QStringLiteral("ImgCrown"), NSImage::Color::Accent));
     adapters_ = std::make_unique<Adapters>(*ui_);
     adapters_->idError.SetColor(ColorName::Error.toString());
@@ -84,7 +84,7 @@ BatchFormPane::BatchFormPane(QWidget* parent) : QWidget(parent), ui_(std::make_u
 
 BatchFormPane::~BatchFormPane() = default;
 
-void BatchFormPane::UpdateSiteSpecificTypeIcon() {
+void BatchFormPane::UpdateIconOfFourthBatchType() {
     ui_->type->SetImage(3, Dbs::Admin().DomainIsQUARRIN() ? QStringLiteral("TypeEditorialVideo")
                                                           : QStringLiteral("TypeCreativeIllustration"));
 }

@@ -25,7 +25,7 @@ public:
 private:
     struct Adapters;
 
-    void UpdateSiteSpecificTypeIcon();
+    void UpdateIconOfFourthBatchType();
 
     std::unique_ptr<Ui::BatchFields> ui_;
     std::unique_ptr<Adapters> adapters_;

@@ -54,7 +54,7 @@ protected:
     void RefreshList() override {
         // If the list is empty, a text advises the user to select "Show All". Leave the text out if that is selected
         // already, or if the assets are locked, because the check box is hidden then.
-        const bool canShowMore = AllowToggle() && !IsShowingAll();
+        const bool canShowMore = CanUserToggleCheckBoxes() && !IsShowingAll();
         list_->SetEmptyPhrase(canShowMore ? std::optional(Phrase::NoReleasesInBatch) : std::nullopt);
         list_->UpdateContent();
     }

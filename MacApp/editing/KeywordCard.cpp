@@ -134,7 +134,7 @@ void AddSuggestionRows(KeywordCard& card, const std::shared_ptr<SuggestBoxVM>& b
             box->OnItemClicked(id, modifiers & Qt::ControlModifier, modifiers & Qt::AltModifier);
         };
         if (box->SuggestionType() == KeywordSuggestionType::Color) {
-            const auto color = CVColor::FindColor(id);
+            const auto color = CVColor::FindColorNamedByTerm(id);
             row.swatch = color ? QColor(*color) : QColor(Qt::transparent);
         }
     }

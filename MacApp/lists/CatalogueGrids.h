@@ -81,7 +81,7 @@ protected:
 
     void ToggleCheck(int row) override { selection_->ToggleSelection(ItemAt(row)); }
 
-    bool AllowToggle() const override { return selection_ && selection_->AllowToggle(); }
+    bool CanUserToggleCheckBoxes() const override { return selection_ && selection_->CanUserToggleCheckBoxes(); }
 
 private:
     ISelectionHandler<Release>* const selection_;

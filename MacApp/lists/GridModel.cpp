@@ -191,7 +191,7 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
 
 Qt::ItemFlags GridModel::flags(const QModelIndex& index) const {
     auto flags = QAbstractTableModel::flags(index) | Qt::ItemNeverHasChildren;
-    if (index.isValid() && !Column(index.column()).CanBeRemoved() && rows_.AllowToggle())
+    if (index.isValid() && !Column(index.column()).CanBeRemoved() && rows_.CanUserToggleCheckBoxes())
         flags |= Qt::ItemIsUserCheckable;
     return flags;
 }

@@ -32,7 +32,7 @@ public:
     virtual Qt::CheckState CheckStateAt(int) const { return Qt::Unchecked; }
 
     /// True if the user may change the check boxes.
-    virtual bool AllowToggle() const { return false; }
+    virtual bool CanUserToggleCheckBoxes() const { return false; }
 
     virtual void ToggleCheck(int) {}
 };

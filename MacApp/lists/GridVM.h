@@ -170,7 +170,7 @@ public:
 
     /// Sets the event number under which a failed reload is reported to the backend. After a failure, the list keeps
     /// its old rows.
-    void SetReloadFailureEvent(AppEvent event) { reloadFailureEvent_ = event; }
+    void ReportFailedReloadsToBackendAs(AppEvent event) { reloadFailureEvent_ = event; }
 
     Item SelectNextItem() override { return MoveSelection(+1); }
 

@@ -298,7 +298,8 @@ void GridVMBase::ShowHeaderMenu(QPoint position) {
     const bool canInsert = menuColumn != 0 || columns.empty() || columns[0].CanBeRemoved();
 
     QMenu& menu = MakeSelfDeletingMenu();
-    ConnectMenuAction(*menu.addAction(EscapeAmpersands(Env::rsc(Phrase::FitColumnsToWidth))), [this] { FitColumns(); });
+    ConnectMenuAction(*menu.addAction(EscapeAmpersands(Env::rsc(Phrase::FitColumnsToWidth))),
+                      [this] { FitColumnsIntoListWidth(); });
     menu.addSeparator();
     auto* columnMenu = menu.addMenu(EscapeAmpersands(Env::rsc(Phrase::InsertColumn)));
     columnMenu->setEnabled(canInsert);
@@ -351,7 +352,7 @@ void GridVMBase::AddRowHeightChoices(QMenu& menu) {
     }
 }
 
-void GridVMBase::FitColumns() {
+void GridVMBase::FitColumnsIntoListWidth() {
     widths_.ResetAndFit();
     StoreWidths();
 }

@@ -103,7 +103,7 @@ private:
     void ShowHeaderMenu(QPoint position);
     void AddColumnChooser(QMenu& menu);
     void AddRowHeightChoices(QMenu& menu);
-    void FitColumns();
+    void FitColumnsIntoListWidth();
 
     NSVLTableView& table_;
     const ViewSectionID section_;

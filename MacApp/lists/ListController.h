@@ -110,7 +110,7 @@ protected:
             grid_ = std::make_unique<Grid>(*widgets_.grid, traits_.view,
                                            [] { return MainWindowController::Instance()->GetFilterData(); });
             grid_->SetAllowMultiSelect(true);
-            grid_->SetReloadFailureEvent(traits_.events.refresh);
+            grid_->ReportFailedReloadsToBackendAs(traits_.events.refresh);
             grid_->SetEmptyPhrase(Phrase::FiltersHideAll);
             grid_->HasFilter = [this] { return IsFiltered(widgets_, traits_.section); };
             widgets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };

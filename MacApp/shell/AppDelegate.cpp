@@ -187,9 +187,9 @@ Task<> AppDelegate::Launch() {
         co_return;
     Macros::AggregateAssetSales().Aggregate();
     Env::Platform().InvokeOnMainThread([this] { window_->Activate(); });
-    Env::StartPeriodicSavesAndOperations();
+    Env::StartPeriodicSavesAndStartupTasks();
     onEventReported_.disconnect();
-    Forget(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
+    Forget(Macro_DownloadSoftUpdate::CheckForProgramUpdateAsync());
     AlertAboutLoadProblems();
     Env::Platform().InvokeOnMainThread([this] { window_->EvaluateStartupResult(); });
     if (isTerminating_)

@@ -256,7 +256,7 @@ void MainWindowController::EvaluateStartupResult() {
 }
 
 void MainWindowController::ShowSaveError() {
-    const QString& error = Dbs::SaveError();
+    const QString& error = Dbs::GetErrorOfLastSave();
     ui_->saveTrouble->SetText(error.isEmpty() ? QString() : Env::rsc(Phrase::ChangesNotSavedYet, error));
 }
 

@@ -163,14 +163,14 @@ bool Sale::AllowShowAssetTypeInList() const {
 
 // PassesFilter searches the texts of a statement only once for all its sales, and caches the result under this key. The
 // key is the address of the statement.
-quint64 Sale::GetKeyOfStatementTexts() const {
+quint64 Sale::GetStatementKeyForCachedSearches() const {
     const auto statement = Statement();
     return statement ? quint64(statement.get()) : quint64(Data().Type);
 }
 
 // PassesFilter also searches the names of collection, product type, region, site and territory only once for all sales
 // with the same combination of them. This key is larger than any address, so it never equals the key of a statement.
-quint64 Sale::GetKeyOfProductAndRegionTexts() const {
+quint64 Sale::GetProductAndRegionKeyForCachedSearches() const {
     quint64 key = 1;
     for (const quint8 code :
          {quint8(Data().Collection), quint8(Data().ProductType), quint8(Data().Region), quint8(Data().Site)})
@@ -189,9 +189,9 @@ bool Sale::PassesFilter(const FilterData& filter) const {
         needsRoyalty |= asksForRoyalty;
         const auto contains = [&](const QString& text) { return filter.StringContains(text, word); };
         return asksForRoyalty
-               || filter.GetOrComputeMatch(word, GetKeyOfStatementTexts(),
+               || filter.GetOrComputeMatch(word, GetStatementKeyForCachedSearches(),
                                            [&] { return contains(TypeStr()) || contains(RoyaltyMonthStr()); })
-               || filter.GetOrComputeMatch(word, GetKeyOfProductAndRegionTexts(),
+               || filter.GetOrComputeMatch(word, GetProductAndRegionKeyForCachedSearches(),
                                            [&] {
                                                return contains(CollectionStr()) || contains(ProductTypeStr())
                                                       || contains(RegionStr()) || contains(Territory())

@@ -139,8 +139,8 @@ public:
     static QString SiteAsStr(SaleSite site);
 
 private:
-    quint64 GetKeyOfStatementTexts() const;
-    quint64 GetKeyOfProductAndRegionTexts() const;
+    quint64 GetStatementKeyForCachedSearches() const;
+    quint64 GetProductAndRegionKeyForCachedSearches() const;
 };
 
 } // namespace Velmora

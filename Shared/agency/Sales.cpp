@@ -52,7 +52,7 @@ void Sales::Clear() {
     EditableCollection::Clear();
 }
 
-Task<> Sales::RemoveSalesAndStatementsWithoutCounterpart() {
+Task<> Sales::RemoveSalesWithoutStatementAndViceVersa() {
     incompleteStatements_.clear();
     auto& statements = Dbs::Statements();
     const auto totals = co_await AddUpStatements(Values());
@@ -173,7 +173,7 @@ Task<> Sales::AggregateTermSales() {
     Dbs::Terms().NotifyReset(false);
 }
 
-Task<std::vector<std::shared_ptr<Term>>> Sales::GetTermsWithTotalSales() const {
+Task<std::vector<std::shared_ptr<Term>>> Sales::AddUpSalesPerVocabularyTerm() const {
     const auto totals = co_await AddUpTermSales(Dbs::Assets().Values(), {}, byAsset_);
     std::vector<std::shared_ptr<Term>> terms;
     TimeSlice timeSlice;

@@ -51,7 +51,7 @@ public:
 
     /// Returns copies of all terms with their total sales. All batches count, even if the user has limited the lists to
     /// one.
-    Task<std::vector<std::shared_ptr<Term>>> GetTermsWithTotalSales() const;
+    Task<std::vector<std::shared_ptr<Term>>> AddUpSalesPerVocabularyTerm() const;
 
     /// Calculates the sums of each statement's sales again, and stores them in the statement.
     Task<> RecalcStatements();
@@ -59,10 +59,10 @@ public:
     /// Removes sales without a statement, and statements that have lost all their sales. Call this after loading. Sales
     /// and statements are stored in separate files. If one of these files is damaged, the program loads an older copy
     /// of it, which doesn't match the other file.
-    Task<> RemoveSalesAndStatementsWithoutCounterpart();
+    Task<> RemoveSalesWithoutStatementAndViceVersa();
 
     /// Returns the contracts and months of statements that lack sales, as found by
-    /// RemoveSalesAndStatementsWithoutCounterpart. The user is asked to import them again.
+    /// RemoveSalesWithoutStatementAndViceVersa. The user is asked to import them again.
     const QStringList& IncompleteStatements() const { return incompleteStatements_; }
 
     void Clear() override;

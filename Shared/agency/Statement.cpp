@@ -177,7 +177,7 @@ Task<> Statements::Delete(QSet<QUuid> ids) {
             Remove(statement);
     // Store the new number of statements before removing the sales, which takes some time. If the program ends
     // meanwhile, its next start finds sales without a statement. With the old number, it could report them as damage
-    // (see Sales::RemoveSalesAndStatementsWithoutCounterpart).
+    // (see Sales::RemoveSalesWithoutStatementAndViceVersa).
     Dbs::Admin().Change([this](AdminFields& f) { f.StatementCount = qint32(Count()); });
     co_await Dbs::Sales().RemoveForStatements(ids);
     // Delete the program's copies of the statement files only after the catalogue is saved. If saving fails, the next

@@ -225,7 +225,7 @@ bool Dbs::HasChanged() {
     });
 }
 
-const QString& Dbs::SaveError() {
+const QString& Dbs::GetErrorOfLastSave() {
     return Members::Get().saveError;
 }
 
@@ -245,7 +245,7 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
         co_return LoadResult::Unreadable;
     for (size_t i = 0; i < order.size(); ++i)
         co_await order[i]->root->ApplyReadResult(results[i]);
-    co_await Sales().RemoveSalesAndStatementsWithoutCounterpart();
+    co_await Sales().RemoveSalesWithoutStatementAndViceVersa();
     co_await members.MarkAsOpened();
     members.loaded = true;
     LoadCompleted();
@@ -280,7 +280,7 @@ Task<bool> Dbs::PersistToFileAsync() {
     QString error = Members::Get().isOpenedElsewhere ? Env::rsc(Phrase::CatalogueOpenedElsewhere) : QString();
     for (const Member* member : Members::Get().GetMembersToSave())
         if (error.isEmpty())
-            error = member->root->SaveError();
+            error = member->root->GetErrorOfLastSave();
     if (error.isEmpty()) {
         Members::Get().finishedSaves = requestedSaves;
         if (!markers.isEmpty())

@@ -112,7 +112,7 @@ Task<> SaveAndSignalEnd(std::stop_source finished) {
 }
 
 /// Saves all changes. Returns false if a drive doesn't respond, and true if the save has ended. If it has failed,
-/// Dbs::SaveError returns the reason.
+/// Dbs::GetErrorOfLastSave returns the reason.
 Task<bool> SaveWithTimeout() {
     InactivityTimer inactivity;
     const std::stop_source finished;
@@ -178,12 +178,12 @@ Task<QStringList> StopAndSaveAll() {
         do {
             if (!co_await SaveWithTimeout())
                 co_return DescribeLossesAtQuit(Env::rsc(Phrase::DiskDoesNotRespond));
-        } while (Dbs::IsSaving() || (Dbs::HasChanged() && Dbs::SaveError().isEmpty()));
-        hasSaveFailed = !Dbs::SaveError().isEmpty();
+        } while (Dbs::IsSaving() || (Dbs::HasChanged() && Dbs::GetErrorOfLastSave().isEmpty()));
+        hasSaveFailed = !Dbs::GetErrorOfLastSave().isEmpty();
         // Finish only if all work had ended before this save. Otherwise, the work may have changed the catalogue during
         // the save.
         if (isLastSave && !ShouldKeepWaiting(inactiveMs))
-            co_return DescribeLossesAtQuit(Dbs::HasChanged() ? Dbs::SaveError() : QString());
+            co_return DescribeLossesAtQuit(Dbs::HasChanged() ? Dbs::GetErrorOfLastSave() : QString());
     }
 }
 
@@ -246,9 +246,9 @@ Task<> Env::LoadCatalogue() {
     co_await RequireReadable(co_await Dbs::UnpersistFromFileAsync());
 }
 
-void Env::StartPeriodicSavesAndOperations() {
+void Env::StartPeriodicSavesAndStartupTasks() {
     Current().HousekeepingTimer.SetAction([] {
-        StartPeriodicSavesAndOperations();
+        StartPeriodicSavesAndStartupTasks();
         HandleTimerTick();
     });
     Current().HousekeepingTimer.Start(1000);

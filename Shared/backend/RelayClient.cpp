@@ -26,7 +26,7 @@ struct EnvelopeContent {
     std::optional<qint64> step = {}, lifetime = {};
     std::optional<qint32> ticks = {};
 
-    PortalSignIn GetSignInResult() const {
+    PortalSignIn ConvertAnswerToPortalSignIn() const {
         return {key.value_or(QString()), token.value_or(QString()), handle.value_or(QString()),
                 qint32(lifetime.value_or(0))};
     }
@@ -188,7 +188,7 @@ Task<EnvelopeContent> SendStep(RelayStep step, EnvelopeContent sent, Relay::Proo
 
 } // namespace
 
-PortalSignIn VL_Knock::GetSignInResult() const {
+PortalSignIn VL_Knock::ConvertAnswerToPortalSignIn() const {
     return {Key.value_or(QString()), Token.value_or(QString()), Handle.value_or(QString()), Exp.value_or(0)};
 }
 
@@ -206,10 +206,10 @@ Task<PortalSignIn> RelayClient::GetSignInAsync(std::optional<QString> state) {
         co_await SendStep(TokenStep, {.state = state, .ticks = ticks},
                           Relay::ComputeAuthenticityProofsForTokenRequest(Relay::ComputerInfo::Current(), Env::RunId(),
                                                                           UserName(), ticks));
-    if (!answer.GetSignInResult().IsComplete() && !answer.GetSignInResult().IsEmpty())
+    if (!answer.ConvertAnswerToPortalSignIn().IsComplete() && !answer.ConvertAnswerToPortalSignIn().IsEmpty())
         VL::ReportAppEvent(AppEvent::TokenRelayAnswerIncomplete, nullptr,
                            RedactSecrets(QString::fromUtf8("Received " + Json::Write(answer))));
-    co_return answer.GetSignInResult();
+    co_return answer.ConvertAnswerToPortalSignIn();
 }
 
 Task<PortalSignIn> RelayClient::RenewSignInAsync(std::optional<QString> state) {
@@ -224,7 +224,7 @@ Task<PortalSignIn> RelayClient::RenewSignInAsync(std::optional<QString> state) {
     co_return (
         co_await SendStep(RenewStep, request,
                           Relay::ComputeAuthenticityProofsForTokenRenewal(Relay::ComputerInfo::Current(), ticks)))
-        .GetSignInResult();
+        .ConvertAnswerToPortalSignIn();
 }
 
 Task<VL_Knock> RelayClient::Knock(VL_Knock knock) {

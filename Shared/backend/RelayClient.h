@@ -36,7 +36,7 @@ struct VL_Knock {
     std::optional<qint32> Exp = {};
     std::optional<QString> Key = {}, Error = {};
 
-    PortalSignIn GetSignInResult() const;
+    PortalSignIn ConvertAnswerToPortalSignIn() const;
 
     template <class V>
     void Fields(V& v) {

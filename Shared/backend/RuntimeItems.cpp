@@ -88,14 +88,14 @@ const RuntimeItem& RuntimeItems::GetExeItem(RuntimeExe tool) const {
     return items_[KeywordLanguageCount + std::size(InterfaceLanguages) + size_t(tool)];
 }
 
-const RuntimeItem& RuntimeItems::GetTermDataItem(int language) const {
-    if (language < 0 || language >= KeywordLanguageCount)
-        throw Exception(QStringLiteral("There is no vocabulary %1").arg(language));
-    return items_[size_t(language)];
+const RuntimeItem& RuntimeItems::GetVocabularyFile(int languageIndex) const {
+    if (languageIndex < 0 || languageIndex >= KeywordLanguageCount)
+        throw Exception(QStringLiteral("There is no vocabulary %1").arg(languageIndex));
+    return items_[size_t(languageIndex)];
 }
 
-bool RuntimeItems::NeedsTermDataDownload(int language) const {
-    const RuntimeItem& item = GetTermDataItem(language);
+bool RuntimeItems::NeedsVocabularyDownload(int languageIndex) const {
+    const RuntimeItem& item = GetVocabularyFile(languageIndex);
     return !item.IsActive() && storeIndex_ && storeIndex_->items.contains(item.FullKey());
 }
 

@@ -22,10 +22,10 @@ public:
     FFProbe CreateFFProbe() const { return FFProbe(GetExeItem(RuntimeExe::FFProbe).FullActivePath()); }
 
     /// Returns the vocabulary of the keyword language with this index. Throws Exception if there is no such language.
-    const RuntimeItem& GetTermDataItem(int language) const;
+    const RuntimeItem& GetVocabularyFile(int languageIndex) const;
 
     /// True if our file store offers this vocabulary, but no version of it is installed.
-    bool NeedsTermDataDownload(int language) const;
+    bool NeedsVocabularyDownload(int languageIndex) const;
 
     /// Returns the path of the file with the texts of this interface language. The file may not exist. Returns an empty
     /// text if the program doesn't support the language.

@@ -68,7 +68,7 @@ void Asset::MarkFileSent() {
     });
 }
 
-void Asset::SetSubmittedWithVLAndNotify(bool byThisProgram) {
+void Asset::SetSubmittedByThisProgramAndNotify(bool byThisProgram) {
     ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::SubmittedWithVL, byThisProgram); });
 }
 
@@ -121,11 +121,11 @@ void Asset::MarkContributionCreationInDoubt(const DateTime& now) {
     ChangeAndNotify([&](AssetFields& f) { f.Contribution.Edit().AskedForUntil = now.AddSeconds(MaxDelaySeconds); });
 }
 
-void Asset::SetNewContribution(const QString& krtID, const QStringList& releases) {
+void Asset::StoreIDOfNewContribution(const QString& idOnPortal, const QStringList& releaseKeys) {
     ChangeAndNotify([&](AssetFields& f) {
         f.ClearUploadData();
-        f.KRTID = krtID;
-        f.Contribution.Edit().LinkedReleases = releases;
+        f.KRTID = idOnPortal;
+        f.Contribution.Edit().LinkedReleases = releaseKeys;
         f.Set(AssetFlag::PartlyUploaded, true);
         f.RequireSendingAllFields();
         // PortalVersion says which values the portal had, but the new contribution has none yet. So delete this

@@ -49,7 +49,7 @@ public:
     void MarkFileForReplacement();
     /// Records that the portal has received the asset's new file.
     void MarkFileSent();
-    void SetSubmittedWithVLAndNotify(bool byThisProgram);
+    void SetSubmittedByThisProgramAndNotify(bool byThisProgram);
     void SetPartlyUploadedAndNotify(bool on);
     void SetUnqueuedByEditAndNotify(bool on);
     void SetSubmissionInDoubtAndNotify(bool on);
@@ -65,9 +65,9 @@ public:
     /// Records that the request for a contribution has failed. The portal may have created one all the same.
     void MarkContributionCreationInDoubt(const DateTime& now);
     /// Stores the ID of the contribution that the portal has created for this asset. The contribution has no file and
-    /// no fields yet. `releases` are the keys of the asset's releases. The upload will link them later, so they don't
-    /// count as unsent edits.
-    void SetNewContribution(const QString& krtID, const QStringList& releases);
+    /// no fields yet. `releaseKeys` are the keys of the asset's releases. The upload will link them later, so they
+    /// don't count as unsent edits.
+    void StoreIDOfNewContribution(const QString& idOnPortal, const QStringList& releaseKeys);
     /// Makes the asset local again, because its contribution was deleted.
     void ForgetContribution();
     /// Stores the status that the asset has after a submission. `submittedAt` is the time of the submission as the
@@ -127,8 +127,8 @@ public:
     /// Returns the asset as the portal was last known to have it. If the portal has all edits, this is the asset
     /// itself.
     const std::shared_ptr<const AssetFields>& GetPortalVersion() const;
-    /// Records that the program is sending `written` to the portal.
-    void RecordWriteToPortal(const Asset& written);
+    /// Records that the program is sending `assetToSend` to the portal.
+    void StoreSnapshotBeforePortalWrite(const Asset& assetToSend);
     /// Applies the changes that were made on the portal, and keeps edits that the portal lacks. `portalAsset` is the
     /// asset as the portal has it now. `refused` are fields in which the portal has not accepted the exact value.
     /// Returns true if a field has changed.

@@ -132,7 +132,7 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
             (copy->AllowEdit() ? poolDigest.editable_ : poolDigest.ignored_).push_back(copy);
         }
         if (fields)
-            poolDigest.CacheFieldSummaries(withQuarrinFields);
+            poolDigest.CacheDistinctFieldValues(withQuarrinFields);
         if (keywords) {
             poolDigest.Terms().Values();
             poolDigest.Keywords().Values();
@@ -146,7 +146,7 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
     co_return digest;
 }
 
-void AssetDigest::CacheFieldSummaries(bool withQuarrinFields) const {
+void AssetDigest::CacheDistinctFieldValues(bool withFieldsOfQuarrinSite) const {
     fields_.emplace();
     const Asset example;
     const auto buildDigest = [&](FieldDef def, bool isOnSite) {
@@ -172,12 +172,12 @@ void AssetDigest::CacheFieldSummaries(bool withQuarrinFields) const {
     for (const FieldDef def : CommonFields)
         buildDigest(def, true);
     for (const FieldDef def : QuarrinOnlyFields)
-        buildDigest(def, withQuarrinFields);
+        buildDigest(def, withFieldsOfQuarrinSite);
 }
 
 auto AssetDigest::GetFieldSummary(FieldDef field) const -> const FieldDigest& {
     if (!fields_)
-        CacheFieldSummaries(Dbs::Admin().DomainIsQUARRIN());
+        CacheDistinctFieldValues(Dbs::Admin().DomainIsQUARRIN());
     return fields_->at(field == FieldDef::CreatedDate ? FieldDef::CameraShotDate : field);
 }
 

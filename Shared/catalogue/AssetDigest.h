@@ -144,7 +144,7 @@ private:
     }
 
     void Add(const std::shared_ptr<Asset>& asset);
-    void CacheFieldSummaries(bool withQuarrinFields) const;
+    void CacheDistinctFieldValues(bool withFieldsOfQuarrinSite) const;
     const FieldDigest& GetFieldSummary(FieldDef field) const;
     const KeywordCounts& GetKeywordCounts() const;
     const ReleaseSummary& GetReleaseSummary() const;

@@ -199,7 +199,7 @@ struct AssetContribution {
 ///
 /// These functions of Asset do the work:
 /// - TrackEditForPortal stores the portal version at the first edit.
-/// - RecordWriteToPortal stores what is being sent, in case the answer gets lost.
+/// - StoreSnapshotBeforePortalWrite stores what is being sent, in case the answer gets lost.
 /// - RecordWriteAcceptedByPortal and MergePortalChanges apply the portal's answer. They delete the portal version when
 ///   the portal has all edits.
 ///

@@ -182,9 +182,10 @@ const std::shared_ptr<const AssetFields>& Asset::GetPortalVersion() const {
     return portalVersion ? portalVersion.SharedData() : SharedData();
 }
 
-void Asset::RecordWriteToPortal(const Asset& written) {
-    ChangeAndNotify(
-        [&](AssetFields& f) { f.PortalState.Edit().UnconfirmedVersion = CopyWithoutSnapshots(written.SharedData()); });
+void Asset::StoreSnapshotBeforePortalWrite(const Asset& assetToSend) {
+    ChangeAndNotify([&](AssetFields& f) {
+        f.PortalState.Edit().UnconfirmedVersion = CopyWithoutSnapshots(assetToSend.SharedData());
+    });
 }
 
 bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused) {

@@ -33,7 +33,7 @@ bool Asset::IsEPSIllustration() const {
 }
 
 Phrase Asset::GetUploadHoldReason() const {
-    if (PendingUserDecision::Affects(*this))
+    if (PendingUserDecision::BlocksUploadOf(*this))
         return Phrase::FileBeingReplaced;
     return MovingAssets().contains(ID()) ? Phrase::AssetBeingMoved : Phrase::NoText;
 }

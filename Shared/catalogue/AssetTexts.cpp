@@ -13,7 +13,7 @@ QString AssetTexts::GetTextOfFieldWithValueList(const Asset& asset, FieldDef fie
     return ControlledValues::GetValue(field, std::get<qint32>(asset.GetField(field)));
 }
 
-QStringList AssetTexts::SiteDestinations(const Asset& asset) {
+QStringList AssetTexts::GetNamesOfSitesToSellOn(const Asset& asset) {
     QStringList sites;
     for (const qint32 site : asset.SiteDestination())
         sites << ControlledValues::GetValue(FieldDef::SiteDestination, site);

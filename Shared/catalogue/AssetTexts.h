@@ -12,7 +12,7 @@ class AssetTexts {
 public:
     /// Returns the text of a field that has a fixed list of values (ControlledValues).
     static QString GetTextOfFieldWithValueList(const Asset& asset, FieldDef field);
-    static QStringList SiteDestinations(const Asset& asset);
+    static QStringList GetNamesOfSitesToSellOn(const Asset& asset);
     static QString VideoFramerateStr(const Asset& asset);
     static QString StockDirtyStr(const Asset& asset);
     static QString HasReleaseStr(const Asset& asset);

@@ -86,7 +86,7 @@ private:
     };
 
     struct LoadSummary;
-    static LoadSummary CollectDataToFinishLoading(const RecordTable<AssetFields>& assets);
+    static LoadSummary FindAssetsToUpdateAfterLoading(const RecordTable<AssetFields>& assets);
     void RemoveMissingRelease(Asset& asset, const QUuid& releaseID);
     void MoveToRecoveryBatches(const std::vector<QUuid>& assetsWithoutBatch);
 

@@ -32,7 +32,7 @@ struct Assets::LoadSummary {
     qint32 lowestTermID = 0;
 };
 
-auto Assets::CollectDataToFinishLoading(const RecordTable<AssetFields>& assets) -> LoadSummary {
+auto Assets::FindAssetsToUpdateAfterLoading(const RecordTable<AssetFields>& assets) -> LoadSummary {
     LoadSummary summary;
     assets.ForEach([&](const auto& asset) {
         LoadSummary::BatchAssets& batchAssets = summary.byBatch[asset->BatchID];
@@ -112,7 +112,7 @@ std::shared_ptr<Batch> GetOrCreateRecoveryBatch(AssetType assetType) {
 Task<> Assets::OnLoaded() {
     indexes_ = {};
     unqueuedForMissingReleaseCount_ = 0;
-    auto pendingSummary = OnPool([assets = Values()] { return CollectDataToFinishLoading(assets); });
+    auto pendingSummary = OnPool([assets = Values()] { return FindAssetsToUpdateAfterLoading(assets); });
     indexes_ = co_await Indexes::BuildAsync(Values());
     LoadSummary summary = co_await std::move(pendingSummary);
     lastUploadOrder_ = std::max(lastUploadOrder_, summary.lastUploadOrder);

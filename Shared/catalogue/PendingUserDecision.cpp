@@ -26,7 +26,7 @@ PendingUserDecision::~PendingUserDecision() {
     std::erase(GetInstances(), this);
 }
 
-bool PendingUserDecision::Affects(const Asset& asset) {
+bool PendingUserDecision::BlocksUploadOf(const Asset& asset) {
     return std::ranges::any_of(GetInstances(), [&](const auto* decision) {
         return decision->ids_.contains(asset.ID()) || decision->ids_.contains(asset.BatchID());
     });

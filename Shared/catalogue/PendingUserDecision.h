@@ -27,7 +27,7 @@ public:
     ~PendingUserDecision();
     Q_DISABLE_COPY_MOVE(PendingUserDecision)
 
-    static bool Affects(const Asset& asset);
+    static bool BlocksUploadOf(const Asset& asset);
 
 private:
     explicit PendingUserDecision(QSet<QUuid> ids);

@@ -12,10 +12,10 @@ void Terms::SetDefaultTermData(Vocabulary vocabularyInDefaultLanguage) {
     ThreadPool::DestroyInBackground(std::exchange(defaultTermData_, std::move(vocabularyInDefaultLanguage)));
 }
 
-void Terms::SetLocalTermData(const Language& keywordLanguage, Vocabulary vocabulary) {
+void Terms::SetLocalTermData(const Language& keywordLanguage, Vocabulary translatedVocabulary) {
     ++revision_;
     localTermLanguage_ = &keywordLanguage;
-    ThreadPool::DestroyInBackground(std::exchange(localTermData_, std::move(vocabulary)));
+    ThreadPool::DestroyInBackground(std::exchange(localTermData_, std::move(translatedVocabulary)));
 }
 
 auto Terms::Find(const Vocabulary& vocabulary, qint32 id) -> const TermData* {

@@ -21,7 +21,7 @@ public:
     /// Replaces the vocabulary in the default language. Call UpdateIndexAndNotifyAsync afterwards.
     void SetDefaultTermData(Vocabulary vocabularyInDefaultLanguage);
 
-    void SetLocalTermData(const Language& keywordLanguage, Vocabulary vocabulary);
+    void SetLocalTermData(const Language& keywordLanguage, Vocabulary translatedVocabulary);
 
     /// Updates the index of texts and the lists of terms. Call it when the vocabulary or the keyword language has
     /// changed.

@@ -26,7 +26,7 @@ void AssetsKeywordPaneVM::OnAddKeywordsRequested() {
     ActivateRefineType(KeywordRefineType::Tags);
     const QString text = controls_.keywordField.Text();
     if (const auto page = AssetPage::ParseAddress(text)) {
-        Forget(FetchKeywords(*page));
+        Forget(FetchKeywordsFromWebPage(*page));
         return;
     }
     AddKeywords(text);
@@ -85,7 +85,7 @@ void AssetsKeywordPaneVM::AddKeywords(const QString& typed) {
     controls_.tagPanel.Update(hasNewBox ? KeywordAction::AddItem : KeywordAction::ResizeItems);
 }
 
-Task<> AssetsKeywordPaneVM::FetchKeywords(AssetPage page) {
+Task<> AssetsKeywordPaneVM::FetchKeywordsFromWebPage(AssetPage page) {
     const auto closed = alive_.get_token();
     controls_.keywordField.SetText({});
     EnableKeywordField(false);

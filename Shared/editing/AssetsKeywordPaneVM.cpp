@@ -64,7 +64,7 @@ void AssetsKeywordPaneVM::OnLoad() {
     connect(Macros::LookupKeywords().KeywordStatusChanged,
             [this](const QStringList& texts) { OnKeywordsLookedUp(texts); });
     for (const auto type : RequestedTypes)
-        connect(Macro_GetKeywordSuggestions::ForType(type)->StatusChanged,
+        connect(Macro_GetKeywordSuggestions::GetSharedOperationForType(type)->StatusChanged,
                 [this, type](bool) { UpdateSuggestBox(type); });
     connect(Dbs::Admin().KeywordingChanged, [this] {
         controls_.termPanel.Update(KeywordAction::ResizeItems);
@@ -183,7 +183,7 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     const bool isFullUpdate = reason != ThrottleReason::DataChanged;
     if (isFullUpdate)
         for (const auto type : RequestedTypes)
-            Macro_GetKeywordSuggestions::ForType(type)->ClearSuggestions();
+            Macro_GetKeywordSuggestions::GetSharedOperationForType(type)->ClearSuggestions();
     const QSet<QString> tagsBefore = std::exchange(tags_, {});
     for (const auto& [text, count] : digest_->Keywords().Values())
         tags_ << KeywordText::ToLower(text);

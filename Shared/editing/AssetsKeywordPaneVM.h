@@ -118,7 +118,7 @@ private:
     bool HasTypedText() const;
     void OnAddKeywordsRequested();
     void AddKeywords(const QString& typed);
-    Task<> FetchKeywords(AssetPage page);
+    Task<> FetchKeywordsFromWebPage(AssetPage page);
     void EnableKeywordField(bool enabled);
     void ShowFetchStatus(const QString& text, QStringView color = ColorName::Plain);
     void AddTermToAssets(qint32 termID, bool toAllAssets, const QString& tag, bool removeTag);

@@ -46,11 +46,11 @@ void AssetsReleasePaneVM::OnUnload() {
 }
 
 void AssetsReleasePaneVM::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest) {
-    const bool couldEdit = AllowToggle(), wasShowingAll = showingAll_;
+    const bool couldEdit = CanUserToggleCheckBoxes(), wasShowingAll = showingAll_;
     digest_ = std::move(digest);
     if (reason != ThrottleReason::DataChanged)
         toggledReleaseIDs_.clear();
-    const bool canEdit = AllowToggle();
+    const bool canEdit = CanUserToggleCheckBoxes();
     const bool showAll = Dbs::Options().Data().*GetShowAllOption(section_);
     controls_.status.SetVisible(canEdit);
     for (IButtonVM* button : {controls_.addModelReleases, controls_.addPropertyReleases})
@@ -75,7 +75,7 @@ std::optional<bool> AssetsReleasePaneVM::IsSelected(const Release& release) cons
 }
 
 void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& release) {
-    if (!AllowToggle())
+    if (!CanUserToggleCheckBoxes())
         return;
     toggledReleaseIDs_ << release->ID();
     const UndoAssetReleases::Edit edit{.releases = {release->ID()}, .add = IsSelected(*release) != true};

@@ -39,7 +39,7 @@ public:
     std::optional<bool> IsSelected(const Release& release) const override;
     void ToggleSelection(const std::shared_ptr<Release>& release) override;
 
-    bool AllowToggle() const override { return digest_->EditableAssetCount() > 0; }
+    bool CanUserToggleCheckBoxes() const override { return digest_->EditableAssetCount() > 0; }
 
     bool ReleaseMayShowInList(const Release& release) const;
 

@@ -21,7 +21,7 @@ QString SuggestBoxVM::SuggestionKey(KeywordSuggestionType type) {
 }
 
 Macro_GetKeywordSuggestions* SuggestBoxVM::SuggestionsMacro() const {
-    return Macro_GetKeywordSuggestions::ForType(type_);
+    return Macro_GetKeywordSuggestions::GetSharedOperationForType(type_);
 }
 
 void SuggestBoxVM::Request() {

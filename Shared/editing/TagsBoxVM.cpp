@@ -17,12 +17,12 @@ namespace Velmora {
 auto TagsBoxVM::DetermineStatus() const -> Status {
     if (Dbs::Tags().ContainsKey(Key()))
         return Status::Known;
-    return Macros::LookupKeywords().GetKeywordLookupError(Key()) == RequestError::None ? Status::ContactingServer
-                                                                                       : Status::Failed;
+    return Macros::LookupKeywords().GetReasonKeywordLookupFailed(Key()) == RequestError::None ? Status::ContactingServer
+                                                                                              : Status::Failed;
 }
 
 bool TagsBoxVM::HasLoginError() const {
-    return Macros::LookupKeywords().GetKeywordLookupError(Key()) == RequestError::SignIn;
+    return Macros::LookupKeywords().GetReasonKeywordLookupFailed(Key()) == RequestError::SignIn;
 }
 
 std::vector<qint32> TagsBoxVM::TermIDs() const {

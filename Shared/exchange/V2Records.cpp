@@ -201,7 +201,7 @@ QByteArray V2Files::ReadWhole(const QString& path) {
 }
 
 void V2Files::ThrowIfWrongTypeOrVersion(PersistID storedFormat, qint32 expectedFormat) {
-    if (!storedFormat.IsReadableBy(PersistID::Make(expectedFormat)))
+    if (!storedFormat.IsFileReadableByProgram(PersistID::Make(expectedFormat)))
         throw RecordException(QStringLiteral("The file is of another kind or comes from a newer version"));
 }
 

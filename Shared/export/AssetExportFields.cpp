@@ -23,7 +23,7 @@ ShownValue ShowByteCount(const Asset& asset) {
 }
 
 ShownValue ShowSiteDestinations(const Asset& asset) {
-    return AssetTexts::SiteDestinations(asset).join(Literals::ListSeparator);
+    return AssetTexts::GetNamesOfSitesToSellOn(asset).join(Literals::ListSeparator);
 }
 
 ShownValue ShowBatchKRTID(const Asset& asset) {

@@ -36,7 +36,7 @@ Task<bool> WriteTerms(QString path, ExportItems items) {
         co_return co_await WriteItems<Term>(path, std::move(items));
     // The user has limited the lists to one batch, so only the sales of this batch have been calculated. But a file of
     // all terms must contain the sales of all batches.
-    co_return co_await WriteExportFile<Term>(path, MakeSharedList(co_await Dbs::Sales().GetTermsWithTotalSales()));
+    co_return co_await WriteExportFile<Term>(path, MakeSharedList(co_await Dbs::Sales().AddUpSalesPerVocabularyTerm()));
 }
 
 /// Writes all activities. The user can't select some of them, because no list shows activities.

@@ -63,7 +63,7 @@ ShownValue ShowShootDate(const Asset& asset) {
 template <>
 const std::vector<ColumnReader<Asset>>& Columns<Asset>::All() {
     static constexpr bool highestFirst = true;
-    static const auto all = JoinAndSortColumns(
+    static const auto all = JoinColumnsSortedByID(
         {
             {ID::AssetKRTID, Show<&Asset::KRTID>,
              [](const Asset& a) { return SortKey::AsNumber(a.KRTID()).ThenBy(a.ID()); }},

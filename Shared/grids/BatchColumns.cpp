@@ -63,7 +63,7 @@ const std::vector<ColumnReader<Batch>>& Columns<Batch>::All() {
     static const auto sellThrough = [](const Batch& batch) {
         return ShownValue::Percent(Sum::GetForBatch(batch).STR());
     };
-    static const auto all = JoinAndSortColumns(
+    static const auto all = JoinColumnsSortedByID(
         {
             {ID::BatchKRTID, Show<&Batch::KRTID>, SortByKRTID},
             {ID::BatchThumb, thumbnail, SortByKRTID},

@@ -31,7 +31,7 @@ const std::vector<ColumnReader<Board>>& Columns<Board>::All() {
         const auto asset = board.FirstAsset();
         return ShownValue::Thumbnail(asset ? asset->ID() : QUuid());
     };
-    static const auto all = JoinAndSortColumns(
+    static const auto all = JoinColumnsSortedByID(
         {
             {ID::BoardAPIID, Show<&BoardFields::APIID>, SortByAPIID},
             {ID::BoardThumb, thumbnail, SortByAPIID},

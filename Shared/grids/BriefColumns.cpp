@@ -23,7 +23,7 @@ ShownValue ShowTypeIcon(const Brief& brief) {
 template <>
 const std::vector<ColumnReader<Brief>>& Columns<Brief>::All() {
     using enum BriefFlag;
-    static const auto all = JoinAndSortColumns({
+    static const auto all = JoinColumnsSortedByID({
         {ID::BriefMEID, Show<&BriefFields::MEID>, SortAsNumber<&BriefFields::MEID>},
         {ID::BriefTypeStr, Show<&Brief::TypeStr>},
         {ID::BriefStatusStr, Show<&Brief::StatusStr>},

@@ -87,11 +87,11 @@ public:
 
 private:
     /// Adds the columns that several kinds of records share, and sorts all columns by ID, because Find expects that.
-    static std::vector<ColumnReader<T>> JoinAndSortColumns(std::vector<ColumnReader<T>> table,
-                                                           const std::vector<ColumnReader<T>>& shared = {}) {
-        table.insert(table.end(), shared.begin(), shared.end());
-        std::ranges::sort(table, {}, &ColumnReader<T>::ID);
-        return table;
+    static std::vector<ColumnReader<T>> JoinColumnsSortedByID(std::vector<ColumnReader<T>> ownColumns,
+                                                              const std::vector<ColumnReader<T>>& sharedColumns = {}) {
+        ownColumns.insert(ownColumns.end(), sharedColumns.begin(), sharedColumns.end());
+        std::ranges::sort(ownColumns, {}, &ColumnReader<T>::ID);
+        return ownColumns;
     }
 };
 

@@ -7,7 +7,7 @@ using ID = ColumnID;
 
 template <>
 const std::vector<ColumnReader<HistoryItem>>& Columns<HistoryItem>::All() {
-    static const auto all = JoinAndSortColumns({
+    static const auto all = JoinColumnsSortedByID({
         {ID::HistorySequenceNr, Show<&HistoryItem::SequenceNr>},
         {ID::HistoryStartedAtStr, Show<&HistoryItem::StartedAtStr>, SortBy<&HistoryItem::StartedAt>},
         {ID::HistoryEndedAtStr, Show<&HistoryItem::EndedAtStr>, SortBy<&HistoryItem::EndedAt>},

@@ -8,7 +8,7 @@ using ID = ColumnID;
 
 template <>
 const std::vector<ColumnReader<Release>>& Columns<Release>::All() {
-    static const auto all = JoinAndSortColumns({
+    static const auto all = JoinColumnsSortedByID({
         // The columns ReleaseKRTID and ReleaseBatchStr are always empty, because releases have no portal ID and no
         // batch. But settings of an older version may still contain these columns.
         {ID::ReleaseKRTID, [](const Release&) { return ShownValue(); }, SortBy<&Release::ID>},

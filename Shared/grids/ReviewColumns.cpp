@@ -11,7 +11,7 @@ static SortKey SortByKRTID(const Review& review) {
 
 template <>
 const std::vector<ColumnReader<Review>>& Columns<Review>::All() {
-    static const auto all = JoinAndSortColumns({
+    static const auto all = JoinColumnsSortedByID({
         {ID::ReviewKRTID, Show<&Review::KRTID>, SortByKRTID},
         {ID::ReviewThumb, [](const Review& r) { return ShownValue::Thumbnail(r.FirstAssetID()); }, SortByKRTID},
         {ID::ReviewBatchName, Show<&Review::BatchName>},

@@ -18,13 +18,13 @@ static ShownValue ShowThumbnail(const Sale& sale) {
 
 template <>
 const std::vector<ColumnReader<Sale>>& Columns<Sale>::All() {
-    static const auto all = JoinAndSortColumns({
+    static const auto all = JoinColumnsSortedByID({
         {ID::SaleThumb, ShowThumbnail, SortBy<&Sale::RoyaltyMonth>},
         {ID::SaleTypeStr, Show<&Sale::TypeStr>},
         {ID::SaleSalesDate, Show<&SaleFields::SalesDate>},
         {ID::SaleGrossRoyaltyStr, [](const Sale& s) { return ShownValue(s.Data().GrossRoyalty, 5); }},
         {ID::SaleInvoiceNumber, Show<&SaleFields::InvoiceNumber>,
-         [](const Sale& s) { return SortKey::FromDigitsSortedAsText(s.Data().InvoiceNumber); }},
+         [](const Sale& s) { return SortKey::MakeLexicographicKeyForDigits(s.Data().InvoiceNumber); }},
         {ID::SaleCollectionStr, Show<&Sale::CollectionStr>, SortBy<&SaleFields::Collection>},
         {ID::SaleExclusiveImg, [](const Sale& s) { return ShownValue::Icon(Icons::NameIf(s.Data().Exclusive)); },
          SortBy<&SaleFields::Exclusive>},

@@ -76,7 +76,7 @@ SortKey SortKey::AsNumber(const QString& text) {
     return key;
 }
 
-SortKey SortKey::FromDigitsSortedAsText(const QString& text) {
+SortKey SortKey::MakeLexicographicKeyForDigits(const QString& text) {
     constexpr int MaxDigits = 16;
     if (text.size() > MaxDigits
         || std::ranges::any_of(text, [](QChar character) { return character < u'0' || character > u'9'; }))

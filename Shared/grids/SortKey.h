@@ -49,7 +49,7 @@ public:
 
     /// Returns a key for a text that usually has only digits, but is still sorted as a text: "12" before "3". The key
     /// is a number, because sorting a million different texts would take seconds.
-    static SortKey FromDigitsSortedAsText(const QString& text);
+    static SortKey MakeLexicographicKeyForDigits(const QString& text);
 
     /// Adds a second key, which decides between records whose first keys are equal.
     SortKey ThenBy(const SortKey& next) && {

@@ -21,7 +21,7 @@ ShownValue ShowRoundedAmount(const Statement& statement) {
 
 template <>
 const std::vector<ColumnReader<Statement>>& Columns<Statement>::All() {
-    static const auto all = JoinAndSortColumns({
+    static const auto all = JoinColumnsSortedByID({
         {ID::StatementTypeStr, Show<&Statement::TypeStr>},
         {ID::StatementStatusStr, Show<&Statement::StatusStr>},
         {ID::StatementPeriodStr, Show<&Statement::PeriodStr>, SortBy<&StatementFields::Period>},

@@ -28,7 +28,7 @@ ShownValue ShowStatistic(const Term& term) {
 
 template <>
 const std::vector<ColumnReader<Term>>& Columns<Term>::All() {
-    static const auto all = JoinAndSortColumns(
+    static const auto all = JoinColumnsSortedByID(
         {
             {ID::TermText, Show<&Term::Text>},
             {ID::TermUseCount, ShowStatistic<&Sum::UseCount>},

@@ -59,7 +59,7 @@ Task<> Download(Update update, std::stop_token stop) {
 
 } // namespace
 
-Task<> Macro_DownloadSoftUpdate::FetchLatestVersionsAsync() {
+Task<> Macro_DownloadSoftUpdate::CheckForProgramUpdateAsync() {
     try {
         const HttpResponse answer =
             co_await VL::ClientRequestWithFallbackAsync({.address = QStringLiteral("versions")});

@@ -8,7 +8,7 @@ namespace Velmora {
 class Macro_DownloadSoftUpdate final : public Macro {
 public:
     /// Asks the backend for the numbers of the latest versions. The program calls this when it starts.
-    static Task<> FetchLatestVersionsAsync();
+    static Task<> CheckForProgramUpdateAsync();
 
     /// Starts the download, and raises VL::LatestSoftVersionChanged when it ends. Does nothing if no newer version is
     /// known, or if an earlier call has already started the download.

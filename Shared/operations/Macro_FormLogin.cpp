@@ -45,7 +45,7 @@ Task<> Macro_FormLogin::RequestAsync() {
         // that user's account.
         Macros::UploadAssets().CancelButKeepQueue();
         Macros::Sync().Cancel();
-        Dbs::Admin().InvalidateLogin();
+        Dbs::Admin().ForgetPortalSignIn();
         KRTAuth::InvalidateAuthToken();
         SetProgress(1);
         const QString address = co_await KRTAuth::GetLoginV2UrlAsync();

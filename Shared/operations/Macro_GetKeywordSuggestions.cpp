@@ -14,7 +14,7 @@
 
 namespace Velmora {
 
-Macro_GetKeywordSuggestions* Macro_GetKeywordSuggestions::ForType(KeywordSuggestionType type) {
+Macro_GetKeywordSuggestions* Macro_GetKeywordSuggestions::GetSharedOperationForType(KeywordSuggestionType type) {
     switch (type) {
     case KeywordSuggestionType::Textual:
         return &Macros::GetTextualSuggestions();
@@ -80,8 +80,8 @@ TermRefs Macro_GetKeywordSuggestions::StoreSuggestedTerms(const KRT_KeywordSugge
     return refs;
 }
 
-void Macro_GetKeywordSuggestions::ReportSuggestionsToBackend(const KRT_KeywordSuggestions& found, const QString& phrase,
-                                                             const QString& language) {
+void Macro_GetKeywordSuggestions::ReportSuggestionsAsUsageData(const KRT_KeywordSuggestions& found,
+                                                               const QString& phrase, const QString& language) {
     if (found.empty())
         return;
     const KRT_KeywordSuggestionLog log{.Suggestions = found, .Phrase = phrase, .Language = language};

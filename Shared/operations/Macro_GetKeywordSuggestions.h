@@ -16,7 +16,7 @@ class Macro_GetKeywordSuggestions : public Macro {
 public:
     /// Returns the operation for suggestions of this type. Returns null for types with a fixed list of terms, such as
     /// Age, since these need no request.
-    static Macro_GetKeywordSuggestions* ForType(KeywordSuggestionType type);
+    static Macro_GetKeywordSuggestions* GetSharedOperationForType(KeywordSuggestionType type);
 
     /// Requests suggestions for the phrase. If the answer is cached, Suggestions() returns it immediately. Otherwise,
     /// StatusChanged is raised when the request has ended.
@@ -46,8 +46,8 @@ protected:
 
     /// Stores the suggested terms in the catalogue, so that their texts are known, and returns them.
     static TermRefs StoreSuggestedTerms(const KRT_KeywordSuggestions& found);
-    static void ReportSuggestionsToBackend(const KRT_KeywordSuggestions& found, const QString& phrase,
-                                           const QString& language);
+    static void ReportSuggestionsAsUsageData(const KRT_KeywordSuggestions& found, const QString& phrase,
+                                             const QString& language);
 
 private:
     Task<> RunAsync();

@@ -60,7 +60,7 @@ Task<TermRefs> Macro_GetTextualSuggestions::GetSuggestionsAsync(QString phrase, 
     if (!found.empty() && !skipsValidation)
         found = co_await Validate(found, stop);
     ThrowIfStopped(stop);
-    ReportSuggestionsToBackend(found, phrase, language);
+    ReportSuggestionsAsUsageData(found, phrase, language);
     const TermRefs terms = StoreSuggestedTerms(found);
     if (!skipsValidation) {
         if (phraseCache_.size() > MaxCached)

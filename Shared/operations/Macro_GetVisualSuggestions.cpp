@@ -62,7 +62,7 @@ Task<KRT_KeywordSuggestions> Macro_GetVisualSuggestions::GetVisualSuggestionsAsy
 Task<TermRefs> Macro_GetVisualSuggestions::GetSuggestionsAsync(QString phrase, std::stop_token stop) {
     const auto found = co_await GetVisualSuggestionsAsync(QUuid::fromString(phrase), stop);
     ThrowIfStopped(stop);
-    ReportSuggestionsToBackend(found, {}, {});
+    ReportSuggestionsAsUsageData(found, {}, {});
     co_return StoreSuggestedTerms(found);
 }
 

@@ -65,7 +65,7 @@ Terms::Vocabulary ReadVocabulary(const QByteArray& file, bool isDefault) {
 }
 
 Task<Terms::Vocabulary> LoadForLanguage(const Language& language) {
-    const QString path = Singleton<RuntimeItems>::Instance().GetTermDataItem(language.Index).FullActivePath();
+    const QString path = Singleton<RuntimeItems>::Instance().GetVocabularyFile(language.Index).FullActivePath();
     const bool isDefault = &language == &Refs::Languages().DefaultLanguage();
     return OnPool([path, isDefault] {
         QFile file(path);
@@ -99,7 +99,7 @@ Task<> Macro_LoadTermData::LoadAsync() {
 Task<> Macro_LoadTermData::LoadNewVocabularyVersionsAsync() {
     auto& terms = Dbs::Terms();
     const auto getVersion = [](const Language& language) {
-        return Singleton<RuntimeItems>::Instance().GetTermDataItem(language.Index).activeVersion;
+        return Singleton<RuntimeItems>::Instance().GetVocabularyFile(language.Index).activeVersion;
     };
     const Language& defaultLanguage = Refs::Languages().DefaultLanguage();
     if (const int version = getVersion(defaultLanguage);
@@ -125,19 +125,19 @@ Task<> Macro_LoadTermData::WaitForVocabularyAsync(std::stop_token stop) {
     const auto& items = Singleton<RuntimeItems>::Instance();
     const int language = KeywordText::Language().Index;
     const int defaultLanguage = Refs::Languages().DefaultLanguage().Index;
-    const bool canDownload = items.NeedsTermDataDownload(language) || items.NeedsTermDataDownload(defaultLanguage);
+    const bool canDownload = items.NeedsVocabularyDownload(language) || items.NeedsVocabularyDownload(defaultLanguage);
     const qint64 start = Clock::Current().MonotonicMs();
     const bool isInNoWaitPeriod = start < noWaitUntil_.value(language);
     // The program downloads a vocabulary when its language is chosen, but the server may have been unavailable. So try
     // again.
     if (isMissing() && !update.Running() && canDownload && !isInNoWaitPeriod)
         update.Request();
-    while (!isInNoWaitPeriod && isMissing() && update.Running() && items.GetTermDataItem(language).isUpdatePending)
+    while (!isInNoWaitPeriod && isMissing() && update.Running() && items.GetVocabularyFile(language).isUpdatePending)
         co_await Delay(100, stop);
     // Load the files that have been downloaded. The vocabulary of another language can only be used together with that
     // of the default language.
-    if (isMissing() && items.GetTermDataItem(defaultLanguage).IsActive()
-        && (items.GetTermDataItem(language).IsActive() || !Dbs::Terms().IsVocabularyLoaded()))
+    if (isMissing() && items.GetVocabularyFile(defaultLanguage).IsActive()
+        && (items.GetVocabularyFile(language).IsActive() || !Dbs::Terms().IsVocabularyLoaded()))
         co_await LoadAsync();
     while (Running())
         co_await Delay(100, stop);

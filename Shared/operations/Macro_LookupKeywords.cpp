@@ -211,8 +211,8 @@ Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_p
         throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, refusedText));
 }
 
-RequestError Macro_LookupKeywords::GetKeywordLookupError(const QString& text) const {
-    return lastError_ == RequestError::None && textsToRetry_.contains(text) ? RequestError::Server : lastError_;
+RequestError Macro_LookupKeywords::GetReasonKeywordLookupFailed(const QString& keyword) const {
+    return lastError_ == RequestError::None && textsToRetry_.contains(keyword) ? RequestError::Server : lastError_;
 }
 
 void Macro_LookupKeywords::OnRetryTimer() {

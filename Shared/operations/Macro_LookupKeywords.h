@@ -42,7 +42,7 @@ public:
 
     /// Returns why a keyword hasn't been looked up yet, or None if its lookup is still running. A later successful
     /// request for other keywords doesn't clear this error.
-    RequestError GetKeywordLookupError(const QString& text) const;
+    RequestError GetReasonKeywordLookupFailed(const QString& keyword) const;
 
 private:
     Task<> ProcessKeywordsAsync();

@@ -51,7 +51,7 @@ bool MayBeSubmittedElsewhere(const Asset& asset) {
 /// asset can't move yet: its copy in the new batch would lack the user's choice.
 bool IsWaitingForUser(const std::shared_ptr<Asset>& asset) {
     return !asset->IsLocal()
-           && (PendingUserDecision::Affects(*asset) || Macros::AddReleases().IsAddingFor(asset->ID()));
+           && (PendingUserDecision::BlocksUploadOf(*asset) || Macros::AddReleases().IsAddingFor(asset->ID()));
 }
 
 /// Carries out one call of MoveAsync. It moves the assets one after the other.

@@ -216,14 +216,14 @@ Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<
     co_return false;
 }
 
-void Macro_ReImportAsset::RememberIllustrationFileStillToReplace(const Asset& before, bool wasPictureReplaced) {
+void Macro_ReImportAsset::PrepareAlertOnHalfReplacedIllustration(const Asset& before, bool replacedPictureNotVector) {
     PartialReplacement& partial = partialReplacements_[before.ID()];
-    if (partial.isPicture != wasPictureReplaced)
+    if (partial.isPicture != replacedPictureNotVector)
         partial.oldDigests.clear();
-    partial.isPicture = wasPictureReplaced;
+    partial.isPicture = replacedPictureNotVector;
     partial.uploadOrder = before.UploadOrder();
-    partial.oldDigests << (wasPictureReplaced ? before.RasterHash() : before.FileHash());
-    partial.unreplacedFile = wasPictureReplaced ? before.FileOrigName() : before.RasterOrigName();
+    partial.oldDigests << (replacedPictureNotVector ? before.RasterHash() : before.FileHash());
+    partial.unreplacedFile = replacedPictureNotVector ? before.FileOrigName() : before.RasterOrigName();
 }
 
 Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, FileGroup* files) {
@@ -295,7 +295,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));
     Img::MoveAllFiles(newAsset->ID(), asset->ID());
     if (isPartial)
-        RememberIllustrationFileStillToReplace(*asset, isPicture);
+        PrepareAlertOnHalfReplacedIllustration(*asset, isPicture);
     else
         partialReplacements_.remove(assetID);
     const auto copy = std::make_shared<Asset>(*asset);

@@ -67,7 +67,7 @@ private:
     /// other file, but the folder doesn't contain it.
     Task<bool> AddOtherFileOfIllustrationAsync(std::shared_ptr<Asset> asset, FileGroup* files);
 
-    void RememberIllustrationFileStillToReplace(const Asset& before, bool wasPictureReplaced);
+    void PrepareAlertOnHalfReplacedIllustration(const Asset& before, bool replacedPictureNotVector);
 
     ImportFailures failures_;
     QSet<QUuid> assetsToRequeue_;

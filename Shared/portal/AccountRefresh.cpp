@@ -61,7 +61,7 @@ Task<bool> UpdateAccountAsync(PortalSignIn signIn, std::stop_token stop) {
 void SignOut() {
     KRTAuth::InvalidateAuthToken();
     KRTUIAuth::ClearCookies();
-    Dbs::Admin().InvalidateLogin();
+    Dbs::Admin().ForgetPortalSignIn();
 }
 
 Task<bool> RefreshUserDataAsync(std::stop_token stop) {

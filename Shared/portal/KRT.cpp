@@ -105,7 +105,7 @@ void KRT::SetApiKeyHeader(const QString& key) {
     Singleton<PortalConnection>::Instance().apiKey = key.toUtf8();
 }
 
-DateTime KRT::GetPortalTime() {
+DateTime KRT::EstimateNowByPortalClock() {
     const auto offset = Singleton<PortalConnection>::Instance().clockOffsetTicks;
     return offset ? DateTime::FromTicks(GetMonotonicTicks() + *offset, DateTime::Kind::Utc) : DateTime::UtcNow();
 }
@@ -127,7 +127,8 @@ const ServiceClient& KRT::GetPortalHttpClient() {
     return Singleton<PortalConnection>::Instance().client;
 }
 
-ServiceCall KRT::PreparePortalCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
+ServiceCall KRT::AddSignInToPortalRequest(HttpRequest request, std::stop_token stop,
+                                          std::optional<AppEvent> answerEvent) {
     return {.request = std::move(request),
             .stop = std::move(stop),
             .authorize = AddHeaders,

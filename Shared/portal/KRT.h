@@ -14,7 +14,7 @@ public:
 
     /// Returns the time of the portal's clock. The portal's answers contain this time in whole seconds, so the result
     /// may be about a second behind. Before the first answer, returns the time of this computer.
-    static DateTime GetPortalTime();
+    static DateTime EstimateNowByPortalClock();
 
     /// Sends a request with the account's token, makes up to three attempts, and parses the answer. A failure is
     /// reported and thrown: APIHttpException with the portal's error text, APITimeoutException, APIKRTAuthException if
@@ -22,14 +22,14 @@ public:
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, std::stop_token stop,
                                            std::optional<AppEvent> answerEvent = {}) {
-        return SendAsync<T>(PreparePortalCall(std::move(request), std::move(stop), answerEvent));
+        return SendAsync<T>(AddSignInToPortalRequest(std::move(request), std::move(stop), answerEvent));
     }
 
     /// Sends a request like ClientSendAndParseAsync, but makes only one attempt. Use this for requests that must not
     /// arrive twice: after a failure, the caller first has to find out whether the request has reached the portal.
     template <typename T>
     static Task<T> SendOnceAsync(HttpRequest request, std::stop_token stop) {
-        ServiceCall call = PreparePortalCall(std::move(request), std::move(stop), {});
+        ServiceCall call = AddSignInToPortalRequest(std::move(request), std::move(stop), {});
         call.sendOnce = true;
         return SendAsync<T>(std::move(call));
     }
@@ -50,8 +50,8 @@ private:
     /// a successful HTTP status. Don't check other requests like this: their answer may contain `errors` that only name
     /// the fields that the user still has to fill in.
     static void ThrowIfHtmlOrRefusal(const HttpResponse& answer);
-    static ServiceCall PreparePortalCall(HttpRequest request, std::stop_token stop,
-                                         std::optional<AppEvent> answerEvent);
+    static ServiceCall AddSignInToPortalRequest(HttpRequest request, std::stop_token stop,
+                                                std::optional<AppEvent> answerEvent);
 };
 
 } // namespace Velmora

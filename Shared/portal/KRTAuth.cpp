@@ -53,7 +53,7 @@ Task<QString> GetOrRenewToken(std::shared_ptr<AuthSession> session, RenewFunctio
     session->token = {signIn.token, signIn.lifetimeSeconds};
     // Our backend returns no key or no token if the portal no longer accepts the stored sign-in.
     if (signIn.apiKey.isEmpty() || signIn.token.isEmpty())
-        Dbs::Admin().InvalidateLogin();
+        Dbs::Admin().ForgetPortalSignIn();
     else
         KRT::SetApiKeyHeader(signIn.apiKey);
     co_return session->token.Token();
@@ -83,7 +83,7 @@ Task<PortalSignIn> RenewEncrypted(std::optional<QString> state) {
 Task<PortalSignIn> RenewByKnock(std::optional<QString> state) {
     const VL_Knock answer =
         co_await RelayClient::Knock({.Id = state, .Seq = Relay::RenewKnock, .Handle = QString(), .Key = QString()});
-    co_return answer.GetSignInResult();
+    co_return answer.ConvertAnswerToPortalSignIn();
 }
 
 Task<VL_Knock> SendKnockWithUserName(std::optional<QString> state, int seq) {
@@ -161,7 +161,8 @@ Task<QString> KRTAuthV4::GetLoginV4UrlAsync() {
 
 Task<bool> KRTAuthV4::GetLoginV4TokenAsync() {
     const auto session = GetAuthSession<KRTAuthV4>();
-    const PortalSignIn signIn = (co_await SendKnockWithUserName(session->state, Relay::TokenKnock)).GetSignInResult();
+    const PortalSignIn signIn =
+        (co_await SendKnockWithUserName(session->state, Relay::TokenKnock)).ConvertAnswerToPortalSignIn();
     session->token = {signIn.token, signIn.lifetimeSeconds};
     if (signIn.IsComplete())
         KRT::SetApiKeyHeader(signIn.apiKey);

@@ -59,7 +59,7 @@ const ServiceClient& KRTUI::GetPortalSiteHttpClient() {
     return Singleton<WebSite>::Instance().client;
 }
 
-ServiceCall KRTUI::PreparePortalSiteCall(HttpRequest request, std::stop_token stop) {
+ServiceCall KRTUI::AddSignInToPortalSiteRequest(HttpRequest request, std::stop_token stop) {
     return {.request = std::move(request),
             .stop = stop,
             .signIn = [stop] { return SignInIfNeeded(!KRTUIAuth::LoggedIn(), stop); },

@@ -24,7 +24,7 @@ public:
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, bool defaultLocale, std::stop_token stop) {
         return GetPortalSiteHttpClient().SendAndParseAsync<T>(
-            PreparePortalSiteCall(AddLocaleCookie(std::move(request), defaultLocale), std::move(stop)),
+            AddSignInToPortalSiteRequest(AddLocaleCookie(std::move(request), defaultLocale), std::move(stop)),
             []([[maybe_unused]] const T& record) {
                 if constexpr (requires { record.Status; })
                     ThrowIfUserSignedOut(record.Status);
@@ -33,7 +33,7 @@ public:
 
 private:
     static const ServiceClient& GetPortalSiteHttpClient();
-    static ServiceCall PreparePortalSiteCall(HttpRequest request, std::stop_token stop);
+    static ServiceCall AddSignInToPortalSiteRequest(HttpRequest request, std::stop_token stop);
     static void ThrowIfUserSignedOut(const QString& status);
 };
 

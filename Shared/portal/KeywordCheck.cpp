@@ -101,7 +101,7 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
     // The portal could take it for another keyword.
     const bool mayBeOtherLanguage =
         !Dbs::Terms().IsKeywordLanguageLoaded()
-        && Singleton<RuntimeItems>::Instance().NeedsTermDataDownload(KeywordText::Language().Index);
+        && Singleton<RuntimeItems>::Instance().NeedsVocabularyDownload(KeywordText::Language().Index);
     const auto add = [&](const QString& text, std::optional<qint32> id) {
         if (qsizetype(Keywords.size()) < maxCount)
             Keywords.push_back({id ? std::optional(QString::number(*id)) : std::nullopt, text, id.has_value()});

@@ -15,7 +15,7 @@ Html AssetPreview::ConstructImageTag(const Asset& asset, ImgSize size, bool with
 }
 
 Html AssetPreview::LinkToBatch(const Asset& asset) {
-    return Html::Format(R"(href="{}" title="{}{}{}" aria-label="{}")", PageLinks::GetBatchLink(asset.ID()),
+    return Html::Format(R"(href="{}" title="{}{}{}" aria-label="{}")", PageLinks::GetLinkToAssetInBatch(asset.ID()),
                         Phrase::GoToBatch, Literals::LabelSeparator, asset.BatchName(), asset.TitleOrFileName());
 }
 

@@ -49,7 +49,7 @@ Html GetFieldValue(const Asset& asset, FieldDef field) {
     case FieldDef::ShootCountry:
         return asset.ShootCountryName();
     case FieldDef::SiteDestination:
-        return AssetTexts::SiteDestinations(asset).join(", ");
+        return AssetTexts::GetNamesOfSitesToSellOn(asset).join(", ");
     case FieldDef::Collection:
         return asset.QuarrinCollectionName();
     default:

@@ -13,7 +13,7 @@ QString PageLinks::GetActionLink(QStringView command, const QString& argument) {
     return ActionPrefix.toString() + command.toString() + ':' + QString::fromLatin1(QUrl::toPercentEncoding(argument));
 }
 
-QString PageLinks::GetBatchLink(const QUuid& assetID) {
+QString PageLinks::GetLinkToAssetInBatch(const QUuid& assetID) {
     return GetActionLink(u"GoToBatch", assetID.toString(QUuid::WithoutBraces));
 }
 

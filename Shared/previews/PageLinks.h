@@ -28,7 +28,7 @@ public:
     }
 
     /// Returns the address of a link that shows an asset in its batch. It works on the pages of all lists.
-    static QString GetBatchLink(const QUuid& assetID);
+    static QString GetLinkToAssetInBatch(const QUuid& assetID);
 
     /// Returns the address if it's an http or https address, and otherwise an empty text.
     static QString GetIfWebAddress(const QString& address);

@@ -70,8 +70,8 @@ Html Preview::Panel(QStringView style, QStringView icon, const Html& heading, co
                         heading.IsEmpty() ? Html() : Html::Format("<h2>{}</h2>", heading), content);
 }
 
-Html Preview::SummaryList(const Html& numbers) {
-    return Html::Format(R"(<dl class="figures">{}</dl>)", numbers);
+Html Preview::WrapSummaryNumbersInList(const Html& numberItems) {
+    return Html::Format(R"(<dl class="figures">{}</dl>)", numberItems);
 }
 
 Html Preview::SummaryNumber(const Html& label, const Html& value, const Html& toolTip) {
@@ -220,7 +220,7 @@ void Preview::AppendSalesSummaryTable(Html& page, qint64 downloads, const QStrin
     if (Dbs::Admin().Data().ActivityFetchedOn)
         numbers << SummaryNumber(Icon(u"Views"), FormatNumber(recentViews), Phrase::RecentViews)
                 << SummaryNumber(Icon(u"Interactions"), FormatNumber(recentInteractions), Phrase::RecentInteractions);
-    page << Section(Phrase::Summary, SummaryList(numbers));
+    page << Section(Phrase::Summary, WrapSummaryNumbersInList(numbers));
 }
 
 } // namespace Velmora

@@ -46,7 +46,7 @@ public:
     static Html StatusLine(const QString& id, const Html& status, const QString& remark = {});
     static Html Panel(QStringView style, QStringView icon, const Html& heading, const Html& content);
     /// Returns large numbers side by side. SummaryNumber makes each of them.
-    static Html SummaryList(const Html& numbers);
+    static Html WrapSummaryNumbersInList(const Html& numberItems);
     static Html SummaryNumber(const Html& label, const Html& value, const Html& toolTip = {});
     /// Returns the text for the middle of a page that has nothing to show. If `step` is given, a button below the text
     /// starts this step, such as the import of royalty statements.

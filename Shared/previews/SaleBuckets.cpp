@@ -46,23 +46,23 @@ QString GetOtherLabel() {
 
 } // namespace
 
-SaleProductType SaleBuckets::GetGroupShownInCharts(SaleProductType type) {
+SaleProductType SaleBuckets::MapCodeToChartGroup(SaleProductType type) {
     for (const auto& group : ProductTypeGroups)
         if (type >= group.first && type <= group.last)
             return group.first;
     return Unknown;
 }
 
-SaleCollection SaleBuckets::GetGroupShownInCharts(SaleCollection collection) {
+SaleCollection SaleBuckets::MapCodeToChartGroup(SaleCollection collection) {
     return collection == SaleCollection::Inkwell || collection > SaleCollection::Tideline ? SaleCollection::Unknown
                                                                                           : collection;
 }
 
-SaleSite SaleBuckets::GetGroupShownInCharts(SaleSite site) {
+SaleSite SaleBuckets::MapCodeToChartGroup(SaleSite site) {
     return site > SaleSite::Ostrova ? SaleSite::Unknown : site;
 }
 
-SaleRegion SaleBuckets::GetGroupShownInCharts(SaleRegion region) {
+SaleRegion SaleBuckets::MapCodeToChartGroup(SaleRegion region) {
     return region > SaleRegion::NonUS ? SaleRegion::Unknown : region;
 }
 

@@ -10,10 +10,10 @@ namespace Velmora {
 /// codes that charts don't distinguish.
 class SaleBuckets {
 public:
-    static SaleProductType GetGroupShownInCharts(SaleProductType type);
-    static SaleCollection GetGroupShownInCharts(SaleCollection collection);
-    static SaleSite GetGroupShownInCharts(SaleSite site);
-    static SaleRegion GetGroupShownInCharts(SaleRegion region);
+    static SaleProductType MapCodeToChartGroup(SaleProductType type);
+    static SaleCollection MapCodeToChartGroup(SaleCollection collection);
+    static SaleSite MapCodeToChartGroup(SaleSite site);
+    static SaleRegion MapCodeToChartGroup(SaleRegion region);
 
     static QString Label(SaleProductType bucket);
     static QString Label(SaleCollection bucket);

@@ -69,7 +69,7 @@ Task<Html> SalePreview::MultiInfo(SharedList<Sale> sales) {
     const Decimal rate = Decimal(hundredthsOfPercents) / (qint64(sales->size()) * 10'000);
     co_return Preview::Section(
         Phrase::Summary,
-        Preview::SummaryList(
+        Preview::WrapSummaryNumbersInList(
             Preview::SummaryNumber(Phrase::GrossRoyalty, amount(royalty), Phrase::GrossRoyaltyOfSale)
             << Preview::SummaryNumber(Phrase::LicenseFee, amount(fee), Phrase::LicenseFeeOfSale)
             << Preview::SummaryNumber(Phrase::RoyaltyRate, Util::AsPercentString(rate), Phrase::RoyaltyRate)));

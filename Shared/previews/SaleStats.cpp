@@ -213,12 +213,12 @@ struct SaleStatsBuilder {
                 index = assetIndexes.insert(data.assetIDs.back(), int(data.assetIDs.size()) - 1);
             }
             line.asset = *index;
-            transactions.Add(SaleBuckets::GetGroupShownInCharts(sale.ProductType));
-            regions.Add(SaleBuckets::GetGroupShownInCharts(sale.Region));
+            transactions.Add(SaleBuckets::MapCodeToChartGroup(sale.ProductType));
+            regions.Add(SaleBuckets::MapCodeToChartGroup(sale.Region));
             rates.Add(SaleBuckets::ToWholePercent(sale.RoyaltyRate));
-            collections.Add(SaleBuckets::GetGroupShownInCharts(sale.Collection));
+            collections.Add(SaleBuckets::MapCodeToChartGroup(sale.Collection));
             locations.Add(sale.Territory);
-            sites.Add(SaleBuckets::GetGroupShownInCharts(sale.Site));
+            sites.Add(SaleBuckets::MapCodeToChartGroup(sale.Site));
             earliest = std::min({earliest, sale.SalesDate, line.statement->period});
             latest = std::max({latest, sale.SalesDate, line.statement->period});
         }
@@ -265,14 +265,14 @@ struct SaleStatsBuilder {
                 sold.month,
                 sold.day,
                 assetIndex,
-                transactions[SaleBuckets::GetGroupShownInCharts(sale->ProductType)],
-                regions[SaleBuckets::GetGroupShownInCharts(sale->Region)],
+                transactions[SaleBuckets::MapCodeToChartGroup(sale->ProductType)],
+                regions[SaleBuckets::MapCodeToChartGroup(sale->Region)],
                 sale->GrossRoyalty.Units(),
                 rates[SaleBuckets::ToWholePercent(sale->RoyaltyRate)],
-                collections[SaleBuckets::GetGroupShownInCharts(sale->Collection)],
+                collections[SaleBuckets::MapCodeToChartGroup(sale->Collection)],
                 locations[sale->Territory],
                 SaleBuckets::GetTypeIndex(asset.fields ? asset.fields->Type : sale->AssetType),
-                sites[SaleBuckets::GetGroupShownInCharts(sale->Site)],
+                sites[SaleBuckets::MapCodeToChartGroup(sale->Site)],
                 sale->Exclusive,
                 isDownload[index],
                 asset.upload.year,

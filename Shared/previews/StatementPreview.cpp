@@ -68,7 +68,7 @@ Html Summary(Html counts, const StatementList& statements) {
     counts << Preview::SummaryNumber(Phrase::GrossRoyalty, Total(statements, &F::Actual_GrossRoyalty),
                                      Phrase::GrossRoyalty)
            << Preview::SummaryNumber(Phrase::LicenseFee, Total(statements, &F::Actual_LicenseFee), Phrase::LicenseFee);
-    return Preview::Section(Phrase::Summary, Preview::SummaryList(counts));
+    return Preview::Section(Phrase::Summary, Preview::WrapSummaryNumbersInList(counts));
 }
 
 Html TotalsSection(const Html& detailRows) {

@@ -67,7 +67,7 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
     Html page;
     try {
         auto source = Dbs::Admin().Data().*pageInfo->source;
-        if (mode == PreviewMode::SyncPortfolio && !HasPortfolioData())
+        if (mode == PreviewMode::SyncPortfolio && !HasPortfolioImportResults())
             source.reset();
         page << Preview::Title(Html::Format("{} <small>{}</small>", pageInfo->title,
                                             source ? Preview::ConstructDateOnly(source) : QString()));
@@ -82,7 +82,7 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
                                                                                      : std::nullopt);
         if (!needsSyncPart)
             page << BuildLastSyncTable();
-        page << co_await (mode == PreviewMode::SyncReviewQueue ? BuildReviewQueue(*source)
+        page << co_await (mode == PreviewMode::SyncReviewQueue ? ListAssetsAwaitingAgencyReview(*source)
                           : mode == PreviewMode::SyncReviews   ? BuildLatestReviews()
                           : mode == PreviewMode::SyncPortfolio
                               ? BuildPortfolioImportResults()

@@ -24,10 +24,10 @@ public:
     static QString TimeInQueue(const DateTime& lastSync, const std::optional<DateTime>& uploaded);
 
 private:
-    static Task<Html> BuildReviewQueue(DateTime lastSync);
+    static Task<Html> ListAssetsAwaitingAgencyReview(DateTime lastSync);
     static Task<Html> BuildLatestReviews();
     static Task<Html> BuildLatestCustomerViewsOrInteractions(bool views);
-    static bool HasPortfolioData();
+    static bool HasPortfolioImportResults();
     static Task<Html> BuildPortfolioImportResults();
 
     /// Returns a section with cards. If `count` has reached `limit`, a note says that only the first ones are shown.

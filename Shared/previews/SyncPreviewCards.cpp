@@ -137,7 +137,7 @@ QString SyncPreview::TimeInQueue(const DateTime& lastSync, const std::optional<D
                       : QString();
 }
 
-Task<Html> SyncPreview::BuildReviewQueue(DateTime lastSync) {
+Task<Html> SyncPreview::ListAssetsAwaitingAgencyReview(DateTime lastSync) {
     const FoundAssets waiting = co_await FindFirstAssets(
         [](const Asset& asset) {
             const qint64 uploaded = asset.RawUploadedAt().value_or(DateTime()).Ticks();

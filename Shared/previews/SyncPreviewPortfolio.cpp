@@ -87,7 +87,7 @@ Html BuildPortfolioResultTable(const PortfolioComparison& comparison, const std:
 
 } // namespace
 
-bool SyncPreview::HasPortfolioData() {
+bool SyncPreview::HasPortfolioImportResults() {
     return Macros::GetPortfolio().LastImportMap() != nullptr;
 }
 

@@ -92,7 +92,7 @@ public:
 
     /// Saves all changes, and makes a backup first if one is due. If another save is running, returns at once. With
     /// `wait`, it returns only after a save that includes all changes made so far. Never throws an exception: the next
-    /// save tries again to write what has failed, and SaveError returns the reason.
+    /// save tries again to write what has failed, and GetErrorOfLastSave returns the reason.
     static Task<> PersistIfDirtyAsync(bool wait);
 
     /// Saves all changes made so far, and returns when they are on the disk. Call this before a step that relies on
@@ -106,7 +106,7 @@ public:
     static bool HasChanged();
 
     /// Returns the reason why the last save has failed. Empty if it has succeeded.
-    static const QString& SaveError();
+    static const QString& GetErrorOfLastSave();
 
     /// Raised when a save fails after a successful one, and when saving succeeds again.
     static Event<> SaveErrorChanged;

@@ -101,7 +101,7 @@ public:
     static Task<> LoadCatalogue();
 
     /// Starts a timer that calls HandleTimerTick every second.
-    static void StartPeriodicSavesAndOperations();
+    static void StartPeriodicSavesAndStartupTasks();
 
     /// Shuts the computer down after an upload if the user has chosen that. Waits until imports, exports, syncs and
     /// other uploads have finished.
@@ -111,8 +111,8 @@ public:
     /// drive doesn't respond. This needs a running event loop, so await it before the application quits.
     static Task<> HandleApplicationClosing();
 
-    /// Called once a second after StartPeriodicSavesAndOperations. Saves all changes, and starts those operations that
-    /// can wait until the program has started.
+    /// Called once a second after StartPeriodicSavesAndStartupTasks. Saves all changes, and starts those operations
+    /// that can wait until the program has started.
     static void HandleTimerTick();
 
     /// Returns an ID for this run of the program. It is a different one after each start.

@@ -42,7 +42,7 @@ bool QRN::KeyIsQuarrin(QRNKey key) {
     return key == QRNKey::Agency || (key == QRNKey::AccountSite && Dbs::Admin().DomainIsQUARRIN());
 }
 
-const Deployment::Client& QRN::GetApiCredentials(QRNKey key) {
+const Deployment::Client& QRN::GetImageApiCredentialsOfBrand(QRNKey key) {
     const auto& keys = Deployment::Current().keys;
     return KeyIsQuarrin(key) ? keys.Quarrin : keys.Lumbre;
 }
@@ -55,7 +55,7 @@ QString QRN::QRNKeyStr(QRNKey key) {
 
 Task<QByteArray> QRN::ClientSendAsync(QRNKey key, HttpRequest request, const Language& language, QRNAuthenticate mode,
                                       std::stop_token stop) const {
-    request.headers.Set(ServiceProtocol::ApiKeyHeader, GetApiCredentials(key).ApiKey.toUtf8());
+    request.headers.Set(ServiceProtocol::ApiKeyHeader, GetImageApiCredentialsOfBrand(key).ApiKey.toUtf8());
     request.headers.Set(ServiceProtocol::LanguageHeader, language.Locale.toUtf8());
     ServiceCall call{std::move(request), stop};
     if (mode != QRNAuthenticate::ApiKeyOnly) {
@@ -71,8 +71,8 @@ Task<QByteArray> QRN::ClientSendAsync(QRNKey key, HttpRequest request, const Lan
 Task<QString> QRN::UploadThumb(QUuid assetID, std::stop_token stop) {
     const QString address = Dbs::Options().GetServiceAddress(Service::QRNAPI) + ServiceProtocol::Images::UploadsPath
                             + assetID.toString(QUuid::WithoutBraces) + ".jpg";
-    const HttpClient client(
-        {.headers = {{ServiceProtocol::ApiKeyHeader, GetApiCredentials(QRNKey::AccountSite).ApiKey.toUtf8()}}});
+    const HttpClient client({.headers = {{ServiceProtocol::ApiKeyHeader,
+                                          GetImageApiCredentialsOfBrand(QRNKey::AccountSite).ApiKey.toUtf8()}}});
     const QString path = Img::GetFilePathForImage(ImgSize::Large, assetID, ImgType::jpg);
     const QByteArray picture = co_await OnPool([path] { return ReadAll(path); });
     const HttpResponse answer =

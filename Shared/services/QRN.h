@@ -16,7 +16,7 @@ public:
     static bool KeyIsQuarrin(QRNKey key);
 
     /// Returns the API key, client ID and secret for the brand that `key` stands for.
-    static const Deployment::Client& GetApiCredentials(QRNKey key);
+    static const Deployment::Client& GetImageApiCredentialsOfBrand(QRNKey key);
 
     /// Returns the domain of the web site of the brand that `key` stands for.
     static QString QRNKeyStr(QRNKey key);

@@ -42,7 +42,7 @@ SharedToken& QRNAuth::Token(QRNKey key) {
 }
 
 Task<QRN_AuthToken> QRNAuth::GetLoginAsync(QRNKey key, Credentials user, std::stop_token stop) {
-    const auto& client = QRN::GetApiCredentials(key);
+    const auto& client = QRN::GetImageApiCredentialsOfBrand(key);
     return PasswordGrant::SignInAsync({.address = Dbs::Options().GetServiceAddress(Service::QRNAUTH),
                                        .clientID = client.ID,
                                        .clientSecret = client.Secret,

@@ -66,7 +66,7 @@ void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
     });
 }
 
-void QRN_AssetMasterIDToQRNMap::DeleteDataExceptMasterIDs() {
+void QRN_AssetMasterIDToQRNMap::DiscardAssetDetailsToSaveMemory() {
     for (Kind& kind : kinds_)
         for (auto& entry : kind.entries)
             entry.LUMBRE = entry.QUARRIN = nullptr;

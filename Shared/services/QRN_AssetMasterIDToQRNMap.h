@@ -67,7 +67,7 @@ public:
     void UpdateQRNArtistNamesToAdmin() const;
 
     /// Deletes the image API's answers, which use most of the memory. Keeps the master IDs and their flags.
-    void DeleteDataExceptMasterIDs();
+    void DiscardAssetDetailsToSaveMemory();
 
     QStringList GetMasterIDs(bool videos, bool onlyDiscovered) const;
 

@@ -41,7 +41,8 @@ ServiceClient WEX::MakeAgencyHttpClient() {
              .reportsHeaders = true}};
 }
 
-ServiceCall WEX::PrepareAgencyCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
+ServiceCall WEX::AddSignInToAgencyRequest(HttpRequest request, std::stop_token stop,
+                                          std::optional<AppEvent> answerEvent) {
     using namespace ServiceProtocol;
     request.headers.Set(ApiKeyHeader, Deployment::Current().keys.Quarrin.ID.toUtf8());
     request.headers.Set(Exchange::LanguageHeader,

@@ -19,7 +19,7 @@ public:
     static Task<T> ClientSendAndParseAsync(HttpRequest request, std::stop_token stop,
                                            std::optional<AppEvent> answerEvent = {}) {
         return MakeAgencyHttpClient().SendAndParseAsync<T>(
-            PrepareAgencyCall(std::move(request), std::move(stop), answerEvent));
+            AddSignInToAgencyRequest(std::move(request), std::move(stop), answerEvent));
     }
 
     /// Returns the reason for a failed request: the service's own text, or a general text if the service sent none.
@@ -28,8 +28,8 @@ public:
 
 private:
     static ServiceClient MakeAgencyHttpClient();
-    static ServiceCall PrepareAgencyCall(HttpRequest request, std::stop_token stop,
-                                         std::optional<AppEvent> answerEvent);
+    static ServiceCall AddSignInToAgencyRequest(HttpRequest request, std::stop_token stop,
+                                                std::optional<AppEvent> answerEvent);
 };
 
 /// Signs in at WEX with the user's credentials for the site of the account, Quarrin or Lumbre.

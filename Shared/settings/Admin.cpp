@@ -115,7 +115,7 @@ void Admin::SetLogin(const QString& handle, const QString& refreshToken) {
     CredentialsChanged();
 }
 
-void Admin::InvalidateLogin() {
+void Admin::ForgetPortalSignIn() {
     Change([](AdminFields& f) {
         f.LoginData.Handle.clear();
         f.LoginData.RefreshToken.clear();
@@ -173,9 +173,9 @@ const Country* Admin::ShootCountry() const {
     return Data().ShootCountryMode == ShootCountryMode::None ? nullptr : Data().ShootCountry;
 }
 
-void Admin::SetShootCountry(const Country* lastUsedCountry) {
+void Admin::SetShootCountry(const Country* countryForNewAssets) {
     if (Data().ShootCountryMode == ShootCountryMode::LastUsed)
-        Change([&](AdminFields& f) { f.ShootCountry = lastUsedCountry; });
+        Change([&](AdminFields& f) { f.ShootCountry = countryForNewAssets; });
 }
 
 void Admin::SetFixedShootCountry(const Country* country) {

@@ -151,7 +151,7 @@ public:
     void SetCredentials(Credentials AdminFields::* site, const QString& userName, const QString& password);
     void SetLogin(const QString& handle, const QString& refreshToken);
     /// Forgets the sign-in at the portal, but not the user's name.
-    void InvalidateLogin();
+    void ForgetPortalSignIn();
 
     // Settings
 
@@ -173,7 +173,7 @@ public:
     const Country* ShootCountry() const;
     /// Stores the country that the user has given an asset, so that new assets get it, too. Only does so in the mode
     /// LastUsed.
-    void SetShootCountry(const Country* lastUsedCountry);
+    void SetShootCountry(const Country* countryForNewAssets);
     void SetFixedShootCountry(const Country* country);
 
     /// True if the computer will shut down after the upload. The program resets this after each upload and at its

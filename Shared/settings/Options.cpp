@@ -22,7 +22,7 @@ void Options::Reset() {
     WasReset();
 }
 
-ViewSectionID Options::GetSectionIDForCurrentSite(ViewSectionID sectionID) const {
+ViewSectionID Options::GetSectionVariantForAccount(ViewSectionID sectionID) const {
     const auto entry = std::ranges::find(QuarrinSectionIDs, sectionID, &std::pair<ViewSectionID, ViewSectionID>::first);
     return usesQuarrinListColumns_ && entry != std::end(QuarrinSectionIDs) ? entry->second : sectionID;
 }

@@ -157,11 +157,11 @@ public:
     void Set(MiscFlag which, bool on);
 
     /// Returns the views of a pane: `Dbs::Options().View(ViewSectionID::Assets).Settings.Active()`.
-    const ViewSection& View(ViewSectionID pane) const { return Data().ViewSections[GetSectionIDForCurrentSite(pane)]; }
+    const ViewSection& View(ViewSectionID pane) const { return Data().ViewSections[GetSectionVariantForAccount(pane)]; }
 
     template <typename Edit>
     void EditViewSettings(ViewSectionID pane, Edit edit) {
-        Change([&](OptionsFields& f) { edit(f.ViewSections[GetSectionIDForCurrentSite(pane)]); });
+        Change([&](OptionsFields& f) { edit(f.ViewSections[GetSectionVariantForAccount(pane)]); });
     }
 
     /// Decides whether lists of assets have the columns for accounts of Quarrin, or those for all other accounts.
@@ -190,7 +190,7 @@ public:
     bool ShowLicenseOnStart() const { return showLicenseOnStart_; }
 
 private:
-    ViewSectionID GetSectionIDForCurrentSite(ViewSectionID sectionID) const;
+    ViewSectionID GetSectionVariantForAccount(ViewSectionID sectionID) const;
 
     bool showLicenseOnStart_ = false;
     bool usesQuarrinListColumns_ = false;

@@ -373,13 +373,15 @@ public:
 
     Iterator() = default;
 
-    Iterator(CollectionContents* contents, qsizetype slot) : contents_(contents), slot_(slot) { SkipFreeSlots(); }
+    Iterator(CollectionContents* contents, qsizetype slot) : contents_(contents), slot_(slot) {
+        MoveIteratorPastFreeSlots();
+    }
 
     const Item& operator*() const { return contents_->GetRecord(qint32(slot_)); }
 
     Iterator& operator++() {
         ++slot_;
-        SkipFreeSlots();
+        MoveIteratorPastFreeSlots();
         return *this;
     }
 
@@ -392,7 +394,7 @@ public:
     bool operator==(const Iterator& other) const { return slot_ == other.slot_; }
 
 private:
-    void SkipFreeSlots() {
+    void MoveIteratorPastFreeSlots() {
         while (slot_ < contents_->table.SlotCount() && !contents_->table[slot_])
             ++slot_;
     }

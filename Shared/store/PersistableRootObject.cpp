@@ -30,7 +30,7 @@ using ApplyFunction = std::function<void()>;
 using ParseFunction = std::function<ApplyFunction(BinaryReader&)>;
 
 void ThrowIfWrongTypeOrVersion(PersistID stored, PersistID expected) {
-    if (!stored.IsReadableBy(expected))
+    if (!stored.IsFileReadableByProgram(expected))
         throw PersistIdException(stored, expected);
 }
 

@@ -105,7 +105,7 @@ public:
     static bool IsUnreadable(const std::shared_ptr<ReadResult>& readResult);
 
     /// Returns why the latest save failed. Empty if it succeeded.
-    const QString& SaveError() const { return saveError_; }
+    const QString& GetErrorOfLastSave() const { return saveError_; }
 
 protected:
     /// Takes a snapshot of the object on the main thread. Returns a function that encodes the snapshot as the complete
@@ -169,7 +169,7 @@ template <Persistable F>
 F ReadRecordFile(QByteArrayView file, PersistID format) {
     const QByteArray bytes = InflateFile(file);
     const PersistID stored = {BinaryReader(bytes, {}).ReadInt32()};
-    if (!stored.IsReadableBy(format))
+    if (!stored.IsFileReadableByProgram(format))
         throw PersistIdException(stored, format);
     BinaryReader from(QByteArrayView(bytes).sliced(sizeof stored.value), stored);
     F record;

@@ -33,9 +33,10 @@ struct PersistID {
 
     constexpr qint32 MinorVersion() const { return value & 0xFFFF; }
 
-    /// True if code with the format `code` can read a file of this format. It can't read a newer major version.
-    constexpr bool IsReadableBy(PersistID code) const {
-        return FileID() == code.FileID() && MajorVersion() <= code.MajorVersion();
+    /// True if a program that writes `programFormat` can read a file of this format. It can't read a newer major
+    /// version.
+    constexpr bool IsFileReadableByProgram(PersistID programFormat) const {
+        return FileID() == programFormat.FileID() && MajorVersion() <= programFormat.MajorVersion();
     }
 
     friend bool operator==(PersistID, PersistID) = default;

@@ -57,12 +57,12 @@ void Batch::TrackEditForPortal(const Batch& before) {
     SetStockDirtyAndFailCount(isEdited);
 }
 
-void Batch::RecordWriteToPortal() {
+void Batch::StoreSnapshotBeforePortalWrite() {
     if (Data().PortalVersion)
         Change([sent = CopyWithoutSnapshots(*this)](BatchFields& f) { f.UnconfirmedVersion = sent; });
 }
 
-void Batch::StorePortalVersion(const Batch& portalVersion) {
+void Batch::StorePortalSnapshotForComparison(const Batch& portalVersion) {
     Change([&](BatchFields& f) {
         f.PortalVersion = CopyWithoutSnapshots(portalVersion);
         f.UnconfirmedVersion = {};
@@ -86,7 +86,7 @@ void Batch::MergePortalChanges(const Batch& portalVersion) {
     // If no earlier version of the batch is stored, any unsent edits come from an older version of the program. Nobody
     // knows which fields they concern. So don't store the portal's version then, and all fields stay unsent.
     if (Data().PortalVersion || Data().UnconfirmedVersion)
-        StorePortalVersion(portalVersion);
+        StorePortalSnapshotForComparison(portalVersion);
 }
 
 void Batch::SetBriefOrEventID(const QString& id) {

@@ -161,10 +161,10 @@ public:
     }
 
     /// Stores the current values as UnconfirmedVersion. Call this before they are sent to the portal.
-    void RecordWriteToPortal();
+    void StoreSnapshotBeforePortalWrite();
     /// Stores `portalVersion` as the values that the portal has now. Edits that the user has made after sending the
     /// batch stay unsent.
-    void StorePortalVersion(const Batch& portalVersion);
+    void StorePortalSnapshotForComparison(const Batch& portalVersion);
     /// Copies the values that have changed on the portal. Fields with unsent edits keep the user's values.
     void MergePortalChanges(const Batch& portalVersion);
 

@@ -242,7 +242,7 @@ int CountSkipped(const KRT_Contributions& contributions, const Batch& batch) {
 Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
     const BatchSnapshot snapshot(*batch);
     PulledBatch pulled{.ID = batch->ID(), .KRTUpdatedAt = batch->Data().KRTUpdatedAt};
-    const DateTime requestedAt = KRT::GetPortalTime();
+    const DateTime requestedAt = KRT::EstimateNowByPortalClock();
     const KRT_Contributions contributions = co_await KRTCmd::GetContributionsAsync(batch->KRTID(), stop);
     bool isComplete = true, allDeleted = true, anyDeleted = false;
     TimeSlice timeSlice;

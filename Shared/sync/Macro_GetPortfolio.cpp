@@ -144,7 +144,7 @@ Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool includeUnchanged) {
     try {
         const auto publishedAssets = CreateMap();
         if (co_await RunImportStepsAsync(run, includeUnchanged, publishedAssets)) {
-            co_await OnPool([publishedAssets] { publishedAssets->DeleteDataExceptMasterIDs(); });
+            co_await OnPool([publishedAssets] { publishedAssets->DiscardAssetDetailsToSaveMemory(); });
             lastImportMap_ = publishedAssets;
             Dbs::Admin().Change([](AdminFields& f) { f.PortfolioImportedOn = DateTime::UtcNow(); });
         }

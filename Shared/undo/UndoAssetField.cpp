@@ -27,18 +27,18 @@ bool UndoAssetField::Restore(Asset& copy, const Asset& before) {
     // Compare and copy the stored value. GetField isn't enough: if an asset is meant for several sites, it returns only
     // the first of them.
     const auto& portalField = *std::ranges::find(PortalField::All(), field_, &PortalField::Def);
-    if (portalField.IsSame(copy.Data(), before.Data()) || !IsFieldAllowed(copy))
+    if (portalField.IsSame(copy.Data(), before.Data()) || !IsFieldEditableForAssetType(copy))
         return false;
     copy.Change([&](AssetFields& f) { portalField.Copy(before.Data(), f); });
     return true;
 }
 
-bool UndoAssetField::IsFieldAllowed(const Asset& asset) const {
+bool UndoAssetField::IsFieldEditableForAssetType(const Asset& asset) const {
     return Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(asset, field_);
 }
 
 bool UndoAssetField::SetIfAllowed(Asset& copy, const FieldValue& value) const {
-    if (copy.GetField(field_) == value || !IsFieldAllowed(copy))
+    if (copy.GetField(field_) == value || !IsFieldEditableForAssetType(copy))
         return false;
     copy.SetField(field_, value);
     return true;

@@ -24,7 +24,7 @@ protected:
     bool SetIfAllowed(Asset& copy, const FieldValue& value) const;
 
 private:
-    bool IsFieldAllowed(const Asset& asset) const;
+    bool IsFieldEditableForAssetType(const Asset& asset) const;
 
     const FieldDef field_;
     FieldValue value_;

@@ -36,7 +36,7 @@ QString FormatAssetCount(qsizetype count) {
 
 } // namespace
 
-QString UndoEntry::Steps::RunAllAndGetResultText() const {
+QString UndoEntry::Steps::RunEditStepsAndGetSummary() const {
     for (size_t step = 0; step < count; ++step)
         runStep(step);
     return finish();
@@ -50,12 +50,13 @@ UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
         targets_.push_back({asset->ID()});
 }
 
-auto UndoAssetsEntry::PrepareStepsToApplyEdit(std::optional<QUuid> changeID) -> Steps {
+auto UndoAssetsEntry::PrepareStepsToDoOrRedoEdit(std::optional<QUuid> changeIDForEvents) -> Steps {
     // If the edit is already done, the user has continued it, for example by typing more letters. An undo then reverts
     // everything, so keep the IDs of the assets that have changed so far.
     if (!isDone_)
         changedIDs_.clear();
-    return {targets_.size(), [this, changeID](size_t step) { ApplyEditToAsset(targets_[step], changeID); },
+    return {targets_.size(),
+            [this, changeIDForEvents](size_t step) { ApplyEditToAsset(targets_[step], changeIDForEvents); },
             [this] {
                 isDone_ = true;
                 if (!changedIDs_.isEmpty())

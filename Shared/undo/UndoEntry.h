@@ -28,19 +28,21 @@ public:
         /// Ends the work, and returns a text that tells the user what was done.
         std::function<QString()> finish;
 
-        QString RunAllAndGetResultText() const;
+        QString RunEditStepsAndGetSummary() const;
     };
 
     /// Prepares to apply the edit to the assets as they are now. The change events of the catalogue will contain
-    /// `changeID`, so that a form recognizes its own edits.
-    virtual Steps PrepareStepsToApplyEdit(std::optional<QUuid> changeID) = 0;
+    /// `changeIDForEvents`, so that a form recognizes its own edits.
+    virtual Steps PrepareStepsToDoOrRedoEdit(std::optional<QUuid> changeIDForEvents) = 0;
 
     /// Prepares to restore the values from before the edit.
     virtual Steps PrepareStepsToUndoEdit() = 0;
 
-    QString Do(std::optional<QUuid> changeID) { return PrepareStepsToApplyEdit(changeID).RunAllAndGetResultText(); }
+    QString Do(std::optional<QUuid> changeID) {
+        return PrepareStepsToDoOrRedoEdit(changeID).RunEditStepsAndGetSummary();
+    }
 
-    QString Undo() { return PrepareStepsToUndoEdit().RunAllAndGetResultText(); }
+    QString Undo() { return PrepareStepsToUndoEdit().RunEditStepsAndGetSummary(); }
 
     /// True if the other edit, which hasn't been applied yet, continues this one: the user is still typing in the same
     /// field. Then both become one entry, and a single undo reverts both.
@@ -67,7 +69,7 @@ class UndoAssetsEntry : public UndoEntry {
 public:
     explicit UndoAssetsEntry(const AssetList& assets);
 
-    Steps PrepareStepsToApplyEdit(std::optional<QUuid> changeID) final;
+    Steps PrepareStepsToDoOrRedoEdit(std::optional<QUuid> changeIDForEvents) final;
     Steps PrepareStepsToUndoEdit() final;
 
 protected:

@@ -17,11 +17,11 @@ public:
         description_ = edit_->Description();
     }
 
-    Steps PrepareStepsToApplyEdit(std::optional<QUuid>) override {
+    Steps PrepareStepsToDoOrRedoEdit(std::optional<QUuid>) override {
         return TrackChangedIDs(edit_->PrepareStepsToUndoEdit());
     }
 
-    Steps PrepareStepsToUndoEdit() override { return TrackChangedIDs(edit_->PrepareStepsToApplyEdit({})); }
+    Steps PrepareStepsToUndoEdit() override { return TrackChangedIDs(edit_->PrepareStepsToDoOrRedoEdit({})); }
 
 private:
     Steps TrackChangedIDs(Steps steps) {
@@ -60,12 +60,13 @@ void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUui
     if (GetOpenEdit() && openEdit_->IsEqual(*entry)) {
         redoStack_.clear();
         openEdit_->Update(*entry);
-        StartEdit(
-            {.entry = openEdit_, .steps = openEdit_->PrepareStepsToApplyEdit({}), .addsToHistory = undoStack_.empty()});
+        StartEdit({.entry = openEdit_,
+                   .steps = openEdit_->PrepareStepsToDoOrRedoEdit({}),
+                   .addsToHistory = undoStack_.empty()});
         return;
     }
     openEdit_ = std::move(entry);
-    StartEdit({.entry = openEdit_, .steps = openEdit_->PrepareStepsToApplyEdit(changeID), .addsToHistory = true});
+    StartEdit({.entry = openEdit_, .steps = openEdit_->PrepareStepsToDoOrRedoEdit(changeID), .addsToHistory = true});
 }
 
 std::shared_ptr<const UndoEntry> UndoHandler::GetOpenEdit() const {
@@ -79,7 +80,7 @@ std::shared_ptr<const UndoEntry> UndoHandler::GetOpenEdit() const {
 void UndoHandler::RevertOpenEdit() {
     FinishRunningEditNow();
     const auto entry = std::make_shared<RevertEntry>(std::exchange(openEdit_, {}));
-    StartEdit({.entry = entry, .steps = entry->PrepareStepsToApplyEdit({}), .addsToHistory = true});
+    StartEdit({.entry = entry, .steps = entry->PrepareStepsToDoOrRedoEdit({}), .addsToHistory = true});
 }
 
 void UndoHandler::CommitTypedTextAndEndEdit() {
@@ -101,7 +102,7 @@ void UndoHandler::Redo() {
     FinishRunningEditNow();
     StartNewEntryWithNextEdit();
     if (const auto entry = MoveTop(redoStack_, undoStack_))
-        StartEdit({entry, entry->PrepareStepsToApplyEdit({})});
+        StartEdit({entry, entry->PrepareStepsToDoOrRedoEdit({})});
 }
 
 void UndoHandler::StartEdit(RunningEdit edit) {

@@ -78,7 +78,7 @@ Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
 }
 
 Task<> AssetFileUpload::RequireUnchangedFilesAsync() const {
-    co_await context_.WaitWhileUserIsBusy([this] { return PendingUserDecision::Affects(asset_); });
+    co_await context_.WaitWhileUserIsBusy([this] { return PendingUserDecision::BlocksUploadOf(asset_); });
     // If the user has chosen another file, the program has stopped this step. The digests below don't always show that:
     // they are still equal if the program has refused the other file. But the upload must not go on with the old file.
     ThrowIfStopped(stop_);

@@ -152,7 +152,7 @@ bool AssetMetadataWriter::HasChanged(const AssetFields& before, const AssetField
     return expectedFields != now;
 }
 
-void AssetMetadataWriter::ThrowIfFieldRulesMissing(const Asset& asset) {
+void AssetMetadataWriter::ThrowIfNoPortalRulesForType(const Asset& asset) {
     if (!Dbs::Admin().Data().FieldRestrictions.ByType.contains(asset.APIType()))
         throw APIFatalException(Env::rsc(Phrase::NoRulesForType, asset.TypeStr()));
 }
@@ -172,7 +172,7 @@ Task<> AssetMetadataWriter::WaitForWritesToPortalAsync(QUuid assetID, std::stop_
 }
 
 Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
-    ThrowIfFieldRulesMissing(*asset_);
+    ThrowIfNoPortalRulesForType(*asset_);
     const auto mutex = GetWriteMutex(asset_->ID());
     const auto lock = co_await mutex->LockAsync(stop_);
     // Get the portal's changes right before the write, for two reasons. The write replaces all keywords, including
@@ -181,7 +181,7 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
     if (asset_->StockDirty())
         while (const auto batch = asset_->Batch()) {
             if (NeedsKeywordWrite(*asset_))
-                co_await UpdateValidKeywordsFromPortalAsync(asset_->TermRefs());
+                co_await ValidateAndStoreKeywordsToSendAsync(asset_->TermRefs());
             const auto lastUpdate = asset_->KRTUpdatedAt();
             const auto contribution = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);
             // If another answer about this asset has arrived meanwhile, that one may be newer. So ask again.
@@ -208,7 +208,7 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
     co_return answer;
 }
 
-Task<> AssetMetadataWriter::UpdateValidKeywordsFromPortalAsync(TermRefs terms) {
+Task<> AssetMetadataWriter::ValidateAndStoreKeywordsToSendAsync(TermRefs terms) {
     if (checkedTerms_ == terms)
         co_return;
     co_await Macros::LoadTermData().WaitForVocabularyAsync(stop_);
@@ -226,13 +226,13 @@ Task<> AssetMetadataWriter::UpdateValidKeywordsFromPortalAsync(TermRefs terms) {
 Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteToPortalAsync(bool isFirstAttempt) {
     const Asset written(*asset_);
     if (NeedsKeywordWrite(written))
-        co_await UpdateValidKeywordsFromPortalAsync(written.TermRefs());
+        co_await ValidateAndStoreKeywordsToSendAsync(written.TermRefs());
     if (written.StockDirty()) {
         Asset unconfirmed(written);
         // The portal cuts its times to whole seconds. Without this correction, a change that somebody makes on the
         // portal within the same second would seem older than this write.
-        unconfirmed.SetKRTUpdatedAt(KRT::GetPortalTime().AddSeconds(-1));
-        asset_->RecordWriteToPortal(unconfirmed);
+        unconfirmed.SetKRTUpdatedAt(KRT::EstimateNowByPortalClock().AddSeconds(-1));
+        asset_->StoreSnapshotBeforePortalWrite(unconfirmed);
         // Save what is being sent. The program may be killed now, and the user may undo an edit after the next start.
         // The program then has to know that the portal may have received this edit.
         co_await SaveCatalogueOrThrowAsync();

@@ -43,7 +43,7 @@ public:
 
     /// Throws if the program doesn't have the agency's field rules for this type of asset. Without these rules, a write
     /// would leave out most fields, and the portal's empty values would then replace those in the catalogue.
-    static void ThrowIfFieldRulesMissing(const Asset& asset);
+    static void ThrowIfNoPortalRulesForType(const Asset& asset);
 
     /// Sends the user's unsent edits of an asset that is already uploaded.
     static Task<> PushToPortalAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
@@ -67,7 +67,7 @@ public:
     QString AsLogStr() const;
 
 private:
-    Task<> UpdateValidKeywordsFromPortalAsync(TermRefs terms);
+    Task<> ValidateAndStoreKeywordsToSendAsync(TermRefs terms);
     Task<KRT_Contribution> AttemptWriteToPortalAsync(bool isFirstAttempt);
     QString GetRefusalReason(const KRT_Contribution& answer) const;
 

@@ -77,8 +77,8 @@ void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> 
     if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
         Dbs::UndoHandler().FinalCommitRequested(asset_.ID());
     canSendNewEdits_ = !asset_.HasErrors() && !AssetMetadataWriter::HasKeywordsToLookUp(asset_);
-    asset_.SetSubmittedWithVLAndNotify(true);
-    asset_.SetKRTUpdatedAt(KRT::GetPortalTime());
+    asset_.SetSubmittedByThisProgramAndNotify(true);
+    asset_.SetKRTUpdatedAt(KRT::EstimateNowByPortalClock());
     asset_.ApplySubmissionResult(status, submittedAt);
     asset_.SetSubmittedWithoutLatestEditsAndNotify(AssetMetadataWriter::HasUnsentEdits(asset_));
 }
@@ -95,7 +95,7 @@ Task<> AssetSubmission::SubmitAsync() {
         || (CastFailure<FilesNotConfirmed>(failure) && co_await AreLocalFilesUnchangedAsync())) {
         // Submitting this contribution (the portal's record of the asset) again would fail too. So delete it, and let
         // the user upload the asset again, with another file if necessary.
-        SetNextStatus(AssetStatus::Ready);
+        SetAssetStatus(AssetStatus::Ready);
         asset_.SetPartlyUploadedAndNotify(true);
         // Save first that the upload is incomplete. Otherwise, if the program is killed after the deletion, it would
         // later report that somebody has deleted the asset on the portal.
@@ -135,7 +135,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
 /// Sends the asset's new files, if the user has replaced them, and submits the asset. Even the first submission may
 /// have new files, because the user can replace the files of an uploaded asset while it has errors.
 Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job) {
-    AssetMetadataWriter::ThrowIfFieldRulesMissing(asset_);
+    AssetMetadataWriter::ThrowIfNoPortalRulesForType(asset_);
     if (asset_.ReImported()) {
         // Get the portal's changes before sending the new file. Metadata that the portal reads in that file may
         // overwrite them.
@@ -193,7 +193,7 @@ bool AssetSubmission::IsUserEditingAsset() const {
     const qint64 editedAt = asset_.LastChangeTicks() / DateTime::TicksPerMillisecond;
     // While releases are being added to the asset, it counts as being edited. Otherwise it could be submitted without
     // some of them.
-    return Dbs::UndoHandler().IsBeingEdited(asset_.ID()) || PendingUserDecision::Affects(asset_)
+    return Dbs::UndoHandler().IsBeingEdited(asset_.ID()) || PendingUserDecision::BlocksUploadOf(asset_)
            || Macros::AddReleases().IsAddingFor(asset_.ID())
            || (editedAt > 0 && Clock::Current().MonotonicMs() - editedAt < MinMsSinceLastEdit);
 }

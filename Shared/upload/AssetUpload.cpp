@@ -67,7 +67,7 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
 }
 
 Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
-    AssetMetadataWriter::ThrowIfFieldRulesMissing(asset_);
+    AssetMetadataWriter::ThrowIfNoPortalRulesForType(asset_);
     const Leftover leftover = asset_.IsOnKRT() ? co_await CleanUpInterruptedUploadAsync() : Leftover::Nothing;
     if (leftover == Leftover::Submission)
         co_return QueueToFetchSubmissionResult();
@@ -88,7 +88,7 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     asset_.SetPartlyUploadedAndNotify(false);
 
     if (asset_.HasLocalReleases())
-        SetNextStatus(AssetStatus::QueuedReleases);
+        SetAssetStatus(AssetStatus::QueuedReleases);
     else
         QueueSubmissionIfEnabled();
     if (areFilesConfirmed_)
@@ -157,13 +157,13 @@ Task<> AssetUpload::CreateContributionOnPortalAsync(QString bucket) {
     ThrowIfStopped(stop_);
     // Save the time of this request. If its answer is lost, BatchOnKRT::IsLeftoverOfInterruptedUpload uses this time to
     // find the contribution that the portal created.
-    asset_.MarkContributionCreationRequested(KRT::GetPortalTime());
+    asset_.MarkContributionCreationRequested(KRT::EstimateNowByPortalClock());
     co_await SaveCatalogueOrThrowAsync();
     try {
         const auto answer = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
         if (answer.contribution_id.isEmpty())
             throw APIParseException(nullptr);
-        asset_.SetNewContribution(answer.contribution_id, ReleaseUpload::GetKeysToFindReleasesOnPortal(asset_));
+        asset_.StoreIDOfNewContribution(answer.contribution_id, ReleaseUpload::GetKeysToFindReleasesOnPortal(asset_));
     } catch (const std::exception&) {
         const auto* refusal = CastFailure<APIHttpException>(std::current_exception());
         const bool isBusy = refusal && refusal->Text().contains(PortalProtocol::Marker::CreationBusy);
@@ -172,7 +172,7 @@ Task<> AssetUpload::CreateContributionOnPortalAsync(QString bucket) {
         if (isBusy || (refusal && !refusal->WorthRetrying()))
             asset_.SetPartlyUploadedAndNotify(false);
         else
-            asset_.MarkContributionCreationInDoubt(KRT::GetPortalTime());
+            asset_.MarkContributionCreationInDoubt(KRT::EstimateNowByPortalClock());
         throw;
     }
 }

@@ -56,7 +56,7 @@ void RevertEdits(Batch& batch, bool onlyName) {
         else
             std::apply([&](auto... field) { ((f.*field = (*portalVersion).*field), ...); }, Batch::SyncedFields);
     });
-    batch.StorePortalVersion(Batch(portalVersion.SharedData()));
+    batch.StorePortalSnapshotForComparison(Batch(portalVersion.SharedData()));
 }
 
 /// Sends the edits of a batch to the portal. `batch` is the record in the catalogue, which the user may change during
@@ -74,7 +74,7 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         co_return;
     if (batch->IsStored()) {
         const auto copy = std::make_shared<Batch>(sent);
-        copy->RecordWriteToPortal();
+        copy->StoreSnapshotBeforePortalWrite();
         Dbs::Batches().AddOrUpdate(copy);
     }
     // Save what is being sent. Otherwise, if the program is killed now, its next start would send the same edits again,
@@ -83,7 +83,7 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
     const auto answer = co_await KRTCmd::UpdateSubmissionBatchAsync(sent, stop);
     if (batch->IsStored()) {
         const auto copy = std::make_shared<Batch>(*batch);
-        copy->StorePortalVersion(sent);
+        copy->StorePortalSnapshotForComparison(sent);
         ReadFromKRT(*copy, answer);
         Dbs::Batches().AddOrUpdate(copy);
     }

@@ -165,7 +165,7 @@ Task<> Macro_UploadAssets::ProcessQueueAsync() {
 
 Task<> Macro_UploadAssets::RecheckOutageAsync() {
     const qint64 startedAt = Clock::Current().MonotonicMs();
-    const QString saveError = Env::rsc(Phrase::ChangesNotSavedYet, Dbs::SaveError());
+    const QString saveError = Env::rsc(Phrase::ChangesNotSavedYet, Dbs::GetErrorOfLastSave());
     ReportAction(Env::rsc(Phrase::WaitingToContinue, state_.Outage ? GetUserReason(state_.Outage) : saveError));
     std::stop_source pauseStop;
     const std::stop_callback onStop(state_.Stop, [&] { pauseStop.request_stop(); });
@@ -244,7 +244,7 @@ Task<> Macro_UploadAssets::WaitForMoreWorkAsync() {
 bool Macro_UploadAssets::HasOutage() const {
     // Start no step while the catalogue can't be saved. After a crash, the program would not know what it has sent to
     // the portal.
-    return state_.Outage || !Dbs::SaveError().isEmpty();
+    return state_.Outage || !Dbs::GetErrorOfLastSave().isEmpty();
 }
 
 std::shared_ptr<Asset> Macro_UploadAssets::FindNextAsset() const {

@@ -60,7 +60,7 @@ void AddToHistory(HistoryItem job, const std::exception_ptr& failure) {
 
 Task<> SaveCatalogueOrThrowAsync() {
     if (!co_await Dbs::SaveAsync())
-        throw NotSaved(Env::rsc(Phrase::ChangesNotSavedYet, Dbs::SaveError()));
+        throw NotSaved(Env::rsc(Phrase::ChangesNotSavedYet, Dbs::GetErrorOfLastSave()));
 }
 
 } // namespace Velmora

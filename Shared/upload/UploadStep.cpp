@@ -54,7 +54,7 @@ HistoryItem UploadStep::CreateHistoryItem(Phrase firstAction, Phrase retryAction
             : QStringLiteral("%1 – %2: %3").arg(Env::rsc(firstAction), asset_.TypeStr(), GetAssetLabel(asset_)));
 }
 
-void UploadStep::SetNextStatus(AssetStatus status) const {
+void UploadStep::SetAssetStatus(AssetStatus status) const {
     const bool hasLeftQueue = !asset_.IsInQueue();
     // If the new status isn't one of the upload queue, the asset waits for the user from now on. If the user then
     // undoes an edit, that must not put the asset back into the queue.
@@ -76,7 +76,7 @@ void UploadStep::SetNextStatus(AssetStatus status) const {
 
 void UploadStep::LeaveQueue(AssetStatus status, const std::exception_ptr& failure) const {
     if (!context_.StaysQueued(failure))
-        SetNextStatus(status);
+        SetAssetStatus(status);
 }
 
 void UploadStep::QueueSubmissionIfEnabled() const {
@@ -84,12 +84,12 @@ void UploadStep::QueueSubmissionIfEnabled() const {
     if (isEnabled)
         asset_.SetUploadOrderAndNotify(Asset::NextFreeUploadOrder());
     asset_.SetAutoSubmitQueuedAndNotify(isEnabled);
-    SetNextStatus(isEnabled ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
+    SetAssetStatus(isEnabled ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
 
 void UploadStep::QueueToFetchSubmissionResult() const {
     asset_.SetPartlyUploadedAndNotify(false);
-    SetNextStatus(AssetStatus::QueuedSubmit);
+    SetAssetStatus(AssetStatus::QueuedSubmit);
 }
 
 Task<> UploadStep::SendUnsentEditsAsync(std::exception_ptr refusalToReport) const {

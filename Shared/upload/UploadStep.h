@@ -52,7 +52,7 @@ protected:
 
     /// Gives the asset its next status. If an edit has taken the asset out of the queue during the step, the asset
     /// stays out of the queue.
-    void SetNextStatus(AssetStatus status) const;
+    void SetAssetStatus(AssetStatus status) const;
 
     /// Takes the asset out of the queue after a failure, and gives it this status. Does nothing if the asset is to stay
     /// in the queue (Context::StaysQueued).

@@ -40,7 +40,7 @@ void BatchFormVM::OnLoad() {
     onID_ = controls_.briefOrEventID.Changed.connect([this] { UpdateUI(); });
     onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] {
         if (isNew_)
-            controls_.type.ReadSelection();
+            controls_.type.ReadChosenTypeFromControl();
         controls_.type.Localize();
         UpdateUI();
     });

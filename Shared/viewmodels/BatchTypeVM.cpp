@@ -61,7 +61,7 @@ void BatchTypeVM::ModelToView(BatchType type) {
     UpdateSelectedLabels();
 }
 
-void BatchTypeVM::ReadSelection() {
+void BatchTypeVM::ReadChosenTypeFromControl() {
     selected_ = BatchTypeForIndex(controls_.typeSelect.SelectedIndex());
     UpdateSelectedLabels();
 }
@@ -84,7 +84,7 @@ void BatchTypeVM::UpdateSelectedLabels() {
 
 void BatchTypeVM::OnLoad() {
     listeners_.push_back(controls_.typeSelect.SelectionChanged.connect([this] {
-        ReadSelection();
+        ReadChosenTypeFromControl();
         SelectionChanged();
     }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));

@@ -39,7 +39,7 @@ public:
     void ModelToView(BatchType type);
     /// Reads the selected type again. After a sign-in, the same segment may mean another type, because the account may
     /// belong to the agency's other site.
-    void ReadSelection();
+    void ReadChosenTypeFromControl();
     void Localize();
 
 protected:

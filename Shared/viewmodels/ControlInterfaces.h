@@ -230,7 +230,7 @@ public:
 
     /// If true, the icon shows no errors. Instead, a click on it copies the value of the field.
     virtual bool Copy() const = 0;
-    virtual void SetCopy(bool isCopyButton) = 0;
+    virtual void SetCopy(bool clickCopiesFieldToClipboard) = 0;
 
     /// Sets the error that the icon shows. Pass an empty text if there is none.
     virtual void SetError(const QString& error) = 0;
@@ -321,7 +321,7 @@ public:
 
     /// Returns nullopt if the record is chosen for only some of the edited assets.
     virtual std::optional<bool> IsSelected(const T& record) const = 0;
-    virtual bool AllowToggle() const = 0;
+    virtual bool CanUserToggleCheckBoxes() const = 0;
     virtual void ToggleSelection(const std::shared_ptr<T>& record) = 0;
 };
 

@@ -114,11 +114,11 @@ public:
 
     bool IncludeRegular() const { return IsAnyFlagSet(1); }
 
-    void SetIncludeRegular(bool include) { SetFlags(include, 1); }
+    void SetIncludeRegular(bool includeRegularSales) { SetFlags(includeRegularSales, 1); }
 
     bool IncludeConnect() const { return IsAnyFlagSet(2); }
 
-    void SetIncludeConnect(bool include) { SetFlags(include, 2); }
+    void SetIncludeConnect(bool includeConnectSales) { SetFlags(includeConnectSales, 2); }
 
 private:
     bool IsAnyFlagSet(qint32 flags) const override { return includedFlags_ & flags; }

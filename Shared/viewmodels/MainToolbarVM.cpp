@@ -37,7 +37,7 @@ void MainToolbarVM::OnLoad() {
         Dbs::Admin().SetActiveBatch(nullptr);
     });
     listen(batches_.Control().SelectionChanged, [this] { OnBatchChosen(); });
-    listen(Dbs::Admin().ActiveBatchChanged, [this] { ShowActiveBatch(); });
+    listen(Dbs::Admin().ActiveBatchChanged, [this] { SelectActiveBatchInDropDown(); });
     listen(Dbs::Batches().CollectionChangedUnthrottled, [this](const Batches::Change& change) {
         // Each deleted batch is reported separately. The timer runs after all of them, so the list is updated only
         // once.
@@ -84,7 +84,7 @@ void MainToolbarVM::RefreshBatches() {
     for (size_t i = 0; i < all.size(); ++i)
         batches_.Control().SetText(int(i) + 1, GetBatchLabel(*all[i]));
     Localize();
-    ShowActiveBatch();
+    SelectActiveBatchInDropDown();
 }
 
 void MainToolbarVM::Localize() {
@@ -92,7 +92,7 @@ void MainToolbarVM::Localize() {
     showAllBatches_.SetToolTip(Env::rsc(Phrase::AllBatches));
 }
 
-void MainToolbarVM::ShowActiveBatch() {
+void MainToolbarVM::SelectActiveBatchInDropDown() {
     const auto active = Dbs::Admin().ActiveBatch();
     batches_.SetSelectedValue(active ? active->ID() : QUuid());
     // The active batch may be hidden by the filters of the batch list. Show its name anyway, because imported files are

@@ -22,7 +22,7 @@ protected:
 
 private:
     void RefreshBatches();
-    void ShowActiveBatch();
+    void SelectActiveBatchInDropDown();
     void OnBatchChosen();
 
     IButtonVM& createBatch_;

@@ -80,7 +80,7 @@ Task<> StartMove(SharedList<Asset> assets, std::shared_ptr<Batch> batch, bool ma
 void MoveFormVM::OnLoad() {
     controls_.batchForm.Load();
     controls_.batchList.SetAllowMultiSelect(false);
-    listeners_.emplace_back(controls_.ok.Clicked.connect([this] { OnOkClicked(); }));
+    listeners_.emplace_back(controls_.ok.Clicked.connect([this] { OnMoveAssetsToBatchClicked(); }));
     listeners_.emplace_back(
         Dbs::Assets().CollectionChangedUnthrottled.connect([this](const auto&) { groups_.reset(); }));
     for (auto* change : {&controls_.actionTabs.SelectionChanged, &controls_.batchForm.Changed,
@@ -264,7 +264,7 @@ void MoveFormVM::UpdateUI() {
     controls_.ok.SetEnabled(isAllowed);
 }
 
-void MoveFormVM::OnOkClicked() {
+void MoveFormVM::OnMoveAssetsToBatchClicked() {
     // While the dialog was open, an upload may have changed the assets so that none can be moved any more.
     if (MakePlan().allowed == 0)
         return UpdateUI();

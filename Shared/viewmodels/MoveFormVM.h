@@ -105,7 +105,7 @@ private:
     void ProposeBatch();
     void Localize();
     void UpdateUI();
-    void OnOkClicked();
+    void OnMoveAssetsToBatchClicked();
 
     Controls controls_;
     SharedList<Asset> assets_ = MakeSharedList<Asset>({});

@@ -60,7 +60,7 @@ void PreferencesVM::OnLoad() {
     // Show the default values after a reset. Otherwise Save would restore the old ones. But don't change which account
     // is selected.
     listeners_.emplace_back(ui_.maintenance.WasReset.connect([this] {
-        ShowSettings();
+        FillControlsWithStoredSettings();
         ui_.accounts.UpdateShowAtStartup();
     }));
 }
@@ -86,10 +86,10 @@ void PreferencesVM::FillChoices() {
 
 void PreferencesVM::ModelToView() {
     ui_.accounts.ModelToView();
-    ShowSettings();
+    FillControlsWithStoredSettings();
 }
 
-void PreferencesVM::ShowSettings() {
+void PreferencesVM::FillControlsWithStoredSettings() {
     const Options& options = Dbs::Options();
     const Admin& account = Dbs::Admin();
     ui_.signIn.ModelToView();

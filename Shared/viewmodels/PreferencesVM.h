@@ -47,7 +47,7 @@ private:
     std::array<VM*, 4> Sections() const { return {&ui_.signIn, &ui_.maintenance, &ui_.updates, &ui_.accounts}; }
 
     void FillChoices();
-    void ShowSettings();
+    void FillControlsWithStoredSettings();
     void SaveAccount();
     void SaveLanguages();
 

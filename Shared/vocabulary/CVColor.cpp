@@ -77,7 +77,7 @@ private:
 
 } // namespace
 
-std::optional<QRgb> CVColor::FindColor(qint32 termID) {
+std::optional<QRgb> CVColor::FindColorNamedByTerm(qint32 termID) {
     const auto* found = std::ranges::find(Colors, termID, &CVColor::TermID);
     return found == std::end(Colors) ? std::nullopt : std::optional(found->Color);
 }

@@ -12,7 +12,7 @@ struct CVColor {
     QRgb Color;
     qint32 TermID;
 
-    static std::optional<QRgb> FindColor(qint32 termID);
+    static std::optional<QRgb> FindColorNamedByTerm(qint32 termID);
 
     /// Returns the terms of up to five colours that are most similar to the pixels as a whole, the most similar first.
     /// Any thread may call this.

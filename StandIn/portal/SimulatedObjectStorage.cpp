@@ -1,7 +1,7 @@
 #include "StandIn/portal/SimulatedObjectStorage.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "runtime/Crypto.h"
 #include "runtime/Deployment.h"
 

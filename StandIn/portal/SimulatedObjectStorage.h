@@ -11,7 +11,7 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 
 /// The portal's object storage, which receives files in parts. Also simulates our backend's proxy, through which the
 /// program can send files to the storage if it doesn't reach it directly. Files can be large, so they are stored on
@@ -24,7 +24,7 @@ public:
     /// JoinParts only accepts "abc".
     std::atomic<bool> hasWeakETags = false;
 
-    explicit SimulatedObjectStorage(AgencyServer& server) : server_(server) {}
+    explicit SimulatedObjectStorage(SimulatedAgency& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
@@ -60,8 +60,8 @@ private:
     QString Signature(const QStringList& values);
     QString Folder();
 
-    AgencyServer& server_;
-    /// Contains the uploaded files if AgencyServer::Folder is empty. Created when it is first needed.
+    SimulatedAgency& server_;
+    /// Contains the uploaded files if SimulatedAgency::Folder is empty. Created when it is first needed.
     std::optional<QTemporaryDir> temporaryFolder_;
     QString secret_;
     QHash<QString, Upload> uploads_;

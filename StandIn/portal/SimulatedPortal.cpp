@@ -1,7 +1,7 @@
 #include "StandIn/portal/SimulatedPortal.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/portal/BatchKinds.h"
 #include "StandIn/portal/PortalJson.h"
 #include "StandIn/portal/SimulatedObjectStorage.h"
@@ -44,7 +44,7 @@ Record& FindRecord(std::vector<Record>& records, const QString& id) {
 
 } // namespace
 
-SimulatedPortal::SimulatedPortal(AgencyServer& server)
+SimulatedPortal::SimulatedPortal(SimulatedAgency& server)
     : server_(server), accounts_(MakeAccounts()), webSite_(std::make_unique<SimulatedPortalWebSite>(server, *this)) {
     if (server_.Folder().isEmpty())
         return;
@@ -317,7 +317,7 @@ void SimulatedPortal::FinishReadingFileMetadata(PortalContribution& contribution
     MarkChanged(batch);
 }
 
-void SimulatedPortal::SimulateFileReadDuringMetadataWrite(PortalContribution& contribution) {
+void SimulatedPortal::ExtractFileMetadataDuringClientWrite(PortalContribution& contribution) {
     if (options.readsDuringWrites && contribution.isFileConfirmed && !contribution.isFileRead)
         FinishReadingFileMetadata(contribution);
 }

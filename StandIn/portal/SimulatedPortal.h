@@ -10,7 +10,7 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 class SimulatedPortalWebSite;
 
 /// The agency's portal, to which photographers submit their work. A photo, illustration or video on the portal is
@@ -101,7 +101,7 @@ public:
     /// Called for each contribution that goes on sale.
     std::function<void(const PortalBatch&, const PortalContribution&)> onPublished;
 
-    explicit SimulatedPortal(AgencyServer& server);
+    explicit SimulatedPortal(SimulatedAgency& server);
     ~SimulatedPortal() override;
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
@@ -161,10 +161,10 @@ public:
     /// `fields` has the names and formats of the API. An empty value deletes a field. Fields that aren't listed stay.
     void Edit(const QString& id, const QJsonObject& fields, const PortalKeywordChange& keywords = {});
 
-    /// Returns the fields that a batch has after a client has written `body` to it. `ownID` is the ID of the batch, and
-    /// empty for a new one. Throws an HttpError that lists all invalid fields.
-    QJsonObject MergeBatchFields(AgencySite site, const QString& type, const QJsonObject& body,
-                                 const QString& ownID = {}) const;
+    /// Returns the fields that a batch has after a client has written `editedFields` to it. `existingBatchID` is empty
+    /// for a new batch. Throws an HttpError that lists all invalid fields.
+    QJsonObject ValidateAndMergeBatchFields(AgencySite site, const QString& batchType, const QJsonObject& editedFields,
+                                            const QString& existingBatchID = {}) const;
 
     /// Returns the ID under which the portal knows this keyword, if it isn't the ID in the vocabulary. That is the case
     /// for keywords that contain the text `renumberedKeywordText`. Returns an empty text for all others.
@@ -192,7 +192,7 @@ public:
 
     /// Called after a client has written the contribution's metadata, and before the portal answers. If the option
     /// `readsDuringWrites` is on, the portal reads a new file now.
-    void SimulateFileReadDuringMetadataWrite(PortalContribution& contribution);
+    void ExtractFileMetadataDuringClientWrite(PortalContribution& contribution);
 
     /// Submits a contribution to the reviewers.
     void SubmitForReview(PortalContribution& contribution);
@@ -228,7 +228,7 @@ private:
     void Save(const PortalBatch& batch) const;
     QString GetPathOfStoredBatch(const PortalBatch& batch) const;
 
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     std::array<PortalAccount, 2> accounts_;
     std::map<QString, PortalBatch> batches_;
     /// The ID of the batch that contains a contribution or release, by the ID of that item.

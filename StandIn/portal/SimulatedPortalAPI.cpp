@@ -1,6 +1,6 @@
 #include "StandIn/portal/SimulatedPortalAPI.h"
 
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedSignInRelay.h"
 #include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/BatchKinds.h"
@@ -16,7 +16,7 @@ namespace Velmora {
 
 namespace {
 
-AgencySite AuthenticateCaller(AgencyServer& server, const AgencyRequest& request) {
+AgencySite AuthenticateCaller(SimulatedAgency& server, const AgencyRequest& request) {
     using namespace PortalProtocol::Header;
     const QByteArray authorization = request.headers.Get(Authorization);
     const QString token = QString::fromLatin1(authorization.mid(qsizetype(qstrlen(BearerPrefix))));
@@ -61,7 +61,7 @@ QJsonValue ConvertTimes(const QJsonValue& value, int minutes, bool wholeSeconds)
 
 } // namespace
 
-SimulatedPortalAPI::SimulatedPortalAPI(AgencyServer& server, SimulatedPortal& portal, const AgencyRequest& request)
+SimulatedPortalAPI::SimulatedPortalAPI(SimulatedAgency& server, SimulatedPortal& portal, const AgencyRequest& request)
     : server_(server),
       portal_(portal),
       request_(request),

@@ -5,14 +5,14 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 class SimulatedPortal;
 struct BatchKind;
 
 /// Answers one request to the portal's API. Invalid requests throw an HttpError, which becomes the answer.
 class SimulatedPortalAPI {
 public:
-    SimulatedPortalAPI(AgencyServer& server, SimulatedPortal& portal, const AgencyRequest& request);
+    SimulatedPortalAPI(SimulatedAgency& server, SimulatedPortal& portal, const AgencyRequest& request);
 
     AgencyAnswer Answer();
 
@@ -83,7 +83,7 @@ private:
     QJsonObject ReplaceIDsOfRenumberedKeywords(QJsonObject fields) const;
     QJsonObject RemoveRefusedFields(QJsonObject& sent) const;
 
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     SimulatedPortal& portal_;
     const AgencyRequest& request_;
     PortalAccount& account_;

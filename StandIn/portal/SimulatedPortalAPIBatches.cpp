@@ -53,12 +53,13 @@ QJsonValue SimulatedPortalAPI::CreateBatch() {
     if (account_.terminated || !account_.roles.contains(BatchKind::GetForType(type).assetType))
         throw HttpError(403, "The account may not submit this type.");
     return PortalJson::ToJson(
-        portal_.Add({.site = account_.site, .fields = portal_.MergeBatchFields(account_.site, type, body)}), account_);
+        portal_.Add({.site = account_.site, .fields = portal_.ValidateAndMergeBatchFields(account_.site, type, body)}),
+        account_);
 }
 
 QJsonValue SimulatedPortalAPI::UpdateBatch() {
     PortalBatch& batch = GetOpenBatch(pathValues_[0]);
-    batch.fields = portal_.MergeBatchFields(account_.site, batch.Type(), ParseJsonBody(request_), batch.id);
+    batch.fields = portal_.ValidateAndMergeBatchFields(account_.site, batch.Type(), ParseJsonBody(request_), batch.id);
     portal_.MarkChanged(batch);
     return PortalJson::ToJson(batch, account_);
 }

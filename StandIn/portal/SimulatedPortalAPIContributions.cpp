@@ -1,4 +1,4 @@
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/portal/BatchKinds.h"
 #include "StandIn/portal/PortalJson.h"
 #include "StandIn/portal/SimulatedObjectStorage.h"
@@ -243,7 +243,7 @@ QJsonValue SimulatedPortalAPI::WriteContributionMetadata() {
         BatchKind::GetForType(batch.Type()).ValidateAndMergeFields(contribution.fields, sent));
     contribution.errors = refused;
     MarkChanged(contribution);
-    portal_.SimulateFileReadDuringMetadataWrite(contribution);
+    portal_.ExtractFileMetadataDuringClientWrite(contribution);
     return MakeContributionJson(contribution, batch);
 }
 

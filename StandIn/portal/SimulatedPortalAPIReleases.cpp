@@ -1,4 +1,4 @@
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/portal/PortalJson.h"
 #include "StandIn/portal/SimulatedObjectStorage.h"
 #include "StandIn/portal/SimulatedPortal.h"

@@ -1,7 +1,7 @@
 // Edits on the portal's web site, and the metadata that the portal reads from uploaded files.
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/BatchKinds.h"
 #include "StandIn/portal/FileMetadata.h"
@@ -29,29 +29,32 @@ QJsonArray SimulatedPortal::MakeKeywords(const QStringList& texts) const {
     return keywords;
 }
 
-QJsonObject SimulatedPortal::MergeBatchFields(AgencySite site, const QString& type, const QJsonObject& body,
-                                              const QString& ownID) const {
-    // Fields that `body` doesn't contain keep their values.
-    QJsonObject fields = ownID.isEmpty() ? QJsonObject{{"submission_type", type}} : batches_.at(ownID).fields;
+QJsonObject SimulatedPortal::ValidateAndMergeBatchFields(AgencySite site, const QString& batchType,
+                                                         const QJsonObject& editedFields,
+                                                         const QString& existingBatchID) const {
+    // Fields that `editedFields` doesn't contain keep their values.
+    QJsonObject fields =
+        existingBatchID.isEmpty() ? QJsonObject{{"submission_type", batchType}} : batches_.at(existingBatchID).fields;
     QJsonObject errors;
     for (const QString name : {"submission_name", "note", "brief_id", "event_id", "event_type"})
-        if (body.contains(name) && IsEmptyValue(body[name]))
+        if (editedFields.contains(name) && IsEmptyValue(editedFields[name]))
             fields.remove(name);
-        else if (body[name].isString())
-            fields[name] = body[name];
+        else if (editedFields[name].isString())
+            fields[name] = editedFields[name];
     const QString name = fields["submission_name"].toString();
     const auto hasSameName = [&](const auto& other) {
         const PortalBatch& batch = other.second;
-        return batch.id != ownID && batch.site == site && batch.Type() == type
+        return batch.id != existingBatchID && batch.site == site && batch.Type() == batchType
                && batch.fields["submission_name"] == name;
     };
-    const bool keepsName = !ownID.isEmpty() && batches_.at(ownID).fields.value("submission_name") == name;
+    const bool keepsName =
+        !existingBatchID.isEmpty() && batches_.at(existingBatchID).fields.value("submission_name") == name;
     if (name.trimmed().isEmpty())
         errors["submission_name"] = QJsonArray{"is required"};
     else if (!keepsName && std::ranges::any_of(batches_, hasSameName))
         errors["submission_name"] = QJsonArray{PortalProtocol::Marker::BatchNameTaken.toString()};
     if (fields.contains("event_type")
-        && (type != PortalProtocol::SubmissionType::EditorialVideo
+        && (batchType != PortalProtocol::SubmissionType::EditorialVideo
             || std::ranges::count(PortalProtocol::EventTypes, fields["event_type"].toString()) == 0))
         errors["event_type"] = QJsonArray{"is not valid"};
     if (!errors.isEmpty())
@@ -62,7 +65,7 @@ QJsonObject SimulatedPortal::MergeBatchFields(AgencySite site, const QString& ty
 void SimulatedPortal::Edit(const QString& id, const QJsonObject& fields, const PortalKeywordChange& keywords) {
     if (const auto found = batches_.find(id); found != batches_.end()) {
         PortalBatch& batch = found->second;
-        batch.fields = MergeBatchFields(batch.site, batch.Type(), fields, id);
+        batch.fields = ValidateAndMergeBatchFields(batch.site, batch.Type(), fields, id);
         return MarkChanged(batch);
     }
     PortalContribution& contribution = Contribution(id);

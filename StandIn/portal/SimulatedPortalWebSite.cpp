@@ -1,7 +1,7 @@
 #include "StandIn/portal/SimulatedPortalWebSite.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedSignInRelay.h"
 #include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/BatchKinds.h"

@@ -7,14 +7,14 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 class SimulatedPortal;
 
 /// The portal's web site. The program reads some data there with a session cookie, and opens some pages in the user's
 /// browser.
 class SimulatedPortalWebSite {
 public:
-    SimulatedPortalWebSite(AgencyServer& server, SimulatedPortal& portal) : server_(server), portal_(portal) {}
+    SimulatedPortalWebSite(SimulatedAgency& server, SimulatedPortal& portal) : server_(server), portal_(portal) {}
 
     AgencyAnswer Answer(const AgencyRequest& request);
 
@@ -30,7 +30,7 @@ private:
     AgencyAnswer ListContributionsWithRelease(AgencySite site, const QString& releaseID);
     AgencyAnswer ShowPage(const QString& path);
 
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     SimulatedPortal& portal_;
     /// Each sign-in form contains two random hidden values, and the client must send both back. This maps the first to
     /// the second.

@@ -1,7 +1,7 @@
 #include "StandIn/services/SimulatedAccounting.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedSignInRelay.h"
 #include "StandIn/portal/SimulatedPortal.h"
 #include "services/ServiceProtocol.h"

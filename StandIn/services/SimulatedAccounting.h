@@ -8,7 +8,7 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 
 /// The agency's accounting service (TRU). It accepts visitors who are signed in at the portal's web site, or who enter
 /// its own password.
@@ -38,7 +38,7 @@ public:
         std::array<int, 3> downloads = {}, royaltyRates = {25, 20, 30};
     };
 
-    explicit SimulatedAccounting(AgencyServer& server) : server_(server) {}
+    explicit SimulatedAccounting(SimulatedAgency& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
@@ -49,7 +49,7 @@ private:
     AgencyAnswer MakeContributorProfilePage(AgencySite site);
     const QByteArray& GetStatement(AgencySite site, QDate day, const QString& contract);
 
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     std::array<ContributorData, 2> contributorData_;
     /// The session cookie of all visitors who have entered the password.
     const QByteArray cookie_ = "accounting=" + QUuid::createUuid().toByteArray(QUuid::Id128);

@@ -1,7 +1,7 @@
 #include "StandIn/services/SimulatedBrandSite.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "services/ServiceProtocol.h"
 
 #include <QJsonArray>

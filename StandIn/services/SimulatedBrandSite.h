@@ -7,7 +7,7 @@ namespace Velmora {
 /// The web site of Quarrin or Lumbre. It has pages and thumbnails for everybody, and an API for its own scripts.
 class SimulatedBrandSite : public SimulatedService {
 public:
-    SimulatedBrandSite(AgencyServer& server, AgencySite brand) : server_(server), brand_(brand) {}
+    SimulatedBrandSite(SimulatedAgency& server, AgencySite brand) : server_(server), brand_(brand) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
@@ -20,7 +20,7 @@ private:
     /// sell it.
     PublishedWork GetWork(const QString& id);
 
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     const AgencySite brand_;
 };
 

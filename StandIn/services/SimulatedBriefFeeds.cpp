@@ -1,7 +1,7 @@
 #include "StandIn/services/SimulatedBriefFeeds.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/services/SimulatedLibrary.h"
 #include "runtime/Deployment.h"
 #include "services/ServiceProtocol.h"
@@ -23,7 +23,7 @@ QJsonObject MakeBulletedList(const char* name, const QStringList& entries) {
 
 AgencyAnswer SimulatedBriefFeeds::Answer(const AgencyRequest& request) {
     if (request.method == "GET" && request.path == QString("more-briefs/") + ServiceProtocol::Feed::ListPath)
-        return MakeJsonAnswer(MakeListByID());
+        return MakeJsonAnswer(MakeBriefsJsonKeyedByID());
     if (request.method != "GET" || request.path != "briefs/" + Deployment::Current().addresses.MapFIRBRIEF)
         throw HttpError(404, "There is no such address.");
     QJsonArray list;
@@ -43,7 +43,7 @@ FeedBrief& SimulatedBriefFeeds::Add(FeedBrief brief) {
     return briefs.emplace_back(std::move(brief));
 }
 
-QJsonObject SimulatedBriefFeeds::MakeListByID() const {
+QJsonObject SimulatedBriefFeeds::MakeBriefsJsonKeyedByID() const {
     QJsonObject all;
     for (const FeedBrief& brief : briefs) {
         QJsonObject json = ToJson(brief);

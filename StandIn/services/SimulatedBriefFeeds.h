@@ -23,20 +23,20 @@ struct FeedBrief {
     QStringList examples = {};
 };
 
-class AgencyServer;
+class SimulatedAgency;
 
 /// The agency's two lists of briefs for other programs (FIR and DO). The simulated portal and the server of the app for
 /// contributors send the same briefs.
 class SimulatedBriefFeeds : public SimulatedService {
 public:
     struct ServiceOptions {
-        /// Leaves the ID out of each brief in MakeListByID. It is then only the brief's key in the list.
+        /// Leaves the ID out of each brief in MakeBriefsJsonKeyedByID. It is then only the brief's key in the list.
         bool omitsIDs = false;
     } options;
 
     std::vector<FeedBrief> briefs;
 
-    explicit SimulatedBriefFeeds(AgencyServer& server) : server_(server) {}
+    explicit SimulatedBriefFeeds(SimulatedAgency& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
@@ -44,12 +44,12 @@ public:
 
     /// Returns all briefs as a JSON object whose keys are their IDs. The second feed (DO) and the portal send this
     /// answer.
-    QJsonObject MakeListByID() const;
+    QJsonObject MakeBriefsJsonKeyedByID() const;
 
 private:
     QJsonObject ToJson(const FeedBrief& brief) const;
 
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     int lastNumber_ = 0;
 };
 

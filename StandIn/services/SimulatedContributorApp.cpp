@@ -1,7 +1,7 @@
 #include "StandIn/services/SimulatedContributorApp.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/portal/SimulatedPortal.h"
 #include "StandIn/services/SimulatedBriefFeeds.h"
 #include "StandIn/services/SimulatedLibrary.h"

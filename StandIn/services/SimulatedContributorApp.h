@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 struct FeedBrief;
 
 /// The server of the agency's app for contributors (CONT). Its visitors must be signed in at the portal's web site.
@@ -18,14 +18,14 @@ public:
                           {"future_reward_level", 3},
                           {"extra_points", 15}};
 
-    explicit SimulatedContributorApp(AgencyServer& server) : server_(server) {}
+    explicit SimulatedContributorApp(SimulatedAgency& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
 private:
     QJsonArray FindBriefs(const std::function<bool(const FeedBrief&)>& isWanted);
 
-    AgencyServer& server_;
+    SimulatedAgency& server_;
 };
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #include "StandIn/services/SimulatedExchangeAPI.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/services/SimulatedTokenService.h"
 #include "runtime/Deployment.h"
 #include "services/ServiceProtocol.h"

@@ -4,17 +4,17 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 
 /// One more API of the agency (WEX). It only returns the user's account.
 class SimulatedExchangeAPI : public SimulatedService {
 public:
-    explicit SimulatedExchangeAPI(AgencyServer& server) : server_(server) {}
+    explicit SimulatedExchangeAPI(SimulatedAgency& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
 private:
-    AgencyServer& server_;
+    SimulatedAgency& server_;
 };
 
 } // namespace Velmora

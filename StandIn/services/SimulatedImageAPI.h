@@ -25,7 +25,7 @@ public:
         bool omitsEmptyLists = false;
     } options;
 
-    explicit SimulatedImageAPI(AgencyServer& server) : server_(server) {}
+    explicit SimulatedImageAPI(SimulatedAgency& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
@@ -49,7 +49,7 @@ private:
     /// Returns the page of this list that the request asks for.
     QJsonObject MakeResultPage(const Call& call, const QString& kind, const QStringList& masterIDs);
 
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     /// The colours of the pictures that clients have uploaded for a search, by the address of the upload.
     QHash<QString, ColorHistogram> uploadedHistograms_;
     /// The colours of the works on sale, by master ID.

@@ -1,7 +1,7 @@
 #include "StandIn/services/SimulatedLibrary.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/portal/PortalJson.h"
 #include "StandIn/portal/SimulatedPortal.h"
 #include "StandIn/portal/Thumbnails.h"

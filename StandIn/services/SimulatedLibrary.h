@@ -9,7 +9,7 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 
 /// A photo, illustration or video that customers can buy.
 struct PublishedWork {
@@ -65,7 +65,7 @@ public:
     /// All boards, in the order in which they were added.
     std::vector<LibraryBoard> boards;
 
-    explicit SimulatedLibrary(AgencyServer& server) : server_(server) {}
+    explicit SimulatedLibrary(SimulatedAgency& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
@@ -98,7 +98,7 @@ public:
     QString PageAddress(AgencySite brand, const QString& masterID) const;
 
 private:
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     /// The works that were added with Publish, by master ID.
     std::map<QString, PublishedWork> works_;
     int lastNumber_ = 0;

@@ -185,7 +185,7 @@ TEST_F(SalesTest, SalesWithoutAStatementAreRemovedAfterLoading) {
 
     Dbs::Close();
     LoadStatementsAndSales();
-    WaitFor(Dbs::Sales().RemoveSalesAndStatementsWithoutCounterpart());
+    WaitFor(Dbs::Sales().RemoveSalesWithoutStatementAndViceVersa());
     EXPECT_EQ(Dbs::Statements().Count(), 1) << "the incomplete statement was loaded";
     ASSERT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_EQ((*Dbs::Sales().begin())->AssetMasterID(), "asset of the complete statement");

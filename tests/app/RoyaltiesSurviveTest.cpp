@@ -100,7 +100,7 @@ TEST_F(RoyaltiesSurviveTest, AFullDiskDuringASaveLosesNoSales) {
         july.AddSale({});
         ASSERT_TRUE(QFile::link("/dev/full", GetDbPath(newFile)));
         WaitFor(Macros::AddStatements().ImportAsync({july.WriteTo(GetTempPath("july.txt"))}));
-        EXPECT_TRUE(Dbs::SaveError().contains("No space")) << Dbs::SaveError().toStdString();
+        EXPECT_TRUE(Dbs::GetErrorOfLastSave().contains("No space")) << Dbs::GetErrorOfLastSave().toStdString();
         EXPECT_EQ(CountSalesAfterRestart(), 2) << "the sales of the earlier import are lost";
     }
 }

@@ -50,7 +50,7 @@ protected:
     void Start() {
         WaitFor(Env::Start());
         WaitFor(Env::LoadCatalogue());
-        Env::StartPeriodicSavesAndOperations();
+        Env::StartPeriodicSavesAndStartupTasks();
     }
 
     /// Ends the program without saving, and starts it again.
@@ -169,7 +169,7 @@ TEST_F(Storing, IfTheDriveIsMissingTheProgramContinuesAndSavesWhenItIsBack) {
     ASSERT_TRUE(QDir().rename(folder, folder + ".away") && QDir().mkdir(folder));
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     WaitFor(Dbs::PersistIfDirtyAsync(false));
-    EXPECT_NE(Dbs::SaveError(), "");
+    EXPECT_NE(Dbs::GetErrorOfLastSave(), "");
     EXPECT_EQ(eventCount, 1) << "the event isn't raised exactly once for two failed saves";
 
     // The program asks whether to quit without saving. The user says no, so the program tries to save again, and asks
@@ -182,7 +182,7 @@ TEST_F(Storing, IfTheDriveIsMissingTheProgramContinuesAndSavesWhenItIsBack) {
     ASSERT_TRUE(QDir().rmdir(folder)) << "the program has saved files in the folder of the missing drive";
     ASSERT_TRUE(QDir().rename(folder + ".away", folder));
     WaitFor(Dbs::PersistIfDirtyAsync(false));
-    EXPECT_EQ(Dbs::SaveError(), "");
+    EXPECT_EQ(Dbs::GetErrorOfLastSave(), "");
     EXPECT_EQ(eventCount, 2) << "the event isn't raised when the error is gone";
     Restart();
     EXPECT_EQ(Dbs::Batches().Count(), 1);
@@ -210,7 +210,7 @@ TEST_F(Storing, ACatalogueThatWasOpenedElsewhereIsNotOverwritten) {
         WriteMarkerOfAnotherRun(suffixOfOtherMarker);
         AddBatch("not saved");
         EXPECT_FALSE(WaitFor(Dbs::SaveAsync()));
-        EXPECT_EQ(Dbs::SaveError(), Env::rsc(Phrase::CatalogueOpenedElsewhere));
+        EXPECT_EQ(Dbs::GetErrorOfLastSave(), Env::rsc(Phrase::CatalogueOpenedElsewhere));
         EXPECT_EQ(ReadWholeFile(Dbs::Batches().CurPath()), savedBatches);
         // After a restart, this run is the last one that has opened the catalogue, and can save again.
         Restart();
@@ -549,7 +549,7 @@ TEST_F(Storing, OnAFullDiskTheProgramQuitsEvenWhileAnImportHangs) {
         clock.Advance(100);
         return closing.isReady();
     })) << "the program doesn't quit";
-    EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveError())));
+    EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, Dbs::GetErrorOfLastSave())));
     EXPECT_EQ(Platform().logged.count("Saving Batches"), 2)
         << "the program should try to save only twice: at once, and after it has abandoned the import";
 

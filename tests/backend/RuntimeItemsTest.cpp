@@ -1,6 +1,6 @@
 #include "backend/RuntimeItems.h"
 
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedBlobStore.h"
 #include "base/Clock.h"
 #include "runtime/AppEvent.h"
@@ -65,7 +65,7 @@ protected:
         Items().ScanFolder();
     }
 
-    AgencyServer agency_;
+    SimulatedAgency agency_;
 };
 
 } // namespace
@@ -90,7 +90,7 @@ TEST_F(RuntimeItemsTest, FilesWithUnexpectedNamesAreNeitherUsedNorDeleted) {
 TEST_F(RuntimeItemsTest, EachKeywordLanguageHasItsOwnVocabulary) {
     // The name of a vocabulary's file contains the number of the language, and after the hyphen the file's version.
     InstallFiles({"tdata1-4.data", "tdata11-5.data"});
-    const auto getVocabulary = [this](int language) { return Items().GetTermDataItem(language).FullActivePath(); };
+    const auto getVocabulary = [this](int language) { return Items().GetVocabularyFile(language).FullActivePath(); };
     EXPECT_EQ(getVocabulary(1), GetPath("tdata1-4.data"));
     EXPECT_EQ(getVocabulary(11), GetPath("tdata11-5.data"));
     EXPECT_FALSE(QFile::exists(getVocabulary(0))) << "language 0 uses the vocabulary of another language";
@@ -99,7 +99,7 @@ TEST_F(RuntimeItemsTest, EachKeywordLanguageHasItsOwnVocabulary) {
 TEST_F(RuntimeItemsTest, AnUnknownLanguageHasNeitherTextsNorAVocabulary) {
     EXPECT_EQ(Items().GetRscItemPath("xx"), "");
     constexpr int KeywordLanguageCount = 16;
-    EXPECT_THROW(Items().GetTermDataItem(KeywordLanguageCount), Exception);
+    EXPECT_THROW(Items().GetVocabularyFile(KeywordLanguageCount), Exception);
 }
 
 TEST_F(RuntimeItemsTest, AnInstalledVideoToolIsMadeExecutable) {

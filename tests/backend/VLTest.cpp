@@ -1,6 +1,6 @@
 #include "runtime/VL.h"
 
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedBackend.h"
 #include "base/Clock.h"
 #include "base/HttpClient.h"
@@ -73,7 +73,7 @@ protected:
         return RunUntil([&] { return GetReceivedEvents().size() >= count; });
     }
 
-    AgencyServer agency_;
+    SimulatedAgency agency_;
 };
 
 /// Collects the lines that are printed while this object exists.

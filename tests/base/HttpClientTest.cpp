@@ -1,6 +1,6 @@
 #include "base/HttpClient.h"
 
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 #include "base/Clock.h"
 #include "base/GZip.h"
 #include "support/WaitFor.h"
@@ -33,7 +33,7 @@ protected:
     void AcceptAllRequests() { SetAnswer(AgencyAnswer()); }
 
     /// The client's base address redirects to the address "end" of this server.
-    void RedirectTo(const AgencyServer& target, int status) {
+    void RedirectTo(const SimulatedAgency& target, int status) {
         SetAnswer(AgencyAnswer::Redirect(&target == &server_ ? "/end" : target.Address("end"), status));
     }
 
@@ -64,8 +64,8 @@ protected:
         return {};
     }
 
-    AgencyServer server_;
-    AgencyServer otherServer_;
+    SimulatedAgency server_;
+    SimulatedAgency otherServer_;
 
 private:
     static constexpr auto Folder = "portal/";

@@ -229,7 +229,7 @@ TEST_F(AssetsWindowTest, TestsOfTheWholeProgramFindTheWindow) {
 
 TEST_F(AssetsWindowTest, AMessageExplainsWhyFieldsAreMissingUntilASignInAllowsThem) {
     // At each sign-in, the portal tells which fields the user's assets have. Begin without this information.
-    AgencyServer agency;
+    SimulatedAgency agency;
     agency.RedirectProgramHere();
     Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });
     Edit({Ash});
@@ -252,7 +252,7 @@ TEST_F(AssetsWindowTest, AMessageExplainsWhyFieldsAreMissingUntilASignInAllowsTh
 }
 
 TEST_F(AssetsWindowTest, AMessageReplacesTheFieldsOfAPhotoIfTheAccountMayUploadOnlyVideos) {
-    AgencyServer agency;
+    SimulatedAgency agency;
     agency.RedirectProgramHere();
     SignIn(agency, AgencySite::Quarrin);
     Edit({Ash});

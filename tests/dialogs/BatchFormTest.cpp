@@ -97,7 +97,7 @@ protected:
     /// status of each asset.
     void CheckStatusesAfterNewBriefIDOfBatch(const std::vector<BriefIDCase>& cases) {
         // The program learns at the sign-in that assets have a brief ID.
-        AgencyServer agency;
+        SimulatedAgency agency;
         agency.RedirectProgramHere();
         SignIn(agency);
         const auto batch = AddBatch(BatchType::Photo, OldBriefID);
@@ -421,7 +421,7 @@ TEST_F(BatchFormTest, ANewBatchOfEditorialVideosHasTheEventTypeNews) {
 }
 
 TEST_F(BatchFormTest, ANewBriefIDIsAppliedToAssetsThatCanStillBeEdited) {
-    AgencyServer agency;
+    SimulatedAgency agency;
     agency.RedirectProgramHere();
     SignIn(agency);
     const auto batch = AddBatch(BatchType::Photo, OldBriefID);
@@ -502,7 +502,7 @@ TEST_F(BatchFormTest, AssetsKeepTheirBriefIDsIfTheUserHasSwitchedOffThatTheyFoll
     // Normally, the assets of a batch get its new brief ID. The user can switch this off. Even then, an asset can be
     // submitted only if it has the same ID as its batch. The reviewers have returned both assets here, and the user has
     // edited them. Assets store the brief ID as their "event ID".
-    AgencyServer agency;
+    SimulatedAgency agency;
     agency.RedirectProgramHere();
     SignIn(agency);
     Dbs::Options().Set(Switch::SkipAutoEventIDUpdate, true);

@@ -116,7 +116,7 @@ protected:
     static const OptionsFields& Settings() { return Dbs::Options().Data(); }
 
     ManualClock clock_;
-    AgencyServer agency_;
+    SimulatedAgency agency_;
     QWidget* window_ = nullptr;
 
 private:

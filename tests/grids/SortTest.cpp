@@ -87,8 +87,8 @@ TEST(SortTest, InvoiceNumbersAreSortedAsTexts) {
                                 "12345678901234567",
                                 "x1"};
     for (int i = 1; i < sorted.size(); ++i)
-        EXPECT_LT(SortKey::Compare(SortKey::FromDigitsSortedAsText(sorted[i - 1]),
-                                   SortKey::FromDigitsSortedAsText(sorted[i])),
+        EXPECT_LT(SortKey::Compare(SortKey::MakeLexicographicKeyForDigits(sorted[i - 1]),
+                                   SortKey::MakeLexicographicKeyForDigits(sorted[i])),
                   0)
             << sorted[i - 1].toStdString() << " doesn't come before " << sorted[i].toStdString();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -12,9 +12,9 @@ namespace Velmora {
 /// middle of a file.
 class InterruptibleProxy {
 public:
-    explicit InterruptibleProxy(AgencyServer& agency) : target_(quint16(QUrl(agency.Address()).port())) {
+    explicit InterruptibleProxy(SimulatedAgency& agency) : target_(quint16(QUrl(agency.Address()).port())) {
         Reconnect();
-        agency.UseProxyPortInAddress(port_);
+        agency.PointAddressToProxy(port_);
         QObject::connect(&server_, &QTcpServer::newConnection, [this] {
             QTcpSocket* client = server_.nextPendingConnection();
             auto* server = new QTcpSocket(client);

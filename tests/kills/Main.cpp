@@ -171,7 +171,7 @@ private:
     }
 
     QTemporaryDir folder_;
-    AgencyServer agency_;
+    SimulatedAgency agency_;
     InterruptibleProxy proxy_{agency_};
     QStringList arguments_;
     QProcess program_;

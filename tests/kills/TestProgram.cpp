@@ -109,10 +109,10 @@ void TestProgram::OpenCatalogue(const QString& folder) {
 }
 
 int TestProgram::UploadUntilKilled(const QStringList& arguments) {
-    AgencyServer::RedirectProgramTo(arguments[1]);
+    SimulatedAgency::RedirectProgramTo(arguments[1]);
     OpenCatalogue(arguments[0]);
     SignIn({arguments[2], arguments[3], {}});
-    Env::StartPeriodicSavesAndOperations();
+    Env::StartPeriodicSavesAndStartupTasks();
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
     WaitFor(Macros::Sync().StartAsync());
@@ -130,9 +130,9 @@ int TestProgram::UploadUntilKilled(const QStringList& arguments) {
 }
 
 int TestProgram::RestartAndFinish(const QStringList& arguments) {
-    AgencyServer::RedirectProgramTo(arguments[1]);
+    SimulatedAgency::RedirectProgramTo(arguments[1]);
     OpenCatalogue(arguments[0]);
-    Env::StartPeriodicSavesAndOperations();
+    Env::StartPeriodicSavesAndStartupTasks();
     for (int round = 0; round < 2; ++round) {
         QueueAll();
         WaitFor(Macros::UploadAssets().UploadAsync());

@@ -576,7 +576,7 @@ TEST_F(GridVMTest, AListThatCannotBeSortedKeepsItsOrderAndCanBeSortedByAnotherCo
     notes.Add("ash", 1);
     notes.Add("oak", DamagedNumber);
     NoteGrid grid(table, notes);
-    grid.SetReloadFailureEvent(AppEvent::BatchListNotRefreshed);
+    grid.ReportFailedReloadsToBackendAs(AppEvent::BatchListNotRefreshed);
     grid.UpdateContent();
     ClickHeader(NumberColumn);
     EXPECT_EQ(Events(), std::vector{AppEvent::BatchListNotRefreshed}) << "the failure isn't reported to the backend";

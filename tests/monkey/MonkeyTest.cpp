@@ -1,7 +1,7 @@
 #include "monkey/Monkey.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/SampleStatement.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedBlobStore.h"
 #include "StandIn/portal/SimulatedPortal.h"
 #include "StandIn/services/SimulatedBriefFeeds.h"
@@ -165,7 +165,7 @@ protected:
     const AgencySite site_ = seed_ % 2 ? AgencySite::Lumbre : AgencySite::Quarrin;
     const QTemporaryDir home_;
     QStringList files_;
-    std::optional<AgencyServer> agency_;
+    std::optional<SimulatedAgency> agency_;
     std::optional<Monkey> monkey_;
 
 private:

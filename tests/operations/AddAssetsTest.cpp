@@ -417,7 +417,7 @@ TEST_F(AddAssetsTest, WithoutThePortalsFieldRulesNoPhotoIsAdded) {
 }
 
 TEST_F(AddAssetsTest, IfTheUserIsSignedInAnImportDownloadsMissingFieldRules) {
-    AgencyServer agency;
+    SimulatedAgency agency;
     agency.RedirectProgramHere();
     SignIn(agency, AgencySite::Quarrin);
     Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });

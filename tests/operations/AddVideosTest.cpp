@@ -1,4 +1,4 @@
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 #include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
 #include "operations/Macro_AddAssets.h"
@@ -243,7 +243,7 @@ TEST_F(AddVideosTest, AVideoThatFailedForLackOfToolsCanBeAddedWhenTheyAreInstall
 }
 
 TEST_F(AddVideosTest, MissingVideoToolsAreDownloadedWhenAVideoIsAdded) {
-    AgencyServer agency;
+    SimulatedAgency agency;
     agency.RedirectProgramHere();
     // The program only downloads the tools for users who may upload videos.
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
@@ -254,7 +254,7 @@ TEST_F(AddVideosTest, MissingVideoToolsAreDownloadedWhenAVideoIsAdded) {
 }
 
 TEST_F(AddVideosTest, IfOnlyTheToolForPreviewsIsMissingAnImportDownloadsIt) {
-    AgencyServer agency;
+    SimulatedAgency agency;
     agency.RedirectProgramHere();
     // The program only downloads the tools for users who may upload videos.
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
@@ -265,7 +265,7 @@ TEST_F(AddVideosTest, IfOnlyTheToolForPreviewsIsMissingAnImportDownloadsIt) {
 }
 
 TEST_F(AddVideosTest, IfOnlyTheToolForPreviewsIsMissingTheReplacementOfAVideoDownloadsIt) {
-    AgencyServer agency;
+    SimulatedAgency agency;
     agency.RedirectProgramHere();
     // The program only downloads the tools for users who may upload videos.
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });

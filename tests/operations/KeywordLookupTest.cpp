@@ -536,7 +536,7 @@ TEST_F(KeywordLookupTest, OnlyTheKeywordThatThePortalRefusesShowsAnError) {
     lookup_.Request({"§", "sky"});
     WaitForMacro(lookup_);
     EXPECT_TRUE(Dbs::Tags().ContainsKey("sky")) << "the result for the other keyword wasn't stored";
-    EXPECT_EQ(lookup_.GetKeywordLookupError("§"), RequestError::Server);
+    EXPECT_EQ(lookup_.GetReasonKeywordLookupFailed("§"), RequestError::Server);
     EXPECT_EQ(lookup_.LastError(), RequestError::None);
 }
 
@@ -634,7 +634,7 @@ TEST_F(KeywordLookupTest, AKeywordShowsItsErrorUntilItsOwnLookupSucceeds) {
     EndOutage();
     lookup_.Request({"forest"});
     WaitForMacro(lookup_);
-    EXPECT_EQ(lookup_.GetKeywordLookupError("beach"), RequestError::Server)
+    EXPECT_EQ(lookup_.GetReasonKeywordLookupFailed("beach"), RequestError::Server)
         << "the successful lookup of another keyword has hidden the error";
 }
 

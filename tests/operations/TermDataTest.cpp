@@ -1,5 +1,5 @@
-#include "StandIn/AgencyServer.h"
 #include "StandIn/SampleVocabulary.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedBlobStore.h"
 #include "backend/RuntimeItems.h"
 #include "base/Clock.h"
@@ -148,7 +148,7 @@ protected:
 
     const Language& english_ = Refs::Languages().DefaultLanguage();
     const Language& german_ = Refs::Languages().GetForLocale("de");
-    AgencyServer agency_;
+    SimulatedAgency agency_;
 };
 
 TEST_F(TermDataTest, TermsGetTheirNamesInTheVocabularyAfterItsDownload) {

@@ -1,5 +1,5 @@
-#include "StandIn/AgencyServer.h"
 #include "StandIn/SampleStatement.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedBlobStore.h"
 #include "StandIn/portal/SimulatedPortal.h"
 #include "base/Clock.h"
@@ -330,7 +330,7 @@ private:
     QTextBrowser browser_;
     const QString boats_ = PaintPhoto(home_.filePath("boats.jpg"), {2048, 1536}, "Boats");
     const QString release_ = PaintPhoto(home_.filePath("anna.jpg"), {850, 1100});
-    std::optional<AgencyServer> agency_;
+    std::optional<SimulatedAgency> agency_;
 };
 
 TEST_F(DayTest, ANewUserGetsFromTheSignInToTheFirstSalesAndContinuesTheNextDay) {

@@ -50,7 +50,7 @@ protected:
         }));
     }
 
-    AgencyServer agency_;
+    SimulatedAgency agency_;
 };
 
 TEST_F(SyncPaneTest, TheButtonStartsAndCancelsASync) {

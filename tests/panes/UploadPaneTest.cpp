@@ -122,7 +122,7 @@ protected:
     }
 
     PauseSkippingClock pauseSkippingClock_;
-    AgencyServer agency_;
+    SimulatedAgency agency_;
     std::vector<std::shared_ptr<Asset>> photos_;
 };
 

@@ -79,7 +79,7 @@ TEST_F(KRTCmdTest, ACancelledRequestIsNotReportedAsAFailure) {
 
 TEST_F(KRTCmdTest, WithoutASignInARequestFailsBeforeItIsSent) {
     KRTAuth::InvalidateAuthToken();
-    Dbs::Admin().InvalidateLogin();
+    Dbs::Admin().ForgetPortalSignIn();
     EXPECT_TRUE(CatchFailure<APIKRTAuthException>(KRTCmd::GetReviewsAsync("7", {})));
     EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0);
     EXPECT_EQ(CountEvents(AppEvent::PortalAuthorizationFailed), 1);

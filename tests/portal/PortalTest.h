@@ -44,7 +44,7 @@ protected:
     static const AdminFields& Account() { return Dbs::Admin().Data(); }
 
     ManualClock clock_;
-    AgencyServer agency_;
+    SimulatedAgency agency_;
 };
 
 } // namespace Velmora

@@ -518,7 +518,7 @@ TEST_F(SignInTest, ASignOutDuringARenewalStaysInEffect) {
     KRTAuth::InvalidateAuthToken();
     auto renewal = KRTAuth::GetTokenAsync();
     // The user signs out before the relay has answered.
-    Dbs::Admin().InvalidateLogin();
+    Dbs::Admin().ForgetPortalSignIn();
     const QString noToken;
     EXPECT_EQ(WaitFor(std::move(renewal)), noToken);
     EXPECT_FALSE(KRTAuth::IsLoggedIn());

@@ -36,7 +36,7 @@ protected:
     /// Searches and downloads an update, as each start of the program does.
     static void FindAndDownloadUpdate() {
         Macros::Init();
-        WaitFor(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
+        WaitFor(Macro_DownloadSoftUpdate::CheckForProgramUpdateAsync());
         bool hasFinished = false;
         const Connection onFinished = VL::LatestSoftVersionChanged.connect([&] { hasFinished = true; });
         Macros::DownloadSoftUpdate().Request();
@@ -73,7 +73,7 @@ TEST_F(SoftUpdateDownloadTest, AnUpdateThatBecomesKnownAfterTheStartIsDownloaded
     Macros::Init();
     // From the tenth second on, the program checks each second whether it knows a newer version.
     Env::Current().TickCount = 11;
-    WaitFor(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
+    WaitFor(Macro_DownloadSoftUpdate::CheckForProgramUpdateAsync());
     Env::HandleTimerTick();
     EXPECT_TRUE(RunUntil([] { return Env::SoftUpdateIsInstallable() && !Macros::DownloadSoftUpdate().Running(); }));
 }

@@ -422,7 +422,7 @@ TEST_F(AdminTest, CredentialsChangedIsRaisedOncePerChange) {
     admin.SetLogin("handle", "token");
     EXPECT_EQ(eventCount, 2) << "the same sign-in counts as a change";
     EXPECT_EQ(admin.Data().LoginData.ChangedOn, changedOn) << "the same sign-in counts as a change";
-    admin.InvalidateLogin();
+    admin.ForgetPortalSignIn();
     EXPECT_EQ(eventCount, 3);
     EXPECT_FALSE(admin.Data().LoginData.AuthRefreshIsPossible());
 }

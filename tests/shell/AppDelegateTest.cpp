@@ -1,6 +1,6 @@
 #include "shell/AppDelegate.h"
 
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedBackend.h"
 #include "StandIn/SimulatedBlobStore.h"
 #include "StandIn/portal/SimulatedPortal.h"
@@ -121,7 +121,7 @@ protected:
         EXPECT_TRUE(RunUntil([] { return Dbs::Admin().Data().FieldRestrictionsFetchedOn.has_value(); }));
     }
 
-    /// Lets later tests use the default addresses again. Call this after `AgencyServer::RedirectProgramHere`.
+    /// Lets later tests use the default addresses again. Call this after `SimulatedAgency::RedirectProgramHere`.
     static void EndRedirection() {
         Singletons::DestroyAll();
         Deployment::SetCurrent(std::nullopt);
@@ -251,7 +251,7 @@ TEST_F(AppDelegateTest, IfNoBrowserCanOpenAPageAnAlertShowsItsAddress) {
 }
 
 TEST_F(AppDelegateTest, ANewUserSignsInOnceAndIsStillSignedInAfterARestart) {
-    AgencyServer agency;
+    SimulatedAgency agency;
     agency.SetAnswer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})")); // Don't download any video tools.
     const QString userName = agency.GetService<SimulatedPortal>()->Account(AgencySite::Lumbre).username;
     const auto getTextOfAccountButton = [] {
@@ -287,7 +287,7 @@ TEST_F(AppDelegateTest, ANewUserSignsInOnceAndIsStillSignedInAfterARestart) {
 
 TEST_F(AppDelegateTest, AClickOnTheButtonForANewVersionQuitsTheProgramAndStartsTheUpdate) {
     RunFirstStart();
-    AgencyServer agency;
+    SimulatedAgency agency;
     agency.SetAnswer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})")); // Don't download any video tools.
     // The update of this test only creates a file.
     const QTemporaryDir elsewhere;

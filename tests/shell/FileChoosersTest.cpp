@@ -334,11 +334,11 @@ TEST_F(FileChoosersTest, WhileReleasesAreImportedAnAlertAppearsInsteadOfTheNextF
 TEST_F(FileChoosersTest, AnAssetIsNotSubmittedWhileTheUserChoosesItsReleases) {
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     HandleNextFileDialog([&](QFileDialog& dialog) {
-        EXPECT_TRUE(PendingUserDecision::Affects(*photo)) << "the photo could be submitted without its releases";
+        EXPECT_TRUE(PendingUserDecision::BlocksUploadOf(*photo)) << "the photo could be submitted without its releases";
         dialog.reject();
     });
     FileChoosers::AddReleases(ReleaseType::Property, {photo});
-    EXPECT_FALSE(PendingUserDecision::Affects(*photo));
+    EXPECT_FALSE(PendingUserDecision::BlocksUploadOf(*photo));
 }
 
 TEST_F(FileChoosersTest, ChosenReleasesAreAddedToTheAssetsThatWereSelectedWhenTheDialogOpened) {

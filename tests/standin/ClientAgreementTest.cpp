@@ -71,7 +71,7 @@ protected:
         return WaitFor(KRTCmd::UpdateContributionMetadataAsync(asset, std::vector{keyword}, {}));
     }
 
-    AgencyServer agency_;
+    SimulatedAgency agency_;
 };
 
 TEST_P(ProgramAndSimulatedPortalTest, ThePortalAcceptsTheFieldsThatTheProgramRequires) {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedSignInRelay.h"
 #include "StandIn/portal/SimulatedPortal.h"
 #include "support/TestWorld.h"
@@ -121,7 +121,7 @@ protected:
     }
 
     QNetworkAccessManager network_;
-    std::optional<AgencyServer> agency_;
+    std::optional<SimulatedAgency> agency_;
     SimulatedSignInRelay::SignInResult signIn_;
     QString language_ = "en";
     QString batchID_, contributionID_;

@@ -313,7 +313,7 @@ TEST_F(RootFiles, IfTheDiskIsFullTheCurrentFileStaysAndTheFailureIsReportedOnce)
         EXPECT_FALSE(WaitFor(notes.PersistToFile()));
         EXPECT_FALSE(WaitFor(notes.PersistToFile()));
     }
-    EXPECT_NE(notes.SaveError(), "") << "the user doesn't learn why the notes weren't saved";
+    EXPECT_NE(notes.GetErrorOfLastSave(), "") << "the user doesn't learn why the notes weren't saved";
     EXPECT_EQ(Events(), std::vector{AppEvent::FileNotWritten});
     EXPECT_FALSE(QFile::exists(notes.NewPath())) << "an incomplete file was left";
     Notes reloaded;
@@ -329,7 +329,7 @@ TEST_F(RootFiles, WhenTheDiskIsNoLongerFullAllRecordsAreSaved) {
         EXPECT_FALSE(WaitFor(notes.PersistToFile()));
     }
     EXPECT_TRUE(WaitFor(notes.PersistToFile()));
-    EXPECT_EQ(notes.SaveError(), "") << "the user is still told that the notes weren't saved";
+    EXPECT_EQ(notes.GetErrorOfLastSave(), "") << "the user is still told that the notes weren't saved";
     Notes reloaded;
     ASSERT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(reloaded.GetTexts(), (QStringList{"first", "second", "third"}));

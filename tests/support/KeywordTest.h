@@ -89,7 +89,7 @@ protected:
     }
 
     ManualClock clock_{DateTime::UtcNow().Ticks()};
-    AgencyServer agency_;
+    SimulatedAgency agency_;
     std::shared_ptr<Batch> batch_;
 };
 

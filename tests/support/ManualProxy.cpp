@@ -26,7 +26,7 @@ QString ManualProxy::Request::Name() const {
     return QString(bytes.left(bytes.indexOf(" HTTP"))).section('?', 0, 0).replace(pathPrefix, " ");
 }
 
-ManualProxy::ManualProxy(AgencyServer& agency) : standInPort_(quint16(QUrl(agency.Address()).port())) {
+ManualProxy::ManualProxy(SimulatedAgency& agency) : standInPort_(quint16(QUrl(agency.Address()).port())) {
     server_.listen(QHostAddress::LocalHost);
     QObject::connect(&server_, &QTcpServer::newConnection, [this] {
         QTcpSocket* socket = server_.nextPendingConnection();
@@ -36,7 +36,7 @@ ManualProxy::ManualProxy(AgencyServer& agency) : standInPort_(quint16(QUrl(agenc
         });
     });
     agency.RedirectProgramHere();
-    agency.UseProxyPortInAddress(server_.serverPort());
+    agency.PointAddressToProxy(server_.serverPort());
 }
 
 void ManualProxy::RedirectProgramHere() const {

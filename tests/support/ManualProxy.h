@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 
 #include <QTcpServer>
 #include <QTcpSocket>
@@ -25,7 +25,7 @@ public:
 
     /// Create the proxy before the program sends its first request: the stand-in's answers contain addresses, which
     /// must lead to the proxy.
-    explicit ManualProxy(AgencyServer& agency);
+    explicit ManualProxy(SimulatedAgency& agency);
 
     /// Makes the program send its requests for the portal and the storage to this proxy.
     void RedirectProgramHere() const;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 #include "base/Clock.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
@@ -75,7 +75,7 @@ protected:
     }
 
     ManualClock clock_;
-    AgencyServer agency_;
+    SimulatedAgency agency_;
 };
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedSignInRelay.h"
 #include "portal/AccountRefresh.h"
 #include "portal/KRTAuth.h"
@@ -13,7 +13,7 @@
 namespace Velmora {
 
 /// Signs in at the stand-in without a sign-in page. The account then has everything that the program gets from a
-/// sign-in: a token, its site, its roles and its field rules. Call `AgencyServer::RedirectProgramHere` before. The
+/// sign-in: a token, its site, its roles and its field rules. Call `SimulatedAgency::RedirectProgramHere` before. The
 /// clock may stand still.
 inline void SignIn(const SimulatedSignInRelay::SignInResult& signIn) {
     KRTAuth::InvalidateAuthToken();
@@ -24,7 +24,7 @@ inline void SignIn(const SimulatedSignInRelay::SignInResult& signIn) {
     WaitFor(FetchFieldRestrictionsFromKRTAsync({}));
 }
 
-inline void SignIn(AgencyServer& agency, AgencySite site = AgencySite::Lumbre) {
+inline void SignIn(SimulatedAgency& agency, AgencySite site = AgencySite::Lumbre) {
     const SimulatedSignInRelay::SignInResult signIn =
         agency.GetService<SimulatedSignInRelay>()->SignInWithoutWebPage(site);
     SignIn(signIn);

@@ -155,7 +155,7 @@ public:
 
 /// The base class of tests for code that uses the program's data, settings or desktop. Each test begins with an empty
 /// data folder and a TestPlatform instead of the desktop. The program can't reach any service, unless the test starts
-/// an AgencyServer and calls its function RedirectProgramHere.
+/// an SimulatedAgency and calls its function RedirectProgramHere.
 class TestWorld : public testing::Test {
 protected:
     TestWorld();

@@ -113,8 +113,8 @@ protected:
 
     /// The image API returns the data of the site whose API key a request has. Sets the answers to the requests with
     /// each key.
-    void SetAnswersOfSites(const QString& path, const AgencyServer::Handler& lumbre,
-                           const AgencyServer::Handler& quarrin) {
+    void SetAnswersOfSites(const QString& path, const SimulatedAgency::Handler& lumbre,
+                           const SimulatedAgency::Handler& quarrin) {
         const QByteArray quarrinKey = Deployment::Current().keys.Quarrin.ApiKey.toUtf8();
         agency_.SetAnswer(path, [=](const AgencyRequest& request) {
             return request.headers.Get("Api-Key") == quarrinKey ? quarrin(request) : lumbre(request);

@@ -167,7 +167,7 @@ protected:
     static QStringList GetFailures() { return GetHistory(true); }
 
     ManualClock clock_;
-    std::optional<AgencyServer> agency_;
+    std::optional<SimulatedAgency> agency_;
 };
 
 } // namespace Velmora

@@ -576,7 +576,7 @@ TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
         EXPECT_TRUE(WaitFor(StartUpload())) << "the upload reports no failure";
         EXPECT_EQ(second->Status(), Queued);
         EXPECT_EQ(Platform().alerts.size(), 1);
-        EXPECT_TRUE(Platform().alerts[0].contains(Dbs::SaveError())) << Platform().alerts[0].toStdString();
+        EXPECT_TRUE(Platform().alerts[0].contains(Dbs::GetErrorOfLastSave())) << Platform().alerts[0].toStdString();
     }
     // The disk gets full during the upload, just before the file is sent.
     ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/contributions"));

@@ -220,7 +220,7 @@ private:
     void CheckCatalogue();
 
     SteppedClock clock_;
-    AgencyServer agency_;
+    SimulatedAgency agency_;
     ManualProxy proxy_{agency_};
     Connection onHistory_;
     AgencySite site_ = AgencySite::Lumbre;

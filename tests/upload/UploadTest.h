@@ -299,7 +299,7 @@ private:
 
 protected:
     PauseSkippingClock clock_;
-    AgencyServer agency_;
+    SimulatedAgency agency_;
     /// The upload that is running.
     std::optional<Task<Failure>> upload_;
 };

@@ -10,15 +10,15 @@
 
 namespace Velmora {
 
-class AgencyServer;
+class SimulatedAgency;
 class SelfSignedCertificate;
 
-/// Accepts the connections of an AgencyServer, on the server's thread.
+/// Accepts the connections of an SimulatedAgency, on the server's thread.
 ///
 /// This class parses HTTP itself: the available HTTP server libraries can't send the broken answers that tests need.
-class AgencyListener : public QObject {
+class SimulatedAgencyListener : public QObject {
 public:
-    explicit AgencyListener(AgencyServer& server) : server_(server) {}
+    explicit SimulatedAgencyListener(SimulatedAgency& server) : server_(server) {}
 
     /// Listens at this port, or at a free one if `port` is 0. Returns the port. If it can't listen, returns 0 and sets
     /// `failure`.
@@ -37,11 +37,11 @@ private:
         std::optional<AgencyRequest> request = {};
         qsizetype bodySize = 0;
         Time::time_point requestStartedAt = {};
-        /// How many requests have arrived. Only counted while AgencyServer::maxAnswersPerConnection sets a limit.
+        /// How many requests have arrived. Only counted while SimulatedAgency::maxAnswersPerConnection sets a limit.
         int requestCount = 0;
     };
 
-    /// An answer that is sent only when the test calls AgencyServer::SendHeldAnswers.
+    /// An answer that is sent only when the test calls SimulatedAgency::SendHeldAnswers.
     struct HeldAnswer {
         QPointer<QTcpSocket> socket;
         QByteArray method;
@@ -56,7 +56,7 @@ private:
     static bool ReadRequestHeader(ConnectionState& connection);
     static void SendAnswer(QTcpSocket* socket, const QByteArray& method, const AgencyAnswer& answer);
 
-    AgencyServer& server_;
+    SimulatedAgency& server_;
     std::vector<std::shared_ptr<SelfSignedCertificate>> certificates_;
     double bytesPerSecond_ = 0;
     std::chrono::milliseconds latency_ = {};

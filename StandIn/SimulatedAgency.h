@@ -12,25 +12,25 @@
 
 namespace Velmora {
 
-class AgencyListener;
+class SimulatedAgencyListener;
 
 /// The stand-in: an HTTP server on this machine that simulates all outside services. It runs on its own thread, so a
 /// test can wait for its answers and call its functions on the main thread.
 ///
-///     AgencyServer agency;
+///     SimulatedAgency agency;
 ///     agency.RedirectProgramHere();
 ///     agency.SetAnswer("backend/events", AgencyAnswer::Unavailable(), 2); // The third request succeeds.
 ///     …
 ///     EXPECT_EQ(agency.CountRequests("backend/events"), 3);
-class AgencyServer {
+class SimulatedAgency {
 public:
     using Handler = std::function<AgencyAnswer(const AgencyRequest&)>;
 
     /// Listens at this port, or at a free one if `port` is 0. If there is a folder, the services store their data
     /// there. The server then doesn't record its requests, since it may run for days. Throws Exception if it can't
     /// listen.
-    explicit AgencyServer(quint16 port = 0, QString folder = {});
-    ~AgencyServer();
+    explicit SimulatedAgency(quint16 port = 0, QString folder = {});
+    ~SimulatedAgency();
 
     /// How many requests are answered on each connection. The server still carries out the next request, but then
     /// closes the connection without an answer. 0 means no limit.
@@ -40,7 +40,7 @@ public:
     QString Address(const QString& path = {}) const;
 
     /// Makes Address return URLs with this port. Tests use it to put a proxy between the program and the server.
-    void UseProxyPortInAddress(quint16 port) { port_ = port; }
+    void PointAddressToProxy(quint16 proxyPort) { port_ = proxyPort; }
 
     /// Returns the folder in which the services store their data. It is empty if they only keep their data in memory.
     QString Folder() const { return folder_; }
@@ -123,7 +123,7 @@ public:
     }
 
 private:
-    friend class AgencyListener;
+    friend class SimulatedAgencyListener;
 
     /// An answer that a test has set with SetAnswer.
     struct CannedAnswer {
@@ -142,14 +142,14 @@ private:
     };
 
     /// Creates all services. The keys are the first parts of their paths.
-    static std::map<QString, std::shared_ptr<SimulatedService>> MakeServices(AgencyServer& server);
+    static std::map<QString, std::shared_ptr<SimulatedService>> MakeServices(SimulatedAgency& server);
 
-    /// Answers a request. AgencyListener calls this on the server's thread.
+    /// Answers a request. SimulatedAgencyListener calls this on the server's thread.
     AgencyAnswer HandleRequest(const AgencyRequest& request);
     void RecordRequest(const AgencyRequest& request);
     AgencyAnswer HandleWithoutInjectedFault(const AgencyRequest& request);
     Handler ConsumeCannedAnswer(const QString& path);
-    std::optional<ServiceFault> ConsumeFault(const AgencyRequest& request);
+    std::optional<ServiceFault> TakeInjectedFaultIfDue(const AgencyRequest& request);
 
     const QString folder_;
     /// This mutex is recursive because services call each other.
@@ -160,7 +160,7 @@ private:
     std::vector<AgencyRequest> requests_;
 
     QThread thread_;
-    AgencyListener* listener_;
+    SimulatedAgencyListener* listener_;
     quint16 port_ = 0;
 };
 

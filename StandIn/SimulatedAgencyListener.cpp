@@ -1,8 +1,8 @@
-#include "StandIn/AgencyListener.h"
+#include "StandIn/SimulatedAgencyListener.h"
 
-#include "StandIn/AgencyServer.h"
 #include "StandIn/SelfSignedCertificate.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgency.h"
 
 #include <QSslKey>
 #include <QSslServer>
@@ -10,11 +10,12 @@
 
 namespace Velmora {
 
-quint16 AgencyListener::Listen(quint16 port, QString& failure) {
+quint16 SimulatedAgencyListener::Listen(quint16 port, QString& failure) {
     return StartServer(new QTcpServer(this), port, failure);
 }
 
-quint16 AgencyListener::ListenSecurely(const std::shared_ptr<SelfSignedCertificate>& certificate, QString& failure) {
+quint16 SimulatedAgencyListener::ListenSecurely(const std::shared_ptr<SelfSignedCertificate>& certificate,
+                                                QString& failure) {
     certificates_.push_back(certificate);
     QSslConfiguration configuration;
     configuration.setLocalCertificate(QSslCertificate(certificate->Pem()));
@@ -25,7 +26,7 @@ quint16 AgencyListener::ListenSecurely(const std::shared_ptr<SelfSignedCertifica
     return StartServer(tls, 0, failure);
 }
 
-quint16 AgencyListener::StartServer(QTcpServer* tcp, quint16 port, QString& failure) {
+quint16 SimulatedAgencyListener::StartServer(QTcpServer* tcp, quint16 port, QString& failure) {
     tcp->setListenBacklogSize(200);
     connect(tcp, &QTcpServer::pendingConnectionAvailable, this, [this, tcp] {
         while (QTcpSocket* socket = tcp->nextPendingConnection()) {
@@ -42,12 +43,13 @@ quint16 AgencyListener::StartServer(QTcpServer* tcp, quint16 port, QString& fail
     return tcp->serverPort();
 }
 
-void AgencyListener::Throttle(double bytesPerSecond, int latencyMilliseconds) {
+void SimulatedAgencyListener::Throttle(double bytesPerSecond, int latencyMilliseconds) {
     bytesPerSecond_ = bytesPerSecond;
     latency_ = std::chrono::milliseconds(latencyMilliseconds);
 }
 
-std::chrono::milliseconds AgencyListener::GetSimulatedNetworkDelay(Time::time_point startedAt, qsizetype bytes) {
+std::chrono::milliseconds SimulatedAgencyListener::GetSimulatedNetworkDelay(Time::time_point startedAt,
+                                                                            qsizetype bytes) {
     using namespace std::chrono;
     if (bytesPerSecond_ <= 0)
         return latency_;
@@ -61,7 +63,7 @@ std::chrono::milliseconds AgencyListener::GetSimulatedNetworkDelay(Time::time_po
     return duration_cast<milliseconds>(finishedAt + latency_ - Time::now());
 }
 
-void AgencyListener::ReadRequests(QTcpSocket* socket, ConnectionState& connection) {
+void SimulatedAgencyListener::ReadRequests(QTcpSocket* socket, ConnectionState& connection) {
     connection.bytes += socket->readAll();
     while (connection.request || ReadRequestHeader(connection)) {
         if (connection.request->headers.Get("Expect") == "100-continue") {
@@ -90,7 +92,7 @@ void AgencyListener::ReadRequests(QTcpSocket* socket, ConnectionState& connectio
     }
 }
 
-bool AgencyListener::ReadRequestHeader(ConnectionState& connection) {
+bool SimulatedAgencyListener::ReadRequestHeader(ConnectionState& connection) {
     const auto headerEnd = connection.bytes.indexOf("\r\n\r\n");
     if (headerEnd < 0)
         return false;
@@ -110,13 +112,13 @@ bool AgencyListener::ReadRequestHeader(ConnectionState& connection) {
     return true;
 }
 
-void AgencyListener::SendHeldAnswers() {
+void SimulatedAgencyListener::SendHeldAnswers() {
     for (const auto& [socket, method, answer] : std::exchange(heldAnswers_, {}))
         if (socket)
             SendAnswer(socket, method, answer);
 }
 
-void AgencyListener::SendAnswer(QTcpSocket* socket, const QByteArray& method, const AgencyAnswer& answer) {
+void SimulatedAgencyListener::SendAnswer(QTcpSocket* socket, const QByteArray& method, const AgencyAnswer& answer) {
     auto head = "HTTP/1.1 " + QByteArray::number(answer.status) + (answer.status < 400 ? " Fine" : " Trouble");
     for (const auto& [name, value] : answer.headers)
         head += "\r\n" + name + ": " + value;

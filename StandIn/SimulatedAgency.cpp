@@ -1,8 +1,8 @@
-#include "StandIn/AgencyServer.h"
+#include "StandIn/SimulatedAgency.h"
 
-#include "StandIn/AgencyListener.h"
 #include "StandIn/SelfSignedCertificate.h"
 #include "StandIn/ServiceTools.h"
+#include "StandIn/SimulatedAgencyListener.h"
 #include "runtime/Deployment.h"
 #include "runtime/Singleton.h"
 
@@ -12,8 +12,8 @@ namespace Velmora {
 
 constexpr qsizetype MaxRecordedBodySize = 1'000'000;
 
-AgencyServer::AgencyServer(quint16 port, QString folder)
-    : folder_(std::move(folder)), services_(MakeServices(*this)), listener_(new AgencyListener(*this)) {
+SimulatedAgency::SimulatedAgency(quint16 port, QString folder)
+    : folder_(std::move(folder)), services_(MakeServices(*this)), listener_(new SimulatedAgencyListener(*this)) {
     listener_->moveToThread(&thread_);
     QObject::connect(&thread_, &QThread::finished, listener_, &QObject::deleteLater);
     thread_.start();
@@ -27,16 +27,16 @@ AgencyServer::AgencyServer(quint16 port, QString folder)
     }
 }
 
-AgencyServer::~AgencyServer() {
+SimulatedAgency::~SimulatedAgency() {
     thread_.quit();
     thread_.wait();
 }
 
-QString AgencyServer::Address(const QString& path) const {
+QString SimulatedAgency::Address(const QString& path) const {
     return QStringLiteral("http://127.0.0.1:%1/%2").arg(port_).arg(path);
 }
 
-void AgencyServer::RedirectProgramTo(const QString& address) {
+void SimulatedAgency::RedirectProgramTo(const QString& address) {
     QFile file(QStringLiteral(VELMORA_SOURCE "/MacApp/resources/deployment.json"));
     if (!file.open(QIODevice::ReadOnly))
         throw Exception(file.errorString());
@@ -48,37 +48,37 @@ void AgencyServer::RedirectProgramTo(const QString& address) {
     Singletons::DestroyAll();
 }
 
-void AgencyServer::SetAnswer(const QString& pathPrefix, Handler handler, int times) {
+void SimulatedAgency::SetAnswer(const QString& pathPrefix, Handler handler, int times) {
     const std::scoped_lock lock(mutex_);
     cannedAnswers_.push_back({pathPrefix, std::move(handler), times});
 }
 
-void AgencyServer::SetAnswer(const QString& pathPrefix, AgencyAnswer answer, int times) {
+void SimulatedAgency::SetAnswer(const QString& pathPrefix, AgencyAnswer answer, int times) {
     SetAnswer(pathPrefix, [answer = std::move(answer)](const AgencyRequest&) { return answer; }, times);
 }
 
-void AgencyServer::ClearAnswersAndFaults() {
+void SimulatedAgency::ClearAnswersAndFaults() {
     const std::scoped_lock lock(mutex_);
     cannedAnswers_.clear();
     injectedFault_.times = 0;
 }
 
-void AgencyServer::InjectFault(int nth, ServiceFault fault, const QString& pathPrefix, int times) {
+void SimulatedAgency::InjectFault(int nth, ServiceFault fault, const QString& pathPrefix, int times) {
     const std::scoped_lock lock(mutex_);
     injectedFault_ = {nth - 1, times, fault, pathPrefix};
 }
 
-QString AgencyServer::GetRequestHitByInjectedFault() const {
+QString SimulatedAgency::GetRequestHitByInjectedFault() const {
     const std::scoped_lock lock(mutex_);
     return injectedFault_.faultyRequest;
 }
 
-void AgencyServer::Throttle(double bytesPerSecond, int latencyMilliseconds) {
+void SimulatedAgency::Throttle(double bytesPerSecond, int latencyMilliseconds) {
     const auto throttle = [&] { listener_->Throttle(bytesPerSecond, latencyMilliseconds); };
     QMetaObject::invokeMethod(listener_, throttle, Qt::BlockingQueuedConnection);
 }
 
-AgencyServer::SecurePort AgencyServer::ListenSecurely() {
+SimulatedAgency::SecurePort SimulatedAgency::ListenSecurely() {
     const auto certificate = std::make_shared<SelfSignedCertificate>();
     quint16 port = 0;
     QString failure;
@@ -89,11 +89,11 @@ AgencyServer::SecurePort AgencyServer::ListenSecurely() {
     return {QStringLiteral("https://127.0.0.1:%1/").arg(port), certificate->Pin(), certificate->Path()};
 }
 
-void AgencyServer::SendHeldAnswers() {
+void SimulatedAgency::SendHeldAnswers() {
     QMetaObject::invokeMethod(listener_, [listener = listener_] { listener->SendHeldAnswers(); });
 }
 
-std::vector<AgencyRequest> AgencyServer::Requests(const QString& pathPrefix) const {
+std::vector<AgencyRequest> SimulatedAgency::Requests(const QString& pathPrefix) const {
     const std::scoped_lock lock(mutex_);
     std::vector<AgencyRequest> matching;
     std::ranges::copy_if(requests_, std::back_inserter(matching),
@@ -101,12 +101,12 @@ std::vector<AgencyRequest> AgencyServer::Requests(const QString& pathPrefix) con
     return matching;
 }
 
-int AgencyServer::CountRequests(const QString& pathPrefix) const {
+int SimulatedAgency::CountRequests(const QString& pathPrefix) const {
     return int(Requests(pathPrefix).size());
 }
 
-AgencyAnswer AgencyServer::HandleRequest(const AgencyRequest& request) {
-    const auto fault = ConsumeFault(request);
+AgencyAnswer SimulatedAgency::HandleRequest(const AgencyRequest& request) {
+    const auto fault = TakeInjectedFaultIfDue(request);
     if (!fault)
         return HandleWithoutInjectedFault(request);
     AgencyAnswer answer;
@@ -135,13 +135,13 @@ AgencyAnswer AgencyServer::HandleRequest(const AgencyRequest& request) {
     }
 }
 
-void AgencyServer::RecordRequest(const AgencyRequest& request) {
+void SimulatedAgency::RecordRequest(const AgencyRequest& request) {
     const std::scoped_lock lock(mutex_);
     if (folder_.isEmpty())
         requests_.push_back(request);
 }
 
-AgencyAnswer AgencyServer::HandleWithoutInjectedFault(const AgencyRequest& request) {
+AgencyAnswer SimulatedAgency::HandleWithoutInjectedFault(const AgencyRequest& request) {
     std::unique_lock lock(mutex_);
     RecordRequest(request);
     if (const auto handler = ConsumeCannedAnswer(request.path)) {
@@ -162,7 +162,7 @@ AgencyAnswer AgencyServer::HandleWithoutInjectedFault(const AgencyRequest& reque
     }
 }
 
-std::optional<ServiceFault> AgencyServer::ConsumeFault(const AgencyRequest& request) {
+std::optional<ServiceFault> SimulatedAgency::TakeInjectedFaultIfDue(const AgencyRequest& request) {
     const std::scoped_lock lock(mutex_);
     const bool isEventReport = request.path.startsWith("backend") && request.path.endsWith("/events");
     if (injectedFault_.times == 0 || isEventReport || !request.path.startsWith(injectedFault_.pathPrefix)
@@ -174,7 +174,7 @@ std::optional<ServiceFault> AgencyServer::ConsumeFault(const AgencyRequest& requ
     return injectedFault_.fault;
 }
 
-AgencyServer::Handler AgencyServer::ConsumeCannedAnswer(const QString& path) {
+SimulatedAgency::Handler SimulatedAgency::ConsumeCannedAnswer(const QString& path) {
     for (auto rule = cannedAnswers_.rbegin(); rule != cannedAnswers_.rend(); ++rule)
         if (rule->times != 0 && path.startsWith(rule->pathPrefix)) {
             if (rule->times > 0)
