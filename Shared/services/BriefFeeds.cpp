@@ -1,9 +1,10 @@
+#include "services/BriefFeeds.h"
+
 #include "backend/ServiceClient.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "services/ServiceProtocol.h"
-#include "services/BriefFeeds.h"
 #include "services/WEX.h"
 #include "settings/Options.h"
 
