@@ -60,7 +60,8 @@ protected:
     enum ErrorsAfterEdit { WithErrors, WithoutErrors };
 
     /// Returns the status that an edit gives to an uploaded asset, which has no releases after the edit.
-    static AssetStatus GetStatusAfterEdit(AssetStatus before, EditedFields edited, ErrorsAfterEdit errors) {
+    static AssetStatus GetStatusOfUploadedAssetAfterEdit(AssetStatus before, EditedFields edited,
+                                                         ErrorsAfterEdit errors) {
         const auto asset = AddUploadedAssetWithoutErrors();
         asset->SetStatusAndNotify(before);
         if (errors == WithErrors)
@@ -516,24 +517,24 @@ TEST_F(AssetStatusTest, AnEditOfAnUploadedAssetChangesItsStatusDependingOnItsErr
 
     for (const auto& [before, ifItHasErrors, ifItHasNone] : cases) {
         SCOPED_TRACE(GetName(before));
-        EXPECT_EQ(GetStatusAfterEdit(before, OtherFields, WithoutErrors), ifItHasNone);
-        EXPECT_EQ(GetStatusAfterEdit(before, OtherFields, WithErrors), ifItHasErrors);
+        EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(before, OtherFields, WithoutErrors), ifItHasNone);
+        EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(before, OtherFields, WithErrors), ifItHasErrors);
     }
 }
 
 TEST_F(AssetStatusTest, AfterAChangeOfItsReleasesAnUploadedAssetMustUploadThemBeforeItsSubmission) {
-    EXPECT_EQ(GetStatusAfterEdit(ReadySubmit, Releases, WithoutErrors), ReadyReleases);
+    EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(ReadySubmit, Releases, WithoutErrors), ReadyReleases);
     // Errors don't matter yet: the program looks for them again when the user queues the asset.
-    EXPECT_EQ(GetStatusAfterEdit(ReadySubmit, Releases, WithErrors), ReadyReleases);
-    // Until now, this asset had errors. The user has corrected the last one.
-    EXPECT_EQ(GetStatusAfterEdit(New, Releases, WithoutErrors), ReadyReleases);
-    EXPECT_EQ(GetStatusAfterEdit(New, Releases, WithErrors), New);
+    EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(ReadySubmit, Releases, WithErrors), ReadyReleases);
+    // An uploaded asset has the status New as long as it has errors. Here, the user has corrected the last one.
+    EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(New, Releases, WithoutErrors), ReadyReleases);
+    EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(New, Releases, WithErrors), New);
 }
 
 TEST_F(AssetStatusTest, IfTheUserRemovesAllReleasesThatWaitForTheirUploadTheAssetIsReadyForItsSubmission) {
     for (const AssetStatus waiting : {ReadyReleases, QueuedReleases}) {
-        EXPECT_EQ(GetStatusAfterEdit(waiting, Releases, WithoutErrors), ReadySubmit) << GetName(waiting);
-        EXPECT_EQ(GetStatusAfterEdit(waiting, Releases, WithErrors), New) << GetName(waiting);
+        EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(waiting, Releases, WithoutErrors), ReadySubmit) << GetName(waiting);
+        EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(waiting, Releases, WithErrors), New) << GetName(waiting);
     }
 }
 
@@ -543,7 +544,8 @@ TEST_F(AssetStatusTest, InAnyOtherStatusAChangeOfReleasesHasTheSameEffectAsOther
     for (const AssetStatus before :
          {Ready, Queued, QueuedSubmit, Revise, ReadyResubmit, QueuedResubmit, Submitted, Invalid})
         for (const ErrorsAfterEdit errors : {WithErrors, WithoutErrors})
-            EXPECT_EQ(GetStatusAfterEdit(before, Releases, errors), GetStatusAfterEdit(before, OtherFields, errors))
+            EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(before, Releases, errors),
+                      GetStatusOfUploadedAssetAfterEdit(before, OtherFields, errors))
                 << GetName(before) << (errors == WithErrors ? " with errors" : " without errors");
 }
 

@@ -488,7 +488,9 @@ TEST_F(BatchFormTest, AssetsThatTheNewBriefIDOfTheirBatchDoesNotCorrectKeepTheir
          .briefID = OldBriefID,
          .isEdited = false,
          .expected = QueuedSubmit},
-        // These two can't be edited any more.
+        // The user can't edit these two any more, because the agency has accepted them or is reviewing them. The last
+        // one
+        // was edited before its submission.
         {.what = "a submitted asset",
          .status = Submitted,
          .briefID = OldBriefID,
