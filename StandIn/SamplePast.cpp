@@ -24,8 +24,7 @@ namespace Velmora {
 namespace {
 
 /// The number of pictures that are on sale, but not on the portal. The program finds them only when it imports the
-/// contributor's portfolio, and puts them into a new batch. They are all photos: when the user creates the next batch,
-/// the program proposes the type of the latest one.
+/// contributor's portfolio.
 constexpr int PicturesOutsideBatches = 96;
 constexpr int BatchCount = 12, PicturesPerBatch = 16;
 constexpr int PictureCount = PicturesOutsideBatches + BatchCount * PicturesPerBatch;
@@ -92,9 +91,9 @@ constexpr SampleBrief SampleBriefs[] = {
 class SamplePortfolioBuilder {
 public:
     explicit SamplePortfolioBuilder(SimulatedAgency& server) : server_(server), folder_(server.Folder() + "/past") {
-        // Count the dates of pictures and sales from the first start of this server, not from today. Otherwise each
-        // start would create different royalty statements, which wouldn't match those that the user has already
-        // imported.
+        // Calculate the dates of pictures and sales from the day of this server's first start, not from today.
+        // Otherwise each start would create different royalty statements, which wouldn't match those that the user has
+        // already imported.
         const QString file = folder_ + "/past.json";
         QJsonObject state = LoadJsonFile(file);
         isFirstStart_ = state.isEmpty();
@@ -311,7 +310,7 @@ private:
 } // namespace
 
 void AddSamplePortfolio(SimulatedAgency& server, const QString& statementsFolder) {
-    // Block all requests until everything exists. Otherwise the program could get half of it.
+    // Block all requests until all sample data exists. Otherwise the program could get half of it.
     const auto portalLock = server.GetService<SimulatedPortal>();
     SamplePortfolioBuilder builder(server);
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin})

@@ -26,7 +26,8 @@ struct SamplePhoto {
 
     static QString GetTitle(int pictureNumber);
 
-    /// Crops the photo, and sometimes mirrors it, so that the pictures of a photo look different.
+    /// Crops the photo, and sometimes mirrors it. Several sample pictures are made from the same photo, and should look
+    /// different.
     static QImage MakeVariation(const QImage& photo, int pictureNumber);
 };
 

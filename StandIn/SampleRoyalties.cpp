@@ -16,7 +16,7 @@ struct LicenseType {
     /// How many of a hundred sales have this type.
     int salesPercent;
     const char* product;
-    /// The site that sells the licence. Null means the contributor's own site.
+    /// The site that sells the licence. Null means the site of the contributor's account: Quarrin or Lumbre.
     const char* site;
     int minFee, maxFee;
     int royaltyPercent = 25;
@@ -50,7 +50,7 @@ constexpr const char* Buyers[] = {
 constexpr int SalesPercentByMonth[] = {95, 105, 125, 115, 105, 90, 75, 78, 110, 120, 112, 70};
 
 constexpr int USTaxPercent = 15;
-/// A licence for a video costs as much as this number of licences for photos.
+/// A licence for a video costs this many times as much as one for a photo.
 constexpr int ClipPriceFactor = 3;
 
 const LicenseType& GetLicenseType(int percentile) {

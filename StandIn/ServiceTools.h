@@ -31,7 +31,8 @@ private:
 /// Returns an answer with an object or array as its body.
 AgencyAnswer MakeJsonAnswer(const QJsonValue& value, int status = 200);
 
-/// Returns the body of a request. Throws HttpError if it isn't a JSON object, or if Content-Type says something else.
+/// Returns the body of a request. Throws HttpError if the body isn't a JSON object, or if the header Content-Type isn't
+/// application/json.
 QJsonObject ParseJsonBody(const AgencyRequest& request);
 
 /// Compares a path with a pattern such as "batches/%1/releases/%2". Returns the parts of the path that stand for %1 and

@@ -26,9 +26,9 @@ class SimulatedAgency {
 public:
     using Handler = std::function<AgencyAnswer(const AgencyRequest&)>;
 
-    /// Listens at this port, or at a free one if `port` is 0. If there is a folder, the services store their data
-    /// there. The server then doesn't record its requests, since it may run for days. Throws Exception if it can't
-    /// listen.
+    /// Listens at this port, or at a free one if `port` is 0. With a `folder`, the services store their data there. The
+    /// server then doesn't record its requests, because it may run for days and they would fill the memory. Throws
+    /// Exception if it can't listen.
     explicit SimulatedAgency(quint16 port = 0, QString folder = {});
     ~SimulatedAgency();
 
@@ -52,14 +52,14 @@ public:
     static void RedirectProgramTo(const QString& address);
 
     /// Sets the answer to all requests whose paths begin with `pathPrefix`. Their service doesn't get these requests.
-    /// If several answers match, the server sends the one that was set last. With `times`, the answer is only sent that
-    /// often.
+    /// If several answers match, the server sends the one that was set last. With `times`, only that many requests get
+    /// the answer.
     void SetAnswer(const QString& pathPrefix, Handler handler, int times = -1);
     void SetAnswer(const QString& pathPrefix, AgencyAnswer answer, int times = -1);
 
-    /// Makes the nth request from now on fail. With `times`, that many requests fail, beginning with the nth. Counts
-    /// only requests whose paths begin with `pathPrefix`, and never the program's reports to the backend. There is only
-    /// one fault at a time: a new call replaces the previous one.
+    /// Makes a future request fail: the next one if `nth` is 1. `times` is the number of requests that fail, beginning
+    /// with this one. Counts only requests whose paths begin with `pathPrefix`, and never the program's reports to the
+    /// backend. A new call replaces the previous fault.
     void InjectFault(int nth, ServiceFault fault, const QString& pathPrefix = {}, int times = 1);
 
     /// Returns the first request that failed since the last call of InjectFault, such as "PUT portal/api/batches/7".

@@ -13,7 +13,7 @@ namespace Velmora {
 class SimulatedAgency;
 class SelfSignedCertificate;
 
-/// Accepts the connections of an SimulatedAgency, on the server's thread.
+/// Accepts the connections to a SimulatedAgency, on the server's thread.
 ///
 /// This class parses HTTP itself: the available HTTP server libraries can't send the broken answers that tests need.
 class SimulatedAgencyListener : public QObject {
@@ -33,7 +33,7 @@ private:
     /// What has arrived on a connection, but doesn't form a complete request yet.
     struct ConnectionState {
         QByteArray bytes = {};
-        /// The header of the next request. Its body hasn't arrived completely.
+        /// A request whose header has arrived, but whose body is still incomplete.
         std::optional<AgencyRequest> request = {};
         qsizetype bodySize = 0;
         Time::time_point requestStartedAt = {};
@@ -60,7 +60,7 @@ private:
     std::vector<std::shared_ptr<SelfSignedCertificate>> certificates_;
     double bytesPerSecond_ = 0;
     std::chrono::milliseconds latency_ = {};
-    /// The time when the simulated slow connection has transferred all messages so far.
+    /// When the simulated slow connection will be free for the next large message.
     Time::time_point bandwidthFreeAt_;
     std::vector<HeldAnswer> heldAnswers_;
 };

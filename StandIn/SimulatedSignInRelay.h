@@ -26,7 +26,8 @@ public:
 
     explicit SimulatedSignInRelay(SimulatedAgency& server);
 
-    /// Shows the sign-in page.
+    /// Returns the HTML page on which the user chooses a contributor. Also handles the click on one, which completes
+    /// the sign-in.
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
     /// Answers the program's requests for a sign-in. SimulatedBackend calls this.
@@ -54,8 +55,8 @@ public:
     /// Returns the API key that each sign-in at this site gets.
     static QString GetApiKeyForSite(AgencySite site);
 
-    /// Returns the site of the latest sign-in or renewal. If the program then sends the sign-in form of the portal's
-    /// web site without a user name, it is signed in as the contributor of this site.
+    /// Returns the site, Quarrin or Lumbre, whose contributor was the last to sign in or to renew a token. The portal's
+    /// web site signs in this contributor if its sign-in form is sent without a user name.
     std::optional<AgencySite> GetLastSignedInSite() const { return lastSignedInSite_; }
 
 private:
@@ -73,8 +74,8 @@ private:
     void Save() const;
 
     SimulatedAgency& server_;
-    /// The sign-ins by their state value, which the program sends to recognize its own sign-in. The result is missing
-    /// until the user has chosen a contributor on the sign-in page.
+    /// The sign-ins by their state value, a text that the program chooses. The program asks for the result with the
+    /// same text. The result is missing until the user has chosen a contributor on the sign-in page.
     QHash<QString, std::optional<SignInResult>> signIns_;
     QString lastState_;
     QHash<QString, AgencySite> sitesByRefreshToken_;

@@ -110,7 +110,7 @@ constexpr Field Fields[] = {
     {u"mastered_to_compression", Text, QuarrinVideos},
 };
 
-/// Fields that describe the uploaded file. Clients may write them, but the API sends no rules for them.
+/// Fields that describe the uploaded file. Clients may write them, although GetFieldRules doesn't list them.
 constexpr QStringView FileMembers[] = {u"file_name", u"mime_type", u"raster_file_name", u"raster_mime_type",
                                        u"upload_bucket"};
 

@@ -23,7 +23,8 @@ struct BatchKind {
     /// Throws an HttpError if the portal doesn't know this type.
     static const BatchKind& GetForType(QStringView submissionType);
 
-    /// Returns the rules for all fields, as the API sends them.
+    /// Returns the rules for each field, as the API sends them: whether it is required, whether clients may change it,
+    /// and its default value.
     QJsonObject GetFieldRules() const;
 
     /// True if contributions of this type have this field, and clients may change it.

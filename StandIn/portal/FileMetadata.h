@@ -7,7 +7,7 @@ namespace Velmora {
 
 /// The metadata in the XMP packet of a picture or video file.
 struct FileMetadata {
-    /// Texts by the names of the contribution's fields, such as `headline`.
+    /// The texts in the file. The keys are the names of these fields in the portal's API, such as "headline".
     QJsonObject fields = {};
     QStringList keywords = {};
 

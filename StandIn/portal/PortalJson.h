@@ -14,7 +14,7 @@ QJsonObject ToJson(const PortalReview& review);
 
 QString GetStateName(PortalContribution::State state);
 
-/// Returns the collection to which a contribution belongs on Lumbre.
+/// Returns the name of the collection in which Lumbre, one of the agency's sites, sells this contribution.
 QString GetStockCollectionName(const PortalContribution& contribution);
 
 /// These functions convert a whole batch to and from the form in which the simulated portal saves it on disk.

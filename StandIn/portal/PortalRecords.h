@@ -41,15 +41,15 @@ struct PortalContribution {
         QDateTime submittedAt, publishedAt, shownUntil;
     };
 
-    /// All services of the agency know a published contribution by its `masterID`. On Lumbre, it also has a `lumbreID`.
+    /// `id` is the portal's own ID. The agency's other services use `masterID`, and Lumbre also uses `lumbreID`.
     /// `SimulatedPortal::Add` fills in missing IDs.
     QString id = {}, masterID = {}, lumbreID = {};
     State state = State::Open;
-    /// Metadata and file names, by the names that the API uses: `fields["headline"]`, `fields["file_name"]`. Each value
-    /// has the form in which it was last sent.
+    /// Metadata and file names, by the names that the API uses: `fields["headline"]`, `fields["file_name"]`. Dates are
+    /// formatted as in the API's requests. Its answers have another format.
     QJsonObject fields = {};
-    /// True if the upload of the file is complete. `hasRaster` is about the second file that an illustration can have,
-    /// a JPEG. Sample contributions count as uploaded, although the storage has no file for them.
+    /// True if the upload of the file is complete. `hasRaster` says the same about the JPEG that an illustration can
+    /// have besides its vector file. Sample contributions count as uploaded, although the storage has no file for them.
     bool hasFile = false, hasRaster = false;
     /// The picture that represents a sample contribution. Without such a picture, a painted landscape is shown.
     QString picturePath = {};
@@ -59,23 +59,23 @@ struct PortalContribution {
     /// Recent views and interactions on the agency's site, which the portal's web site reports.
     int views = 0, interactions = 0;
     QDateTime createdAt = {}, updatedAt = {}, submittedAt = {}, publishedAt = {};
-    /// How many more requests for this contribution report that the portal hasn't read the file's metadata yet.
+    /// While this is above 0, the API says that the portal hasn't read the file's metadata yet. Each request for this
+    /// contribution lowers it by 1.
     int pollsUntilExtracted = 0;
-    /// Files are uploaded in parts. This many more requests to upload a part fail, because the portal doesn't find the
-    /// contribution yet.
+    /// How many more requests to upload a part of the file fail with status 404. This simulates a portal that doesn't
+    /// find a new contribution at first.
     int partRequestsNotFound = 0;
     /// When the upload of the latest file finished, and whether the portal has since confirmed and read that file.
     QDateTime fileReceivedAt = {};
     bool isFileConfirmed = true, isFileRead = true, isFileUnreadable = false;
     /// Set while the API still reports an earlier state than `state`.
     std::optional<ShownState> shownState = {};
-    /// True after the first write of its metadata.
+    /// True if a client has written metadata to the contribution since it was created.
     bool wasWritten = false;
     /// The fields that the latest write couldn't change, each with the reason.
     QJsonObject errors = {};
 
-    /// True if every file that the contribution names was uploaded. An illustration has a vector file, a raster file,
-    /// or both.
+    /// True if all files of the contribution were uploaded. An illustration has a vector file, a JPEG, or both.
     bool HasAllFiles() const {
         return (hasFile || !fields.contains("file_name")) && (hasRaster || !fields.contains("raster_file_name"));
     }

@@ -25,8 +25,8 @@ class SimulatedPortal : public SimulatedService {
 public:
     /// Unusual behaviour that tests can switch on. The real portal sometimes behaves like this.
     struct ServiceOptions {
-        /// After the upload of a file, this many requests for the contribution report that the portal hasn't read the
-        /// file's metadata yet.
+        /// How often a client must request a contribution after its upload until the portal has read the file's
+        /// metadata.
         int pollsUntilExtracted = 0;
         /// Seconds until the portal confirms that it has received a new file, and further seconds until it has read the
         /// file's metadata.
@@ -39,8 +39,9 @@ public:
         /// After reading a video, the portal fills in a title, a description and a keyword if the program has written
         /// none.
         bool fillsEmptyVideoTexts = false;
-        /// The portal reads a new file during the next write of metadata, just before it answers. If no write comes
-        /// within ten seconds, it reads the file anyway.
+        /// The portal reads a new file while a client is writing the contribution's metadata. So its answer contains
+        /// texts from the file, which the client hasn't sent. Without such a write, the portal reads the file after ten
+        /// seconds.
         bool readsDuringWrites = false;
         /// The portal refuses to change a field to a value that contains this text. Its answer still has status 200,
         /// and lists the field in `errors`.
@@ -49,21 +50,22 @@ public:
         QString renumberedKeywordText = {};
         /// The answer to a keyword lookup leaves out unknown keywords, instead of listing them without terms.
         bool omitsUnknownKeywords = false;
-        /// Files are uploaded in parts, and the program must request an address for each part. For each new
-        /// contribution, this many requests fail at first, because the portal doesn't find the contribution yet.
+        /// For each new contribution, this many requests to upload a part of its file fail with status 404. This
+        /// simulates a portal that doesn't find a new contribution at first.
         int partRequestsNotFound = 0;
         /// How many of the next attempts to create a contribution fail because the portal is busy.
         int busyCreationCount = 0;
         /// The max number of contributions in a batch, by submission type. Types that aren't listed have the usual
         /// maximum.
         QHash<QString, int> maxBatchSizes = {};
-        /// The upload of a release's file has another ID than the release.
+        /// Clients upload a release's file under another ID than that of the release.
         bool usesReleaseUploadIDs = false;
         /// The portal links a release to a contribution even if the release has no file.
         bool linksReleasesWithoutFile = false;
         /// A contribution gets its master ID, by which the agency's other services know it, only when it is published.
         bool assignsMasterIDOnPublication = false;
-        /// Other names for the states of contributions, such as {{"awaiting_review", "queued"}}.
+        /// Replaces names of states in the portal's answers: with {{"awaiting_review", "queued"}}, it sends "queued"
+        /// instead of "awaiting_review".
         QHash<QString, QString> stateNames = {};
         /// A submission immediately appears in the list of reviews, as an open review.
         bool listsOpenReviews = false;
@@ -129,8 +131,8 @@ public:
     /// Returns copies of the contributions of all batches.
     std::vector<PortalContribution> Contributions() const;
 
-    /// Returns the file, or the JPEG that an illustration may have besides its vector file. Empty until the upload is
-    /// complete.
+    /// Returns the uploaded file of a contribution or release. With `jpegOfIllustration`, returns the JPEG that an
+    /// illustration may have besides its vector file. The result is empty until the upload is complete.
     QByteArray GetUploadedFile(const QString& contributionOrReleaseID, bool jpegOfIllustration = false);
 
     /// Returns a JPEG of the contribution that fits into a square of this size.
@@ -166,8 +168,8 @@ public:
     QJsonObject ValidateAndMergeBatchFields(AgencySite site, const QString& batchType, const QJsonObject& editedFields,
                                             const QString& existingBatchID = {}) const;
 
-    /// Returns the ID under which the portal knows this keyword, if it isn't the ID in the vocabulary. That is the case
-    /// for keywords that contain the text `renumberedKeywordText`. Returns an empty text for all others.
+    /// Returns the ID that this keyword gets from the option `renumberedKeywordText`. Returns an empty text if the
+    /// option doesn't affect the keyword, which then has the same ID as in the vocabulary.
     QString GetNewIDOfRenumberedKeyword(const QString& keyword) const;
 
     /// Sets the time of the batch's last change, and saves the batch if the server has a folder for its data.
@@ -180,18 +182,18 @@ public:
     /// rejected.
     void ReviewAll(std::optional<Verdict> verdict = {});
 
-    /// Adds many batches of sample photos to a site, created one day after the other. The photos have titles, keywords
-    /// and painted pictures, and are already reviewed, in the same way as by ReviewAll.
+    /// Adds batches of sample photos to a site, one for each of the last days. All photos are already reviewed.
+    /// `verdict` has the same meaning as in ReviewAll.
     void AddSampleBatches(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict = {});
 
     /// Reviews the submitted contributions of a batch. `at` is the time that the reviews get.
     void ReviewBatch(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& at);
 
-    /// Called after the file of a contribution was uploaded. The portal starts to read it.
+    /// Starts to read the metadata of the contribution's file. Must be called after each upload of a file.
     void StartReadingFileMetadata(PortalContribution& contribution);
 
-    /// Called after a client has written the contribution's metadata, and before the portal answers. If the option
-    /// `readsDuringWrites` is on, the portal reads a new file now.
+    /// Implements the option `readsDuringWrites`: if it is on, reads the metadata of a new file. Must be called between
+    /// a client's write and the portal's answer.
     void ExtractFileMetadataDuringClientWrite(PortalContribution& contribution);
 
     /// Submits a contribution to the reviewers.
@@ -231,14 +233,15 @@ private:
     SimulatedAgency& server_;
     std::array<PortalAccount, 2> accounts_;
     std::map<QString, PortalBatch> batches_;
-    /// The ID of the batch that contains a contribution or release, by the ID of that item.
+    /// Maps the ID of each contribution and release to the ID of its batch.
     QHash<QString, QString> batchIDsByItem_;
     QHash<QString, QString> idsByMasterID_;
     /// Contributions whose files the portal hasn't read yet.
     QStringList idsWithUnreadFile_;
     /// Contributions for which the API still reports an earlier state.
     QStringList idsWithHiddenState_;
-    /// The Lumbre ID of the last photo, for `reusesPhotoIDsForVideos`. Empty after a video has got it.
+    /// The Lumbre ID of the latest photo. With the option `reusesPhotoIDsForVideos`, the next video gets the same ID,
+    /// and this becomes empty.
     QString reusablePhotoID_;
     /// All IDs have eight digits, so sorting them as texts sorts them by number, too.
     int lastID_ = 10'000'000;

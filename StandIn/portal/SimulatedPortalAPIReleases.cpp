@@ -9,8 +9,7 @@ namespace Velmora {
 
 namespace {
 
-/// If the upload of a release has another ID than the release (see GetUploadID), this is the first digit of that ID.
-/// All other IDs begin with 1.
+/// GetUploadID replaces the first digit of a release's ID with this one. The IDs of releases always begin with 1.
 constexpr QChar UploadIDPrefix = u'9';
 
 QJsonObject FindReleaseErrors(const QJsonObject& fields) {
@@ -105,8 +104,8 @@ QJsonValue SimulatedPortalAPI::CompleteReleaseUpload() {
     return {};
 }
 
-/// Returns the ID of the release in the path. If the path contains the ID of the release's upload instead (see
-/// GetUploadID), converts it to the release's own ID.
+/// Returns the ID of the release in the request's path. Clients may also send the result of GetUploadID, which this
+/// function converts back.
 QString SimulatedPortalAPI::GetReleaseIDFromPath() {
     return pathValues_[1].startsWith(UploadIDPrefix) ? GetReleaseForUpload(pathValues_[1]).id
                                                      : GetOwnRelease(pathValues_[1]).id;

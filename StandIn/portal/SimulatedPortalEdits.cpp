@@ -1,4 +1,4 @@
-// Edits on the portal's web site, and the metadata that the portal reads from uploaded files.
+// This part of SimulatedPortal simulates edits on the portal's web site, and copies metadata from uploaded files.
 
 #include "StandIn/ServiceTools.h"
 #include "StandIn/SimulatedAgency.h"

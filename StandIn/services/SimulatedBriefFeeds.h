@@ -13,7 +13,7 @@ struct FeedBrief {
     QString id = {}, meID = {};
     QString title = {}, summary = {};
     QStringList needs = {}, regions = {}, keywords = {};
-    /// These lists, `type` and `models` contain values from ServiceProtocol::Feed.
+    /// The possible values of `contentTypes`, `tags`, `type` and `models` are in ServiceProtocol::Feed.
     QStringList contentTypes = {"stills"}, tags = {"desktop"};
     QString type = "creative", models = "none";
     int points = 0;
@@ -25,12 +25,12 @@ struct FeedBrief {
 
 class SimulatedAgency;
 
-/// The agency's two lists of briefs for other programs (FIR and DO). The simulated portal and the server of the app for
-/// contributors send the same briefs.
+/// Two services of the agency, called FIR and DO, that send all briefs as JSON. SimulatedPortal and
+/// SimulatedContributorApp get their briefs from this class, too.
 class SimulatedBriefFeeds : public SimulatedService {
 public:
     struct ServiceOptions {
-        /// Leaves the ID out of each brief in MakeBriefsJsonKeyedByID. It is then only the brief's key in the list.
+        /// MakeBriefsJsonKeyedByID leaves out the member "id" of each brief. The ID is then only the key of the brief.
         bool omitsIDs = false;
     } options;
 
@@ -42,8 +42,7 @@ public:
 
     FeedBrief& Add(FeedBrief brief);
 
-    /// Returns all briefs as a JSON object whose keys are their IDs. The second feed (DO) and the portal send this
-    /// answer.
+    /// Returns all briefs by their IDs: {"briefsById": {"9101": {…}}}. DO and the portal send them in this format.
     QJsonObject MakeBriefsJsonKeyedByID() const;
 
 private:

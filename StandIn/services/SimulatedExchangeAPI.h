@@ -6,7 +6,7 @@ namespace Velmora {
 
 class SimulatedAgency;
 
-/// One more API of the agency (WEX). It only returns the user's account.
+/// An API of the agency (WEX) that returns the user's account. With it, a program can check a user name and password.
 class SimulatedExchangeAPI : public SimulatedService {
 public:
     explicit SimulatedExchangeAPI(SimulatedAgency& server) : server_(server) {}

@@ -56,7 +56,7 @@ QList<T> GetPage(const AgencyRequest& request, const QList<T>& all) {
     return all.mid((ParseNumber(request, "page", 1, 10'000) - 1) * size, size);
 }
 
-/// Returns the ID and the fields that the request asks for.
+/// Returns the ID and those fields that the request names.
 QJsonObject SelectRequestedFields(const AgencyRequest& request, const QJsonObject& allFields) {
     QJsonObject selected{{"id", allFields["id"]}};
     for (const QString& field : FormValue(request.rawQuery, u"fields").split(',', Qt::SkipEmptyParts)) {

@@ -37,7 +37,7 @@ private:
     };
 
     QJsonObject OmitEmptyListsIfEnabled(QJsonObject answer) const;
-    /// Returns the fields of a work that the request asks for.
+    /// Returns a JSON object that describes this work. It contains only the ID and the fields that the request names.
     QJsonObject MakeHit(const Call& call, const PublishedWork& work);
     QJsonObject FindByIDs(const Call& call, const QString& kind);
     QJsonObject FindByArtist(const Call& call, const QString& kind);
@@ -46,7 +46,7 @@ private:
     void StoreUpload(const AgencyRequest& request);
     QJsonObject GetBoardOrAllBoards(const Call& call, const QString& boardID);
 
-    /// Returns the page of this list that the request asks for.
+    /// Returns one page of this list of works. The request contains the number of the page and its size.
     QJsonObject MakeResultPage(const Call& call, const QString& kind, const QStringList& masterIDs);
 
     SimulatedAgency& server_;

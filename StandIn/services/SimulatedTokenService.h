@@ -18,8 +18,8 @@ public:
         QString user;
     };
 
-    /// The passwords by user name. The program's fallback account, whose password is in deployment.json, can sign in,
-    /// too.
+    /// The users who can sign in, with their passwords. The account `FallbackUser` in deployment.json can always sign
+    /// in. The program uses it for users who haven't entered a password.
     QHash<QString, QString> passwords = {{User, Password}};
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
