@@ -129,8 +129,8 @@ QString Sale::Territory() const {
 
 // The list
 
-/// True if the filter of the sale list allows all these types, as it usually does. Then the caller doesn't have to look
-/// up the type of each sale, which would be slow for a million sales.
+/// True if the user has hidden none of the types that these flags stand for. Then the sale list contains all types, and
+/// the caller needn't look up the type of each sale, which would be slow for a million sales.
 static bool HasAllFlags(FlagBank bank, qint32 flags) {
     return (Dbs::Options().Data().Flags[size_t(bank)] & flags) == flags;
 }
@@ -168,8 +168,9 @@ quint64 Sale::GetStatementKeyForCachedSearches() const {
     return statement ? quint64(statement.get()) : quint64(Data().Type);
 }
 
-// PassesFilter also searches the names of collection, product type, region, site and territory only once for all sales
-// with the same combination of them. This key is larger than any address, so it never equals the key of a statement.
+// PassesFilter searches the names of a sale's collection, product type, region, site and territory. Sales with the same
+// combination of these share one result, which is cached under this key. The key is larger than any address, so it
+// never equals the key of a statement.
 quint64 Sale::GetProductAndRegionKeyForCachedSearches() const {
     quint64 key = 1;
     for (const quint8 code :

@@ -115,7 +115,7 @@ inline constexpr auto EnumMembers<SaleCollection> = EnumTable<SaleCollection>({
     {SaleCollection::Tideline, u"Tideline"},
 });
 
-/// The kind of licence that was sold, or of another payment, such as a refund.
+/// The kind of licence that a customer has bought. Some values stand for other payments, such as refunds.
 enum class SaleProductType : quint8 {
     Unknown = 0,
     Credits = 1,

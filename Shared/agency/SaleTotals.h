@@ -29,8 +29,8 @@ private:
 /// Returns the same as Sale::AssetMasterID, but can be called on any thread.
 const QString& GetMasterID(const SaleFields& sale);
 
-/// True if `a` comes before `b` when sorted by date and then by master ID. If several lines have the same invoice
-/// number, only the first one counts as a download.
+/// True if `a` was sold before `b` or, on the same day, has the smaller master ID. Of all sales with the same invoice
+/// number, only the first one in this order counts as a download.
 bool ComesBeforeOnInvoice(const SaleFields& a, const SaleFields& b);
 
 /// Adds up the sales of each asset. The sales of the statements in `connectStatements` don't count as downloads.

@@ -17,8 +17,8 @@ public:
     /// Returns the statement of this contract, month and type, or null. So far, only tests use this.
     Item GetForPeriod(const QString& contractID, const DateTime& period, StatementType type) const;
 
-    /// Deletes the statements and then their sales. After saving the catalogue, also deletes the program's copies of
-    /// the statement files.
+    /// Deletes these statements and their sales, and saves the catalogue. Then deletes the program's copies of the
+    /// statement files.
     Task<> Delete(QSet<QUuid> ids);
 };
 

@@ -74,9 +74,9 @@ struct BulkCommandRule {
     }
 };
 
-/// Deletes the assets for good, except those for which AllowSoftDelete returns true. These are only marked as deleted,
-/// so that the user can restore them. The user was told that the first `restorableCount` assets can be restored. So
-/// none of these is deleted for good, even if its status has changed since.
+/// Deletes assets after the user has confirmed it. The question has promised that the first `restorableCount` assets
+/// can be restored, so these are only marked as deleted. The others are deleted for good, unless their upload has
+/// started since.
 Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
     QSet<QUuid> deletedIDs;
     TimeSlice timeSlice;
@@ -86,9 +86,8 @@ Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
         const auto& asset = assets[index];
         if (!asset->IsStored())
             continue;
-        // Assets that were being uploaded when the user was asked are among the first `restorableCount`. If such an
-        // upload has stopped since, AllowSoftDelete returns false. Still only mark the asset as deleted, because the
-        // user was told that it can be restored.
+        // If the asset's upload has stopped since the question, AllowSoftDelete now returns false. Still only mark the
+        // asset as deleted, because the question has promised that it can be restored.
         if (asset->AllowSoftDelete() || (index < restorableCount && asset->IsLocal()))
             asset->SetIsDeletedAndNotify(true);
         else if (index >= restorableCount && asset->AllowDelete())

@@ -69,8 +69,8 @@ Task<> ConfirmAndDelete(Selection batches) {
     std::vector<QUuid> ids;
     for (const auto& batch : deletable)
         ids.push_back(batch->ID());
-    // Pass all these batches to DeleteBatches, even if an upload has started while the question was open. DeleteBatches
-    // then keeps the batch, but marks the uploading asset as deleted, so that it isn't submitted.
+    // Don't leave out a batch if an upload of its assets has started while the question was open. DeleteBatches keeps
+    // such a batch, but marks the asset that is being uploaded as deleted, so that it isn't submitted.
     co_await DeleteBatches(std::move(ids));
 }
 

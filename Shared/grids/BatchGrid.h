@@ -14,8 +14,7 @@ enum class BatchGridCommand {
     Edit = 0,
     Delete = 1,
     ViewFiles = 2,
-    /// Shows an asset in its batch. Only links run this command: the page beside the list has one for each asset that
-    /// it shows.
+    /// Shows the asset that the user has clicked on the page beside the list. This command isn't in the menu.
     GoToBatch = 3,
     ViewOnKRTSite = 4,
     ViewBrief = 5,

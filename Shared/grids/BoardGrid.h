@@ -13,8 +13,7 @@ class Board;
 enum class BoardGridCommand {
     Delete = 0,
     ViewOnSite = 1,
-    /// Shows an asset in its batch. Only links run this command: the page beside the list has one for each asset that
-    /// it shows.
+    /// Shows the asset that the user has clicked on the page beside the list. This command isn't in the menu.
     GoToBatch = 2,
     /// Removes an asset from the board. The command is meant for links in HTML pages, but no page has such a link yet.
     RemoveAsset = 3,

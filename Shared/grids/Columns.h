@@ -17,7 +17,8 @@ struct ColumnReader {
     ShownValue (*Value)(const T& record);
     /// Returns the value to sort by. Null if the column is sorted by the value that it shows.
     SortKey (*CustomSortKey)(const T& record) = nullptr;
-    /// True if ascending order starts with the highest value.
+    /// Reverses the order of the column. AssetEditorialUseOnlyImg uses this, so that ascending order begins with the
+    /// assets that have the icon.
     bool HighestFirst = false;
 
     SortKey GetSortKey(const T& record) const {

@@ -28,7 +28,7 @@ struct GridCommand {
     /// A value of the list's own enum, such as AssetGridCommand.
     int Command = 0;
     Phrase TextID = Phrase::NoText;
-    /// True if the entry's text ends with an ellipsis.
+    /// True if Text() adds an ellipsis to the phrase.
     bool Ellipsis = false;
     /// A letter, "\r" for the Return key, or "\b" for the Delete key. Empty if the entry has no shortcut.
     QString Hotkey = {};

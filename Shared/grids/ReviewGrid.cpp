@@ -16,8 +16,7 @@ using Selection = ReviewGrid::Selection;
 
 namespace {
 
-/// Returns the batch that all these reviews are about, or null if there are several. A deleted batch counts as another
-/// batch, unless its reviews come first.
+/// Returns the batch to which these reviews belong, or null if they belong to several.
 std::shared_ptr<Batch> GetCommonBatch(const Selection& reviews) {
     std::shared_ptr<Batch> commonBatch;
     for (const auto& review : reviews) {

@@ -74,8 +74,8 @@ private:
         qint64 position;
     };
 
-    /// All numbers are compared by their value, whether they are qint64 or Decimal. Other values of different types
-    /// come in the order of these types. std::monostate is a missing value.
+    /// Values of different types are sorted by the order of the types in this list, except that qint64 and Decimal are
+    /// compared as numbers. std::monostate is a missing value.
     using Value = std::variant<std::monostate, qint64, Decimal, QUuid, LengthSortedText, QString, Rank>;
 
     static int CompareValues(const Value& a, const Value& b, const QCollator& collator);

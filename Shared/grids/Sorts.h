@@ -18,8 +18,9 @@ using SaleSort = ColumnSort<Sale>;
 using StatementSort = ColumnSort<Statement>;
 using TermSort = ColumnSort<Term>;
 
-/// Sorts releases. While the user chooses releases for some assets, `selection` tells which releases these assets have.
-/// The column of check boxes then sorts releases that no asset has first, then those of some assets, then those of all.
+/// Sorts releases. While the user chooses releases for several assets, `selection` says which releases these assets
+/// have. The column of check boxes then has this order: releases of none of the assets, releases of some, releases of
+/// all.
 class ReleaseSort : public FastSort<Release> {
 public:
     ReleaseSort(int direction, QStringView property, const ISelectionHandler<Release>* selection = nullptr);

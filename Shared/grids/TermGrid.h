@@ -11,8 +11,7 @@ class Term;
 
 /// The commands for the selected terms. Links in HTML pages run these commands by their names.
 enum class TermGridCommand {
-    /// Shows an asset in its batch. Only links run this command: the page beside the list has one for each asset that
-    /// it shows.
+    /// Shows the asset that the user has clicked on the page beside the list. This command isn't in the menu.
     GoToBatch = 0,
     Copy = 1,
     Export = 2,

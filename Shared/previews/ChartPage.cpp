@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-/// The texts that the scripts show, with their names in the scripts.
+/// The texts that the JavaScript files in MacApp/resources/charts/ show, with the names that these files use.
 constexpr std::pair<const char*, Phrase> ScriptTexts[] = {
     {"all", Phrase::All},
     {"ascending", Phrase::Ascending},
@@ -76,8 +76,7 @@ struct PageSettings {
     }
 };
 
-/// Returns the locale's name as the scripts need it, such as "en-US" instead of "en_US". JavaScript throws an error for
-/// other forms.
+/// Returns the locale's name as JavaScript needs it, such as "en-US" instead of "en_US".
 QString LanguageTag(const QLocale& locale) {
     return locale.language() == QLocale::C ? QStringLiteral("en") : locale.name().replace(u'_', u'-');
 }

@@ -20,7 +20,7 @@ public:
     static Html TrendChart(QStringView kind, const QByteArray& json, int height);
     static Html TrendScripts();
 
-    /// Returns the year, month and day as the scripts expect them: January is month 0.
+    /// Returns the year, month and day as JavaScript expects them: January is month 0.
     static std::vector<int> DateToJSON(const DateTime& date);
 };
 

@@ -26,9 +26,9 @@ namespace Velmora {
 
 namespace {
 
-/// Connects each kind of record with the class that builds its pages, and with the icon of its list. If a function of
-/// these classes is named Append…, it adds to the page immediately. The others return tasks, because they may take
-/// time.
+/// Connects each kind of record with the class that builds its pages, and with the icon of its list. BuildSinglePage
+/// and BuildMultiPage call the functions that this class has: either AppendSingleInfo or, if building the page takes
+/// time, SingleInfo, which returns a task.
 template <typename T>
 struct RecordPages;
 

@@ -10,8 +10,8 @@ namespace Velmora {
 class DateTime;
 enum class ImgSize;
 
-/// Builds the addresses for the links and pictures of pages. Addresses that begin with a slash belong to the program's
-/// own URL scheme, velmora:.
+/// Builds addresses for the links and pictures on the HTML pages that the program shows. Addresses that begin with a
+/// slash belong to the program's own URL scheme, velmora:.
 class PageLinks {
 public:
     static constexpr QStringView ActionPrefix = u"#vl:";

@@ -143,7 +143,7 @@ public:
 
     /// Returns a record's cached picture, or an icon if there is none.
     static Html Picture(ImgSize size, const QUuid& recordID, const DateTime& changedAt, const Html& toolTip = {});
-    /// Returns the frame for the main picture of a page. With `isSmall`, the frame is lower, for pages on which
+    /// Returns the main picture of a page in its frame. With `isSmall`, the frame has less height, for pages on which
     /// something below the picture is more important.
     static Html MainPicture(const Html& picture, bool isSmall = false);
 

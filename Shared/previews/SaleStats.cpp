@@ -23,8 +23,8 @@ namespace Velmora {
 
 namespace {
 
-/// All parts of the JSON text except the rows. There may be a million rows, too many for the general JSON writer, so
-/// WriteRows writes them.
+/// The data that the charts need besides the sales themselves. There may be a million sales, too many for the general
+/// JSON writer, so WriteRows writes them.
 struct StatsData {
     qint32 assetCount = 0;
     /// True if the catalogue has any sales, even if none of them is selected.
@@ -46,7 +46,8 @@ struct StatsData {
     }
 };
 
-/// A date as the scripts expect it, with January as month 0. It's a day in the user's time zone, as in the lists.
+/// A date as the JavaScript of the charts expects it, with January as month 0. It's a day in the user's time zone, as
+/// in the lists.
 struct ChartDate {
     int year = 0;
     int month = 0;
@@ -177,9 +178,8 @@ struct SaleStatsBuilder {
         __builtin_prefetch((selectedSales[index + Ahead].sale->*text).constData());
     }
 
-    /// Marks the sales that count as downloads. If several sales have the same invoice number, only the first one
-    /// counts. Lists search the whole catalogue for the first one, but charts search only the sales that they include.
-    /// So if an invoice contains two assets, the second one has a download in its own charts, but none in lists.
+    /// Marks the sales that count as downloads: of all selected sales with the same invoice number, only the earliest.
+    /// This can differ from the downloads in lists, which count only the earliest sale of the whole catalogue.
     void MarkDownloads() {
         isDownload.resize(selectedSales.size());
         QHash<QStringView, size_t> firstLines;

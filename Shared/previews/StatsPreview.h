@@ -6,8 +6,7 @@
 
 namespace Velmora {
 
-/// Builds the pages of the statistics section, which are about the whole catalogue. Main thread only. The counting runs
-/// on the thread pool.
+/// Builds the pages of the statistics section, which are about the whole catalogue. Main thread only.
 class StatsPreview {
 public:
     /// Returns the body of the page, or a text that explains why the page has no data.

@@ -23,8 +23,8 @@ constexpr struct Page {
     Phrase title;
     /// The time when a sync last fetched the page's data.
     TimeField source;
-    /// The name of the part of the sync that fetches the page's data, or NoText if every sync fetches it. Pages that
-    /// need such a part aren't available for accounts at Quarrin.
+    /// The name of the part of the sync that fetches the page's data, or NoText if every sync fetches it. Accounts at
+    /// Quarrin can only use pages with NoText.
     Phrase syncPart = Phrase::NoText;
 } Pages[] = {
     {PreviewMode::SyncReviewQueue, Phrase::ReviewQueue, &AdminFields::LastSyncOn},

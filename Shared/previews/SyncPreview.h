@@ -9,8 +9,7 @@ namespace Velmora {
 class DateTime;
 enum class SetupStep;
 
-/// Builds the pages of the sync section, which show what the last sync has fetched. Main thread only. The search
-/// through the catalogue runs on the thread pool.
+/// Builds the pages of the sync section, which show what the last sync has fetched. Main thread only.
 class SyncPreview {
 public:
     /// Returns the body of the page. If a part fails, the backend gets a report, and the page ends before that part.

@@ -16,7 +16,7 @@ struct CountsPerType {
     std::array<int, Types.size()> ByType = {};
     /// Includes assets of an unknown type.
     int Total = 0;
-    /// The number of active assets. Only the counts of months have it.
+    /// How many of these assets are active. Only set for the counts in UploadCounts::Months.
     int Active = 0;
 
     void IncrementForType(AssetType type);
@@ -38,7 +38,7 @@ struct UploadCounts {
     // The following members count only active assets.
 
     std::map<AssetLumbreCollection, CountsPerType> LumbreCollections;
-    /// The names are the codes of the collections.
+    /// Each collection is named by its code.
     NamedCounts QuarrinCollections;
     CountsPerType OnLumbre;
     CountsPerType OnQuarrin;

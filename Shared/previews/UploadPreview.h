@@ -11,7 +11,8 @@ class DateTime;
 /// country.
 class UploadPreview {
 public:
-    /// `size` is the position of the size slider, from 0 to 100.
+    /// Returns the body of the page. `size` is the position of the pane's size slider, from 0 to 100. It sets the
+    /// height of the chart.
     static Task<Html> AppendHTML(int size);
 
     /// Returns a line that tells when the data of a page were fetched, and by which part of the sync.
