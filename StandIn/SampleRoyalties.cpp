@@ -46,7 +46,7 @@ constexpr const char* Buyers[] = {
     "Austria",    "Mexico",   "Belgium",   "New Zealand",    "South Africa",  "Finland",
 };
 
-/// How many works are sold from January to December, in percent of an average month.
+/// The number of sales in each month, from January to December, in percent of an average month.
 constexpr int SalesPercentByMonth[] = {95, 105, 125, 115, 105, 90, 75, 78, 110, 120, 112, 70};
 
 constexpr int USTaxPercent = 15;

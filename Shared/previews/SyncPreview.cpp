@@ -75,8 +75,8 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
         if (needsSyncPart && Dbs::Admin().DomainIsQUARRIN())
             co_return page << notice(Phrase::PageNotForQuarrin);
         if (!source)
-            // If the user has to sign in first, the page gets a button for it. It never gets one that starts a sync,
-            // because there is already such a button beside the page.
+            // If the user has to sign in first, the page gets a button for it. It needs no button that starts a sync,
+            // because there is one beside the page.
             co_return page << BuildEmptyPage(u"Sync", pageInfo->syncPart,
                                              GetNextSetupStep() == SetupStep::SignIn ? GetNextSetupStep()
                                                                                      : std::nullopt);

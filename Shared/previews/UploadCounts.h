@@ -38,7 +38,7 @@ struct UploadCounts {
     // The following members count only active assets.
 
     std::map<AssetLumbreCollection, CountsPerType> LumbreCollections;
-    /// Each collection is named by its code.
+    /// Contains the codes of the collections, such as "ATL", instead of their names.
     NamedCounts QuarrinCollections;
     CountsPerType OnLumbre;
     CountsPerType OnQuarrin;
