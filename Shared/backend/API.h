@@ -34,7 +34,7 @@ public:
     static HttpHeaders JsonHeaders();
     static HttpHeaders JsonAndHtmlHeaders();
 
-    /// True if the same request may succeed later, although the service has answered with this status now.
+    /// True if a request that was answered with this HTTP status may succeed at the next attempt.
     static bool WorthRetrying(int status);
 
     /// Converts a message to JSON. If that fails, reports the exception and throws it again.
@@ -48,9 +48,10 @@ public:
     }
 
     /// Parses the body of an answer. Throws APIParseException if the body isn't a valid T. If the portal has sent an
-    /// APIMessage instead of a list, throws an Exception with the message's text. Reports these failures to our
-    /// backend, except if T can be replaced by an APIMessage and the body is neither of them. The caller must report
-    /// that.
+    /// APIMessage instead of a list, throws an Exception with the message's text.
+    ///
+    /// Reports failures to our backend, with one exception: if CanBeReplacedByMessage<T> is true, the caller must
+    /// report an APIParseException itself.
     template <typename T>
     static T Deserialize(const QByteArray& text) {
         if constexpr (std::same_as<T, APIVoid>) {

@@ -6,11 +6,11 @@
 
 namespace Velmora {
 
-/// Downloads JSON documents from our file store. Use `Singleton<AZU>::Instance()`. The store's other files, such as
-/// vocabularies, are downloaded by RuntimeItems.
+/// Downloads JSON documents from our file store. Use `Singleton<AZU>::Instance()`. The class Velmora::RuntimeItems
+/// downloads the store's other files, such as vocabularies.
 class AZU {
 public:
-    /// An entry of the index below: the latest version of a file that the program can download.
+    /// The latest version of one file in our file store.
     struct RuntimeItem {
         int version = 0;
         /// The MD5 digest of the unpacked file.
@@ -23,7 +23,7 @@ public:
     };
 
     /// The index of our file store. It lists the files that the program can download, such as vocabularies and video
-    /// tools. Velmora::RuntimeItem::FullKey returns a file's key.
+    /// tools. Velmora::RuntimeItem::FullKey returns the key of a file in `items`.
     struct RuntimeItems {
         QMap<QString, RuntimeItem> items;
 

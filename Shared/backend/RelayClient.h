@@ -24,9 +24,9 @@ struct PortalSignIn {
     bool IsEmpty() const { return apiKey.isEmpty() && token.isEmpty() && refreshToken.isEmpty(); }
 };
 
-/// An unencrypted message to the sign-in relay, a part of our backend, and also the relay's answer. RelayClient::Knock
-/// sends it. In an answer, `Form` is the address of the web page for the sign-in, `Handle` the refresh token, and `Exp`
-/// the lifetime of the token in seconds.
+/// The message that RelayClient::Knock sends to our backend. The backend's answer has the same members. In an answer,
+/// `Form` is the address of the web page for the sign-in, `Handle` the refresh token, and `Exp` the lifetime of the
+/// token in seconds.
 struct VL_Knock {
     /// Identifies the sign-in, like `state` in the functions of RelayClient.
     std::optional<QString> Id = {};
@@ -55,16 +55,16 @@ public:
     /// Returns the address of the web page on which the user signs in. Returns an empty text if the relay has none.
     static Task<QString> GetSignInPageAsync(QString state);
 
-    /// Returns the result of the sign-in. It is empty until the user has signed in on the web page, so the program asks
-    /// repeatedly.
+    /// Returns the result of the sign-in. It is empty until the user has signed in on the web page, so the program
+    /// calls this repeatedly.
     static Task<PortalSignIn> GetSignInAsync(std::optional<QString> state);
 
     /// Requests a new token for the stored sign-in. If the portal no longer accepts this sign-in, the result has no API
     /// key or no token.
     static Task<PortalSignIn> RenewSignInAsync(std::optional<QString> state);
 
-    /// Does one step of a sign-in with an unencrypted message. `Seq` says which step: get the address of the web page,
-    /// get the result, or request a new token.
+    /// Does the same as one of the functions above, but without encrypting the message itself. VL_Knock::Seq says which
+    /// one. The program only uses this if GetSignInPageAsync returns an empty text.
     static Task<VL_Knock> Knock(VL_Knock knock);
 };
 

@@ -14,7 +14,7 @@ inline constexpr QStringView PagePath = u"signin/page";
 inline constexpr QStringView TokenPath = u"signin/token";
 inline constexpr QStringView RenewPath = u"signin/renew";
 
-/// The headers of an unencrypted request (see VL_Knock). The answer has only one of them, ProofHeader.
+/// The headers of a request that RelayClient::Knock sends. The answer has only one of them, ProofHeader.
 inline constexpr char RunHeader[] = "Relay-Run";
 inline constexpr char NonceHeader[] = "Relay-Nonce";
 inline constexpr char ProofHeader[] = "Relay-Proof";
@@ -38,7 +38,8 @@ struct ComputerInfo {
     QByteArray ToHttpHeader() const;
 };
 
-/// The proof that a request must contain, and the proof that the relay's answer must contain.
+/// Two digests. `request` proves to the relay that a request comes from the program, and `answer` proves to the program
+/// that the answer comes from the relay.
 struct Proofs {
     QString request, answer;
 };
@@ -50,7 +51,7 @@ Proofs ComputeAuthenticityProofsForTokenRequest(const ComputerInfo& computer, co
                                                 const QString& userName, qint32 requestTimeMs);
 Proofs ComputeAuthenticityProofsForTokenRenewal(const ComputerInfo& computer, qint32 requestTimeMs);
 
-/// Computes the proofs for an unencrypted request (see VL_Knock) and its answer. Both contain their proof in
+/// Computes the proofs for a request that RelayClient::Knock sends, and for its answer. Both contain their proof in
 /// ProofHeader.
 Proofs ComputeAuthenticityProofsForUnencryptedRequest(int seq, const ComputerInfo& computer, const QString& runID,
                                                       const QString& state, const QString& userName,

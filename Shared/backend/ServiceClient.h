@@ -7,8 +7,7 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// A request to a service, with functions that ServiceClient calls before and after each attempt. All of them are
-/// optional.
+/// A request to a service, with optional functions that ServiceClient calls before and after sending it.
 struct ServiceCall {
     HttpRequest request;
     std::stop_token stop = {};
@@ -20,9 +19,8 @@ struct ServiceCall {
     std::function<Task<HttpResponse>(HttpResponse)> onAnswer = {};
     /// Throws if an answer has a successful status but isn't the expected one, for example if it is a sign-in page.
     std::function<void(const HttpResponse&)> checkAnswer = {};
-    /// If this is set, SendAndParseAsync reports the body of each answer to our backend as this event, even if the
-    /// answer is an error. With Rules::parsesBeforeStatusCheck, it reports a body that can't be parsed only as a
-    /// failure.
+    /// If this is set, SendAndParseAsync also sends the body of the answer to our backend, as this event. It may skip a
+    /// body that it can't parse.
     std::optional<AppEvent> answerEvent = {};
     /// Prevents further attempts, even after an error that may be temporary.
     bool sendOnce = false;

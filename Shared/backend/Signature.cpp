@@ -39,7 +39,7 @@ NotSigned::NotSigned(const QString& address)
 Task<> DownloadSignedFile(QString address, QString path, std::stop_token stop) {
     const HttpClient signatureClient({}), fileClient({.timeout = std::nullopt});
     // Download the signature first: the file may be large, and without a signature it is useless. If the server has
-    // sent an error page instead, the size is wrong.
+    // sent an error page instead of a signature, the size is wrong.
     constexpr qsizetype SignatureSize = 64;
     const auto signature =
         QByteArray::fromBase64((co_await signatureClient.Send({.address = address + ".sig"}, stop)).body);

@@ -22,9 +22,10 @@ namespace Velmora {
 
 namespace {
 
-/// Events with this number or a higher one are information. Those below are failures.
+/// Events with a lower number are failures, and all others are information.
 constexpr int FirstInformationEvent = 4000;
-/// If a run has sent more events than this, it only prints further failures. They probably repeat earlier ones.
+/// If the program has sent more events than this since its start, it prints further failures in the terminal instead of
+/// sending them. They probably repeat earlier ones.
 constexpr int FailureReportLimit = 50;
 constexpr qint64 RetryDelayMs = 15'000;
 

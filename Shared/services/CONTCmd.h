@@ -64,8 +64,8 @@ void ReadFromKRT(RewardFields& reward, const CONT_Member& member);
 /// sync/SyncStanding.h.
 ///
 /// It uses the session of the portal's web site, and signs in there if necessary. The functions report a failure to our
-/// backend, and throw it as one of the exceptions in APIExceptions.h. If the server answers with a sign-in page, this
-/// is APIKRTAuthException.
+/// backend, and throw it as one of the exceptions in APIExceptions.h. If the server answers with a sign-in page, they
+/// throw APIKRTAuthException.
 class CONTCmd {
 public:
     /// Checks that the server accepts the user. Throws if it doesn't.

@@ -54,8 +54,8 @@ struct CONT_Brief {
 
     std::optional<DateTime> StartsAt() const { return ParseDate(start); }
 
-    /// Returns the day on which the brief expires. Returns none if it never expires, or if `expiry` is a negative
-    /// number of days or can't be parsed. Reports an `expiry` that can't be parsed to our backend.
+    /// Returns the day on which the brief expires. Returns none if it never expires or `expiry` is a negative number of
+    /// days. If `expiry` can't be parsed, reports this to our backend and returns none.
     std::optional<DateTime> ExpiresAt() const;
 
     /// Parses a date in one of several formats. Ignores the time of day.

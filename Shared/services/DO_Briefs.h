@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The list of briefs that the portal and the agency's second feed (see DOCmd) send.
+/// The list of briefs that the portal sends. The service DO (see DOCmd) sends the same list.
 struct DO_Briefs {
     /// None if the answer has no list. This doesn't mean that there are no briefs, so the sync must not delete those in
     /// the catalogue.

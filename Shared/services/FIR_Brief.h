@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-// The functions in this file that return HTML escape the feed's texts. They only accept http and https addresses for
-// links and images.
+// Some functions in this file return HTML. They escape all texts of a brief, and leave out addresses that don't begin
+// with http or https.
 
 struct FIR_Bullet {
     QString bulletType, bodyText, linkDestination;
@@ -76,8 +76,8 @@ struct FIR_LocalizedInfo {
     }
 };
 
-/// A brief, which is a request of the agency for certain pictures or videos. The portal and two other services, the
-/// feeds of briefs, send it in this form.
+/// A brief, which is a request of the agency for certain pictures or videos. The portal sends briefs in this form, and
+/// so do the services FIR and DO.
 struct FIR_Brief {
     /// The languages in which a brief may have texts. English must be the first, since it is used if the user's
     /// language isn't in this list.
@@ -136,7 +136,7 @@ struct FIR_Brief {
     }
 };
 
-/// The list of briefs that the agency's first feed (see FIRCmd) sends.
+/// The list of briefs that the service FIR sends (see FIRCmd).
 struct FIR_Briefs : std::vector<FIR_Brief> {
     /// Returns the first brief with this `meId`, or null.
     const FIR_Brief* GetForMeId(const QString& meId) const;

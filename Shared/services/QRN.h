@@ -25,7 +25,7 @@ public:
     static std::vector<int> GetRetryDelaySeconds() { return {2, 10, 30}; }
 
     /// Sends a request and returns the body of the answer. Reports a failure to our backend, and throws it as one of
-    /// the exceptions in APIExceptions.h. If `mode` requires a sign-in and the API refuses it, this is
+    /// the exceptions in APIExceptions.h. If `mode` requires a sign-in and the API refuses it, throws
     /// APIQRNAuthException.
     Task<QByteArray> ClientSendAsync(QRNKey key, HttpRequest request, const Language& language, QRNAuthenticate mode,
                                      std::stop_token stop) const;

@@ -14,7 +14,7 @@ namespace Velmora {
 /// ParseAssetsFromAnswerAsync, otherwise as QRN_Boards or QRN_Board.
 class QRNCmd {
 public:
-    // Lists of the fields that the API returns, for requests with different purposes
+    // Lists of the fields that a request asks for
 
     static const QString FieldsRecentVideos, FieldsRecentImages, FieldsPortfolioVideos, FieldsPortfolioImages,
         FieldsPresence, FieldsArtist, FieldsKeywords, FieldsThumbs, FieldsDetailedImages, FieldsDetailedVideos;
@@ -58,8 +58,8 @@ public:
     static Task<QByteArray> GetSearchByImageAsync(QRNKey key, const QString& image, const Language& language,
                                                   std::stop_token stop);
 
-    /// Parses an answer on the pool. Throws if the text isn't an answer with assets, so that an error doesn't look like
-    /// an empty result. An answer without any list is only valid if it says that there are 0 results.
+    /// Parses an answer on the thread pool. Throws if the text isn't an answer with assets, so that an error doesn't
+    /// look like an empty result. An answer without any list is only valid if it says that there are 0 results.
     static Task<QRN_Assets> ParseAssetsFromAnswerAsync(QByteArray text);
 };
 

@@ -50,12 +50,11 @@ void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
             if (entry.OnKRT && entry.QUARRIN && !entry.QUARRIN->artist.isEmpty()
                 && ++useCounts[entry.QUARRIN->artist] == 1)
                 names << entry.QUARRIN->artist;
-    // If no names were found, keep the stored ones: the import needs them to search for new assets. The known assets
-    // may only have disappeared from the site.
+    // If no names were found, keep the stored ones, because the import searches for new assets by these names.
     if (names.isEmpty())
         return;
-    // Set all counts in one step at the end, and don't call AddQuarrinArtistName for each asset: every change of the
-    // account copies all of its data.
+    // AddQuarrinArtistName copies all data of the account, so call it only once for each name, not for each asset. Then
+    // set the numbers of assets in one step.
     Admin& admin = Dbs::Admin();
     admin.ResetQuarrinArtistNames();
     for (const QString& name : names)

@@ -19,7 +19,8 @@ struct QRN_AssetForKey {
     /// True if the asset certainly belongs to the user, because it has a contribution on the portal or has been sold.
     bool OnKRT = false;
 
-    /// True if the import already had this entry when the search for the artist found the asset.
+    /// True if the search for the artist has found this asset, but the import already knew it, for example from the
+    /// catalogue.
     bool ConfirmedByArtistSearch = false;
     /// True if the image API has answered a request for this asset, even if it didn't find the asset.
     bool IsValid = false;
@@ -38,8 +39,8 @@ struct QRN_AssetForKey {
     void SetQRNAsset(QRNKey key, std::shared_ptr<const QRN_Asset> asset);
 };
 
-/// The published assets that one import of the user's portfolio deals with. Photos and videos are stored separately,
-/// each in the order in which they were added.
+/// The published assets that an import of the user's portfolio looks up or finds. Photos and videos are stored
+/// separately, each in the order in which they were added.
 class QRN_AssetMasterIDToQRNMap {
 public:
     const std::vector<QRN_AssetForKey>& Entries(bool videos) const { return kinds_[videos].entries; }
@@ -50,8 +51,8 @@ public:
 
     qsizetype Count() const { return qsizetype(Images().size() + Videos().size()); }
 
-    /// Adds an entry. If there already is one with this master ID, keeps it, and only stores in it whether the search
-    /// for the artist has now found the asset, too.
+    /// Adds an entry, unless there already is one with this master ID. In that case, only sets ConfirmedByArtistSearch
+    /// of the old entry if the new one has DiscoveredByArtistSearch.
     void TryAddID(bool video, QRN_AssetForKey entry);
 
     /// Stores the image API's answer in the entry with this master ID, if there is one. An answer of the wrong kind,

@@ -172,7 +172,7 @@ struct QRN_Image final : QRN_Asset {
     QString graphical_style;
 
     qint64 LumbreID() const override;
-    /// Returns Photo if the style or the family is unknown, and reports this to our backend.
+    /// Returns Photo if `graphical_style` or `asset_family` has an unknown value, and reports this to our backend.
     Velmora::AssetType AssetType() const override;
 
     template <class V>
@@ -188,7 +188,7 @@ struct QRN_Video final : QRN_Asset {
     Velmora::AssetType AssetType() const override;
 };
 
-/// The number of results, which the answer to each search contains.
+/// The part that the answers to all searches have in common.
 struct QRN_Result {
     /// The number of results on all pages together.
     qint32 result_count = 0;
@@ -202,7 +202,7 @@ struct QRN_Result {
     }
 };
 
-/// Reads only the images of an answer.
+/// The answer to a search for images. So far, only tests use this.
 struct QRN_Images : QRN_Result {
     std::vector<QRN_Image> images;
 
@@ -213,7 +213,7 @@ struct QRN_Images : QRN_Result {
     }
 };
 
-/// Reads only the number of videos in an answer.
+/// The answer to a search for videos, without the videos themselves. So far, only tests use this.
 struct QRN_Videos : QRN_Result {};
 
 /// The answer to a search, or to a request for certain assets.

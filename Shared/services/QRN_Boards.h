@@ -68,8 +68,8 @@ struct QRN_Boards {
     }
 };
 
-/// Copies a received board to a board of the catalogue. If it was part of the list of boards (`fromList`), copies its
-/// type, otherwise its assets.
+/// Copies a received board to a board of the catalogue. If the message comes from the list of boards (`fromList`), it
+/// has no assets, so the board keeps its old ones. Otherwise, the board keeps its old type.
 void ReadFromAPI(BoardFields& board, const QRN_Board& message, bool fromList);
 
 } // namespace Velmora

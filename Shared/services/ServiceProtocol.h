@@ -34,7 +34,7 @@ inline constexpr char ArtistsPath[] = "artists/";
 inline constexpr char BoardsPath[] = "boards";
 
 inline constexpr int PageSize = 100;
-/// The number of the last page of a search for an artist that the API returns without a sign-in.
+/// Without a sign-in, the API returns only this many pages of an artist's assets.
 inline constexpr int LastPublicPage = 100;
 
 // The names of previews in different sizes
@@ -112,10 +112,10 @@ inline constexpr char MemberPath[] = "api/member";
 inline constexpr char AlwaysNeeded[] = "Always needed";
 } // namespace Contributor
 
-/// The feeds of briefs, which are the agency's requests for pictures and videos. The portal sends briefs with the same
-/// values.
+/// Values in the agency's briefs, which are requests for certain pictures or videos. The portal and the services FIR
+/// and DO send briefs with these values.
 namespace Feed {
-/// The path of the second feed (see DOCmd). The path of the first one is part of the configured addresses.
+/// The path of the list of briefs on the server DO. The path on the server FIR is configured in `deployment.json`.
 inline constexpr char ListPath[] = "briefs";
 
 inline constexpr char Stills[] = "stills";

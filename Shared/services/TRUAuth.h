@@ -12,7 +12,7 @@ public:
     static bool LoggedIn();
 
     /// Signs in, and returns true if that succeeds. Without a `password`, uses the one that is stored in the account.
-    /// Throws the exception of HttpClient if no answer to the sign-in form comes.
+    /// Throws the exception of HttpClient if the service doesn't answer.
     static Task<bool> GetLoginAsync(std::optional<QString> password, std::stop_token stop);
 
     // These functions return true if the service redirected the request to its sign-in page or error page.

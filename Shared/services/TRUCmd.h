@@ -83,14 +83,14 @@ struct TRU_AvailableContracts {
 /// sync/SyncStanding.h.
 ///
 /// It signs in through TRUAuth if necessary. The functions report a failure to our backend, and throw it as one of the
-/// exceptions in APIExceptions.h. If the service asks for a sign-in instead of answering, this is TRUAuthException.
+/// exceptions in APIExceptions.h. If the service asks for a sign-in instead of answering, they throw TRUAuthException.
 class TRUCmd {
 public:
     static Task<TRU_StatementPeriod> GetAvailableStatementPeriod(std::stop_token stop);
     static Task<TRU_AvailableContracts> GetAvailableContracts(const DateTime& date, std::stop_token stop);
     static Task<QByteArray> GetReportsSummary(const DateTime& date, const QString& contract, std::stop_token stop);
 
-    /// Returns the royalty statement of this month as a PDF file or a text file.
+    /// Returns the royalty statement for the month of `date`, as a PDF file or a text file.
     static Task<QByteArray> CreateReportsExport(const DateTime& date, const QString& contract, bool asPDF,
                                                 std::stop_token stop);
 

@@ -32,7 +32,8 @@ private:
                                                 std::optional<AppEvent> answerEvent);
 };
 
-/// Signs in at WEX with the user's credentials for the site of the account, Quarrin or Lumbre.
+/// Gets the access token that a request to the agency's API WEX needs. Signs in with the name and password that the
+/// user has for the account's site, Quarrin or Lumbre.
 class WEXAuth {
 public:
     /// Tries once to sign in. If the service refuses, the result has no token. Throws APIKRTEmptyAuthException if the
@@ -46,10 +47,10 @@ public:
     static void InvalidateAuthToken();
 };
 
-/// The requests to WEX. So far, only tests use this.
+/// The requests to WEX, an API of the agency that returns the user's account. So far, only tests use this.
 class WEXCmd {
 public:
-    /// Checks that this API accepts the user's name and password. Throws if it doesn't.
+    /// Checks that WEX accepts the user's name and password. Throws if it doesn't.
     static Task<> TestAPIAsync();
 };
 

@@ -47,7 +47,7 @@ std::map<QString, AdminFields> FindRecordsWithSecrets(const QString& folder) {
             if (const AdminFields record = ReadRecord(path); HasSecrets(record))
                 found.emplace(path, record);
         } catch (const std::exception&) {
-            // A damaged record can't be read, so nothing can be removed from it.
+            // Skip a damaged record: the program can't remove secrets from a record that it can't read.
         }
     return found;
 }
@@ -87,11 +87,8 @@ void WriteFile(const QString& path, const AdminFields& account) {
 
 void AccountSecrets::MoveToFileAndEraseElsewhere(const QString& path, AdminFields& account, const QString& dbsFolder,
                                                  const QString& backupsFolder, bool areBackupsDue) {
-    // The records in `dbsFolder` contain passwords or sign-ins if an older version of the program has written them, or
-    // if the secrets file couldn't be written. Then the backups probably contain some, too.
-    //
-    // Search the backups once in each run (`areBackupsDue`) even if these records contain none: a backup may be older
-    // than a sign-out, or an earlier run may have failed to clean it.
+    // Clean the backups once in each run (`areBackupsDue`), because an earlier run may have failed to do so. Also clean
+    // them if a record in `dbsFolder` contains secrets, because backups are copies of such records.
     const auto records = FindRecordsWithSecrets(dbsFolder);
     if (areBackupsDue || !records.empty())
         RemoveSecretsFromRecords(FindRecordsWithSecrets(backupsFolder));

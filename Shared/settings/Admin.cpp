@@ -16,8 +16,8 @@
 namespace Velmora {
 
 void Admin::Reset() {
-    // The reset gives the account a new ID, and thus a new file for its passwords and sign-ins. Don't delete the old
-    // file now, because a save that is still running may write it again. The next save deletes it.
+    // The reset changes AccountID, and thus the name of the file with the account's passwords and sign-ins. Let the
+    // next save delete the old file, because a save that is still running may write it again.
     if (const QString path = SecretsPath(); !path.isEmpty())
         obsoleteSecretsFiles_ << path;
     Change([](AdminFields& f) {
@@ -46,7 +46,8 @@ auto Admin::MakeEncoder() const -> EncodeFunction {
         try {
             AccountSecrets::MoveToFileAndEraseElsewhere(path, account, dbs, backups, areBackupsDue);
         } catch (const std::exception&) {
-            // Keep the secrets in the account's record until a later save can write their file.
+            // After this failure, `account` still contains the passwords and sign-ins. So they are stored in the
+            // account's record until a later save can write their own file.
             if (VL::IsFirstReportToBackend(AppEvent::FileNotWritten, path))
                 VL::ReportAppEvent(AppEvent::FileNotWritten, std::current_exception(), path);
         }

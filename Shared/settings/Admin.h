@@ -110,8 +110,8 @@ public:
     Event<> ActiveBatchChanged;
     /// Raised when a user name, a password or the sign-in has changed.
     Event<> CredentialsChanged;
-    /// Raised when the user has chosen other keyword suggestions. Code that changes KeywordSuggestions must raise this
-    /// event.
+    /// Raised when the user has changed the preferences for keyword suggestions. Code that changes
+    /// AdminFields::KeywordSuggestions must raise this event.
     Event<> KeywordingChanged;
     Event<> ShutdownAfterUploadChanged;
 
@@ -124,7 +124,7 @@ public:
     /// Resets everything except the user's ID. The program needs this ID to notice when another user signs in.
     void Reset();
 
-    /// Counts one use of a command. Doesn't save the account, so the count is only stored with the next other change.
+    /// Counts one use of a command. Doesn't save the account, so the count is only saved when something else changes.
     void CountUse(UIEvent event) { data_.Session.IncUIEvent(event); }
 
     /// True if nobody has signed in yet. The program then opens its preferences, where the user can sign in.
@@ -171,8 +171,8 @@ public:
 
     /// Returns the country that new assets get as the place where they were created, or null.
     const Country* ShootCountry() const;
-    /// Stores the country that the user has given an asset, so that new assets get it, too. Only does so in the mode
-    /// LastUsed.
+    /// Stores the country that the user has given an asset, so that new assets get it, too. Does nothing unless
+    /// ShootCountryMode is LastUsed.
     void SetShootCountry(const Country* countryForNewAssets);
     void SetFixedShootCountry(const Country* country);
 

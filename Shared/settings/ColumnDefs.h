@@ -31,8 +31,9 @@ struct ColumnBase {
     ColumnID ID;
     /// Lists use this name to sort by the column. Columns of different kinds of records may have the same name.
     QStringView Property;
-    /// The texts of the column's header, and of its entry in the menu of columns.
+    /// The text of the column's header.
     Phrase CaptionRscID;
+    /// The header's tooltip, which is also the column's name in the menu for choosing columns.
     Phrase ShortInfoRscID;
     ColumnType Type;
     ColumnGridAlign TextAlign;
@@ -40,7 +41,8 @@ struct ColumnBase {
     int TotalsType;
     int DefaultWidth;
     bool AllowSort;
-    /// If the column is narrower than this, GetSmartProperty returns the name of a more compact value.
+    /// If the column is narrower than this, GetSmartProperty returns another property, which has a shorter text. So
+    /// far, nothing uses this.
     int CompactWidthTresshold = 0;
 
     QString GetSmartProperty(int width) const;

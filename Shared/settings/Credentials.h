@@ -35,7 +35,7 @@ struct LoginData {
     /// The API key for requests to the portal. It is only written to files in encrypted form.
     QString Handle = {};
     qint32 Flags = 0;
-    /// The time of the last change of the sign-in, in UTC.
+    /// When the user last signed in, or the sign-in ended, in UTC.
     std::optional<DateTime> ChangedOn = {};
     std::optional<DateTime> ReservedDate = {};
 

@@ -27,8 +27,9 @@ enum class ExportType {
 /// The user's settings for exports.
 struct Export {
     ExportFormat FileFormat = ExportFormat::Tab;
-    /// Says what the user wants to export. The bits below 39 stand for groups of fields, such as the statistics of
-    /// assets. The others stand for kinds of records, such as assets or sales. ExportKinds.cpp lists them all.
+    /// Says what the user wants to export. Each bit stands for a kind of record, such as assets, or for a group of
+    /// their fields, such as statistics. ExportKinds.cpp lists the bits. The default exports only assets, with all
+    /// their fields.
     qint64 WantedGroups = 0xFFFFFFFFFF;
 
     bool IsGroupWanted(qint64 mask) const { return (WantedGroups & mask) != 0; }

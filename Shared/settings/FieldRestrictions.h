@@ -22,13 +22,13 @@ struct FieldRestriction {
 
     void Set(Flag flag, bool on) { Flags = on ? Flags | flag : Flags & ~flag; }
 
-    // These functions return the field's default value. Call the one for the field's type. Without a default of this
-    // type, they return no value or false.
+    // These functions return the field's default value. Call the one for the field's type. If there is no default, they
+    // return no value or false.
 
     std::optional<QString> DefaultAsString() const;
     std::optional<qint32> DefaultAsInt() const;
     bool DefaultAsBool() const;
-    /// Throws JsonException if the default isn't a list of texts.
+    /// Throws JsonException if there is a default, but it isn't a list of texts.
     std::optional<std::vector<QString>> DefaultAsStrings() const;
 
     /// True if the user may fill in the field.

@@ -135,8 +135,8 @@ public:
     /// Returns the language of the user's keywords.
     const Language& KeywordLanguage() const { return *Data().KeywordLanguage; }
 
-    /// Asks listeners to store settings that they have only kept in memory, because the program is about to end. So
-    /// far, nothing calls RequestStoringUponExit, which raises this event.
+    /// Raised before the program ends, so that listeners can store settings that they have only kept in memory. So far,
+    /// nothing raises this event.
     Event<> StoringUponExit;
 
     void RequestStoringUponExit() { StoringUponExit(); }
@@ -156,7 +156,8 @@ public:
     bool Is(MiscFlag which) const;
     void Set(MiscFlag which, bool on);
 
-    /// Returns the views of a pane: `Dbs::Options().View(ViewSectionID::Assets).Settings.Active()`.
+    /// Returns the user's settings for a pane, such as the columns of its list:
+    /// `Dbs::Options().View(ViewSectionID::Assets).Settings.Active().Columns`.
     const ViewSection& View(ViewSectionID pane) const { return Data().ViewSections[GetSectionVariantForAccount(pane)]; }
 
     template <typename Edit>

@@ -110,8 +110,9 @@ bool OptionsFields::UnpersistData(BinaryReader& from) {
     for (int unused = 0; unused < 4; ++unused)
         from.ReadString();
     readFlags({Paste});
-    // This number contains only the first 32 switches. Newer files contain the others further below. For older files,
-    // the conversion to 64 bits gives all others the value of switch 31, because its bit is the number's sign.
+    // This number contains the switches 0 to 31. Newer files contain the others further below. With an older file, the
+    // others are off, except if switch 31 is on: then the number is negative, and its conversion to 64 bits sets all
+    // higher bits.
     Switches = from.ReadInt32();
     UpdateCheckBeta = from.ReadBool();
     SpareFlag = from.ReadBool();

@@ -14,8 +14,8 @@ struct AccountUpgrade {
     std::initializer_list<AdminFlag> flags;
 };
 
-// A new installation has the version 0.0.0.0, so both rows apply to it. Its first sync must import everything that was
-// ever published, because royalty statements contain sales of all these assets.
+// So far, these rows only apply to new installations, which have the version 0.0.0.0. Their first sync must import
+// everything that was ever published, because royalty statements contain sales of all these assets.
 const AccountUpgrade AccountUpgrades[] = {
     {{0, 0, 0, 0}, {0, 0, 0, 1}, {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio}},
     {{}, {0, 0, 0, 0}, {AdminFlag::FullSyncRequested, AdminFlag::ResetNominations, AdminFlag::RecalcStatements}},

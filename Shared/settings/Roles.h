@@ -34,8 +34,8 @@ struct Roles {
     }
 
     // These functions check the user's rights for a type of asset at one site. An AssetAPIType includes the site. For
-    // an AssetType or a BatchType, it is the site of the account. If that site doesn't accept the type, UserCanUpload
-    // returns false, but UserIsExclusive returns true.
+    // an AssetType or a BatchType, it is the site of the account. UserIsExclusive only has a meaning for types that the
+    // site accepts. For all others, it returns true.
 
     bool UserCanUpload(AssetAPIType type) const;
     bool UserCanUpload(AssetType type) const;

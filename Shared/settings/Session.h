@@ -15,13 +15,12 @@ struct Session {
     /// The time when the program quit. Empty while it runs, and also if it was killed or has crashed.
     std::optional<DateTime> StoppedOn = {};
 
-    /// Counts one use of a command. Reports commands without a counter to the backend.
+    /// Counts one use of a command. If there is no counter for this command, reports that to the backend.
     void IncUIEvent(UIEvent event);
 
     QString AsJson() const;
 
-    /// These functions write and read only the fields. Other records also store their length, but the session is a part
-    /// of the account's record.
+    /// The session is stored within the account's record. So unlike other records, it has no length of its own.
     void PersistData(BinaryWriter& to) const;
     void UnpersistData(BinaryReader& from);
 

@@ -2,8 +2,8 @@
 
 namespace Velmora {
 
-/// The commands whose uses Session counts. The numbers are stored and sent to the backend, so never change their
-/// meaning.
+/// The user's commands. The class Session counts how often each one is used. Files and reports identify the commands by
+/// these numbers, so never change a number's meaning.
 enum class UIEvent {
     GoToBatches = 0,
     GoToAssets = 1,

@@ -156,7 +156,6 @@ ViewSection::ViewSection(ViewSectionID id) : ID(id) {
 }
 
 qint32 ViewSection::GetPreviewSize(PreviewSizeID id) const {
-    // nearbyint rounds halves to the next even number, so 25 becomes 20, and 35 becomes 40.
     const double size = std::nearbyint(PreviewSizes[size_t(id)] / 10.0) * 10;
     return qint32(std::clamp<double>(size, std::numeric_limits<qint32>::min(), std::numeric_limits<qint32>::max()));
 }
@@ -200,8 +199,8 @@ void ViewSections::PersistData(BinaryWriter& to) const {
 }
 
 bool ViewSections::UnpersistData(BinaryReader& from) {
-    // A file may have no views for accounts of Quarrin. LoadDefaultsWhereNeeded then copies the user's other views, but
-    // only if such views are missing. So first remove the built-in ones, which every new object has.
+    // Remove the built-in views, which every new object has. Otherwise, LoadDefaultsWhereNeeded couldn't see which
+    // panes are missing in the file.
     Sections.clear();
     UnpersistCollection<ViewSection>(from, [&](ViewSection&& section) {
         const ViewSectionID id = section.ID;

@@ -29,14 +29,15 @@ enum class ViewSectionID {
     AssetListReleases = 15,
     MoveBatches = 16,
     Briefs = 17,
-    // For accounts of Quarrin, lists of assets have other columns. Options::View decides which ones are used.
+    // The panes Assets, UploadNew and UploadQueue for accounts of the site Quarrin, where assets have other columns.
+    // Options::View chooses the right ones.
     QuarrinAssets = 18,
     QuarrinUploadNew = 19,
     QuarrinUploadQueue = 20,
 };
 
-/// The panes that have other columns for accounts of Quarrin. The second ID is the one under which these columns are
-/// stored.
+/// The panes that have other columns for accounts of the site Quarrin. The second ID stands for the same pane with
+/// these columns.
 inline constexpr std::pair<ViewSectionID, ViewSectionID> QuarrinSectionIDs[] = {
     {ViewSectionID::Assets, ViewSectionID::QuarrinAssets},
     {ViewSectionID::UploadNew, ViewSectionID::QuarrinUploadNew},
@@ -85,7 +86,7 @@ struct ViewColumns : PersistableObject {
     /// Inserts a column. If the view already has it, the old one is removed.
     void Insert(qsizetype index, ViewColumn column);
 
-    /// Replaces a column by another one, unless the view already has that one.
+    /// Replaces a column by another one. Changes nothing if the view already has the new column.
     void ReplaceWithID(ColumnID oldID, ColumnID newID, qint32 width);
 
     /// Sorts the list by this column, and no longer by any other.
@@ -108,11 +109,12 @@ struct ViewColumns : PersistableObject {
 /// A named view of a list. The user can change its columns.
 struct ViewSetting : PersistableObject {
     QString Name = {};
+    /// Nothing uses these values, but settings files contain them.
     std::array<bool, 3> HeaderExtras = {};
     ViewColumns Columns = {};
     qint32 RowHeight = 40;
 
-    /// True if any of the HeaderExtras is on. Nothing uses them.
+    /// Nothing uses this function or the next one.
     bool ShowHeaderExtras() const { return HeaderExtraCount() > 0; }
 
     int HeaderExtraCount() const { return int(std::ranges::count(HeaderExtras, true)); }
