@@ -104,7 +104,7 @@ private:
     const QPointer<QWidget> control_;
 };
 
-/// The accessible object of the control itself.
+/// The accessible object of a whole control. Its children are the objects of the control's parts.
 class AccessibleControlObject final : public QAccessibleWidget {
 public:
     explicit AccessibleControlObject(QWidget* control) : QAccessibleWidget(control, QAccessible::Grouping) {}
@@ -175,8 +175,7 @@ void ReportFocusedPart(QWidget& control) {
         [&control] {
             QAccessibleInterface* part =
                 control.hasFocus() ? QAccessible::queryAccessibleInterface(&control)->focusChild() : nullptr;
-            // If the header of a list has the focus, focusChild() returns the header itself. Qt has already reported
-            // that.
+            // Only a whole widget has an `object()`, such as the header of a list. Qt has already reported its focus.
             if (!part || part->object() || QAccessible::uniqueId(part) == reportedPartID)
                 return;
             reportedPartID = QAccessible::uniqueId(part);

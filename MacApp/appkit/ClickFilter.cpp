@@ -9,8 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// In pixels. If the pointer has moved further since the last click, the user has aimed at the widget that is under it
-/// now.
+/// The second of two quick clicks may be an accident only if it is nearer to the first one than this, in pixels.
+/// Otherwise the user has moved the pointer on purpose.
 constexpr int MaxClickDistance = 30;
 
 /// Sends a press or release to the widget at this position of the window. The event isn't posted to the queue, because

@@ -15,7 +15,7 @@ namespace Velmora {
 ///   can't have meant this window (see BelongsToUnintendedSecondClick).
 /// - It was beside an open menu, and only closed the menu (see CloseMenuOnOutsidePress).
 ///
-/// ARCHITECTURE.md lists the other places where a click may end.
+/// ARCHITECTURE.md lists the other places that may swallow a click.
 ///
 /// This class also redirects some clicks: they reach the widget that the user meant, although Qt would send them
 /// elsewhere.
@@ -40,9 +40,8 @@ private:
     /// letters that the user types would change its value.
     bool CloseDropDownAndForwardPress(QWindow& receiver, const QEvent& event);
 
-    /// True if this is the release of a press that CloseDropDownAndForwardPress has redirected, but Qt sends it to the
-    /// closed list. Sends the release to the window that got the press. Otherwise the click would have no effect (since
-    /// Qt 6.8).
+    /// If CloseDropDownAndForwardPress has forwarded a press, also forwards its release to the same window, and returns
+    /// true. Otherwise the click would have no effect, because Qt 6.8 sends the release to the closed list.
     bool RedirectReleaseToPressedWindow(const QWindow& receiver, const QEvent& event);
 
     /// True if this press is on a normal window, but Qt believes that a menu covers this place. Under Wayland, the menu
@@ -54,8 +53,8 @@ private:
     const QWidget* clickedWindow_ = nullptr;
     /// The windows that have opened or come to the front since the click on `clickedWindow_`.
     QSet<const QWidget*> windowsShownSinceClick_;
-    /// True if the click on `clickedWindow_` was a double click, or has closed this window. Then a quick next click on
-    /// another window is an accident, and is swallowed. Never true for menus and drop-down lists.
+    /// Set by a double click, and by a click that closes its window. If a quick next click then hits another window, it
+    /// is an accident and is swallowed. Clicks on menus and drop-down lists never set this flag.
     bool isClickSequenceDone_ = false;
     /// Time and position of the last click, even if it was swallowed.
     quint64 lastClickTime_ = 0;

@@ -17,12 +17,12 @@ public:
     void showPopup() override;
 
 protected:
-    /// Handles a key that the user presses in the open list. Returns false for keys that the list itself must handle,
-    /// such as the arrow keys.
+    /// Handles a key in the open list that each kind of field treats differently, such as a letter. Returns false for
+    /// all other keys.
     virtual bool HandleListKey(QKeyEvent& key) = 0;
 
-    /// Handles keys that the user presses in the open list. For example, Tab closes the list and moves to the next
-    /// field.
+    /// Handles all keys that the user presses in the open list. Calls HandleListKey for those that each kind of field
+    /// treats differently.
     bool eventFilter(QObject* list, QEvent* event) override;
 
     /// Ignores the mouse wheel, so that the form around the field scrolls.

@@ -130,12 +130,12 @@ int NSAlert::RunModal() {
     return pressedButton_;
 }
 
-/// Protects users who are typing when the alert opens. An alert with one button ignores their keys, so that they don't
-/// close it without reading it.
+/// Protects users who are typing when the alert opens:
 ///
-/// If there are several buttons, a letter or the up or down arrow key moves the focus back to the first one. Otherwise
-/// a Tab in the typed text would focus the second button, and the next space would press it. Where something would be
-/// deleted, the first button is Cancel.
+/// - An alert with one button ignores all keys until the user pauses. Otherwise a key could close it before the user
+///   has read it.
+/// - In an alert with several buttons, each letter moves the focus back to the first one. Otherwise a Tab in the typed
+///   text would focus the second button, which may be Delete, and the next space would press it.
 bool NSAlert::eventFilter(QObject*, QEvent* event) {
     if (event->type() != QEvent::KeyPress)
         return false;

@@ -78,8 +78,8 @@ void ShowToolTipOfIcon(QWidget& control) {
     // Qt shows a tooltip at least this far below the given position, to leave space for the mouse pointer. Users of the
     // keyboard don't need that space, so start higher.
     constexpr int PointerHeight = 12;
-    // Check whether the user works with the keyboard. If a control is disabled after a mouse click, Qt moves the focus
-    // as if the user had pressed Tab.
+    // Show the tooltip only if the user works with the keyboard. The focus may also have moved because a mouse click
+    // has disabled a control, and Qt then reports the same event as for Tab.
     if (button && !showsText && Painting::HasKeyboardFocus(control))
         QToolTip::showText(button->mapToGlobal(QPoint(0, button->height() - PointerHeight)), button->toolTip(),
                            focused);

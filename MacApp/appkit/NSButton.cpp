@@ -28,8 +28,8 @@ void NSButton::keyPressEvent(QKeyEvent* event) {
 }
 
 void NSButton::mousePressEvent(QMouseEvent* event) {
-    // The user may have focused this button with Tab before. Take the focus away, or the next Return would cancel what
-    // this click starts.
+    // A click doesn't focus this button, but an earlier Tab may have done so. Take the focus away, or the next Return
+    // would press the button again. That could cancel what this click starts.
     if (!(focusPolicy() & Qt::ClickFocus))
         clearFocus();
     QPushButton::mousePressEvent(event);

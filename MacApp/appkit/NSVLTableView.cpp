@@ -257,8 +257,8 @@ void NSVLTableView::SelectRanges(const std::vector<RowRange>& ranges) {
 
 void NSVLTableView::SelectRow(int row) {
     const auto cell = model()->index(row, std::max(0, columnAt(0)));
-    // Since Qt 6.8, Qt updates the row from which a later click with Shift selects only if the current cell changes. So
-    // unset the current cell first, in case it is already this one.
+    // Make this row the anchor, from which a click with Shift selects a range. Since Qt 6.8, setCurrentIndex does this
+    // only if the current cell changes. So unset the current cell first.
     selectionModel()->setCurrentIndex({}, QItemSelectionModel::NoUpdate);
     setCurrentIndex(cell);
     scrollTo(cell);
@@ -284,8 +284,8 @@ void NSVLTableView::RestoreSelection(const SelectionState& selection) {
 QItemSelectionModel::SelectionFlags NSVLTableView::selectionCommand(const QModelIndex& index,
                                                                     const QEvent* event) const {
     using enum QItemSelectionModel::SelectionFlag;
-    // Since Qt 6.8, currentChanged calls this function to ask whether a later click with Shift selects from the row of
-    // `index`. SelectCurrent means no.
+    // Since Qt 6.8, currentChanged also calls this function, and then makes `index` the anchor, from which a click with
+    // Shift selects a range. SelectCurrent prevents this. So return it unless `index` is the anchor already.
     if (isChangingCurrent_)
         return index == anchor_ ? ClearAndSelect : SelectCurrent;
     // If there is no event, the program itself selects rows. So ignore Shift and Ctrl, which the user may be holding.

@@ -21,8 +21,8 @@ class NSVLTableHeaderView final : public QHeaderView {
 public:
     explicit NSVLTableHeaderView(QWidget* parent);
 
-    /// Returns the column on which the user last opened the context menu. This is the last column after a click beside
-    /// all columns, and 0 if there are none.
+    /// Returns the column in which the user last opened the context menu. If that was to the right of all columns,
+    /// returns the last one. Returns 0 if the header has no columns.
     int MenuColumn() const { return menuColumn_; }
 
     /// Returns the accessible object of this column's header.
@@ -55,8 +55,8 @@ class NSVLTableView : public QTableView {
 public:
     explicit NSVLTableView(QWidget* parent = nullptr);
 
-    /// Called by the commands Copy and Paste of the Edit menu. Both simulate their shortcut keys, which every list
-    /// handles in KeyDown.
+    /// The Edit menu's commands Copy and Paste call these functions, which simulate Ctrl+C and Ctrl+V. Each list
+    /// handles these keys in KeyDown.
     Q_INVOKABLE void copy();
     Q_INVOKABLE void paste();
 

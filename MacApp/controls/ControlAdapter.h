@@ -9,7 +9,8 @@
 
 namespace Velmora {
 
-/// Returns the colour with one of the names in ColorName, or nothing if a control should have its usual colour.
+/// Returns the theme's colour for a name from ColorName. Returns nothing for an empty name and for ColorName::Plain,
+/// which stand for the control's usual colour.
 std::optional<QColor> FindNamedColor(const QString& name);
 
 /// Makes screen readers read the tooltip of a button if the button has only an icon.

@@ -28,7 +28,7 @@ public:
 
     void SetBackgroundColor(const QString& color) override { background_.SetColor(color); }
 
-    /// Shows this text in place of the selected item. If the text is empty, the item is visible again.
+    /// Shows this text instead of the selected item, which stays selected. If the text is empty, shows the item again.
     void SetPlaceholder(const QString& text) override { Control().setPlaceholderText(text); }
 
 private:

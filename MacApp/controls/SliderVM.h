@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// The adapter of a slider. The widget has the same range as the view-model, rounded to whole numbers, because screen
-/// readers read the widget's value aloud.
+/// The adapter of a slider. The QSlider stores the real value, rounded to a whole number, and not a percentage, because
+/// screen readers read it aloud.
 class SliderVM final : public ControlAdapter<QSlider>, public ISliderVM {
 public:
     explicit SliderVM(QSlider& slider);

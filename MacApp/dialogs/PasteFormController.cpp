@@ -21,8 +21,8 @@ struct CheckBoxCell {
     int column;
 };
 
-/// The check boxes, in the order in which Tab visits them. Some are hidden for accounts of Lumbre. These are at the
-/// right and at the bottom, where they leave no gap.
+/// The check boxes, in the order in which Tab visits them. The dialog hides some of them if the account belongs to
+/// Lumbre, the agency's second brand. These are at the right and at the bottom, where they leave no gap.
 constexpr CheckBoxCell CheckBoxCells[] = {
     {PasteFlag::Title, "pasteTitle", 0, 0},
     {PasteFlag::Description, "pasteDescription", 1, 0},

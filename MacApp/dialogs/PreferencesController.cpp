@@ -48,7 +48,8 @@ struct PreferencesController::Adapters {
         label->setText(explanation);
         label->SetSecondary(true);
         if (group == CueCards) {
-            // Cut off long examples, so that they don't widen the window.
+            // The explanation of a cue card is a list of example keywords. Cut off a long list, so that it doesn't
+            // widen the window.
             label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
             label->setText(label->fontMetrics().elidedText(explanation, Qt::ElideRight, MaxExamplesWidth));
             label->setToolTip(EscapeToolTip(explanation));

@@ -63,17 +63,13 @@ public:
     Event<> DividerMoved;
 
 protected:
-    /// Gets all events of the program before their widgets do.
+    /// Sees all events of the program before their widgets do.
     ///
-    /// If a click or a key in the form does nothing, this function may have swallowed it. It does so while the form
-    /// still shows the previously selected assets, because the input would change the wrong ones. This happens for a
-    /// moment after the user has selected more than 500 assets, or has opened another tab with such a selection. After
-    /// half a second, the mouse pointer looks busy. Tab and the mouse wheel always work.
+    /// Swallows clicks and keys in the form while it still shows the previously selected assets, because they would
+    /// change the wrong assets. This happens for a moment after the user has selected more than 500 assets, or has
+    /// opened another tab with such a selection. ARCHITECTURE.md lists the other places that may swallow a click.
     ///
-    /// ARCHITECTURE.md lists the other places where a click may end.
-    ///
-    /// The function also moves the keyboard focus when a field is locked or unlocked, and adjusts the widths of the
-    /// columns.
+    /// Also moves the keyboard focus when a field is locked or unlocked, and adjusts the widths of the columns.
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool focusNextPrevChild(bool next) override;
     void hideEvent(QHideEvent* event) override;

@@ -53,8 +53,8 @@ void KeywordPanel::SetFontSize(double size) {
 }
 
 void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool scrollToTop) {
-    // Boxes are added one at a time, or several at the top. So the first difference between the new and the old list is
-    // a new box.
+    // This is used only for KeywordAction::AddItem, which adds one box, or several at the top. So the first difference
+    // between the new and the old list is a new box.
     const size_t firstNewBox = size_t(std::ranges::mismatch(boxes, boxes_).in1 - boxes.begin());
     switch (action) {
     case KeywordAction::Render:
@@ -247,7 +247,7 @@ void KeywordPanel::PressPart(int number) {
 void KeywordPanel::paintEvent(QPaintEvent*) {
     QPainter painter(viewport());
     if (placedBoxes_.empty()) {
-        // Without a row that could show the keyboard focus, the panel itself shows it.
+        // An empty panel has no row that could show the keyboard focus. So draw a frame around the whole panel.
         if (Painting::HasKeyboardFocus(*this))
             Painting::DrawBox(&painter, viewport()->rect(), {}, Theme::Current().AccentText, 0);
         painter.setPen(Theme::Current().Secondary);

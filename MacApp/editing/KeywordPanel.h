@@ -42,7 +42,8 @@ public:
         QRect frame;
     };
 
-    /// Returns the rows between two y coordinates of the viewport. They may be outside the visible part.
+    /// Returns all rows between these y coordinates, even if they are scrolled out of view. 0 is the top of the visible
+    /// part.
     std::vector<PlacedRow> RowsBetween(int top, int bottom);
 
     // Screen readers read the panel row by row. If the panel is empty, they read its placeholder text.
@@ -69,14 +70,15 @@ private:
         Box box;
         int top = 0;
         int height = 0;
-        /// The number of rows in the boxes before this one.
+        /// The number of the box's first row. The rows of all boxes are numbered together, because screen readers read
+        /// the panel as one list.
         int rowsBefore = 0;
         /// The content of the box. For a term, it is created when the box becomes visible.
         std::optional<KeywordCard> card = {};
     };
 
-    /// If the panel shows tags, which are keywords whose meaning the user hasn't chosen yet, it ends with a More button
-    /// after this many pages. A page is as high as the panel.
+    /// Tags are keywords whose meaning the user hasn't chosen yet. The panel first shows this many pages of them, and
+    /// then a More button. A page is as high as the panel.
     static constexpr int InitialPageCount = 2;
 
     /// Finds the box that is missing in the new list. If the user has removed it with a click, its space stays empty.
@@ -103,7 +105,7 @@ private:
     /// The height of the empty space that removed boxes have left above a box. The key null stands for the space below
     /// the last box.
     QHash<const FlowPanelItem*, int> reservedSpace_;
-    /// How many pages the panel shows now. 0 if it shows all boxes, without a More button.
+    /// How many pages of boxes the panel shows above the More button. 0 if it shows all boxes and no such button.
     int pageCount_ = 0;
     std::optional<QPoint> pointerPosition_;
     std::optional<BoxAndRowIndex> pressedRow_;

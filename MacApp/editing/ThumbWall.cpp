@@ -127,7 +127,7 @@ void ThumbWall::paintEvent(QPaintEvent*) {
     for (const Item& item : items_)
         painter.drawPixmap(item.frame.translated(GetScrollOffset()), item.picture, item.picture.rect());
     if (!pickedIndex_) {
-        // Without a picked picture that could show the keyboard focus, the wall itself shows it.
+        // If no picture is picked, a frame around the whole wall shows the keyboard focus.
         if (Painting::HasKeyboardFocus(*this))
             Painting::DrawBox(&painter, viewport()->rect(), {}, Theme::Current().AccentText, 0);
         return;

@@ -28,7 +28,7 @@ private:
     QToolButton* undoButton_;
     QToolButton* redoButton_;
     QWidget* noteArea_;
-    /// Shows the text. The window owns this object.
+    /// Shows what was done last, or what the button under the mouse would do. The window owns this object.
     WindowNote* note_ = nullptr;
     /// Says what was done last. It is cleared after a few seconds.
     QString lastAction_;

@@ -47,11 +47,12 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
             movingItems_ = assets;
     });
     onMoveEnded_ = Macros::MoveAssets().Ended.connect([this](const auto& assets, const auto& currentAssets) {
-        // Ignore the end of another move. The selected assets are still being moved then.
+        // Keep the selection if the user has changed it since the move began, or if this is the end of another move.
+        // Several moves can run at the same time.
         if (movingItems_.empty() || assets != movingItems_)
             return;
-        // Assets that were uploaded have been replaced by new copies. Select these copies, since the user expects the
-        // next command to act on all moved assets.
+        // For each asset that was already uploaded, the move has created a copy in the new batch. Select these copies
+        // instead of the originals, so that the next command acts on all moved assets.
         movingItems_.clear();
         SelectItemsOnceListed(currentAssets);
     });
@@ -87,13 +88,12 @@ bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& fi
 }
 
 bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {
-    // The lists of the upload section show which assets are new and which are queued. So they don't keep an asset whose
-    // status has changed.
+    // The upload section uses this class for two lists: new assets and queued ones. An asset must leave such a list as
+    // soon as its status changes, even if it is selected.
     if (GetViewSectionID() != ViewSectionID::Assets)
         return false;
-    // While the user types a title or corrects errors, the asset may no longer match the search or the status filter.
-    // Keep it, so that the user can finish. But an asset that was deleted, moved or queued leaves the list, unless the
-    // filters include it.
+    // The user may be typing a title or correcting errors, so that the asset no longer matches the search or the
+    // filters. Keep it until it is queued or moved out of the active batch. After that, ignore only the search.
     auto withoutSearch = FilterData();
     withoutSearch.SetRawText({});
     return asset.MayAppearInUploadNewList() || PassesFilter(asset, withoutSearch);

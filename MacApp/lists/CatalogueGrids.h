@@ -34,8 +34,8 @@ class AssetGridVM final : public CommandGridVM<Asset, AssetGrid, AssetGridComman
 public:
     AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter);
 
-    /// Raised for each new list of assets. The window for editing assets listens to this event. It may still be open
-    /// when its list is gone, and then continues with the new list.
+    /// Raised when a list of assets has been created, because the user has opened its section. The window for editing
+    /// assets may still be open from an earlier visit to this section. It then continues with the new list.
     static inline Event<AssetGridVM&> Opened;
 
 protected:

@@ -15,7 +15,7 @@ constexpr int MaxTextWidth = 200;
 /// translation needs this width.
 constexpr int MaxCenteredTextWidth = 240;
 constexpr int MinTextWidth = 76;
-/// Shows about 30 letters on two lines, so that the user can still recognise a title.
+/// Wide enough for about 30 letters on two lines, so that the user can still recognise a title.
 constexpr int ReadableTextWidth = 120;
 /// The minimum for the column that names the agency's collection to which an asset belongs. Wide enough for "Atlas".
 constexpr int MinCollectionWidth = 46;
@@ -81,8 +81,8 @@ void ColumnWidths::ResetAndFit() {
         for (int column = 0; column < int(storedWidths_.size()); ++column)
             if (IsLeftAlignedText(column) && header.sectionSize(column) > maxWidth)
                 setWidth(column, maxWidth);
-    // All columns together may now be wider than before, if the user had made a column of numbers too narrow for its
-    // texts. In this case, make no column wider than it was.
+    // The columns may now need more space than before. For example, if the user had made a column of numbers very
+    // narrow, it is wide enough for its texts again. In this case, make no column wider than it was.
     if (header.length() > maxTotalWidth)
         for (int column = 0; column < int(storedWidths_.size()); ++column)
             if (header.sectionSize(column) > oldWidths[column])

@@ -16,11 +16,12 @@ class ColumnWidths {
 public:
     ColumnWidths(NSVLTableView& table, GridModel& model) : table_(table), model_(model) {}
 
-    /// Sets the stored widths after the list has got other columns, and adjusts the columns to their texts.
+    /// Sets the widths that the settings contain for the columns. Call this function when the list has got other
+    /// columns. Columns that still have their default width are then fitted to their texts.
     void SetStoredWidths(std::vector<int> widths);
 
-    /// Stores the width that the user has given to a column. The other columns don't move until the list itself is
-    /// resized. Otherwise the border that the user is dragging would slip away from the mouse.
+    /// Stores the width that the user has given to a column. The other columns keep their widths until the list itself
+    /// is resized. Otherwise the border that the user is dragging would slip away from the mouse.
     void SetUserWidth(int column, int width);
 
     /// Forgets the widths that the user has chosen, and fits all columns into the list. To achieve this, it narrows the
@@ -49,7 +50,7 @@ public:
     /// search.
     void WidenForNewRows();
 
-    /// Distributes the current width of the list.
+    /// Distributes the current width of the list among its columns.
     void DistributeWidth();
 
     /// True while this class resizes columns. At any other time, it is the user who does.
@@ -84,8 +85,8 @@ private:
     int widestTextColumn_ = -1;
     ColumnID alwaysVisibleColumn_ = ColumnID::None;
     int measuredRows_ = 0;
-    /// The width of the list when the user last resized a column. While the list has this width, DistributeWidth moves
-    /// no column. -1 if the list was resized or got other columns since.
+    /// The width of the list when the user last resized a column. While the list has this width, DistributeWidth
+    /// changes no column. -1 if the list was resized or got other columns since.
     int userArrangedAtWidth_ = -1;
     bool isResizing_ = false;
 };

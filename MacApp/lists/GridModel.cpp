@@ -24,8 +24,9 @@ Qt::Alignment ToQtAlignment(ColumnGridAlign align) {
     return Qt::AlignLeft | Qt::AlignVCenter;
 }
 
-/// For a column with thumbnails, returns the column whose text screen readers speak instead of the picture: the name of
-/// the row's record. Returns None if they speak the title of the asset in the picture.
+/// Screen readers speak a text in place of a thumbnail. In lists of releases, batches, boards and briefs, this is the
+/// name of the record, and this function returns the column with the name. In other lists, it is the title of the asset
+/// in the picture, and this function returns None.
 ColumnID GetNameColumn(ColumnID thumbnail) {
     switch (thumbnail) {
     case ColumnID::ReleaseThumb:
@@ -140,7 +141,8 @@ QVariant GridModel::GetCellData(const QModelIndex& index, int role) const {
 
 QString GridModel::GetSpokenText(int row, const ColumnBase& column) const {
     if (!column.CanBeRemoved()) {
-        // Qt 6.4 doesn't inform screen readers that a cell has a check box, so speak its state as a text.
+        // This is the column of check boxes, the only one that can't be removed. Qt 6.4 doesn't tell screen readers
+        // that a cell has a check box, so speak its state as a text.
         const Qt::CheckState state = rows_.CheckStateAt(row);
         return column.Caption() + Literals::LabelSeparator.toString()
                + Env::rsc(state == Qt::Checked     ? Phrase::Yes
@@ -173,8 +175,8 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
     const ColumnBase& column = Column(section);
     switch (role) {
     case Qt::DisplayRole:
-        // Thumbnails, icons and check boxes have no header text, because their columns are too narrow for it. The
-        // tooltip names them.
+        // The columns of thumbnails, icons and check boxes are too narrow for a header text. Their tooltips name them.
+        // Only the column of check boxes can't be removed.
         return column.Type == ColumnType::Thumbnail || column.Type == ColumnType::Icon || !column.CanBeRemoved()
                    ? QString()
                    : column.Caption();

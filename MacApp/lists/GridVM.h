@@ -249,13 +249,13 @@ private:
     static constexpr size_t MaxRecordsWithoutYield = 2000;
     /// After more changes than this, reloading the whole list is quicker than applying them one by one.
     static constexpr size_t MaxQueuedChanges = 100;
-    /// How long to wait after a click before removing rows that were listed only while they were selected. If they
-    /// disappeared at once, other rows would move under the mouse while its button is still pressed, and would be
-    /// selected, too.
+    /// A selected row may stay in the list although it no longer passes the filter. When the user selects another row,
+    /// the list removes the old one after this delay. If it disappeared at once, other rows would move under the mouse
+    /// while its button is still pressed, and would be selected, too.
     static constexpr qint64 RemovalDelayMs = 500;
 
-    /// Why the list is reloaded. If a reload begins while another one is running, the reason that comes first here
-    /// counts.
+    /// Why the list is reloaded. If a reload begins while another one is running, it gets the reason that comes first
+    /// in this enum.
     enum class ReloadReason { NewFilter, NewOrder, ManyChanges };
 
     void StartReload(ReloadReason reason) {

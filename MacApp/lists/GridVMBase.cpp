@@ -151,8 +151,8 @@ void GridVMBase::DetachModel() {
 
 Task<> GridVMBase::PreallocateRowMemory(size_t rows) {
     constexpr size_t BytesPerRow = 12;
-    // Write to this memory once and free it. The table soon allocates the same memory for the new rows, and can then
-    // write to it faster. Allocate it on the main thread, as the table does, because each thread has its own heap.
+    // The first write to new memory is slow, so do it here, on a thread of the pool. The table then gets the same
+    // memory. Allocate it on the main thread, as the table does, because each thread has its own heap.
     QByteArray memory(qsizetype(rows * BytesPerRow), Qt::Uninitialized);
     co_await OnPool([bytes = std::span(memory.data(), size_t(memory.size()))] { std::ranges::fill(bytes, 0); });
 }

@@ -197,9 +197,8 @@ private:
             filter->Load();
             filter->ModelToView();
         }
-        // Connect these listeners after `filter->Load`. That function connects the filter's own listener, which must
-        // run first: it stores the user's choice, and UpdateContent reads it. UpdateContent also hides selected records
-        // that no longer pass the filters.
+        // Connect these listeners after `filter->Load`, which connects the filter's own listener. That one must run
+        // first: it stores the user's choice, which UpdateContent then reads.
         for (const auto& control : filterControls_)
             onFilters_.push_back(control->SelectionChanged.connect([this] { grid_->UpdateContent(); }));
         if (!viewSelectorVM_)

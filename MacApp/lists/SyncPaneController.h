@@ -19,7 +19,7 @@ public:
     SyncPaneController();
     ~SyncPaneController() override;
 
-    /// Does nothing: the search field has no effect in this section.
+    /// Called when the user searches. Does nothing, because this section has no search field.
     void Refresh() override {}
 
     void Localize() override;

@@ -22,7 +22,7 @@ namespace Velmora {
 
 namespace {
 
-// The filters of this section don't contain the text of the search field, which has no effect here.
+// The upload section has no search field. So unlike in other sections, the filters of its lists contain no search text.
 
 AssetGridVM::FilterCallback MakeAssetFilter(FindAsset::EnumWhat list) {
     return [list] {

@@ -128,8 +128,8 @@ void WebView::OnBridgeMessage(const QString& message) {
     const QString kind = message.section(u':', 1, 1);
     const QString text = message.section(u':', 2);
     if (kind == "loaded") {
-        // The theme may have changed while a whole page was being loaded. If only the content was replaced, the page
-        // has the current theme already.
+        // `canReplaceContent_` is false while a whole page is being loaded. The theme may have changed during this
+        // time, so set it again.
         if (!std::exchange(canReplaceContent_, !HasScripts(html_)))
             ShowTheme();
         if (wasRecovered_)

@@ -24,8 +24,8 @@ void PrepareEngine() {
     // As root, the web engine can only start without its sandbox.
     if (geteuid() == 0)
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
-    // Without this variable, screen readers find no text in the pages. The web engine prepares these texts only while a
-    // screen reader is running.
+    // Without this variable, screen readers find no text in the pages. It doesn't slow the pages down for other users:
+    // the web engine prepares the texts only while a screen reader is running.
     qputenv("QTWEBENGINE_ENABLE_LINUX_ACCESSIBILITY", "1");
     if (QGuiApplication::platformName() == "offscreen") {
         qputenv("QT_QUICK_BACKEND", "software");

@@ -21,7 +21,7 @@ public:
     explicit WebViews(QWidget& window);
     ~WebViews();
 
-    /// Returns null if there are no web views. Panes then show no pages.
+    /// Returns null if no web views were created, as in most tests. Panes then show no pages.
     static WebViews* Instance();
 
     WebView& View(Kind kind) const { return *views_[kind]; }

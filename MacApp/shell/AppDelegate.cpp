@@ -88,8 +88,8 @@ AppDelegate::AppDelegate() {
 }
 
 AppDelegate::~AppDelegate() {
-    // Delete the windows here and not in Terminate. A dialog is a local variable of the function that shows it, and one
-    // of these windows is its parent. So that function must return before the window is deleted.
+    // Delete the windows only now, when all dialogs have closed. A dialog is a local variable of the function that
+    // shows it, so its parent window must not delete it.
     AssetsWindowController::Close();
     window_.reset();
     instance = nullptr;
@@ -152,8 +152,8 @@ Task<> AppDelegate::DidFinishLaunchingAsync() {
 
 Task<> AppDelegate::InitRuntime() {
     onEventReported_ = VL::Reported.connect([this](AppEvent event, auto&&...) {
-        // Notice only damaged files of the open catalogue. While the account chooser (a modal dialog) is open, the file
-        // may belong to another account. Before the settings are loaded, the damaged file is the one with the settings.
+        // Ignore damaged files that don't belong to the open catalogue. These are the settings, which are loaded first,
+        // and files of other accounts, which only the account chooser reads. The account chooser is a modal dialog.
         if (!QApplication::activeModalWidget() && Dbs::Options().FileLoaded())
             isDataDamaged_ |= event == AppEvent::FileUnreadable || event == AppEvent::WrongFileFormat
                               || event == AppEvent::RecordDamaged;

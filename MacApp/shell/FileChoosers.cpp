@@ -96,9 +96,9 @@ public:
         const auto* list = findChild<QListView*>(QStringLiteral("listView"));
         if (!nameField || !list)
             return;
-        // Since Qt 6.8, `_q_autoCompleteFileName` is no longer a slot. So it can't be disconnected as below, although
-        // it accesses all selected files. At least clear the selection when the user types. Otherwise the dialog might
-        // open a selected folder instead of choosing the typed file.
+        // Whenever the name field changes, Qt calls `_q_autoCompleteFileName`, which accesses all selected files. Since
+        // Qt 6.8, this can't be prevented. But clear the selection when the user types. Otherwise the dialog might open
+        // a selected folder instead of choosing the typed file.
         if (metaObject()->indexOfSlot("_q_autoCompleteFileName(QString)") < 0) {
             connect(nameField, &QLineEdit::textEdited, list->selectionModel(), &QItemSelectionModel::clearSelection);
             return;

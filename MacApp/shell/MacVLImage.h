@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// The desktop doesn't support VLImage, a picture that is stored in a record: no record stores one, and the windows
-/// read all pictures from the files of the image cache. So loading a VLImage throws an exception.
+/// A VLImage is a picture that a record can store. So far, no record does, because the program reads all pictures from
+/// the image cache. So loading a VLImage isn't implemented, and throws an exception.
 class MacVLImage final : public VLImage {
 public:
     void LoadFromStream(QIODevice&) override { throw NotImplemented("LoadFromStream"); }

@@ -30,8 +30,8 @@ struct Entry {
 struct Menu {
     Phrase titleID;
     std::vector<Entry> entries;
-    /// The command below which this submenu is inserted. It belongs to the previous menu in this table. Menus without
-    /// this value appear in the menu bar.
+    /// Only for a submenu: the command below which it appears. This command is in the menu that comes before the
+    /// submenu in the table.
     std::optional<MenuCommand> insertAfter = {};
 };
 

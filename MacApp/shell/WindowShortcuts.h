@@ -6,8 +6,9 @@ namespace Velmora {
 
 /// Handles certain keys in all windows, before the focused widget gets them:
 ///
-/// - Undo, Redo and Quit work in every window, and Close in all but the main window. The shortcuts of the menu bar work
-///   only in the main window. While a dialog is open, edits behind it can't be undone.
+/// - Undo, Redo and Quit work in every window, although only the main window has a menu bar with these commands. In a
+///   modal dialog, Undo and Redo change only the text of its fields, and not the assets behind it.
+/// - Close works in every window but the main one.
 /// - Keys such as Ctrl+K, which are commands in other places, don't change the text in a field.
 /// - In an open menu, a letter selects the next entry that begins with it. When the menu closes, the focus returns to
 ///   the widget that had it before.
