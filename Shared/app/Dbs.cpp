@@ -69,8 +69,8 @@ bool IsFromAnotherRun(const QFileInfo& marker) {
     return !runID.isEmpty() && runID != Env::RunId().toLatin1();
 }
 
-/// Writes the file OpenedBy of this run, and deletes those of earlier runs. Returns false if that fails. Then this run
-/// can't notice whether another one opens the catalogue.
+/// Marks the catalogue as opened by this run: deletes all older marker files, and writes a new one with the ID of this
+/// run. Returns false if that fails. Then this run can't notice whether another one opens the catalogue.
 bool WriteMarker(const QString& folder) {
     for (const QFileInfo& marker : FindMarkers(folder))
         QFile::remove(marker.filePath());
@@ -87,7 +87,7 @@ struct Dbs::Members {
     QString saveError;
     /// The number of calls of SaveAsync so far.
     quint64 requestedSaves = 0;
-    /// The number of the latest call whose changes are all on the disk.
+    /// The number of the latest call of SaveAsync whose changes are all on the disk.
     quint64 finishedSaves = 0;
     bool loaded = false;
     bool hasWrittenMarker = false;
@@ -95,8 +95,8 @@ struct Dbs::Members {
     /// overwrite the other run's changes.
     bool isOpenedElsewhere = false;
 
-    /// Creates all members. A constructor may only use members above its own line. To add a new member, include its
-    /// header and add a line.
+    /// Creates all members of Dbs, in the order of these lines. The constructors of their classes may only use members
+    /// from the lines above. To add a new member, include its header and add a line.
     void AddAll() {
         Add<Velmora::Refs>({});
         Add<Velmora::Options>({.saved = 1});
@@ -145,7 +145,7 @@ struct Dbs::Members {
     /// sales.
     static std::vector<PersistableRootObject*> GetSalesAndStatements() { return {&Dbs::Sales(), &Dbs::Statements()}; }
 
-    /// Returns the members whose number in this field of MemberOrder isn't 0, sorted by this number. Example:
+    /// Returns the members to save, load or delete, in the right order. `position` chooses one of the three:
     /// `GetInOrder(&MemberOrder::saved)` returns the members to save.
     std::vector<const Member*> GetInOrder(int MemberOrder::* position) const {
         std::vector<const Member*> members;
@@ -249,9 +249,9 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
     co_await members.MarkAsOpened();
     members.loaded = true;
     LoadCompleted();
-    // Env::Start has already loaded the settings and the account's record, so their `loaded` number is 0. An older
-    // version of the program may have written their files. Mark both as changed, so that the next save writes them in
-    // the current format.
+    // An older version of the program may have written the settings and the account's record. Mark both as changed, so
+    // that the next save writes them in the current format. Their `loaded` number is 0, because Env::Start loads them
+    // and not this function.
     for (const Member* member : members.GetInOrder(&MemberOrder::saved))
         if (member->order.loaded == 0)
             member->root->NotifyChanged();
@@ -261,8 +261,8 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
 Task<bool> Dbs::PersistToFileAsync() {
     if (HasChanged())
         co_await Members::Get().CheckOpenedElsewhereAsync();
-    // Copy the data of all members without a co_await in between. Otherwise, one file could refer to a record that is
-    // missing in another file.
+    // Copy the data of all members without a co_await in between. Otherwise, new records could be added meanwhile, and
+    // one file could refer to a record that is missing in another file.
     const quint64 requestedSaves = Members::Get().requestedSaves;
     const auto salesAndStatements = Members::GetSalesAndStatements();
     const QStringList markers = FilesOfUnsavedRecords::TakeMarkersToDeleteAfterSave();

@@ -137,11 +137,12 @@ bool IsWorkRunning() {
            || Macros::UploadAssets().HasActiveRun();
 }
 
-/// True if an import or export is still writing files and has made progress recently.
+/// True if the program must not quit yet, because an import or export is still writing files. False after a long time
+/// without progress, because a drive probably doesn't respond.
 bool ShouldKeepWaiting(qint64 inactiveMs) {
     const bool isExporting = !PendingExport::GetPathsOfUnfinishedFiles().isEmpty();
-    // If the pool has nothing to do, the export is waiting until the user has read a message about a file that couldn't
-    // be written.
+    // If the pool has nothing to do, no drive hangs. The export may be waiting until the user has read a message about
+    // a file that couldn't be written.
     if (isExporting && !ThreadPool::HasUnfinishedWork())
         return true;
     return (isExporting || IsImporting()) && inactiveMs < (isExporting ? MaxInactivityMs : MaxImportInactivityMs);
@@ -156,8 +157,9 @@ QStringList DescribeLossesAtQuit(const QString& saveError) {
     return losses;
 }
 
-/// Stops all operations, saves everything, and waits until imports and exports have written their files. If a drive
-/// doesn't respond, returns what the user would lose now.
+/// Stops all operations, saves everything, and waits until imports and exports have written their files. Saves at the
+/// beginning, too, because the system may end the program when it shuts down. If a drive doesn't respond, returns what
+/// the user would lose now.
 Task<QStringList> StopAndSaveAll() {
     InactivityTimer inactivity;
     bool hasSaveFailed = false;
@@ -168,9 +170,8 @@ Task<QStringList> StopAndSaveAll() {
         const bool isLastSave = !ShouldKeepWaiting(inactiveMs);
         if (isLastSave)
             Macros::AddReleases().AbandonPendingImports();
-        // Save at once and not only at the end, because the system may end the program when it shuts down. But repeat a
-        // failed save only after the other work has ended, which may free some space on a full disk. Otherwise, these
-        // saves would count as progress, and the program would wait forever for a drive that doesn't respond.
+        // Don't repeat a failed save while imports or exports are running. Each attempt would reset `inactiveMs`, so
+        // the program would wait forever for an import from a drive that doesn't respond.
         if (!isLastSave && (hasSaveFailed || !Dbs::HasChanged()))
             continue;
         // An upload may still store the answer to its last request, and start a save of its own. Wait for that save,
@@ -180,8 +181,8 @@ Task<QStringList> StopAndSaveAll() {
                 co_return DescribeLossesAtQuit(Env::rsc(Phrase::DiskDoesNotRespond));
         } while (Dbs::IsSaving() || (Dbs::HasChanged() && Dbs::GetErrorOfLastSave().isEmpty()));
         hasSaveFailed = !Dbs::GetErrorOfLastSave().isEmpty();
-        // Finish only if all work had ended before this save. Otherwise, the work may have changed the catalogue during
-        // the save.
+        // Finish only if no import or export was working before this save or is working now. Otherwise, it may have
+        // changed the catalogue during the save.
         if (isLastSave && !ShouldKeepWaiting(inactiveMs))
             co_return DescribeLossesAtQuit(Dbs::HasChanged() ? Dbs::GetErrorOfLastSave() : QString());
     }
@@ -199,9 +200,9 @@ Task<> SaveChanges() {
 /// threads that need new memory, including the main thread. Memory that isn't used yet costs nothing.
 void GrowHeapsInLargeSteps() {
     mallopt(M_TOP_PAD, 64 << 20);
-    // Setting M_TOP_PAD has disabled the automatic increase of M_MMAP_THRESHOLD, so set a high value here. Otherwise,
-    // each large buffer would get new memory from the system, but GridVMBase::PreallocateRowMemory expects to get the
-    // same block again.
+    // Take buffers of up to 32 MB from the heap, so that they can reuse the memory of freed buffers.
+    // GridVMBase::PreallocateRowMemory relies on this. By default, malloc raises this limit when needed, but no longer
+    // after M_TOP_PAD was set.
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
@@ -266,8 +267,8 @@ void Env::HandleTimerTick() {
         Macros::UpdateRuntime().Request();
     if (tick == 10)
         Macros::RecalcStatements().RequestIfNeeded();
-    // Request this every second, because the backend may report a new version late. Only the first request after that
-    // starts the download.
+    // Repeat this every second. It does nothing until the backend has reported a newer version, and then starts the
+    // download only once.
     if (tick >= 10)
         Macros::DownloadSoftUpdate().Request();
     if (tick == 20)
@@ -292,7 +293,8 @@ Task<> Env::ShutDownComputerIfRequested() {
         co_await Delay(1000);
     if (!isRequested())
         co_return;
-    // Don't shut down if the changes can't be saved.
+    // Start the countdown only if all changes are saved. Then save again, because the user's choice to shut down is
+    // reset, and other data may have changed during the countdown.
     const bool isAllowed = co_await Dbs::SaveAsync() && Platform().CountDownToShutdown();
     Dbs::Admin().SetShutdownAfterUpload(false);
     const bool isSaved = co_await Dbs::SaveAsync();
@@ -308,8 +310,8 @@ Task<> Env::HandleApplicationClosing() {
     QStringList losses;
     do {
         losses = co_await StopAndSaveAll();
-        // This function may show a dialog now. Leave the current timer event first, so that the dialog doesn't block
-        // the timer.
+        // StopAndSaveAll waits with a timer, so this code may still be running inside the timer's event. Let this event
+        // end before a dialog opens.
         co_await Yield();
     } while (!losses.isEmpty()
              && !Platform().UserConfirmsDialog(losses.join(QStringLiteral("\n\n")), Phrase::Quit, Phrase::Retry,

@@ -127,8 +127,8 @@ DateTime DateTime::Today() {
 }
 
 DateTime DateTime::FromBinary(qint64 binary) {
-    // Allow a local time one more day: west of Greenwich, the last evening of the year 9999 is already the next day in
-    // UTC.
+    // Negative numbers are local times, which are stored in UTC. Allow them one more day: when it is 23:00 on December
+    // 31, 9999 in New York, the next day has already begun in UTC.
     if (binary < 0 ? SignedTicks(binary) > MaxTicks + TicksPerDay : (binary & TicksMask) > MaxTicks)
         ThrowInvalidDate();
     return DateTime(binary);
@@ -196,8 +196,8 @@ DateTime DateTime::AddTicks(qint64 ticks) const {
     if (ticks > MaxTicks - wallClockTicks || ticks < -wallClockTicks)
         ThrowInvalidDate();
     if (kind == Kind::Local)
-        // When the clocks are set back, an hour occurs twice. Add to the time in UTC, so that the result is in the
-        // right one of these two hours.
+        // When the clocks are set back, an hour occurs twice. Add in UTC to find the right one of the two. This only
+        // works if the clocks don't change between the old and the new time, so check the resulting wall-clock time.
         if (const DateTime moved(Pack(SignedTicks(binary_) + ticks, kind)); moved.Ticks() == wallClockTicks + ticks)
             return moved;
     return FromTicks(wallClockTicks + ticks, kind);

@@ -115,8 +115,8 @@ Decimal Decimal::FromDouble(double value) {
 }
 
 std::optional<Decimal> Decimal::Parse(QStringView text, bool allowGroups) {
-    // A decimal has at most 29 digits. Read more of them, because they decide how the last one is rounded. But after
-    // this many, ignore all further decimal places.
+    // How many digits of the text are used. A decimal has at most 29, but the following ones decide how the last one is
+    // rounded. Any further decimal places are ignored.
     constexpr int maxDigits = 58;
     text = text.trimmed();
     const bool negative = text.startsWith(u'-');

@@ -12,7 +12,8 @@ public:
 
     static void Start(std::shared_ptr<HttpTransfer> transfer);
 
-    /// Stops a transfer. Its onEnded is no longer called, unless the transfer has already ended.
+    /// Stops a transfer without calling its onEnded. But if the transfer ends before the HTTP thread gets to stop it,
+    /// onEnded is still called.
     static void Cancel(std::shared_ptr<HttpTransfer> transfer);
 
     /// Returns the number of transfers that have started and neither ended nor been cancelled. Tests compare it with

@@ -26,7 +26,7 @@ struct HttpTransfer {
     HttpClient::Transport transport = {};
 
     HttpResponse response = {};
-    /// The reason why there is no answer. Empty if there is one.
+    /// Why the transfer has failed. Empty if the whole answer has arrived, even if the server reports an error in it.
     QString failure = {};
 
     /// The HTTP thread calls these two functions.

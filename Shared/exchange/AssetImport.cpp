@@ -213,9 +213,9 @@ bool Asset::ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matche
             matchedTermIDs << autoTerm->ID();
             matched << text;
         }
-        // An asset no longer needs a keyword if it has all terms of this keyword. `hasAllTerms` assumes that autoTerm
-        // is added to the asset now. But if the user has removed that term before, it isn't added again, and the asset
-        // still needs the keyword.
+        // The asset no longer needs the keyword if it has all terms that the keyword can mean. `hasAllTerms` counts
+        // autoTerm as present, so check that the asset really has this term or gets it now. If the user has removed the
+        // term, the asset doesn't get it again.
         if (hasAllTerms && (getsTerm || !autoTerm || TermRefs().Exists(autoTerm->ID())))
             coveredKeywords << text;
     }

@@ -44,8 +44,9 @@ QStringList SplitIntoRows(const QString& text, QChar separator) {
 MetadataFile ParseSheet(QString text, const QString& fileName) {
     text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace('\r', '\n');
     QStringList lines = SplitIntoRows(text, ';');
-    // The separator is needed to split the text into rows, but only the first row shows which one it is. So split at
-    // semicolons first, and again at commas if the first row shows that they are the separator.
+    // A cell in quotes may contain line breaks, and SplitIntoRows needs the separator to find such cells. Only the
+    // first row shows which separator the sheet uses. So try semicolons first, and split the text again if it uses
+    // commas.
     if (CSV_MetadataHeader(lines.first()).Separator() != ';')
         lines = SplitIntoRows(text, ',');
     MetadataFile file;
@@ -64,8 +65,8 @@ MetadataFile ParseSheet(QString text, const QString& fileName) {
     return file;
 }
 
-/// The name of a media file, taken from its path or from a row of a metadata sheet. To find the row for a file, these
-/// names are converted to keys. A row describes a file if one of its keys equals a key of the file.
+/// The name of a media file, taken from its path or from a row of a metadata sheet. The two may differ in their
+/// extension. So each name is converted to several keys, and a row describes a file if they have a key in common.
 struct MediaName {
     explicit MediaName(QString path)
         : fileName(QFileInfo(path.replace('\\', '/')).fileName().normalized(QString::NormalizationForm_C)) {
@@ -87,16 +88,17 @@ struct MediaName {
             relatedKeys << baseName + "/video";
     }
 
-    /// Returns the keys of a media file with this name, beginning with the most reliable one.
+    /// Returns the keys for the name of a media file. The most reliable one comes first.
     QStringList GetFileKeys() const { return QStringList{fileName, baseName} + relatedKeys; }
 
-    /// Returns the keys of a row with this name.
+    /// Returns the keys for a name in a row of a metadata sheet. They don't include `baseName`: a row for "1.jpg" must
+    /// not describe the video "1.mov".
     QStringList GetRowKeys() const { return QStringList{fileName} + relatedKeys; }
 
     QString fileName;
     /// The name without its extension. Empty if it has no extension.
     QString baseName;
-    /// Keys for files with the same name, but another extension.
+    /// Keys that match even if the extensions differ, such as "Beach/still" for "Beach.jpg" and "Beach.tif".
     QStringList relatedKeys;
 };
 
@@ -106,8 +108,9 @@ QString MakeLooseKey(const QString& key) {
     return '/' + Util::NormalizeForComparison(key).toCaseFolded();
 }
 
-/// Returns all variants of the keys, in the order in which they are tried. The last ones are loose: they ignore upper
-/// and lower case, and the difference between "i" and "ı".
+/// Returns the keys in three spellings, because a sheet may spell the name of a file differently. For each key, the
+/// exact spelling comes first, followed by one that ignores upper and lower case and begins with "//". The results of
+/// MakeLooseKey come last.
 QStringList MakeSpellingKeys(const QStringList& keys) {
     QStringList spellings, looseKeys;
     for (const QString& key : keys)

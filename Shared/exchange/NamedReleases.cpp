@@ -46,9 +46,8 @@ bool AreInSameFolder(const QString& path, const QString& other) {
     return !path.isEmpty() && QFileInfo(path).path() == QFileInfo(other).path();
 }
 
-/// True if `name` belongs to a photo for sale in the asset's folder: to the asset's own file, or to a file with a row
-/// in a metadata sheet. Any other photo with this name may be a release, since users also photograph the signed
-/// documents.
+/// True if the asset's folder contains a photo for sale with this name: the asset's own file, or a photo with a row in
+/// a metadata sheet. Other pictures may be releases, since users also photograph the signed documents.
 bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGroup& sheets) {
     if (GetFileKind(name) != FileKind::Photo)
         return false;
@@ -58,9 +57,9 @@ bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGrou
             return true;
     const QString assetPath = asset.FileOrRasterOrigPath();
     const CSV_Metadata* row = sheets.GetForFilePath(QFileInfo(assetPath).path() + '/' + name);
-    // A metadata sheet may omit the extensions of file names. So if the asset is the video "1.mov", a row for "1" may
-    // describe this video, and the picture "1.jpg" may be a release. In this case, the row must contain the extension
-    // of a photo.
+    // A metadata sheet may omit the extensions of file names. If the asset is the video "1.mov", a row for "1"
+    // describes this video, and the picture "1.jpg" may be a release. So for a video, only a row with the extension of
+    // a photo counts.
     return row && row->FileName() != "*"
            && (GetFileKind(assetPath) != FileKind::Video || GetFileKind(row->FileName()) == FileKind::Photo);
 }
@@ -103,8 +102,8 @@ std::optional<QByteArray> FindDocumentHash(const QString& filePath, const QStrin
     return found.empty() ? std::nullopt : std::optional(ComputeHash(found));
 }
 
-/// Returns the first candidate if all candidates come from the same folder or have the same document. Otherwise,
-/// returns null, because any of them could be meant.
+/// All candidates match the name in the metadata sheet. Returns the first one if they are probably the same release,
+/// added several times: their documents are equal, or come from the same folder. Otherwise, returns null.
 Item SelectIfUnambiguous(const std::vector<Item>& candidates) {
     const auto isSameAsFirst = [&](const Item& release) {
         const QByteArray& document = release->Data().FileHash;
@@ -139,9 +138,9 @@ Task<Item> FindReleaseAsync(QString name, QString filePath, bool isPhoto, Phrase
     }
     *problem = candidates.empty() ? Phrase::ReleaseNotFound : Phrase::ReleaseNameAmbiguous;
     if (std::ranges::any_of(candidates, [&](const Item& release) { return WasNamedByUser(release, name); })) {
-        // The user has given a release this name. Ignore releases with another name whose document has this file name:
-        // they may belong to another model. But if such a release is in the asset's folder, the sheet could mean either
-        // release, so select none.
+        // Example: the sheet says "Ana". The user has named one release "Ana", and another one, called "Eva", has the
+        // document "Ana.pdf". Use the release "Ana". But if "Eva" comes from the asset's folder, the sheet could mean
+        // either, so use none.
         const auto hasOtherName = [&](const Item& release) { return !Releases::MatchesName(release->Name(), name); };
         if (releaseInFolder && hasOtherName(releaseInFolder))
             co_return Item();

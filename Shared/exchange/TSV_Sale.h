@@ -28,9 +28,9 @@ private:
     StatementType type_;
 };
 
-/// A line of a royalty statement's file. It contains a sale, and also the amounts of the whole contract. The header and
-/// the text of the line must outlive this object. All functions throw Exception, with a message for the user, if a
-/// value is invalid.
+/// A line of a royalty statement's file. It contains one sale, and repeats the contract's data and totals for the
+/// month. The header and the text of the line must outlive this object. All functions throw Exception, with a message
+/// for the user, if a value is invalid.
 class TSV_Sale {
 public:
     /// Throws Exception if the line has more cells than the header, unless the additional ones are empty.
@@ -56,7 +56,7 @@ public:
     DateTime RoyaltyMonth() const;
     bool Exclusive() const;
 
-    /// Copies the values that concern the whole contract to `statement`.
+    /// Copies the values that are the same in all lines of a contract, such as its name and the total payment.
     void FillStatement(StatementFields& statement) const;
 
 private:

@@ -57,8 +57,8 @@ struct ExportField {
     ColumnID Column;
     QStringView Header;
     ExportQuoting Quoting = ExportQuoting::Plain;
-    /// Returns the value for the exported file. Null in a table of fields means that the file gets the same value that
-    /// the column shows.
+    /// Returns the exported value. If you leave this function out, ExportFields::All fills it in, and the file contains
+    /// the value that the column shows.
     ShownValue (*Value)(const T& record) = nullptr;
     ExportAccess Access = {};
 };
@@ -99,7 +99,7 @@ VELMORA_EXPORT_FIELDS(Statement);
 VELMORA_EXPORT_FIELDS(Term);
 #undef VELMORA_EXPORT_FIELDS
 
-// Functions for tables of fields, such as the one in AssetExportFields.cpp. Columns.h has more of these functions.
+// Functions for defining exported fields, used for example in AssetExportFields.cpp. Columns.h has more of them.
 
 template <auto Member, typename T>
 ShownValue ShowYesNo(const T& record) {

@@ -227,7 +227,8 @@ private:
         ReadXmp(xmp, packet);
     }
 
-    /// Uses the date in `text` only if no earlier tag has given one. May report both dates to the backend as `event`.
+    /// Uses the date in `text` only if no earlier tag contained a date. If one did, both dates may be reported to our
+    /// backend as `event`.
     void ReadXmpDate(const QString& text, AppEvent event) {
         static const QRegularExpression offset(QStringLiteral("[Z+-]"));
         // Scans of old pictures may have only a year and a month. Use the first day of that month.
@@ -302,7 +303,7 @@ private:
     EmbeddedMetaData result_;
     /// True if the file has any tags, whether this class reads them or not.
     bool hasTags_ = false;
-    /// The tags for the report to the backend.
+    /// The original texts of the tags that this class has read. ReportTags sends them to our backend.
     Json reportedTags_;
 };
 

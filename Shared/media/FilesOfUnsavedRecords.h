@@ -18,13 +18,12 @@ public:
     ~FilesOfUnsavedRecords();
     Q_DISABLE_COPY_MOVE(FilesOfUnsavedRecords)
 
-    /// Returns the marker files that are no longer needed after the next save, and forgets them. They belong to
-    /// destroyed objects: their records are in the catalogue by now, or were given up. Call this when a save takes its
-    /// snapshot of the catalogue, and delete the marker files when the snapshot is on the disk.
+    /// Returns the marker files whose records are in the catalogue by now, or were given up. Dbs calls this when it
+    /// begins to save, and deletes these files when everything is on the disk. Each marker file is returned only once.
     static QStringList TakeMarkersToDeleteAfterSave();
 
-    /// Deletes the files that earlier runs have marked. If `isStored` returns true for a record, its files are kept: it
-    /// was saved just before the program was killed.
+    /// Deletes the files of records that earlier runs of the program never saved, because they were killed. `isStored`
+    /// returns true if a record is in the catalogue. The files of such a record are kept.
     static void DeleteLeftovers(const std::function<bool(const QUuid& owner)>& isStored);
 
 private:

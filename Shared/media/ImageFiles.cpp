@@ -157,7 +157,7 @@ void SaveAsJpeg(QImage image, QSize size, const QString& path, int quality) {
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     if (image.colorSpace().isValid())
         image.convertToColorSpace(QColorSpace::SRgb);
-    // Since Qt 6.8, a picture with CMYK colours would also be saved with them. Convert it to RGB.
+    // Since version 6.8, Qt saves a picture with CMYK colours as a CMYK file. Convert it to RGB before.
     if (image.pixelFormat().colorModel() == QPixelFormat::CMYK)
         image.convertTo(QImage::Format_RGB32);
     QBuffer bytes;

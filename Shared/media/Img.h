@@ -12,8 +12,8 @@ namespace Velmora {
 
 /// The kinds of files in the cache. Each kind has a folder with its name.
 enum class ImgSize {
-    /// A copy of the asset's own file. For a video, this folder also contains a frame for a moment, while the previews
-    /// are made from it.
+    /// A copy of the asset's own file. While the previews of a video are being made, this folder also contains a
+    /// temporary picture of one of its frames.
     Full = 0,
     /// A preview of at most 800 x 800 pixels.
     Large = 1,
@@ -22,7 +22,7 @@ enum class ImgSize {
     /// A picture of a release's document, up to 1600 pixels wide. If the document is a PDF file, a copy of the PDF file
     /// itself is stored in the same folder.
     Release = 3,
-    /// The lines of a royalty statement.
+    /// No picture, but a compressed text file with the lines of a royalty statement that the user has imported.
     Statement = 4,
 };
 
@@ -48,8 +48,8 @@ inline constexpr auto EnumMembers<ImgType> = EnumTable<ImgType>({
     {ImgType::dat, u"dat"},
 });
 
-/// The cache on the disk. It contains copies of the assets' files, previews, documents of releases and lines of
-/// statements. The name of a file contains the ID of the record that owns it.
+/// The cache on the disk. It contains copies of the assets' files, previews, the documents of releases, and the texts
+/// of royalty statements. The name of a file contains the ID of the record that owns it.
 ///
 /// Any thread may call these functions. Only Copy and CopyAll throw exceptions. The others report their failures.
 class Img {
@@ -77,8 +77,8 @@ public:
     /// requested, even in the middle of a long video. The caller then deletes the copies.
     static void CopyAll(const QUuid& fromRecordID, const QUuid& toRecordID, const std::stop_token& stop);
 
-    /// Moves all files of a record to another record. They replace the files that the other record has of the same kind
-    /// and type.
+    /// Moves all files of a record to another record. If the other record already has a file with the same ImgSize and
+    /// ImgType, this file is replaced.
     static void MoveAllFiles(const QUuid& fromRecordID, const QUuid& toRecordID);
 
     /// Return the number of megapixels with two decimals, as a number or as a text for the user.

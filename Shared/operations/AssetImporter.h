@@ -39,7 +39,8 @@ public:
 
     /// Fills in the asset's fields from the portal's default values, then from the embedded metadata, then from the row
     /// of a metadata sheet, if there is one. Later sources overwrite earlier ones. If neither the files nor the row
-    /// names a country, the asset gets `defaultCountry`. Returns a message for each cell of the row that can't be used.
+    /// contain a country, the asset gets `defaultCountry`. Returns a message for each cell of the row that can't be
+    /// used.
     Task<QStringList> FillInFields(const CSV_Metadata* row, const CSV_MetadataGroup* rows,
                                    const Country* defaultCountry);
 
@@ -73,8 +74,8 @@ private:
     Task<> MakePreviews();
 
     static FileDetails Read(const FileGroup& group);
-    /// Copies the embedded metadata into the asset. Returns true if the metadata name a country, even one that the
-    /// program doesn't know.
+    /// Copies the embedded metadata into the asset. Returns true if they contain a country, even one that the program
+    /// doesn't know.
     bool FillInEmbeddedMetadata();
 
     std::shared_ptr<Asset> asset_;

@@ -23,7 +23,7 @@ struct FileGroup {
     /// False for a vector file without a picture, because the agency needs both.
     bool IsValid() const { return Type != BatchType::Illustration || !RasterPath.isEmpty(); }
 
-    // Texts for the history.
+    // Texts for the list of finished uploads, syncs and imports (see History).
 
     QString HistoryAction() const;
     QString HistoryResult() const;

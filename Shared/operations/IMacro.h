@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// The interface through which helper classes, such as the steps of a sync, report to their background operation. The
-/// user sees their progress and messages as those of the operation.
+/// The interface of a background operation, such as a sync. The classes that do parts of its work use it to report
+/// progress and messages to the user.
 class IMacro {
 public:
     virtual ~IMacro() = default;

@@ -22,7 +22,7 @@ void AddSection(QStringList& message, const QString& heading, const ReasonList& 
 QString ImportFailures::Add(const QString& fileName, const std::exception_ptr& failure) {
     QString reason = GetMessage(failure);
     Add(fileName, reason);
-    // Only the history shows these technical details.
+    // The returned text is for the history, so add the technical details. The alert doesn't show them.
     if (const QString details = GetMessage(GetInnerException(failure)); !details.isEmpty())
         reason += (reason.endsWith('.') ? QStringView(u" ") : Literals::LabelSeparator) % details;
     return Env::rsc(Phrase::Error) % Literals::LabelSeparator % reason;
@@ -40,8 +40,8 @@ void ImportFailures::Add(const QString& fileName, const QString& reason) {
 }
 
 void ImportFailures::AddSheetProblem(const QString& fileName, const QString& problem) {
-    // Find the value in a text like "Invalid value for Color: Pinkish. Allowed: …". It begins after the first colon. It
-    // ends before the hint, which has a colon too.
+    // Find the value in a text like "Invalid value for Color: Pinkish. Allowed: …". It begins after the first colon,
+    // and ends before the hint about allowed values, which has a colon, too.
     const auto& separator = Literals::LabelSeparator;
     const qsizetype firstSeparator = problem.indexOf(separator);
     const qsizetype valueBegin = firstSeparator < 0 ? 0 : firstSeparator + separator.size();

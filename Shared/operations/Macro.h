@@ -29,8 +29,8 @@ public:
 
     bool Running() const override { return running_; }
 
-    /// True while a coroutine of this operation is running and needs this object. Running() can also be true while the
-    /// program only waits for the user, for example during a sign-in in the browser.
+    /// True while a `Run` of this operation exists. Running() can also be true without one: during a sign-in in the
+    /// browser, for example, the operation only waits for the user.
     bool HasActiveRun() const { return activeRuns_ > 0; }
 
     /// Raises StatusChanged if the value changes.
@@ -69,7 +69,7 @@ protected:
     /// Returns a new token for one item or request. From now on, Cancel stops only the work that uses this token.
     std::stop_token NewStopToken();
 
-    /// Shows the result of a run as the current action, and raises Ended with it.
+    /// Shows the user the result of a run in place of its latest action, and raises Ended with the same text.
     void ShowResultAndRaiseEnded(const QString& result);
 
 private:

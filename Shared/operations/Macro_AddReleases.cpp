@@ -117,9 +117,9 @@ Task<> Macro_AddReleases::ImportJobAsync(std::shared_ptr<const Job> job, std::st
         added += co_await ImportFileAsync(path, job);
         SetProgress(++done, job->paths.size());
     }
-    // Without all their releases, the assets must not be submitted, so take them out of the upload queue. Do this only
-    // now, because the user may have queued them while the documents were being added. Until now, the upload hasn't
-    // submitted them (IsAddingFor).
+    // If a document couldn't be added, the assets must not be submitted without it. So take them out of the upload
+    // queue, even if the user has queued them during this import. The upload waits until the import has ended (see
+    // IsAddingFor).
     if (added < job->paths.size())
         TakeOutOfUploadQueue(*job);
 }

@@ -24,8 +24,8 @@ Task<> Macro_AfterLogin::RequestAsync(bool refresh) {
     try {
         if (refresh)
             co_await RefreshUserDataAsync(run.Token());
-        // If the catalogue contains uploads or royalty statements of another user of the portal, RefreshUserDataAsync
-        // has signed this user out. Then stop here.
+        // RefreshUserDataAsync signs the user out if the uploads or royalty statements in the catalogue belong to
+        // somebody else. Then stop here.
         if (!Dbs::Admin().Data().LoginData.AuthRefreshIsPossible())
             co_return;
         co_await FetchFieldRestrictionsFromKRTAsync(run.Token());

@@ -69,7 +69,7 @@ Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_
     co_return found;
 }
 
-/// Returns the assets that have one of these keywords and haven't got its terms yet.
+/// Returns the IDs of the assets that are waiting until one of these keywords has been looked up.
 Task<QSet<QUuid>> FindAssetsWithTagsAsync(QSet<QString> newTags) {
     return OnPool([newTags = std::move(newTags), assets = Dbs::Assets().Values()] {
         QSet<QUuid> ids;
@@ -203,8 +203,7 @@ Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_p
         if (asset->AllowEdit())
             AddMatchedTerms(asset, Macros::LookupKeywords().assetsWithTypedKeywords_.contains(asset->ID()));
     }
-    // Other assets may still need the terms of the same keywords. Macro_MatchKeywords looks up all keywords of such an
-    // asset together, so that its terms get the same order as its keywords.
+    // Other assets may have the same keywords. Macro_MatchKeywords adds the new terms to them.
     if (hasNewAnswers)
         Macros::MatchKeywords().Request();
     if (!refusedText.isEmpty())
@@ -253,9 +252,8 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList texts) {
             const auto known = Dbs::Tags()[text];
             const bool hadTerm = known && known->AutoMatchTerm();
             StoreTag(text, terms);
-            // Give the terms to all assets with this keyword if this was its first lookup, or if only this lookup has
-            // found a term with the same name as the keyword. Before, the program may have known that term only by its
-            // name in another language.
+            // Find all assets with this keyword if they can get a new term: this is the keyword's first lookup, or no
+            // earlier lookup has found a term with the same name as the keyword.
             if (!known || (!hadTerm && Dbs::Tags()[text]->AutoMatchTerm()))
                 newTags << text;
         }

@@ -52,7 +52,7 @@ private:
 
     QStringList queue_;
     QSet<QString> queuedTexts_;
-    /// The assets that may get new terms, because some of their keywords were requested or have just been looked up.
+    /// The assets to which ProcessAssets adds terms as soon as their keywords have been looked up.
     QSet<QUuid> pendingAssets_;
     /// The assets for which the user has typed keywords in this run of the program. An asset is removed when all its
     /// keywords have been looked up.

@@ -37,7 +37,7 @@ std::stop_token GetStoppedToken() {
 void RemoveBatch(const std::shared_ptr<Batch>& batch, const QUuid& activeBefore) {
     const QUuid active = Dbs::Admin().ActiveBatchID();
     Dbs::Batches().Remove(batch);
-    // Removing a batch always clears the active batch, so set it again.
+    // Dbs::Batches().Remove has also reset the setting that stores which batch is active. Restore it.
     Dbs::Admin().SetActiveBatchID(active == batch->ID() ? activeBefore : active);
 }
 
@@ -59,11 +59,13 @@ class AssetMover {
 public:
     AssetMover(std::shared_ptr<Batch> batch, std::stop_token stop) : batch_(std::move(batch)), stop_(std::move(stop)) {}
 
-    /// Waits until the user has finished with at least one of the assets, or until the move is cancelled.
+    /// Waits while none of the assets can move, because the user is still deciding something for each of them. Ends
+    /// early if the move is cancelled.
     Task<> WaitWhileUserIsBusy(Macro_MoveAssets::Assets assets) {
         while (!stop_.stop_requested() && std::ranges::all_of(assets, IsWaitingForUser))
             co_await CatchFailure(Delay(PollIntervalMs, stop_));
-        // The wait may have been long, and the assets may have been submitted elsewhere. So ask the portal again.
+        // During the wait, assets may have been submitted on another computer or on the portal's web site. So ask the
+        // portal again.
         askedBatchIDs_.clear();
         isPortalAnswering_ = true;
     }
@@ -77,9 +79,9 @@ public:
             const auto isWaitingForUser = [asset] { return IsWaitingForUser(asset); };
             if (!isWaitingForUser()) {
                 submittedCount_ += asset->SubmissionInDoubt();
-                // Check again whether the asset may leave its batch, since an upload may have submitted it meanwhile.
-                // Two moves are always possible. One is to a batch that only groups published assets. The other is to
-                // the asset's own batch: after the user has changed the type of the batch, this gives the asset the new
+                // An upload may have submitted the asset meanwhile, so check again whether it may leave its batch. This
+                // doesn't matter for a batch that only groups published assets. It doesn't matter for the asset's own
+                // batch either: if the user has changed the type of this batch, the "move" gives the asset the new
                 // type.
                 if (asset->MayLeaveBatch() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
                     moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_, isWaitingForUser);
@@ -121,8 +123,9 @@ public:
     }
 
 private:
-    /// Asks the portal whether assets of this batch were submitted elsewhere. If so, marks their submission as in doubt
-    /// until the next sync. Asks once for each batch, and no more after the portal has failed to answer.
+    /// Asks the portal whether assets of this batch were submitted on another computer or on the portal's web site.
+    /// Marks these assets, so that they stay in the batch until the next sync shows their status. Asks once for each
+    /// batch, and no more after the portal has failed to answer.
     Task<> MarkSubmittedElsewhere(QString batchID) {
         ThrowIfStopped(stop_);
         if (!isPortalAnswering_ || askedBatchIDs_.contains(batchID))

@@ -30,7 +30,8 @@ public:
     /// Cancels all moves that are running.
     void Cancel() override { std::exchange(stop_, {}).request_stop(); }
 
-    /// Shows an alert if assets were not moved because the program is quitting.
+    /// Shows an alert if assets were not moved because the program is quitting. MoveAsync itself shows all other
+    /// failures.
     void ShowFailures();
 
 private:

@@ -197,8 +197,9 @@ Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<
         co_return false;
     const QString currentPath = isPicture ? asset->FilePath() : asset->RasterPath();
     const auto [partner, digest, hasCurrentFile] = co_await OnPool([path = files->RasterOrMainPath(), currentPath] {
-        // Check whether the illustration's other file still exists at its old path. If the user has moved both files to
-        // another folder, the asset needs the new path, even if the content of that file is the same.
+        // `currentPath` is the vector file if the user replaces the picture, and the reverse. If it no longer exists,
+        // the user has moved both files to another folder. Then the asset needs the new path, even if the content is
+        // the same.
         return std::tuple_cat(FindPartnerFile(path), std::tuple(QFile::exists(currentPath)));
     });
     const auto partial = partialReplacements_.constFind(asset->ID());
@@ -208,8 +209,9 @@ Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<
         co_return !completesPair && (isPicture || !asset->RasterPath().isEmpty());
     if (completesPair && !digest.isEmpty() && partial->oldDigests.contains(digest))
         co_return false;
-    // Also replace the other file if it has changed or was moved. If the asset gets its first vector file, always
-    // import the picture again: the agency then requires more pixels, and the import checks their number.
+    // `partner` is the vector file beside a new picture, or the reverse. Import it, too, if it has changed or was
+    // moved. If the asset gets its first vector file, always import the picture again: the agency then requires more
+    // pixels, and the import checks their number.
     const QByteArray currentDigest = isPicture ? asset->FileHash() : asset->RasterHash();
     if (digest.isEmpty() || digest != currentDigest || !hasCurrentFile || !hasVectorFile)
         (isPicture ? files->MainPath : files->RasterPath) = partner;
@@ -263,7 +265,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     } catch (const ClipTooShort&) {
         refusal = Env::rsc(Phrase::NewVideoTooShort, newAsset->ClipLengthStr());
     } catch (const PictureRefused& e) {
-        // If there are two files, the message names the picture, since only pictures are checked.
+        // If the vector file and the picture are both replaced, say which one was refused. It is always the picture,
+        // because vector files aren't checked.
         const bool isPair = !files->MainPath.isEmpty() && !files->RasterPath.isEmpty();
         const QString fileNamePrefix = isPair ? files->FileName() % Literals::LabelSeparator : QString();
         refusal = Env::rsc(Phrase::ReplaceFailed, fileNamePrefix + e.Message());
@@ -288,8 +291,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
         co_return co_await ReplaceFilesAsync(assetID, path, files);
     }
 
-    // Delete the old files' copies in the data folder. If the settings ask for no copies, no new ones replace them, and
-    // they would be uploaded instead of the new files.
+    // Delete the copies of the old files in the data folder. The settings may ask for no copies of the new files, and
+    // the upload would then send the old copies.
     for (const QString& replaced : {files->MainPath, files->RasterPath})
         if (!replaced.isEmpty())
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));

@@ -35,19 +35,20 @@ public:
     void ShowFailures();
 
 private:
-    /// An illustration of which only one file was replaced, because the folder of the new file had no new version of
-    /// the other one.
+    /// An illustration has a vector file and a picture, but the user has replaced only one of them. The folder of the
+    /// new file contained no new version of the other.
     struct PartialReplacement {
         bool isPicture = false;
         /// The asset's place in the upload queue when the file was replaced. If the place has changed, the user has
-        /// queued the asset again, and so has accepted its old and its new file as a pair. A later replacement of the
-        /// old file then doesn't count as the missing half of this one.
+        /// queued the asset again, and so accepts, for example, the new picture with the old vector file. If the vector
+        /// file is replaced later, this counts as a new replacement.
         qint32 uploadOrder = 0;
         /// The digests of the files that were replaced, so that they aren't used again. For example, the user has
         /// replaced the picture, and now replaces the vector file. If the folder of the new vector file contains the
         /// old picture, that picture must not return.
         QList<QByteArray> oldDigests;
-        /// The name of the file that was not replaced. Empty after an alert has named it.
+        /// The name of the vector file if only the picture was replaced, and the reverse. Empty after an alert has
+        /// shown this name.
         QString unreplacedFile;
     };
 

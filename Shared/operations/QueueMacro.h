@@ -41,7 +41,7 @@ protected:
         queue_.push_back(item);
     }
 
-    /// The next item, for CanHandleNext. Call this only while the queue has items.
+    /// Returns the next item, so that CanHandleNext can check it. Call this only while the queue has items.
     const Item& NextQueued() const { return queue_.front(); }
 
     /// How many items are waiting. The item that is being processed doesn't count.
@@ -62,8 +62,8 @@ private:
 
     Task<> ProcessQueueAsync() {
         const Run run(*this);
-        // Don't add a co_await between this check and the end of the run. An item that came in between would stay in
-        // the queue, because Start does nothing during a run.
+        // Don't add a co_await after this loop. An item that is queued during such a wait would stay in the queue,
+        // because Start does nothing during a run.
         while (!queue_.empty() && CanHandleNext()) {
             const Item item = std::move(queue_.front());
             queue_.pop_front();

@@ -10,8 +10,8 @@ namespace Velmora {
 /// values that it applies to.
 class ReasonList {
 public:
-    /// Adds an item to the line that has these texts before and after its items. If there is no such line yet, this
-    /// adds it.
+    /// Adds an item to a line such as "Invalid value for Color: Pinkish, Blueish. Allowed: …". `before` and `after` are
+    /// the texts around the items. If there is no line with these texts yet, this adds one.
     void Add(const QString& before, const QString& item, const QString& after);
 
     /// Adds a file to the line of this reason. `fileName` is empty if the reason concerns no single file.

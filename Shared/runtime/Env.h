@@ -49,7 +49,8 @@ public:
         /// True if an account is open and its folders exist.
         bool Initialized = false;
         bool RestartRequested = false;
-        /// The last asset that the user has copied on its own. The "Paste" command copies metadata from this asset.
+        /// The asset whose metadata the command "Paste" copies to other assets. It is the last one that the user has
+        /// copied alone, not together with others.
         QUuid ClipboardAsset = {};
         /// How often HandleTimerTick was called: the number of seconds since the catalogue was loaded.
         qint64 TickCount = 0;
@@ -89,7 +90,8 @@ public:
     static void CreateAccountDir(const QString& name);
 
     /// Deletes the folder of the open account. With `olderLayout`, deletes the folder of an older version of the
-    /// program instead. Returns the paths of some files that couldn't be deleted.
+    /// program instead. Returns the paths of files that couldn't be deleted. If there are many, only the first ones are
+    /// returned.
     static Task<QStringList> DeleteDataPathRecursive(bool olderLayout);
 
     /// Starts the core: reads the settings, and opens the account that they name. Fill in Current() before, and open
@@ -168,7 +170,7 @@ public:
     /// download page in the browser instead of starting one.
     static void LaunchSoftUpdateAndExit(bool ask);
 
-    // Longer texts in the user's language.
+    // Texts about the program and its data.
 
     /// Returns a text that welcomes the user to this version of the program and contains the license terms.
     static QString LicenseText();

@@ -19,7 +19,7 @@ class Phrases {
 public:
     Phrases();
 
-    /// Returns the texts that the program shows.
+    /// Returns the object from which Env::rsc gets its texts.
     static Phrases& Current();
 
     /// Raised when the language has changed. Listeners then show all their texts again.

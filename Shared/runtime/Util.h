@@ -186,8 +186,9 @@ public:
     static QString ReadableFileSize(qint64 bytes);
 
     /// Reads a text file. It is decoded as UTF-8, unless it begins with a byte order mark of another encoding. Lines
-    /// that are clearly not UTF-8 are decoded with the old Windows encoding of the user's language. In a file with many
-    /// such lines, this also applies to lines that are valid UTF-8 by accident, but make no sense.
+    /// that are clearly not UTF-8 are decoded with the old Windows encoding of the user's language. If there are many
+    /// such lines, this also applies to lines in which UTF-8 gives nonsense, such as an Arabic letter at the end of an
+    /// English word.
     static QString FileReadAllText(const QString& path);
 
     /// Decodes a text of unknown encoding. It is either UTF-8 or the old Windows encoding of the user's language.

@@ -66,9 +66,9 @@ const char* GetLegacyEncoding() {
     }
 }
 
-/// Counts letters in a text decoded as UTF-8 that probably come from another encoding. The bytes of "Spaß…" in an old
-/// Windows encoding are also valid UTF-8, but mean "Spa\u07c5": a word in Latin letters that ends with a letter of
-/// another script. Greek letters don't count, because units such as kΩ end with them.
+/// Counts the letters which show that a text isn't UTF-8, although it was decoded as such: letters of another script at
+/// the end of a Latin word. For example, "Spaß…" in an old Windows encoding becomes "Spa\u07c5". Greek letters don't
+/// count, because units such as kΩ end with them.
 qsizetype CountMisreadLetters(const QString& text) {
     // Zinh is the short name of the script "Inherited". With the long name, the regular expression fails on a Turkish
     // system, because lower-casing its I gives another letter there.
@@ -90,7 +90,7 @@ QString DecodeUtf8OrLegacy(QByteArrayView bytes, bool isAmongLegacyLines) {
     if ((!unicode.hasError() || IsMostlyValid(text)) && !(isAmongLegacyLines && CountMisreadLetters(text) > 0))
         return text;
     QStringDecoder legacy(GetLegacyEncoding());
-    // Qt only knows these encodings if it was built with ICU, as in Debian. If it doesn't know them, use Latin-1.
+    // Qt only knows the old Windows encodings if it was built with ICU, as in Debian. Otherwise, use Latin-1.
     return legacy.isValid() ? legacy(bytes) : QString::fromLatin1(bytes);
 }
 
