@@ -45,9 +45,8 @@ void AssetsFormVM::OnLoad() {
     connections_.emplace_back(Dbs::UndoHandler().FinalCommitRequested.connect([this](const QUuid& asset) {
         if (!IsSelected(asset))
             return;
-        // This asset is about to become read-only, so store what the user has typed. But don't end the edit with
-        // CommitTypedTextAndEndEdit. The user may still be typing for the other selected assets. Only while this edit
-        // continues, emptying the field gives them back the different texts that they had before.
+        // This asset is about to become read-only, so store what the user has typed. Don't call
+        // CommitTypedTextAndEndEdit, because the user may still be typing for the other selected assets.
         Dbs::UndoHandler().CommitRequested();
         controls_.keywordPane.CommitTypedKeywords();
     }));
@@ -99,7 +98,7 @@ void AssetsFormVM::Localize() {
 }
 
 void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
-    // The user can continue typing if the selection has lost only assets that can't be edited. This happens when a
+    // If only assets that can't be edited have left the selection, let the user continue typing. This happens when a
     // filter hides an asset that was just submitted.
     const bool continuesEdit = Dbs::UndoHandler().GetOpenEdit() && HasSameEditableAssets(assets);
     if (!continuesEdit)
@@ -145,8 +144,8 @@ void AssetsFormVM::OnCatalogueChanged(const CollectionChange<Asset>& change) {
     if (change.item ? !assetSet_.contains(change.item.get()) : assets_.empty())
         return;
     mayHaveRemovedAssets_ |= change.action != CollectionChange<Asset>::Changed;
-    // If RefreshAsync is running, its result will lack this change. So cancel it; the timer starts it again. But let it
-    // continue if the user has just selected these assets, because the form still shows the previously selected ones.
+    // If RefreshAsync is running, its result will lack this change. Cancel it, and let the timer start it again. But if
+    // the user has just selected these assets, let it finish: the form should show them soon, even without this change.
     if (runningUpdate_ && runningUpdate_->reason == ThrottleReason::DataChanged)
         CancelRefresh();
     AddPendingUpdate({ThrottleReason::DataChanged, change.guid});
@@ -180,8 +179,8 @@ void AssetsFormVM::Refresh() {
 }
 
 Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
-    // While an edit of many assets is running, only some of them have the new value. If the form showed that, it would
-    // empty the field in which the user is typing.
+    // While an edit of many assets is running, only some of them have the new value. Don't update the form then,
+    // because that would empty the field in which the user is typing.
     const auto isMidEdit = [reason = runningUpdate_->reason] {
         return reason == ThrottleReason::DataChanged && Dbs::UndoHandler().IsBusy();
     };

@@ -61,8 +61,8 @@ public:
     /// Raised when IsLocked has changed.
     Event<> LockChanged;
 
-    /// Shows these assets, a large selection only after a moment. First stores what the user has typed for the previous
-    /// selection. But if the selection has only lost assets that can't be edited, the user can continue typing.
+    /// Shows these assets. For a large selection, this takes a moment. First stores what the user has typed for the
+    /// previous assets. But if the assets that can be edited are still the same, the user can continue typing.
     void SetAssets(AssetDigest::AssetList assets);
 
     /// Stores what the user has typed, also keywords for which the user hasn't pressed Return.
@@ -96,8 +96,9 @@ private:
     /// Says why the form must show the assets again, and who has changed them.
     struct Update {
         ThrottleReason reason;
-        /// Tells who has changed the assets, for example the keyword pane. Empty if this isn't known, or if there were
-        /// several. It is Assets::BackgroundChangeID only if nothing but background operations has changed the assets.
+        /// Tells who has changed the assets, for example the keyword pane. Empty if this isn't known, or if several
+        /// parts of the program have changed them. It is Assets::BackgroundChangeID only if nothing but background
+        /// operations has changed the assets.
         std::optional<QUuid> changeID = {};
     };
 
@@ -108,8 +109,8 @@ private:
 
     void Localize();
     bool IsSelected(const QUuid& asset) const;
-    /// True if the form already shows all of `assets`, and at least one of them can be edited. The form may show other
-    /// assets as well, but only ones that can't be edited.
+    /// True if `assets` has the same editable assets as the current selection, and at least one. Other assets may be
+    /// missing in `assets`, but none may be new.
     bool HasSameEditableAssets(const AssetDigest::AssetList& assets) const;
     void SetAssetsAndQueueUpdate(AssetDigest::AssetList assets, ThrottleReason reason);
     void OnCatalogueChanged(const CollectionChange<Asset>& change);

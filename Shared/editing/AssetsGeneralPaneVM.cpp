@@ -33,8 +33,8 @@ std::unique_ptr<UIField> MakeEditor(const AssetsGeneralPaneVM::Row& row, const F
     return std::make_unique<UIComboField>(row.field, controls);
 }
 
-/// Explains to the user why the pane shows no fields. This happens if the portal's rules are missing for all selected
-/// assets. Otherwise returns an empty text.
+/// Returns a text that tells the user why the pane shows no fields. This happens if the portal's rules are missing for
+/// all selected assets. Otherwise the text is empty.
 QString GetNoFieldsReason(const AssetDigest& digest) {
     const AdminFields& account = Dbs::Admin().Data();
     const auto hasRules = [&](const Asset& asset) {
@@ -123,8 +123,8 @@ void AssetsGeneralPaneVM::ModelToView(ThrottleReason reason, const std::shared_p
     noFieldsReason_.SetVisible(!noFieldsReason.isEmpty());
 
     std::exchange(showFieldsStop_, {}).request_stop();
-    // Each field checks every asset for errors. For a large selection, do that afterwards, one field at a time. But
-    // show the values of newly selected assets now. Otherwise the user would edit the values of the previous ones.
+    // Checking all assets of a large selection for errors takes long, so ShowFieldsAsync does it later, one field at a
+    // time. But if the user has just selected these assets, show at least their values now.
     constexpr int MaxAssetsAtOnce = 2000;
     const bool showsErrorsAtOnce = digest->TotalAssetCount() <= MaxAssetsAtOnce;
     if (showsErrorsAtOnce || reason != ThrottleReason::DataChanged)

@@ -51,8 +51,8 @@ private:
 
     const std::map<FieldDef, FieldControls> controls_;
     ILabelVM& noFieldsReason_;
-    /// The portal's rules for which the fields were created. When the account gets other rules, ModelToView creates the
-    /// fields again.
+    /// The portal's rules at the time when the fields were created. They decide which fields the pane has. If they have
+    /// changed since, ModelToView creates the fields again.
     FieldRestrictions rules_;
     std::vector<std::unique_ptr<UIField>> fields_;
     bool enabled_ = true;

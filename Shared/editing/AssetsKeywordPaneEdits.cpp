@@ -69,8 +69,7 @@ void AssetsKeywordPaneVM::AddKeywords(const QString& typed) {
             AddTermToTermPanel(term, digest_->EditableAssetCount());
         }
     }
-    // The panel may show suggestions instead of keywords, for example if the user selects other assets without pressing
-    // Return. Then add no boxes for the keywords.
+    // The panel may be showing suggestions. Then don't mix boxes for the new keywords into them.
     const bool showsTags = refineType_.Current() == KeywordRefineType::Tags;
     bool hasNewBox = false;
     for (const QString& text : unknown + known) {

@@ -72,9 +72,8 @@ void AssetsKeywordPaneVM::OnLoad() {
     });
     // This event is raised when the vocabulary was downloaded or its language has changed, for example.
     connect(Dbs::Terms().CollectionChanged, [this](const auto&) {
-        // FillTermPanel shows the terms in `digest_`, which may lack the latest edit of this pane. The pane usually
-        // ignores the update that follows its own edit. With a new ID, it doesn't recognise the edit as its own and
-        // fills the panels again.
+        // With a new ID, the pane doesn't ignore the next update, even if its own edit has caused it. This is necessary
+        // because FillTermPanel uses `digest_`, which may still lack that edit.
         ownChangeID_ = QUuid::createUuid();
         FillTermPanel(false);
         UpdateTagPanel();
@@ -177,8 +176,8 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     isTermOnAllTagged_.clear();
     if (IsOwnOrBackgroundChange(changeID))
         return;
-    // `digest_` may lack an edit of this pane that is still running. With a new ID, the pane doesn't recognise this
-    // edit as its own. So the update after the edit fills the panels again.
+    // With a new ID, the pane doesn't ignore the next update, even if its own edit has caused it. This is necessary
+    // because `digest_` may still lack that edit.
     ownChangeID_ = QUuid::createUuid();
     const bool isFullUpdate = reason != ThrottleReason::DataChanged;
     if (isFullUpdate)
@@ -187,7 +186,8 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     const QSet<QString> tagsBefore = std::exchange(tags_, {});
     for (const auto& [text, count] : digest_->Keywords().Values())
         tags_ << KeywordText::ToLower(text);
-    // If the change concerns other fields, the terms are the same. Then keep the boxes, so that none moves.
+    // Fill the term panel again only if the assets' terms have changed. Filling it sorts the boxes, so the one that the
+    // user is about to click could move.
     if (isFullUpdate || !IsTermPanelUpToDate())
         FillTermPanel(isFullUpdate, std::move(boxes));
     const bool haveTagsChanged = isFullUpdate || tags_ != tagsBefore;

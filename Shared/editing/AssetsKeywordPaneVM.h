@@ -86,8 +86,8 @@ private:
     using TermBoxes = std::vector<std::shared_ptr<MultiTermBoxVM>>;
 
     bool IsOwnOrBackgroundChange(std::optional<QUuid> changeID) const;
-    /// Shows in both panels the assets that `digest` summarises. `boxes` are the sorted boxes for their terms. If
-    /// `boxes` is empty, this function creates them.
+    /// Shows the terms and keywords of the selected assets, which `digest` summarises. `boxes` contains the items of
+    /// the term panel, one for each term, already sorted. If it is empty, this function creates them.
     void ShowPanels(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest,
                     TermBoxes boxes);
     Task<TermBoxes> MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
@@ -113,8 +113,8 @@ private:
     void OnKeywordsLookedUp(const QStringList& texts);
     TermPresence GetTermPresence(qint32 termID) const;
 
-    /// True if the keyword field contains text that the user has typed. Keywords fetched from a web page and the
-    /// address of the page don't count: only Return adds them.
+    /// True if the user has typed keywords that aren't added to the assets yet. The address of a web page and keywords
+    /// fetched from there don't count, because the user must confirm them with Return.
     bool HasTypedText() const;
     void OnAddKeywordsRequested();
     void AddKeywords(const QString& typed);
@@ -139,8 +139,8 @@ private:
     QUuid ownChangeID_ = QUuid::createUuid();
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
 
-    // The form updates `digest_` only a moment after an edit of this pane. The next two members and the counts of the
-    // term boxes are updated immediately.
+    // After the user has added or removed keywords in this pane, `digest_` is outdated for a moment. The next two
+    // members are updated immediately.
 
     QSet<QString> tags_;
     /// The user's own terms in the term panel: their IDs, by their normalized texts. The agency's vocabulary lacks

@@ -17,7 +17,8 @@ enum class ThrottleReason;
 /// a release to all editable assets, or removes it from them. New release documents that the user imports in this pane
 /// are also added to these assets.
 ///
-/// A derived class in MacApp/ lists the releases for which ReleaseMayShowInList is true.
+/// The list itself is in the derived class ReleaseListPaneVM in MacApp/. ReleaseMayShowInList decides which releases it
+/// contains.
 class AssetsReleasePaneVM : public VM, public ISelectionHandler<Release> {
 public:
     struct Controls {

@@ -23,9 +23,9 @@ public:
     /// `list` may be destroyed at any time. Then the buttons for the previous and next asset do nothing.
     void EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list);
 
-    /// Call this function when the main window has opened a list. If it replaces the list from which this window was
-    /// opened, the buttons use it from now on. If this window then shows a single asset, returns this asset, so that
-    /// the caller can select it in the list. Otherwise returns null.
+    /// Call this function for each list that the main window opens. When the user leaves a section and comes back, the
+    /// section has a new list, and the buttons for the previous and next asset need it. Returns the asset that the
+    /// caller should select in the list, or null.
     std::shared_ptr<Asset> ReconnectAndGetAssetToSelect(IDataGridVM<Asset>& reopenedList);
 
     /// Copies all assets of the window to the clipboard, in the same way as the asset list.
@@ -45,8 +45,7 @@ private:
 
     const Controls controls_;
     std::weak_ptr<IDataGridVM<Asset>> list_;
-    /// The section of the main window that contains the list from which the window was opened. Still known after the
-    /// list was destroyed.
+    /// The section of the main window to which `list_` belongs. Still known after the list was destroyed.
     std::optional<ViewSectionID> section_;
     std::vector<Connection> listConnections_;
     std::vector<Connection> connections_;

@@ -6,8 +6,8 @@ namespace Velmora {
 
 enum class FlowPanelItemType { MultiTermBox = 0, TagsBox = 1, SuggestBox = 2 };
 
-/// A box in one of the two panels of the keyword pane. Decides what the box shows and what a click does. The pane,
-/// which is its controller, changes the assets.
+/// A box in one of the two panels of the keyword pane. Each type of box has a derived class, which decides what the box
+/// shows and what a click does.
 class FlowPanelItem {
 public:
     FlowPanelItem() = default;

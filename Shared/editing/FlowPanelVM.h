@@ -25,7 +25,7 @@ public:
 
     const std::vector<Item>& Items() const { return items_; }
 
-    /// Returns null if no box has this key, or if the box isn't a `Box`.
+    /// Returns the box with this key. Null if there is none, or if it has another type.
     template <typename Box>
     std::shared_ptr<Box> GetForKey(const T& key) const {
         return std::dynamic_pointer_cast<Box>(itemsByKey_.value(key));

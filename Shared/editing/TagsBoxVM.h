@@ -24,12 +24,14 @@ public:
     /// why this isn't possible for this keyword. Empty if it is possible.
     QString GetReasonKeywordCannotBeAdded() const;
 
-    /// Adds the keyword itself to all selected assets, as the user's own term. If `addToAll` is false, adds it only to
-    /// those for which the user has typed it. If own terms aren't possible, tells the user why.
+    /// Adds the keyword itself, as the user's own term, to the assets that have the keyword. If `addToAll` is true,
+    /// adds it to all selected assets. If own terms aren't possible, tells the user why.
     void OnLabelClicked(bool addToAll);
-    /// Adds one of the terms in this box to the assets, or removes it if all of them have it. Also removes the keyword
-    /// of this box if `removeTag` is true, or if no other term is left to add. If `copy` is true, only copies the text
-    /// of the term to the clipboard.
+    /// Called when the user has clicked one of the terms that the keyword may mean. Adds this term to the assets that
+    /// have the keyword. If all selected assets already have the term, removes it instead.
+    /// - `addToAll`: Adds the term to all selected assets.
+    /// - `removeTag`: Also removes the keyword. This always happens if no other term is left to add.
+    /// - `copy`: Only copies the text of the term to the clipboard.
     void OnItemClicked(qint32 termID, bool addToAll, bool removeTag, bool copy);
 
     void OnRemoveClicked() { Controller().RemoveTag(Key()); }

@@ -49,9 +49,8 @@ void UITextField::Changed() {
     if (CountRemovedCharacters(lastText_, text) > 1) {
         if (HasPendingEdit() && !WouldUnqueueAssets())
             CommitValue();
-        // Start a new edit, which the user can undo separately. But if the field is empty now and the assets had
-        // different texts before this edit, continue it: SaveChange will revert it, so that the assets get these texts
-        // back.
+        // Start a new edit, so that an undo reverts only the deletion. Exception: if the field is empty now and the
+        // assets had different texts before the open edit, SaveChange will restore these texts by reverting that edit.
         if (!text.trimmed().isEmpty() || !AssetsDiffer())
             Dbs::UndoHandler().StartNewEntryWithNextEdit();
     }
@@ -94,8 +93,8 @@ void UIComboField::OnUnload() {
 void UIComboField::Init(ThrottleReason reason) {
     const QString before = Value();
     UITextField::Init(reason);
-    // If the user has selected another asset, show the beginning of its text. But don't scroll if the text is the same.
-    // It may be the same asset, which a move to another batch has replaced by a copy, and the user may still be typing.
+    // Show the beginning of the text when another asset is selected. But this may be just a copy, made by a move to
+    // another batch, and the user may still be typing. So don't scroll if the text hasn't changed.
     if (reason == ThrottleReason::OtherItems && Value() != before)
         combo_.ScrollTextToStart();
 }

@@ -27,8 +27,8 @@ protected:
 
     bool Multiple() const final { return Value() == T() && AssetsDiffer(); }
 
-    /// True if the assets have different values. Also true if the user is just replacing different values by a new one:
-    /// if the user then empties the field, the assets get their different values back.
+    /// True if the assets have different values, or had them before the user's current edit. In the second case,
+    /// emptying the field restores these values.
     bool AssetsDiffer() const {
         if (lastValue_ == T())
             return DigestField().Multiple();
@@ -53,7 +53,8 @@ protected:
     }
 
     void SaveChange(const AssetList& assets) override {
-        // Compare with the value that was stored last. The summary of the assets may be older.
+        // Compare with `lastValue_`. The form updates the digest only a moment after an edit, so it may still contain
+        // an older value.
         const T value = Value();
         if (value == lastValue_)
             return;
@@ -61,8 +62,8 @@ protected:
         lastValue_ = value;
         if (didDiffer && value == T())
             return Dbs::UndoHandler().RevertOpenEdit();
-        // The latest edit may have begun when all assets had the same value, before a sync changed some of them. Then
-        // start a new edit, so that an undo restores the different values.
+        // Successive changes of a field become one edit, so that one undo reverts them all. But if a sync has given the
+        // assets different values in between, start a new edit. Its undo then restores these values.
         if (didDiffer && editOfMixedAssets_.lock() != Dbs::UndoHandler().GetOpenEdit())
             Dbs::UndoHandler().StartNewEntryWithNextEdit();
         Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
@@ -87,8 +88,8 @@ private:
     /// The common value of the assets at the latest update, or the one that the user has entered since. T() if they had
     /// different values.
     T lastValue_ = {};
-    /// The edit with which the user is replacing different values of the assets. If the user empties the field before
-    /// this edit ends, SaveChange reverts it.
+    /// The edit that replaced the different values of the assets by a single one. If the user empties the field while
+    /// this edit is still open, SaveChange restores the old values.
     std::weak_ptr<const UndoEntry> editOfMixedAssets_;
 };
 

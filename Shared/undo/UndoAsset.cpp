@@ -51,8 +51,8 @@ bool UndoAsset::RunForEachPastedField(Asset& copy, Edit applyOrRestore) {
     for (const auto& entry : fieldEntries_)
         if (applyOrRestore(*entry))
             entriesWithChanges_.push_back(entry.get());
-    // Other fields were pasted together with the releases, and may have errors now. After a change of releases, the
-    // caller uses CalcStatusAfterEdit(true), which can overlook such errors. So check for them here.
+    // First set the status that the other pasted fields require, since they may have errors. The caller then updates
+    // the status for the changed releases, and doesn't always check for errors.
     if (entriesWithChanges_.size() > 1 && EditsReleases())
         copy.SetStatus(copy.CalcStatusAfterEdit(false));
     return !entriesWithChanges_.empty();

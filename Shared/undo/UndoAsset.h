@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// Which fields a paste copies, and whether it replaces the target's values. The settings store these numbers, so they
-/// never change.
+/// Which fields a paste copies, and whether it replaces the target's values. The settings store these numbers, so never
+/// change them.
 enum class PasteFlag {
     Title = 0x1,
     Description = 0x2,

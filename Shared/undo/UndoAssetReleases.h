@@ -10,7 +10,7 @@ public:
     struct Edit {
         std::vector<QUuid> releases = {};
         bool add = true;
-        /// Removes all other releases first.
+        /// If true, removes all releases that the asset has, before adding the new ones.
         bool replaceAll = false;
     };
 

@@ -40,8 +40,8 @@ void ReplaceMatchedTags(Asset& asset) {
     ApplyEdit(UndoAssetTagTerms::MatchTagsWithVocabularyTerms(asset).edit, asset);
 }
 
-/// Restores the tags and terms that the asset had before. If some of these tags were looked up in the vocabulary since
-/// then, replaces them by their terms.
+/// Restores the typed keywords (tags) and the vocabulary terms that the asset had before. If a lookup has found the
+/// terms of some tags since then, replaces these tags by their terms.
 bool RestoreTagTerms(Asset& copy, const Asset& before) {
     const TermRefs terms = copy.TermRefs();
     const Keywords tags = copy.Keywords();
@@ -81,8 +81,8 @@ auto UndoAssetTagTerms::MatchTagsWithVocabularyTerms(Asset& asset) -> TagMatches
 bool UndoAssetTagTerms::Apply(Asset& copy) {
     if (!ApplyEdit(edit_, copy, autoMatch_))
         return false;
-    // After the user has typed tags, a lookup in the vocabulary replaces them by terms. Redo and paste start no lookup.
-    // So replace those tags here that were already looked up earlier.
+    // A redo (`wasUndone_`) or a paste (`autoMatch`) doesn't look up the tags in the vocabulary. So replace those tags
+    // here whose terms are already known.
     if (wasUndone_ || edit_.autoMatch)
         ReplaceMatchedTags(copy);
     return true;

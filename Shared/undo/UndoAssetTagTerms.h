@@ -13,7 +13,7 @@ public:
         QStringList tagsToAdd = {};
         std::vector<qint32> termsToRemove = {};
         std::vector<qint32> termsToAdd = {};
-        /// Removes all other tags and terms first.
+        /// If true, removes all tags and terms that the asset has, before adding the new ones.
         bool replaceAll = false;
         /// False if this edit must not change the status of the assets, for example because it isn't the user's own.
         bool updateStatus = true;
@@ -25,14 +25,15 @@ public:
     UndoAssetTagTerms(const AssetList& assets, Edit edit);
 
     struct TagMatches {
-        /// Adds the terms that have the same text as a tag, except those that the user has removed before. Then removes
-        /// each tag if the asset has all terms that the tag may mean.
+        /// Replaces tags by terms. If a tag may mean several terms and the asset lacks some of them, the tag stays, so
+        /// that the user can choose.
         Edit edit;
         bool areAllTagsKnown = true;
     };
 
-    /// Returns an edit that replaces the asset's tags (typed keywords) by terms (entries of the vocabulary). Only tags
-    /// that have already been looked up are replaced. Also notes in the asset that these tags need no further lookup.
+    /// Prepares an edit that replaces the asset's tags (typed keywords) by terms of the agency's vocabulary, as far as
+    /// the program already knows these. Immediately marks the tags in the asset as matched, so that no later call adds
+    /// the same terms again.
     static TagMatches MatchTagsWithVocabularyTerms(Asset& asset);
 
 protected:
@@ -44,8 +45,8 @@ protected:
 
 private:
     const Edit edit_;
-    /// The added tags that must still be looked up, each with the locale of its language. A tag whose term is already
-    /// known is left out: `edit_` adds this term, and a lookup must not add it again if the user removes it.
+    /// The tags in `edit_` for which the program must still look for a term in the vocabulary, each with the locale of
+    /// its language.
     QHash<QString, QString> autoMatch_;
     bool wasUndone_ = false;
 };

@@ -51,8 +51,8 @@ UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
 }
 
 auto UndoAssetsEntry::PrepareStepsToDoOrRedoEdit(std::optional<QUuid> changeIDForEvents) -> Steps {
-    // If the edit is already done, the user has continued it, for example by typing more letters. An undo then reverts
-    // everything, so keep the IDs of the assets that have changed so far.
+    // When the user types more letters, this function runs again for the same edit. Then keep the IDs of the assets
+    // that have changed so far, because one undo reverts all letters.
     if (!isDone_)
         changedIDs_.clear();
     return {targets_.size(),
@@ -72,9 +72,8 @@ void UndoAssetsEntry::ApplyEditToAsset(Target& target, std::optional<QUuid> chan
     const auto copy = std::make_shared<Asset>(*asset);
     if (!Apply(*copy))
         return;
-    // Store the values that an undo will restore. A user who types letter by letter continues the same edit: then keep
-    // the values from before the first letter. But if a sync or anything else has changed the field in between, store
-    // the current ones.
+    // Store the values that an undo will restore. If the user types more letters in the same edit, keep the values from
+    // before the first letter. But if a sync, for example, has changed the field in between, store the current values.
     if (Asset current(*asset); !isDone_ || !target.after || Restore(current, Asset(target.after)))
         target.before = asset->SharedData();
     copy->SetUpdatedAt(DateTime::Now());
@@ -117,8 +116,8 @@ bool UndoAssetsEntry::RevertAsset(Target& target) {
     const bool changed = Restore(*copy, before);
     copy->TrackEditForPortal(*asset);
     copy->SetUpdatedAt(before.UpdatedAt());
-    // True if the reviewers had sent the asset back, and the user has queued it again after this edit. The undo removes
-    // the revision, so the asset must leave the queue.
+    // True if this edit corrected an asset that the reviewers had sent back, and the user has queued it to be submitted
+    // again. The undo removes the correction, so the asset must leave the queue.
     const bool isQueuedAsRevised = change.from == AssetStatus::Revise && asset->Status() == AssetStatus::QueuedResubmit;
     if (asset->Status() == change.to || isQueuedAsRevised)
         SetEditedStatus(*copy, *asset, GetStatusToRestore(*copy, change));
@@ -144,9 +143,8 @@ AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChan
     restored.SetStatus(restored.CalcStatusAfterEdit(EditsReleases()));
     if (restored.HasErrors() || !restored.UnqueuedByEdit())
         return restored.Status();
-    // If the asset was queued for the upload of its releases or for its submission, queue it for the same step again.
-    // MoveToUploadQueue could choose the other step, and submit an asset that the user doesn't want to submit yet. The
-    // submission needs no separate step for changed releases, because it uploads them, too.
+    // Queue the asset for the same step as before the edit. MoveToUploadQueue could choose another step, and submit an
+    // asset for which the user has queued only the upload of its releases.
     if (change.from != AssetStatus::Queued
         && IsOneOf(restored.Status(), {AssetStatus::ReadyReleases, AssetStatus::ReadySubmit}))
         return change.from;

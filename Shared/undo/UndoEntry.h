@@ -87,13 +87,14 @@ protected:
     /// Returns a text that tells the user what was done, or what was undone.
     virtual QString DescribeEdit(bool undone) const = 0;
 
-    /// True if the edit changes releases. If the asset is already uploaded, its new status then says whether releases
-    /// must still be uploaded.
+    /// True if the edit changes the releases of the assets. CalcStatusAfterEdit must know this, because changed
+    /// releases may have to be uploaded.
     virtual bool EditsReleases() const { return false; }
 
     virtual bool UpdatesStatus() const { return true; }
 
-    /// True if Description() describes the undo after the edit was undone. Otherwise it always describes the edit.
+    /// True if an undo changes Description(), for example from "Removed all tags" to "Restored the tags". Most edits
+    /// keep their description.
     virtual bool DescribesUndo() const { return false; }
 
     /// Returns a text such as "Changed the title of 14 assets".

@@ -73,7 +73,8 @@ public:
 
     bool IsBusy() const { return runningEdit_ != nullptr; }
 
-    /// Finishes a running edit at once, without more time slices.
+    /// An edit of many assets runs in time slices, so that the main thread can handle user input in between. This
+    /// function finishes it immediately.
     void FinishRunningEditNow();
 
     int UndoCount() const { return int(undoStack_.size()); }
