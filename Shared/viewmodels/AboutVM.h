@@ -25,7 +25,7 @@ public:
 
     explicit AboutVM(const Controls& controls) : controls_(controls) {}
 
-    /// Raised when the window should close, which every button causes.
+    /// Raised when the user has clicked a button. The window should close then.
     Event<> Done;
 
     void ModelToView();

@@ -30,8 +30,8 @@ void CopyBriefOrEventIDToAssets(const Batch& batch) {
             copy->TrackEditForPortal(*asset);
             Dbs::Assets().AddOrUpdate(copy, false);
         }
-        // Also update the status of an asset with unsent edits. The user may have corrected the brief or event ID of
-        // the asset before that of the batch. Until now, the two IDs differed, which was an error.
+        // Also update the status of assets that the user has edited (StockDirty). They may already have the new ID,
+        // which was an error as long as the batch had another one.
         if (isChanged || asset->StockDirty())
             asset->UpdateStatusAfterEdit(false);
     }

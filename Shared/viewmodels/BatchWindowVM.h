@@ -12,8 +12,8 @@ public:
         BatchFormVM& form;
         IViewVM& window;
         ILabelVM& errors;
-        /// Opens the dialog that moves assets to another batch. The button is visible if this batch can't get the
-        /// selected type any more, because it is already on the portal.
+        /// Opens the dialog that moves assets to another batch. The button is visible if the user has selected another
+        /// type in the form, but the batch is already on the portal and must keep its type.
         IButtonVM& move;
         IButtonVM& cancel;
         IButtonVM& ok;

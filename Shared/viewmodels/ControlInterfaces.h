@@ -110,7 +110,7 @@ public:
 
 class ITextBoxVM : public virtual IControlVM {
 public:
-    /// Raised after each edit.
+    /// Raised whenever the user has edited the text.
     Event<> Changed;
     /// Raised when the user presses Return in a field with one line.
     Event<> Entered;
@@ -147,7 +147,7 @@ public:
     using IChoiceVM::SetText;
     using ITextBoxVM::SetText;
 
-    /// Scrolls a text that is too long for the field to its beginning.
+    /// If the text is longer than the field, scrolls to its beginning.
     virtual void ScrollTextToStart() = 0;
 };
 
@@ -250,8 +250,8 @@ public:
 
 class Term;
 
-/// Says which of the edited assets have a term, which is an entry of the agency's vocabulary. Example for OnTagged: all
-/// assets with the keyword "crane" have the term for the bird, but some of the other assets don't.
+/// Tells whether all, some or none of the edited assets have a certain term of the agency's vocabulary. OnTagged means
+/// that all assets with a certain keyword have the term, but not all other assets.
 enum class TermPresence { OnAll = 0, OnTagged = 1, OnSome = 2, OnNone = 3 };
 
 /// The keyword pane of the asset editor shows keywords in boxes. These boxes call the pane through this interface, for
@@ -262,10 +262,11 @@ public:
     virtual ~IKeywordsController() = default;
 
     virtual bool IsMulti() const = 0;
-    /// Returns which of the edited assets have the term. The result can be OnTagged only if `tag` names a keyword.
+    /// Tells whether all, some or none of the edited assets have the term. Returns OnTagged if only some have it, but
+    /// among them all that have the keyword `tag`.
     virtual TermPresence TermIsInTermPanel(const std::shared_ptr<Term>& term, const QString& tag) const = 0;
-    /// Returns which of the edited assets have this text as a term of the user's own. The agency's vocabulary lacks
-    /// such terms.
+    /// Tells whether all, some or none of the edited assets have this text as a term of the user's own. The agency's
+    /// vocabulary lacks such terms.
     virtual TermPresence CandidateIsInTermPanel(const QString& text) const = 0;
     virtual void RemoveTag(const QString& tag) = 0;
 
@@ -280,7 +281,7 @@ public:
 
 enum class ViewSectionID;
 
-/// The events of every list.
+/// The base class of all lists. Contains the events that each list has.
 class IListEvents {
 public:
     /// Raised when the rows of the list have changed.

@@ -25,7 +25,7 @@ public:
         DoSilent([&] { SetValue(value); });
     }
 
-    // These limits are ignored, because the forms check themselves whether a date is plausible.
+    // These two functions do nothing, because the forms show an error if a date isn't plausible.
 
     void SetMinDate(DateTime) override {}
 

@@ -15,7 +15,7 @@ public:
     struct KindControls {
         const ExportKind* kind;
         ICheckBoxVM* box;
-        /// Null if the kind has no groups of fields.
+        /// A picture beside the check boxes in `groups`. Null if there are none.
         IControlVM* icon = nullptr;
         /// One check box for each group of fields.
         std::vector<ICheckBoxVM*> groups = {};

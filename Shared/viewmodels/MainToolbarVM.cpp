@@ -106,8 +106,9 @@ void MainToolbarVM::SelectActiveBatchInDropDown() {
 
 void MainToolbarVM::OnBatchChosen() {
     Dbs::Admin().CountUse(UIEvent::ToolbarChooseBatch);
-    // No item is selected if filters hide the active batch, and the user has typed letters in this list that match no
-    // batch. The first letters may have activated another batch, so activate the hidden one again.
+    // While filters hide the active batch, no item is selected. If the user then types letters, the first one may find
+    // and activate another batch. When a further letter finds none, the selection is empty again. Then activate the
+    // hidden batch again.
     const bool isUnlisted = batches_.Control().SelectedIndex() < 0;
     Dbs::Admin().SetActiveBatchID(isUnlisted ? unlistedBatchID_ : batches_.SelectedValue());
 }

@@ -34,8 +34,8 @@ private:
     EventThrottler refreshThrottler_;
     Timer removalTimer_{[this] { RefreshBatches(); }};
     QHash<QUuid, int> shownAssetCounts_;
-    /// Among the batches that the filters of the batch section hide, the one that was active last. This toolbar's list
-    /// has no item for a hidden batch.
+    /// The last active batch for which the toolbar's list had no item, because filters hid it. OnBatchChosen may have
+    /// to activate it again.
     QUuid unlistedBatchID_;
     std::vector<Connection> listeners_;
 };

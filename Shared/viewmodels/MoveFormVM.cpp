@@ -41,8 +41,8 @@ bool CanMove(const Asset& asset, const std::shared_ptr<Batch>& target, BatchType
     return target ? asset.AllowMoveToBatch(target) : asset.AllowMove() && asset.AllowMoveToBatchType(type);
 }
 
-/// Moves all assets that can be moved to the batch, and stores the batch if it is new. For many assets, this continues
-/// in the background after the dialog has closed.
+/// Moves the assets to the batch, except those that can't be moved. Stores the batch if it is new. For many assets,
+/// this continues in the background after the dialog has closed.
 Task<> StartMove(SharedList<Asset> assets, std::shared_ptr<Batch> batch, bool makeActive) {
     constexpr size_t MaxAssetsAtOnce = 1000;
     const auto target = batch->IsStored() ? batch : nullptr;

@@ -25,7 +25,7 @@ public:
         ILabelVM& toNew;
         ILabelVM& toExisting;
         BatchFormVM& batchForm;
-        /// Lists the batches for which BatchMayShowInList is true.
+        /// Lists the batches to which at least one of the assets can be moved.
         ITableVM<Batch>& batchList;
         ILabelVM& noTargetBatches;
         ILabelVM& moveCount;
@@ -55,8 +55,8 @@ private:
         size_t allowed = 0;
         /// Doesn't include assets that were removed from the catalogue.
         size_t total = 0;
-        /// Explains why the batch can't be used, or why some assets can't be moved. Also says what the user should know
-        /// about the others.
+        /// Messages for the user: why the batch can't be used, why some assets can't be moved, or which consequences
+        /// the move has.
         QStringList notes;
     };
 
@@ -93,9 +93,9 @@ private:
     std::shared_ptr<Batch> SelectedBatch() const;
     const std::map<Kind, Group>& GroupAssetsToMove() const;
 
-    /// Calls `action` for each group of similar assets, with one of them and their number. If some assets of a group
-    /// are already in `targetBatch`, they get a call of their own, because they can't be moved there. `targetBatch` is
-    /// null for a new batch.
+    /// Calls `action` for each group of assets that have the same Kind, with one of these assets and their number.
+    /// Assets that are already in `targetBatch` form a group of their own, because they can't be moved there.
+    /// `targetBatch` is null for a new batch.
     template <typename Action>
     void ForEachGroupOfAssetsToMove(const std::shared_ptr<Batch>& targetBatch, Action action) const;
 

@@ -15,8 +15,7 @@ namespace Velmora {
 
 namespace {
 
-/// The name of each language is written in this language, so that users find theirs even if they can't read the current
-/// one.
+/// Each language is named in the language itself, so that users find theirs even if they can't read the current one.
 constexpr std::pair<QStringView, QStringView> InterfaceLanguages[] = {
     {u"en", u"English"}, {u"de", u"Deutsch"},    {u"es", u"Español"},   {u"fr", u"Français"}, {u"it", u"Italiano"},
     {u"ja", u"日本語"},  {u"nl", u"Nederlands"}, {u"pt", u"Português"}, {u"ru", u"Русский"},  {u"tr", u"Türkçe"},
@@ -57,8 +56,8 @@ void PreferencesVM::OnLoad() {
     listeners_.emplace_back(
         ui_.submit.Changed.connect([this] { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, ui_.submit.Checked()); }));
     listeners_.emplace_back(ui_.maintenance.Done.connect([this] { Done(); }));
-    // Show the default values after a reset. Otherwise Save would restore the old ones. But don't change which account
-    // is selected.
+    // After a reset, show the default values. Otherwise Save would store the old ones again. In the list of accounts,
+    // keep the one that the user has selected: UpdateShowAtStartup updates only a check box.
     listeners_.emplace_back(ui_.maintenance.WasReset.connect([this] {
         FillControlsWithStoredSettings();
         ui_.accounts.UpdateShowAtStartup();

@@ -52,7 +52,8 @@ private:
     void SaveLanguages();
 
     Controls ui_;
-    /// The languages that the program uses now. The stored settings may differ from them after a reset.
+    /// The languages before the user's changes. Save compares the selected languages with them, not with the stored
+    /// ones, which a reset of the preferences changes immediately.
     const Language* activeKeywordLanguage_ = nullptr;
     QString activeUILanguage_;
     std::vector<Connection> listeners_;

@@ -50,8 +50,8 @@ void SyncControlVM::OnLoad() {
         if (!hasFailed_)
             controls_.progressText.SetText(text.isEmpty() ? syncAction_ : text);
     }));
-    // If the user resets the preferences, the options of the sync change, too. This raises CredentialsChanged, so
-    // update the check boxes then.
+    // This event is also raised after a reset of the preferences, which resets the options of the sync, too.
+    // SetSyncButtonState updates their check boxes.
     listeners_.push_back(Dbs::Admin().CredentialsChanged.connect([this] { SetSyncButtonState(); }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
 }

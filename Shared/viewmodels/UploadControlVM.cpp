@@ -161,8 +161,8 @@ Task<> UploadControlVM::FindQueueWarningsAsync(std::stop_token stop) {
         if (!AssetMetadataWriter::HasKeywordsToLookUp(*asset))
             for (const QString& keyword : AssetMetadataWriter::GetUnknownOrAmbiguousKeywords(*asset))
                 waitingKeywords << keyword;
-        // Ignore assets that are queued only for the upload of their releases, or for their first submission. The
-        // portal already has their files, so the user can't replace these any more.
+        // Check only files that the user can still replace: those of assets that aren't uploaded yet, or that the
+        // reviewers have sent back.
         if (!IsOneOf(asset->Status(), {AssetStatus::Queued, AssetStatus::QueuedResubmit}))
             continue;
         const QString path = asset->FileOrRasterOrigPath();
