@@ -57,8 +57,7 @@ void UpdateFocusFrames(QWidget& window, const QEvent& event) {
         focus->update();
 }
 
-/// True for an event that reports that Tab has moved the focus to a control, and for an arrow key that may move the
-/// focus within a control.
+/// True if Tab has moved the focus to this control, or if an arrow key may move it to another part of the control.
 bool MovesFocusByKey(const QEvent& event) {
     if (event.type() == QEvent::KeyPress)
         return IsOneOf(Qt::Key(static_cast<const QKeyEvent&>(event).key()), {Qt::Key_Left, Qt::Key_Right});

@@ -30,8 +30,8 @@ PreferencesController* openController = nullptr;
 
 } // namespace
 
-/// Connects the widgets of the dialog with their view-models. The lists of controls below create an adapter for each
-/// widget with MakeAdapter, because there are too many widgets for a member each.
+/// Connects the widgets of the dialog with their view-models. MakeAdapter creates the adapters and stores them in one
+/// list, because there are too many for a member each.
 struct PreferencesController::Adapters {
     Adapters(Ui::Preferences& form, AccountSelectVM& chooser) : ui(form), accounts(chooser) {}
 

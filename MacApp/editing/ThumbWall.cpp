@@ -68,8 +68,8 @@ void ThumbWall::ArrangePictures() {
     // Distribute the pictures so that the rows would be about equally wide if all pictures had the same height.
     const int rowCount = (int(items_.size()) + columns_ - 1) / columns_;
     const double totalRatio = SumAspectRatios(items_);
-    // Decide about the scroll bar by the number of rows. The height of the rows can't decide it, because it depends on
-    // the width that the scroll bar leaves.
+    // Decide by the number of rows whether the wall needs a scroll bar. The height of the rows isn't known yet, because
+    // it depends on the width that the scroll bar leaves.
     setVerticalScrollBarPolicy(rowCount > rows_ ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
     contentHeight_ = 0;
     double ratioBefore = 0;

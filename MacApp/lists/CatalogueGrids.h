@@ -62,8 +62,8 @@ private:
 
 class ReleaseGridVM final : public CommandGridVM<Release, ReleaseGrid, ReleaseGridCommand, ReleaseSort> {
 public:
-    /// `selection` decides which check boxes are checked and whether the user may change them. A list has a column of
-    /// check boxes only if the stored columns of its section include one.
+    /// `selection` is for a list with a column of check boxes. It decides which of them are checked, and whether the
+    /// user may change them.
     ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
                   ISelectionHandler<Release>* selection = nullptr);
 

@@ -98,9 +98,9 @@ AppDelegate::~AppDelegate() {
 bool AppDelegate::WillFinishLaunching() {
     QDir().mkpath(Env::DataPath());
     lockFile_.setFileName(Env::DataPath() + "/velmora.lock");
-    // Lock the file with `flock`, and ignore its content. This works even on a full disk, the lock disappears if the
-    // program crashes, and it isn't copied when the user copies the data to another computer. Copied data may belong to
-    // another user of the system, and the file may then be read-only. Opening it for reading is enough for the lock.
+    // Use `flock` and not QLockFile. It works even on a full disk, and neither a crash nor a copy of the data folder
+    // leaves an old lock behind. The file may be read-only if the data was copied from another user, but it can be
+    // locked nevertheless.
     const bool isOpen = lockFile_.open(QFile::ReadWrite) || lockFile_.open(QFile::ReadOnly);
     if (!isOpen || ::flock(lockFile_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
         return true;
