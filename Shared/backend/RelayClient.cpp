@@ -85,8 +85,8 @@ constexpr RelayStep RenewStep = {1930,
                                  AppEvent::RenewalRelayProofWrong,
                                  AppEvent::RenewalRelayFailed};
 
-/// Reads the members of a JSON object. The backend may write their names with other upper and lower case, and put
-/// numbers in quotes, so this class accepts both.
+/// Reads the members of a JSON object. Ignores upper and lower case in their names, and accepts numbers in quotes,
+/// because the backend may write them so.
 class LenientReader {
 public:
     explicit LenientReader(const QByteArray& text) : members_(Json::Read<OrderedMap<JsonValue>>(text)) {}

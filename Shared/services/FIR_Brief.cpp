@@ -53,8 +53,8 @@ bool HasRoleForAnyType(const FIR_Brief& brief, bool (Roles::*hasRole)(Type) cons
            || (brief.IsIllustration() && (roles.*hasRole)(Type::Illustration));
 }
 
-/// Converts a time to the user's time zone. The services send times in UTC, but the catalogue stores the times of
-/// briefs as local times.
+/// Converts a time to the user's time zone. The agency sends briefs with times in UTC, but the catalogue stores them as
+/// local times.
 std::optional<DateTime> ToLocalTime(const std::optional<DateTime>& time) {
     return time ? std::optional(time->ToLocal()) : std::nullopt;
 }

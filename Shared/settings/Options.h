@@ -76,7 +76,7 @@ struct WindowMetrics : PersistableObject {
     bool operator==(const WindowMetrics&) const = default;
 };
 
-/// The data of the settings. A new object has the default settings.
+/// The settings that all accounts on this computer share. A new object has the defaults.
 struct OptionsFields : PersistableObject {
     /// The version of the program that has last used these settings.
     QVersionNumber SoftVersion = {0, 0, 0, 0};

@@ -20,7 +20,8 @@ struct Session {
 
     QString AsJson() const;
 
-    /// The session is stored within the account's record. So unlike other records, it has no length of its own.
+    /// In a file, other records begin with their length. The session doesn't, because it is a part of the account's
+    /// record.
     void PersistData(BinaryWriter& to) const;
     void UnpersistData(BinaryReader& from);
 
