@@ -21,11 +21,12 @@ struct MediaInfo {
         int Height = 0;
         /// Frames per second. 0 if the stream has no frames.
         float FrameRate = 0;
-        /// In ticks of 100 ns. 0 if the file gives no duration for this stream. Use that of the whole file then.
+        /// The stream's duration in ticks of 100 ns. If it is 0, the file doesn't contain it, so use the duration of
+        /// the whole file.
         qint64 Duration = 0;
     };
 
-    /// In ticks of 100 ns.
+    /// The duration of the whole file in ticks of 100 ns.
     qint64 Duration = 0;
     QString FormatLongName;
     std::vector<Stream> Streams;

@@ -122,7 +122,7 @@ AssetImporter::FileDetails AssetImporter::Read(const FileGroup& group) {
     if (!details.MetaData.IsComplete)
         throw Exception(Env::rsc(Phrase::VideoDamaged));
     const QFileInfo file(group.RasterOrMainPath());
-    // Some file systems don't store when a file was created.
+    // Some file systems don't store when a file was created. In this case, use the time of its last change.
     const QDateTime createdAt = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
     details.CreatedOn = DateTime::FromDate(createdAt.date());
     return details;

@@ -79,10 +79,9 @@ public:
             const auto isWaitingForUser = [asset] { return IsWaitingForUser(asset); };
             if (!isWaitingForUser()) {
                 submittedCount_ += asset->SubmissionInDoubt();
-                // An upload may have submitted the asset meanwhile, so check again whether it may leave its batch. This
-                // doesn't matter for a batch that only groups published assets. It doesn't matter for the asset's own
-                // batch either: if the user has changed the type of this batch, the "move" gives the asset the new
-                // type.
+                // An upload may have submitted the asset meanwhile, so check again whether it may leave its batch. Two
+                // moves are always allowed: to a batch that only groups published assets, and to the asset's own batch.
+                // The second one gives the asset a new type after the user has changed the type of the batch.
                 if (asset->MayLeaveBatch() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
                     moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_, isWaitingForUser);
             }
