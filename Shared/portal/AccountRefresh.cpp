@@ -88,8 +88,8 @@ Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop) {
             fetched.ByType[type] = ReadFromKRT(answer, type);
             VL::ReportAppEvent(AppEvent::FieldRestrictionsRead, nullptr, QString::fromUtf8(Json::Write(answer)));
         }
-        // If no role allows an upload, the agency may have renamed its roles. Keep the old rules then. Without any
-        // rules, the program would treat every field as one that the portal doesn't accept.
+        // `fetched` is empty if none of the account's roles allows an upload. Perhaps the agency has only renamed its
+        // roles, so keep the old rules: without rules, the program can't upload any asset.
         if (fetched.ByType.empty())
             co_return;
         const bool haveChanged = fetched != Dbs::Admin().Data().FieldRestrictions;

@@ -2,8 +2,8 @@
 
 #include "backend/RelayClient.h"
 
-// Functions that copy the user's data from the portal to the account's record. If a request fails, they report the
-// failure, and the record keeps its old data.
+// Functions that sign out, or update the account's record with data from the portal. If a request fails, they report
+// the failure, and the record keeps its old data.
 
 namespace Velmora {
 

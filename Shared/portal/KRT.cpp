@@ -69,9 +69,9 @@ void UpdateClockOffset(const HttpResponse& answer) {
     const QDateTime now = QDateTime::fromString(date, Qt::RFC2822Date);
     if (!now.isValid())
         return;
-    // The answer needed some time to arrive, so each offset is a little too small, and the largest one is the most
-    // accurate. Keep that one. If the computer has slept, a new offset is larger anyway, since the monotonic clock
-    // stops during the sleep.
+    // The portal's time is already a little old when its answer arrives. The largest offset comes from the fastest
+    // answer and is the most accurate, so keep that one. The monotonic clock stops while the computer sleeps, so the
+    // next offset is larger and replaces the old one.
     auto& offset = Singleton<PortalConnection>::Instance().clockOffsetTicks;
     offset = std::max(offset, std::optional(DateTime::FromQDateTime(now).Ticks() - GetMonotonicTicks()));
 }

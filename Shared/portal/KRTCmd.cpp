@@ -149,8 +149,8 @@ std::vector<ETag> SortParts(std::vector<ETag> parts) {
     return parts;
 }
 
-/// Returns the type of batch that each request about keywords must name. The portal's answer is the same for all types
-/// of the account's site, so this is always the type for photos.
+/// Returns the type of batch that each request about keywords must contain. The portal finds the same keywords for
+/// photos, illustrations and videos, so this is always the type for photos.
 QString GetKeywordSubmissionType() {
     return KRT_SubmissionBatchCreate::BatchTypeToString(BatchType::Photo);
 }

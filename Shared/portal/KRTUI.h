@@ -17,10 +17,9 @@ public:
     static HttpRequest AddLocaleCookie(HttpRequest request, bool defaultLocale);
 
     /// Signs in if necessary, sends the request, and parses the answer. If T is QByteArray, returns the answer
-    /// unparsed. A failure is reported, and thrown as API::RethrowAsAPIException does.
+    /// unparsed. Reports a failure, and throws one of the exceptions in APIExceptions.h.
     ///
-    /// If the site answers with its sign-in page, the session has expired. This call then signs in again for the next
-    /// one, and throws APIKRTAuthException.
+    /// If the session has expired, this request fails. But it also signs in again, so the next request succeeds.
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, bool defaultLocale, std::stop_token stop) {
         return GetPortalSiteHttpClient().SendAndParseAsync<T>(

@@ -22,9 +22,10 @@ public:
     /// Forgets the session by deleting its cookies.
     static void ClearCookies();
 
-    /// Sends the sign-in form and returns the path of the page to which it led. LoggedIn then tells whether the site
-    /// accepted the form. Without a name and password, the site signs in the user who has last signed in at the portal.
-    /// Throws APIKRTEmptyAuthException if the name or password is an empty text, and the exceptions of HttpClient.
+    /// Sends the sign-in form. If the site accepts the form, it opens the page `returnPath`. Otherwise it opens its
+    /// sign-in page again. Returns the path of the opened page. Without a name and password, the site signs in the user
+    /// who has last signed in at the portal. Throws APIKRTEmptyAuthException if the name or password is an empty text,
+    /// and the exceptions of HttpClient.
     static Task<QString> GetLoginAsync(QString returnPath, std::optional<QString> userName,
                                        std::optional<QString> password, std::stop_token stop);
 

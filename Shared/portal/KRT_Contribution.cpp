@@ -71,9 +71,10 @@ std::vector<qint32> GetValueIndexes(FieldDef field, const std::vector<QString>& 
     return indexes;
 }
 
-/// True if the term's text stands for several terms, as "crane" does for a bird and a machine. The tag with this text
-/// lists them. The operator of the base class finds tags of all keyword languages.
+/// True if the term's text has several meanings, as "crane" does for a bird and a machine.
 bool HasAmbiguousText(const Term& term) {
+    // A tag lists the meanings of a text. The operator of the base class finds tags of all keyword languages, while
+    // that of the class Tags finds only those of the current one.
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     const auto tag = tags[KeywordText::Normalize(term.EnglishText())];
     return tag && tag->TermRefs().Count() > 1 && tag->TermRefs().Exists(term.ID());
@@ -109,8 +110,8 @@ bool KRT_Contribution::HasUnrecordedSubmission(const Asset& asset) const {
     using enum AssetStatus;
     const auto submitted = SubmittedAt();
     const auto recorded = asset.RevisedSubmission();
-    // An asset that was sent back for revision has been submitted before. The catalogue has recorded the date of that
-    // submission. Catalogues of older versions lack this date, so accept any date for them.
+    // If the reviewers have sent the asset back, the portal still reports the date of that submission. Any other date
+    // belongs to a new submission. Catalogues of older versions lack the date to compare, so accept any date for them.
     const bool isRevision = IsOneOf(asset.StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
     const bool isRecorded = !submitted || (isRevision && (!recorded || *recorded == *submitted));
     return !isRecorded || IsOneOf(Status(), {Submitted, Resubmitted, Active, Rejected});
@@ -238,15 +239,14 @@ Asset KRT_Contribution::CopyWithPortalValues(const Asset& asset) const {
         portalVersion.SetShootDate(sent->ShootDate);
     ReadAssetFromKRT(portalVersion);
     portalVersion.SetFileNotReadByPortal(!MetadataExtractionDone());
-    // NeedsFullWrite means that the portal's texts may come from the asset's file, so the asset's own texts win. But if
-    // somebody has submitted the asset on the portal, that person has approved the portal's texts. So clear the flag
-    // then.
+    // If somebody has submitted the asset on the portal, that person has approved the portal's texts. Clear this flag
+    // then, so that the portal's texts replace all those in the catalogue that the user hasn't edited.
     portalVersion.SetNeedsFullWrite(!HasUnrecordedSubmission(asset));
     Velmora::TermRefs terms;
     terms.RegisterAndAddTerms(Terms());
-    // An answer without keywords is usually a mistake of the portal, so return the last known ones. But when the portal
-    // reads a new file, it may really delete the keywords. In that case, continue and store that there are none, so
-    // that the program sends them again.
+    // The portal sometimes leaves out the keywords by mistake, so an answer without keywords doesn't change them. But
+    // when the portal reads a new file, it may really lose the keywords. Then store that it has none, so that the
+    // program sends the asset's keywords again.
     if (terms.Count() == 0 && !(asset.NeedsFullWrite() && portalVersion.NeedsFullWrite()))
         return portalVersion;
     std::vector<qint32> unlisted;

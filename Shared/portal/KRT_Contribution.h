@@ -44,16 +44,15 @@ struct KRT_Contribution : KRT_Response {
     std::optional<DateTime> submitted_at, created_at, updated_at, published_at, metadata_extraction_started_at;
     std::optional<DateWithoutZone> recorded_date;
 
-    // These functions convert members to the types of the catalogue. If this program doesn't know a value, they leave
-    // it out or return `Unknown`, `None` or null.
+    // For a value that this program doesn't know, these functions return `Unknown`, `None` or null.
 
     AssetStatus Status() const;
     bool IsSubmittedQueuedOrAccepted() const;
     bool UploadIsInvalid() const;
 
-    /// True if the portal has a submission of the asset that the asset hasn't recorded. Usually, somebody has submitted
-    /// it elsewhere, or the portal's answer to this program was lost. But an asset only records submissions that the
-    /// reviewers have sent back. So the result is also true if the catalogue already shows the asset as submitted.
+    /// True if the asset has been submitted on the portal. If the catalogue doesn't show it as submitted yet, somebody
+    /// has submitted it elsewhere, or the portal's answer to this program was lost. A submission doesn't count if the
+    /// catalogue already knows that the reviewers have sent it back.
     bool HasUnrecordedSubmission(const Asset& asset) const;
 
     /// True if the portal has no file for this contribution yet. An upload may still be running, or may have been
@@ -87,8 +86,8 @@ struct KRT_Contribution : KRT_Response {
     /// releases.
     void ReadAssetFromKRT(Asset& asset) const;
 
-    /// Returns a copy of the asset with the values that the portal has now. Values that a contribution doesn't contain,
-    /// such as the time of day of a photo, come from the last known portal version.
+    /// Returns a copy of the asset with the values that the portal has now. The portal doesn't store all values, for
+    /// example the time of day of a photo. These come from Asset::GetPortalVersion.
     Asset CopyWithPortalValues(const Asset& asset) const;
 
     template <class V>

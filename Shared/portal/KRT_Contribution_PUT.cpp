@@ -61,8 +61,8 @@ private:
         return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset_.APIType(), field);
     }
 
-    /// Returns the flag's value, or none if the flag must be left out. A flag that is off is left out if the user can't
-    /// change it, because then it isn't the user who has switched it off.
+    /// Returns the flag's value, or none if it must not be sent. If the user can't change a flag, "off" is only its
+    /// default here. Sending it could switch off a flag that is on at the portal.
     std::optional<bool> GetFlag(FieldDef field) const {
         const auto isOn = asset_.BoolFieldValue(field);
         return isOn && !*isOn && !GetRule(field)->IsUIAllowed() ? std::nullopt : isOn;

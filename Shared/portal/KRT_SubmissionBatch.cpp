@@ -65,8 +65,8 @@ Batch KRT_SubmissionBatch::CopyWithPortalValues(const Batch& batch) const {
 
 KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch) {
     const BatchFields& f = batch.Data();
-    // An empty text makes the portal delete its own text. Send it only if the user has cleared the field. This is
-    // certain only if an earlier version of the batch is known.
+    // An empty text clears the field on the portal, so send it only if the user has cleared the field. Without an
+    // earlier copy of the batch, the program can't know that.
     const auto getUnsentText = [&](QString BatchFields::* field) {
         const bool isSent = batch.IsUnsent(field) && (f.PortalVersion || f.UnconfirmedVersion || !(f.*field).isEmpty());
         return isSent ? std::optional(f.*field) : std::nullopt;
@@ -112,8 +112,7 @@ void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
         f.RevisableCount = from.revisable_contributions_count;
         f.KRTCreatedAt = API::DateAsUnspecifiedKind(from.created_at);
         if (const auto updated = from.UpdatedAt(); f.KRTUpdatedAt != updated) {
-            // The batch has changed on the portal, so the next sync must fetch its contributions and reviews. Set this
-            // flag even if an upload has requested the batch, because an upload doesn't fetch them.
+            // The batch has changed on the portal, so the next sync must fetch its contributions and reviews.
             f.KRTUpdatedAt = updated;
             f.Flags |= BatchFields::NeedsPullFlag;
         }

@@ -85,8 +85,8 @@ struct KRT_SubmissionBatchCreate : KRT_SubmissionBatchUpdate {
     QString submission_type;
     bool save_extracted_metadata = false;
 
-    /// Returns the name that the portal uses for this type on the account's site. If the site has no such batches,
-    /// returns an empty text and reports this to our backend.
+    /// Returns the portal's name for this type of batch. The name depends on the site to which the account belongs,
+    /// Quarrin or Lumbre. If this site has no such batches, returns an empty text and reports this to our backend.
     static QString BatchTypeToString(BatchType type);
 
     template <class V>

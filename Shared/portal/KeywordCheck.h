@@ -13,7 +13,7 @@ namespace Velmora {
 /// since the portal may have changed their IDs or names. Main thread only.
 struct KeywordCheck {
     /// `answer` is the portal's answer to a lookup of the texts from GetTextsToLookUp. `otherLanguageAnswers` are those
-    /// for the texts from GetTextsInOtherLanguages. Keywords gets at most `maxCount` entries.
+    /// for the texts from GetTextsInOtherLanguages. The member Keywords gets at most `maxCount` entries.
     KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount,
                  const std::vector<KRT_SubmissionTerms>& otherLanguageAnswers = {});
 

@@ -167,8 +167,8 @@ inline constexpr QStringView SignInPage = u"sign_in";
 inline constexpr QStringView ReturnField = u"return_to";
 inline constexpr QStringView ReturnPath = u"/";
 inline constexpr QStringView SignInForm = u"sessions";
-/// Two hidden fields of the sign-in page, in the form `name="…" value="…"`. The program must send their values back
-/// with the form.
+/// Two hidden fields of the sign-in page, written there as `name="…" value="…"`. The program must send their values
+/// back when it signs in.
 inline constexpr QStringView FirstHiddenField = u"authenticity_token";
 inline constexpr QStringView SecondHiddenField = u"session";
 inline constexpr QStringView UserField = u"username";

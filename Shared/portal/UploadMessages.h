@@ -10,7 +10,7 @@ namespace Velmora {
 
 class Asset;
 
-/// The names and media types of an asset's files. Members are none for a file that the asset doesn't have.
+/// The names and media types of an asset's files. Members are nullopt for a file that the asset doesn't have.
 struct KRT_ContributionFiles {
     explicit KRT_ContributionFiles(const Asset& asset);
 

@@ -74,17 +74,17 @@ void Batch::StorePortalSnapshotForComparison(const Batch& portalVersion) {
 void Batch::MergePortalChanges(const Batch& portalVersion) {
     const Batch before(*this);
     const auto mergeField = [&](BatchFields& f, auto field) {
-        // True if the program has sent the user's value, and the portal no longer has its old value. So the portal has
-        // received the user's value, or somebody has edited the field on the web site since. Either way, the portal's
-        // value is the latest.
+        // True if the program has sent the user's value, and the portal's value has changed since. Then the portal has
+        // the latest value: the one that was sent, or one that somebody has entered on the web site afterwards.
         const bool wasReplaced = f.PortalVersion && f.UnconfirmedVersion && (*f.UnconfirmedVersion).*field == f.*field
                                  && !((*f.PortalVersion).*field == portalVersion.Data().*field);
         if (!before.StockDirty() || !before.IsUnsent(field) || wasReplaced)
             f.*field = portalVersion.Data().*field;
     };
     Change([&](BatchFields& f) { std::apply([&](auto... field) { (mergeField(f, field), ...); }, SyncedFields); });
-    // If no earlier version of the batch is stored, any unsent edits come from an older version of the program. Nobody
-    // knows which fields they concern. So don't store the portal's version then, and all fields stay unsent.
+    // Without these copies, the program can't tell which fields the user has edited. Then don't store the portal's
+    // values for comparison. Otherwise a field that is empty here would look as if the user had cleared it, and the
+    // program would clear it on the portal, too.
     if (Data().PortalVersion || Data().UnconfirmedVersion)
         StorePortalSnapshotForComparison(portalVersion);
 }

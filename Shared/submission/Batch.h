@@ -148,8 +148,8 @@ public:
 
     // Synchronizing the SyncedFields with the portal
 
-    /// Updates StockDirty after an edit. `before` is the batch before the edit. The first edit also stores `before` as
-    /// PortalVersion.
+    /// Updates StockDirty, the mark for edits that the portal lacks. Call this after each edit. `before` is the batch
+    /// as it was before the edit. If the portal had all earlier edits, `before` is stored as PortalVersion.
     void TrackEditForPortal(const Batch& before);
 
     /// True if the portal needs this field, one of the SyncedFields, because its value differs from PortalVersion or
@@ -217,7 +217,7 @@ public:
 
     QString EventTypeStr() const { return EventTypeAsStr(EventType()); }
 
-    /// Returns the name of a batch for which the user enters no name.
+    /// Returns a name for a batch that the user hasn't named: its type and today's date.
     QString DefaultName() const;
     QString NameWithCount() const;
 

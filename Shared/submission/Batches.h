@@ -32,7 +32,8 @@ public:
     /// Stores a new batch, or copies the values of an edited copy to the stored batch. Returns the stored batch.
     Item AddOrUpdate(const Item& batch);
 
-    /// Removes the batch, but not its assets. Also resets the active batch, to which the user can limit the lists.
+    /// Removes the batch, but not its assets. The lists then show all batches again, even if the user had limited them
+    /// to another one.
     void Remove(const Item& batch);
 
     /// True if a batch was renamed since the last call.

@@ -11,11 +11,11 @@ struct DeletedUploadFields : PersistableObject {
     /// Empty if the user has never moved the asset to another batch. Such a move makes a copy, and this is the ID of
     /// the original asset.
     QUuid Origin;
-    /// True if the user had moved the asset to another batch before deleting it. The deleted asset is the original, and
-    /// a copy has replaced it in the other batch.
+    /// A move to another batch puts a copy of the asset there, and leaves the original in the old batch. True if the
+    /// deleted asset is such an original.
     bool LeftBehind = false;
-    /// The next sync creates the asset again, since the portal still has it. If StaysDeleted is true, the sync marks
-    /// the new asset as deleted, so that the user doesn't see it.
+    /// The portal still has the asset, so the next sync adds it to the catalogue again. If StaysDeleted is true, the
+    /// sync marks it as deleted, so that the user doesn't see it.
     bool StaysDeleted = true;
 
     const QString& Key() const { return KRTID; }
@@ -48,8 +48,7 @@ public:
 };
 
 /// Uploaded assets that the user has deleted from the catalogue. The portal still has them, so the next sync adds them
-/// to the catalogue again. The entries tell the sync which of them to mark as deleted, and which had been moved to
-/// another batch.
+/// to the catalogue again. The entries tell the sync which of them to hide by marking them as deleted.
 class DeletedUploads final : public PersistableRootCollection<DeletedUpload> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(18); }
@@ -58,21 +57,20 @@ public:
 
     void Add(const DeletedUploadFields& upload);
 
-    /// True if the user has moved this asset to another batch, and then deleted its copy there. The portal may still
-    /// have that copy.
+    /// A move to another batch makes a copy of the asset there. Returns true if the user has deleted this copy from the
+    /// catalogue. The portal may still have it.
     bool HasDeletedCopyInOtherBatch(const QUuid& originalAssetID) const;
 
-    /// Removes the entry of the asset with this ID on the portal, and returns it. Returns null if there is none. A sync
-    /// calls this when it adds the asset to the catalogue again. So it marks the asset as deleted only once, and the
-    /// user can restore it afterwards.
+    /// Removes the entry of the asset with this ID on the portal, and returns it. Returns null if there is none. The
+    /// sync calls this when it adds the deleted asset to the catalogue again.
     Item Remove(const QString& krtID);
 
 protected:
     Task<> OnLoaded() override;
 
 private:
-    /// The IDs of all assets whose copies in other batches were deleted, cached for HasDeletedCopyInOtherBatch. Empty
-    /// if they have to be collected again.
+    /// If the user moves an asset to another batch, the program puts a copy there. These are the IDs of the original
+    /// assets whose copies were deleted. Cached for HasDeletedCopyInOtherBatch, and nullopt when the cache is outdated.
     mutable std::optional<QSet<QUuid>> originsOfMovedCopies_;
 };
 

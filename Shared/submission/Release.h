@@ -102,7 +102,7 @@ public:
     /// Returns how many assets have this release.
     int LiveUseCount() const;
 
-    // Texts for the user
+    // For lists and forms
 
     QString TypeStr() const { return TypeAsStr(Type()); }
 

@@ -73,7 +73,7 @@ public:
     /// Returns the reasons for the reviewers' decision. The one that has changed last is at the end.
     std::vector<std::shared_ptr<Reason>> ReasonList() const;
 
-    // Texts for the user
+    // For the list of reviews
 
     QString StatusStr() const { return StatusAsStr(Status()); }
 
@@ -88,7 +88,7 @@ public:
     /// Removes an asset from the review. If it was the only one, deletes the review.
     void RemoveAsset(const QUuid& assetID);
 
-    /// Deletes the review with its reasons.
+    /// Deletes the review, and the reasons that the reviewers gave for their decision.
     void Delete();
 };
 

@@ -22,7 +22,7 @@ public:
     /// Stores a new review, or copies the values of an edited copy to the stored review. Returns the stored review.
     Item AddOrUpdate(const Item& review);
 
-    /// Removes the review, but not its reasons.
+    /// Removes the review, but not the records of its reasons. Review::Delete removes both.
     void Remove(const Item& review);
 
 protected:

@@ -57,7 +57,8 @@ class BatchCollector {
 public:
     BatchCollector(SyncRun run, bool fullSync) : run_(std::move(run)), fullSync_(fullSync) {}
 
-    /// Stores the changed batches of a page. Returns true if the next page may contain changes too.
+    /// Stores the changed batches of one page of the portal's list. Returns true if the next page may contain changes
+    /// too.
     bool StoreChanged(const KRT_SubmissionBatches& page, int pageNumber) {
         // An answer without `meta` is not a list of batches, so don't treat it like an empty list.
         if (!page.meta)
@@ -136,16 +137,15 @@ private:
     const bool fullSync_;
     QList<QUuid> ids_;
     QSet<QUuid> addedIDs_;
-    /// The portal's IDs of all batches on the pages that were read.
+    /// The portal's IDs of all batches that the sync has read from the portal's list.
     QSet<QString> seenKRTIDs_;
     int logCount_ = 0;
     std::optional<DateTime> lastUpdatedAt_;
 };
 
-/// Adds further batches to the collector's IDs(): those of which the catalogue lacks assets, and those that are still
-/// marked with NeedsPull, for example because the last sync was interrupted. If such a batch is on a page that was not
-/// read, this function first asks the portal whether the batch still exists. If there is no answer, the next sync asks
-/// again.
+/// Adds batches to the collector that haven't changed on the portal, but that the sync has to get anyway: the catalogue
+/// lacks some of their assets, or an earlier sync was interrupted before it got them. If the sync hasn't seen a batch
+/// in the portal's list, this function first asks the portal whether the batch still exists.
 Task<> AddIncompleteAsync(BatchCollector* collector, std::stop_token stop) {
     for (const auto& batch : Dbs::Batches().AsList()) {
         if (!batch->IsStored() || !ExistsOnPortal(batch)

@@ -144,8 +144,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // Move them to their real batch.
     if (const auto currentBatch = asset->Batch(); !currentBatch || currentBatch->IsPortfolio())
         asset->SetBatchID(batch.ID());
-    // True if the user may have edited the asset after its submission, and the history doesn't say yet that these edits
-    // came too late.
+    // Both flags mean that the asset may have been submitted without the user's last edits. If it was, the code below
+    // adds an entry to the history that says so.
     const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->SubmittedWithoutLatestEdits();
     bool hasNewValues = MergeContribution(*asset, contribution);
     asset->SetPartlyUploaded(false);
@@ -190,8 +190,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         LogLateEdits(*stored);
 }
 
-/// The assets of a batch at the time when the sync requests their contributions. The portal's answer may be older than
-/// a change that is made after that. So the sync must not apply the answer to an asset that has changed.
+/// Remembers the assets of a batch as they are when the sync requests the portal's data about them. If the user changes
+/// an asset during the request, the answer may be older than this change. The sync then doesn't apply it to the asset.
 class BatchSnapshot {
 public:
     explicit BatchSnapshot(const Batch& batch) : batchID_(batch.ID()) {
@@ -206,8 +206,8 @@ public:
         return asset.BatchID() == batchID_ && (!before || AssetMetadataWriter::HasChanged(*before, asset.Data()));
     }
 
-    /// True if an asset of the batch was being uploaded at any time since the request. A contribution that seems to
-    /// have no asset may come from that upload.
+    /// True if an asset of the batch was being uploaded at any time since this object was created. If the catalogue has
+    /// no asset for a contribution, that upload may have created the contribution.
     bool HadUpload() const { return hadUpload_; }
 
 private:
@@ -219,10 +219,9 @@ private:
     });
 };
 
-/// Removes the mark PartlyUploaded from assets whose upload has requested a contribution (the portal's record of an
-/// asset) but never got an answer. The sync has deleted the contributions that such requests had created. But it has
-/// only seen those that existed at `requestedAt`. So an asset keeps the mark if its request may have reached the portal
-/// later.
+/// Removes the mark PartlyUploaded from assets whose interrupted upload may have created a contribution on the portal.
+/// The sync has just deleted such contributions. But it only knows those that existed at `requestedAt`, when it
+/// requested the portal's list. So an asset keeps the mark if its contribution may have been created later.
 void ClearUnansweredRequests(const Batch& batch, const DateTime& requestedAt) {
     for (const auto& asset : batch.Assets())
         if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading()

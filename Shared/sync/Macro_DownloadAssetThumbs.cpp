@@ -78,6 +78,7 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     const qsizetype remaining = CountQueued() + 1;
     ReportAction(Env::rsc(Phrase::GettingThumbnail, asset->KRTID(), asset->Title()).simplified() + ", "
                  + Env::rsc(Phrase::RemainingCount, asset->KRTID(), asset->Title(), remaining));
+    // These two addresses lead to a picture without a watermark.
     QString address = asset->ThumbnailUrl();
     if (address.isEmpty() && !asset->MasterID().isEmpty())
         address = nonWatermarkedUrls_.value(asset->MasterID());
@@ -90,12 +91,12 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     } catch (const TaskCancelled&) {
         throw;
     } catch (const std::exception&) {
-        // The program doesn't save the portal's address of a picture. If it is missing after a restart, and the asset
-        // isn't on sale, there is no other address. So let the next sync get it from the portal again.
+        // The agency's web site has no picture of an asset that isn't on sale. The portal has one, but its address
+        // isn't saved and is unknown after a restart. So let the next sync get the address again.
         if (!isWithoutWatermark && !asset->KRTID().isEmpty())
             MarkNeedsPull(asset->BatchID());
-        // If the address is known but the server has a temporary problem, let a timer start another attempt. The next
-        // sync wouldn't do that, because it skips batches that haven't changed.
+        // If the portal's server has a temporary problem, let a timer start another attempt. The next sync wouldn't do
+        // that, because it skips batches that haven't changed.
         if (isWithoutWatermark && IsTemporaryFailure(std::current_exception())) {
             toRetry_.insert(assetID);
             if (replacesPicture)

@@ -11,7 +11,8 @@ namespace Velmora {
 /// Downloads the pictures of assets that were not added on this computer. The sync requests them for new assets. Soon
 /// after the start, the program requests all that are still missing.
 ///
-/// If a picture without a watermark can't be downloaded for a temporary reason, the operation tries again ten minutes
+/// The agency's web site shows pictures with a watermark. The operation uses them only for assets without a better
+/// address. If the download of a picture without a watermark fails for a temporary reason, it tries again ten minutes
 /// later.
 class Macro_DownloadAssetThumbs final : public ThumbMacro {
 public:

@@ -30,21 +30,21 @@ public:
         QStringList MissingInSearchIndexIDs;
         /// Master IDs of assets that the account's site doesn't sell.
         QStringList NotOnWebsiteIDs;
-        /// How many assets the search found that belong to another artist with the same name, who sells through Lumbre.
+        /// How many of the found assets belong to somebody else: an artist with the same name, who sells through the
+        /// site Lumbre.
         int LumbreCollectionCount = 0;
     };
 
-    /// True until an import has created a batch for the published assets. Ignores batches with a note: these contain
-    /// assets from version 2 of the program.
+    /// True until an import has created a batch for the published assets. Batches with a note don't count: they come
+    /// from another import, that of the data of version 2 of the program.
     static bool ImportNeeded();
 
     /// Returns the name under which the user's work is sold. For a Quarrin account it is empty until the image API has
     /// returned an asset of the user. Until then, an import finds only assets whose IDs are known.
     static QString ArtistName();
 
-    /// Runs all steps. With `includeUnchanged` it also updates assets that have not changed. Returns false if the
-    /// import failed or was cancelled. But if the cancellation interrupts a request or a pause, it throws
-    /// TaskCancelled.
+    /// Runs the import. With `includeUnchanged`, it also updates assets that have not changed. Returns false if the
+    /// import failed. After a cancellation, it returns false or throws TaskCancelled.
     Task<bool> ImportAsync(SyncRun run, bool includeUnchanged);
 
     /// The published assets that the latest import has dealt with, by master ID. Their details from the image API are

@@ -16,7 +16,7 @@ public:
     Task<QString> ImportAsync(SyncRun run);
 
     /// Returns the batch for imported assets of this type, and creates it if there is none. Pass true as `withFiles`
-    /// for assets that can still be uploaded. All others get a closed batch, which counts as published portfolio.
+    /// for assets that can still be uploaded. All others get a closed batch, from which nothing can be uploaded.
     static std::shared_ptr<Batch> GetImportBatch(BatchType type, bool withFiles);
 };
 

@@ -132,8 +132,8 @@ Task<> Macro_Sync::ImportBriefsBoardsAndPortfolioAsync(SyncRun run, AdminFlags f
     if (!run.Cancelled() && admin.UserDataIsValid() && !options.Is(Switch::SkipPortfolioImport)
         && (wholePortfolio || flags.Is(AdminFlag::SyncPortfolio))) {
         const bool isComplete = co_await Macros::GetPortfolio().ImportAsync(run, wholePortfolio);
-        // Without the artist's name, the import finds only assets whose IDs are known. So keep the flag, and let a
-        // later sync import the rest. It may learn the name from an asset in the user's next royalty statement.
+        // Without the artist's name, the import can't search for the user's assets, and finds only those whose IDs are
+        // known. So keep the flag, and a later sync tries again.
         if (isComplete && wholePortfolio && !Macro_GetPortfolio::ArtistName().isEmpty())
             admin.Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ImportFullPortfolio, false); });
     }

@@ -54,8 +54,9 @@ void CopyDetails(Asset& asset, const QRN_Asset& published) {
     asset.Change([&](AssetFields& f) { AddKeywords(f.TermRefs, published); });
 }
 
-/// Finds the stored asset by its master ID. An asset from version 2 of the program may have only a Lumbre ID, so this
-/// function also looks for that. It doesn't do so for videos, since a photo and a video may have the same Lumbre ID.
+/// Finds the stored asset by its master ID. Assets from version 2 of the program may have only a Lumbre ID, so this
+/// function also compares that. But it never finds a stored video by its Lumbre ID, since a photo may have the same
+/// one.
 std::shared_ptr<Asset> Find(const QRN_Asset& published) {
     const auto& assets = Dbs::Assets();
     const qint64 lumbreID = published.LumbreID();
@@ -138,6 +139,7 @@ Task<> ForEachEntry(SyncRun run, const Map* publishedAssets, std::function<void(
 void AddKeywords(TermRefs& terms, const QRN_Asset& published) {
     TermRefs publishedTerms;
     for (const auto& term : published.Terms()) {
+        // Don't change a term that is already stored: the vocabulary has more data about it than the image API.
         if (!term->IsCandidate() && Dbs::Terms().ContainsKey(term->ID()))
             publishedTerms.Add(term->ID());
         else

@@ -14,8 +14,8 @@ namespace Velmora::Portfolio {
 
 namespace {
 
-/// If the image API refuses a page of IDs, the import requests these IDs one by one, and skips those that are refused
-/// again. After this many refusals, bad IDs can't be the reason, so the import fails.
+/// If the image API refuses a request for many assets, the import requests them one by one, and skips those that are
+/// refused again. After this many refusals, bad IDs can't be the reason, so the import fails.
 constexpr int MaxRefusalsPerPage = 10;
 
 struct PageRequest {
@@ -31,8 +31,8 @@ QString KindText(bool videos) {
     return Env::rsc(videos ? Phrase::Videos : Phrase::Photos);
 }
 
-/// Looks up one page of IDs in the image API with a single request, and stores the answers in the map. Returns how many
-/// assets were found.
+/// Gets the assets with the IDs `request.ids` from the image API with a single request, and stores them in
+/// `request.publishedAssets`. Returns how many were found.
 Task<int> FetchQRNAssetsForPageAndKey(PageRequest request) {
     const QByteArray text = co_await QRNCmd::GetAssetsAsync(request.key, request.videos, request.ids, request.fields,
                                                             Refs::Languages().DefaultLanguage(), request.stop);
@@ -45,8 +45,8 @@ Task<int> FetchQRNAssetsForPageAndKey(PageRequest request) {
     co_return int(found.size());
 }
 
-/// Looks up the IDs of one page, even if some of them are bad. A single bad ID makes the image API refuse the whole
-/// page, so after a refusal this function requests the IDs one by one.
+/// Gets the assets like FetchQRNAssetsForPageAndKey, even if some of the IDs are bad. A single bad ID makes the image
+/// API refuse the whole request, so after a refusal this function requests the assets one by one.
 Task<int> FetchQRNAssetsForPageAndKeyWithRecovery(PageRequest request) {
     std::exception_ptr pageRefusal;
     try {

@@ -11,7 +11,7 @@ namespace Velmora {
 /// page doesn't show the downloads.
 Task<bool> GetProfileYTDCountsAsync(SyncRun run);
 
-/// Stores the user's reward level and points if they have changed.
+/// Stores the user's reward level and points if they have changed. Returns false if the agency's answer can't be read.
 Task<bool> GetRewardsAsync(SyncRun run);
 
 } // namespace Velmora

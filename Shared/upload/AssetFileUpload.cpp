@@ -47,8 +47,9 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
         // A sync may be sending edits of this asset. Wait for the portal's answer, because it still describes the old
         // file. If it came later, it would remove the mark that MarkFileForReplacement sets below.
         co_await AssetMetadataWriter::WaitForWritesToPortalAsync(asset_.ID(), stop_);
-        // Save that the portal is getting new files. If this attempt fails, the next one would otherwise mistake
-        // metadata from the new files for edits that somebody has made on the portal.
+        // Save that the portal is getting new files. The portal fills some fields with metadata from a new file. If
+        // this attempt fails, the next one would otherwise take these values for edits that somebody has made on the
+        // portal.
         asset_.MarkFileForReplacement();
         co_await SaveCatalogueOrThrowAsync();
     }
@@ -79,8 +80,9 @@ Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
 
 Task<> AssetFileUpload::RequireUnchangedFilesAsync() const {
     co_await context_.WaitWhileUserIsBusy([this] { return PendingUserDecision::BlocksUploadOf(asset_); });
-    // If the user has chosen another file, the program has stopped this step. The digests below don't always show that:
-    // they are still equal if the program has refused the other file. But the upload must not go on with the old file.
+    // If the user has chosen another file, the program has stopped this step. Perhaps it could not use that file, so
+    // the asset still has the old one and the digests below are equal. But the user no longer wants to upload the old
+    // file.
     ThrowIfStopped(stop_);
     if (asset_.FileHash() != assetAtStart_.FileHash() || asset_.RasterHash() != assetAtStart_.RasterHash())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));

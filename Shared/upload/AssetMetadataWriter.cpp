@@ -53,7 +53,8 @@ bool IsRefused(const KRT_Contribution& answer) {
     return answer.HasErrors() || answer.keywords.empty();
 }
 
-/// Returns the fields that may now have other values on the portal than those that were sent.
+/// Returns the fields whose values on the portal may differ from those that were sent. Such a difference is no reason
+/// to send all fields again.
 std::vector<FieldDef> GetRefusedFields(const KRT_Contribution& answer) {
     std::vector<FieldDef> fields;
     if (answer.HasErrors())
@@ -62,16 +63,15 @@ std::vector<FieldDef> GetRefusedFields(const KRT_Contribution& answer) {
                     return error.first == name;
                 }))
                 fields.push_back(field.Def);
-    // The portal may have stored the keywords with other IDs than those that were sent.
+    // The portal may have stored the keywords with other IDs than those that were sent, so they may differ too.
     if (!answer.keywords.empty())
         fields.push_back(FieldDef::Keywords);
     return fields;
 }
 
-/// True if the portal has accepted the keywords that were sent. Usually its answer has to list only one of them,
-/// because the portal leaves out some keywords that it has accepted. `requireAll` is set for the first write after the
-/// portal has received a new file. It may then have dropped the sent keywords, and list one of them only because the
-/// file contains it too.
+/// True if the portal has accepted the keywords that were sent. Its answer may leave out keywords that it has accepted,
+/// so a single listed one is usually enough. `requireAll` is set for the first write after the portal has received a
+/// new file. The portal may then have dropped the sent keywords, and list one only because the file contains it.
 bool HasAcceptedKeywords(const KRT_Contribution& answer, const std::vector<KRT_SubmissionTermUpdate>& keywords,
                          bool requireAll) {
     const auto isListed = [&](const KRT_SubmissionTermUpdate& sent) {
@@ -192,8 +192,8 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
                 break;
         }
     auto answer = co_await AttemptWriteToPortalAsync(true);
-    // If the portal refuses fields twice, a third attempt would fail too. But make a third one if it has refused no
-    // field and only left out the keywords, or if it has overwritten fields with metadata from the file.
+    // Make up to three attempts. If the portal refuses a field twice, a third attempt would fail too, unless the portal
+    // has just overwritten fields with metadata from the file.
     for (int attempts = 1; wasOverwrittenByPortal_ || IsRefused(answer); ++attempts) {
         if (attempts >= (answer.HasErrors() && !wasOverwrittenByPortal_ ? 2 : 3))
             break;

@@ -35,15 +35,17 @@ bool LacksUsableFile(const KRT_Contribution& contribution) {
     return contribution.AwaitsFirstFile() || (contribution.UploadIsInvalid() && !contribution.submitted_at);
 }
 
-/// True if a failed upload of this program has left the contribution behind. All others have to stay: somebody may be
-/// uploading them on the web site or from another computer, or the portal may not have confirmed their files yet.
+/// True if a failed upload of this program has left the contribution behind, so that it can be deleted. Other
+/// contributions must stay: somebody may be uploading them on the web site or from another computer, or the portal may
+/// not have confirmed their files yet.
 bool IsAbandonedUpload(const KRT_Contribution& contribution, const Batch& batch, const Asset* uploadingAsset) {
     if (const auto asset = Dbs::Assets().GetForKRTID(contribution.id))
         return asset->PartlyUploaded() && !asset->IsInQueue() && !asset->IsUploading();
     return BatchOnKRT::IsLeftoverOfInterruptedUpload(contribution, batch, uploadingAsset);
 }
 
-/// True if the portal created the contribution while the asset's request for one may have been on its way.
+/// True if the portal created the contribution while it may have been handling this asset's request for a new
+/// contribution. So the contribution may belong to the asset.
 bool WasCreatedDuringRequest(const Asset& asset, const KRT_Contribution& contribution) {
     const auto until = asset.AskedForUntil();
     return contribution.CreatedAt() > asset.AskedForAfter() && (!until || contribution.CreatedAt() <= until);
@@ -119,8 +121,8 @@ Task<> BatchOnKRT::CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token st
         const auto failure = co_await CatchFailure(CreateOnKRTAsync(batchID, stop));
         AddToHistory(job, failure);
         if (!failure) {
-            // If the status is still Ready, the user has changed the batch's type during the request, and the new batch
-            // on the portal isn't used. So create another one.
+            // After a successful creation, the status is Active. If it is still Ready, the user has changed the type of
+            // the batch during the request, and the portal's new batch has the wrong type. So create another one.
             if (const auto currentBatch = Dbs::Batches()[batchID];
                 currentBatch && currentBatch->Status() == BatchStatus::Ready)
                 co_await CreateOnKRTWithRetriesAsync(batchID, stop);
@@ -192,9 +194,8 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shar
         if (!batch || batch->Data().AssetCount < batch->MaxAssetCount())
             co_return;
         const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
-        // Choose all contributions before deleting the first one, because the deletions take time. Meanwhile, the
-        // upload of another asset may send its file and then fail. Its contribution would look abandoned, and this
-        // older list would still say that it has no file.
+        // Choose all contributions before deleting the first one. During the deletions, an upload may send the file of
+        // another contribution, and `contributions` would still say that it has none.
         QStringList abandonedIDs;
         for (const auto& contribution : contributions)
             if (LacksUsableFile(contribution) && IsAbandonedUpload(contribution, *batch, uploadingAsset.get()))
@@ -218,7 +219,8 @@ bool BatchOnKRT::IsLeftoverOfInterruptedUpload(const KRT_Contribution& contribut
             || asset->FileOrigName() != contribution.file_name
             || asset->RasterOrigName() != contribution.raster_file_name)
             continue;
-        // If this asset's upload is still running, it may yet get the answer with the contribution's ID.
+        // If this asset's upload is still running, it may yet get the answer with the contribution's ID, and use the
+        // contribution. So the contribution isn't a leftover.
         if (asset->IsUploading() && asset.get() != uploadingAsset)
             return false;
         wasRequested = true;

@@ -37,9 +37,9 @@ public:
     /// True if an upload of this program has created the contribution, but never got the answer with its ID. Such a
     /// contribution is recognised by these signs:
     ///
-    /// - It has no file.
-    /// - An asset in the batch has the same file names, but no contribution.
-    /// - The portal created the contribution while this asset's request for one was on its way.
+    /// - The portal hasn't received a file for it.
+    /// - It names the file of an asset in the batch, and this asset has no contribution.
+    /// - The portal created it while this asset's request for a contribution was on its way.
     ///
     /// While the upload of such an asset is running, the answer may still arrive, so the result is false. This doesn't
     /// apply to `uploadingAsset`, whose own upload calls this function.

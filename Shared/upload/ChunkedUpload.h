@@ -23,9 +23,9 @@ public:
 
     /// Functions that receive the progress, as a percentage of the file.
     struct Progress {
-        /// Receives how much of the file has been sent or is being sent.
+        /// Called when the upload of further chunks starts. The percentage counts them as if they had been sent.
         std::function<void(int)> OnStarted;
-        /// Receives how much of the file has been sent.
+        /// Called while chunks are being sent. The percentage counts only what has really been sent.
         std::function<void(int)> OnSent;
     };
 

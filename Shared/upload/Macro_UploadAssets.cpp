@@ -226,7 +226,7 @@ bool Macro_UploadAssets::CanStartAnotherAsset() const {
 }
 
 /// True if no step is working at the moment, but one may start or continue soon: when the user is done with an asset,
-/// or when an asset has its new file.
+/// or when the program has replaced the file of an asset.
 bool Macro_UploadAssets::HasOnlyAssetsOnHold() const {
     if (state_.RunningSteps > int(state_.StepsWaitingForUser.size()))
         return false;
@@ -270,8 +270,8 @@ bool Macro_UploadAssets::PostponeOrReport(const QUuid& id, const QString& name, 
     }
     ++state_.OutageRetries[id];
     state_.Outage = failure;
-    // RecheckOutageAsync doesn't check the storage. If only the storage is down, the run would go on until every asset
-    // has failed several times. So end it here when the time limit for outages is over.
+    // If only the storage is down, RecheckOutageAsync doesn't notice it and lets the run continue. Then every asset
+    // would fail several times. So end the run here when the time limit for outages is over.
     state_.IsFinishing |= state_.OutageMs >= MaxOutageMs;
     VL::ReportAppEvent(event, failure);
     return true;
@@ -306,8 +306,8 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     else if (oldStatus == AssetStatus::Queued && asset->Status() != oldStatus)
         state_.AssetsWithSentFile.insert(asset->ID());
     state_.StepStopSources.remove(asset->ID());
-    // Update the progress bar here. While a file is being sent, ChunkedUpload does that, but most submissions send no
-    // file.
+    // A finished step changes how much of the queue is done, so update the progress bar. While videos are uploaded, the
+    // bar shows the progress of the current file instead.
     if (!state_.IsSendingVideo)
         ShowProgress(0);
     --state_.RunningSteps;
@@ -340,9 +340,10 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
         .OnStarted = [this](int percentage) { ShowProgress(percentage); },
         .OnSent = [asset](int percentage) { asset->SetUploadPercentageAndNotify(std::max(percentage, 1)); }};
     const auto staysQueued = [this, id = asset->ID(), stop](const std::exception_ptr& failure) {
-        // If StopStep has stopped this step, its caller decides whether the asset stays in the queue. In all other
-        // cases, it stays there only after CancelButKeepQueue, if nobody is signed in, or if it may be tried again
-        // after an outage.
+        // If StopStep has stopped this step, return true, so that the step doesn't touch the upload queue: the
+        // replacement of the file, which has called StopStep, takes the asset out itself. In all other cases, the asset
+        // stays in the queue only after CancelButKeepQueue, if nobody is signed in, or if it may be tried again after
+        // an outage.
         return WasStepStopped(stop) || (state_.KeepQueue && CastFailure<TaskCancelled>(failure))
                || CastFailure<APIKRTAuthException>(failure) || CanRetryAfterOutage(id, failure);
     };

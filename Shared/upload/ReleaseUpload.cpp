@@ -27,9 +27,9 @@ constexpr QChar PlainMark = u'-';
 constexpr int MaxPolls = 12;
 constexpr qint64 PollPauseMs = 5'000;
 
-/// Builds the key by which the program finds a release on the portal. It consists of the release's file name there, and
-/// a mark that says whether the appearance of the photographed person was changed digitally. The file name already
-/// contains a number that depends on the document and on the person's other data.
+/// Builds the key by which the program finds a release on the portal. The release's file name there already depends on
+/// the document and on most data of the photographed person. The key adds what is missing: whether the person's
+/// appearance was changed digitally.
 QString BuildReleaseKey(const Release& release) {
     return (release.EnhancedAsBool() ? EnhancedMark : PlainMark) + release.GetFilenameForKRT();
 }
@@ -248,9 +248,9 @@ Task<QString> ReleaseUpload::FindUploadedReleaseAsync(QString key) {
                 co_return release.id;
             isListed = true;
         }
-        // Return an empty text if the portal doesn't list the release, or if this program has left it incomplete
-        // (`begunID` contains an empty text). The caller then uploads it. Otherwise, another computer may be uploading
-        // the release right now, so wait for its document.
+        // Return an empty text to upload the release. This is needed if the portal doesn't list it, or if an upload by
+        // this program was interrupted (`begunID` is an empty text, not nullopt). Otherwise, another computer may be
+        // uploading the release right now, so wait up to a minute for its document.
         if (begunID == QString() || !isListed || poll == MaxPolls)
             co_return QString();
         co_await Delay(PollPauseMs, stop_);

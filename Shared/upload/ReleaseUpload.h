@@ -18,15 +18,17 @@ class ReleaseUpload : public UploadStep {
 public:
     explicit ReleaseUpload(const Context& context) : UploadStep(context) {}
 
-    /// Returns the keys of the asset's releases. The catalogue doesn't keep the portal's IDs of releases, so this class
-    /// finds a release on the portal by its key. The key changes when the user corrects the release.
+    /// Returns a key for each of the asset's releases, by which the program finds the release on the portal. The key
+    /// contains the release's file name there and depends on its data. So after the user has corrected a release, it
+    /// isn't found, and is uploaded again.
     static QStringList GetKeysToFindReleasesOnPortal(const Asset& asset);
 
-    /// True if the contribution is linked to exactly the asset's releases, as far as this run of the upload knows.
+    /// True if this run of the upload has linked all of the asset's releases to its contribution, and no link to
+    /// another release is left.
     static bool AreReleasesLinkedToContribution(const Context& context);
 
-    /// True if the asset's releases aren't those that were linked to its contribution. Unlike
-    /// AreReleasesLinkedToContribution, this function also counts links from earlier uploads.
+    /// True if the asset's releases differ from those that this upload or an earlier one has linked to its
+    /// contribution.
     static bool HaveReleasesChanged(const Asset& asset);
 
     /// Runs LinkReleasesAsync as a separate step of the upload. Then queues the asset for its submission, or takes it
@@ -38,8 +40,8 @@ public:
     Task<> LinkReleasesAsync();
 
 private:
-    /// Returns the key of a release that may still be linked, although the user has removed it from the asset or
-    /// corrected it.
+    /// Returns the key of a release whose link has to be removed, because the user has removed the release from the
+    /// asset or corrected it. Returns nullopt if there is none.
     static std::optional<QString> FindReleaseToUnlinkFromContribution(const Asset& asset);
     /// Returns a release of the asset that this run hasn't linked yet. Null if it has linked them all.
     std::shared_ptr<Release> FindReleaseToLinkToContribution() const;
@@ -55,9 +57,11 @@ private:
     Task<QString> FindUploadedReleaseAsync(QString key);
     Task<> DeleteIncompleteReleasesAsync(QString key);
     Task<> CreateReleaseAsync(Release release, QString* id);
-    /// Returns how far this program has come with the upload of a release, as stored in the batch's BegunReleases. An
-    /// empty text means that the upload may be incomplete. An ID means that it is complete, but the portal has not
-    /// listed the document yet. Returns nullopt if there is no such upload.
+    /// Returns how far this program has come with the upload of a release, as stored in the batch's BegunReleases:
+    ///
+    /// - nullopt: no upload has begun, or the portal already lists the document.
+    /// - an empty text: the upload has begun, but may be incomplete.
+    /// - the portal's ID of the release: the upload is complete, but the portal hasn't listed the document yet.
     std::optional<QString> GetBegunReleaseID(const QString& key) const;
     void SetBegunReleaseID(const QString& key, const std::optional<QString>& id) const;
     Task<> UploadFileAsync(QString path, QString releaseID);

@@ -56,8 +56,8 @@ HistoryItem UploadStep::CreateHistoryItem(Phrase firstAction, Phrase retryAction
 
 void UploadStep::SetAssetStatus(AssetStatus status) const {
     const bool hasLeftQueue = !asset_.IsInQueue();
-    // If the new status isn't one of the upload queue, the asset waits for the user from now on. If the user then
-    // undoes an edit, that must not put the asset back into the queue.
+    // If an edit has taken the asset out of the upload queue (UnqueuedByEdit), undoing the edit puts it back. But after
+    // this step has taken the asset out, an undo must not put it back.
     if (!IsOneOf(status, {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit}))
         asset_.SetUnqueuedByEditAndNotify(false);
     // The status Revise means that the reviewers have sent the asset back, and that the user still has to correct it.

@@ -66,9 +66,11 @@ protected:
     /// for AssetSubmission, which then reads the result from the portal.
     void QueueToFetchSubmissionResult() const;
 
-    /// Sends the user's unsent edits to the portal, and adds the result to the history. If the portal has just refused
-    /// these edits, pass that failure as `refusalToReport`: the function then sends nothing, but adds the failure to
-    /// the history and throws it. Does nothing for a queued asset, because its submission sends the edits.
+    /// Sends the user's unsent edits to the portal, and adds the result to the history. Throws after a failure. Does
+    /// nothing for a queued asset, because its submission sends the edits.
+    ///
+    /// If the upload has already sent the edits and the portal has refused them, pass this failure as
+    /// `refusalToReport`. The function then doesn't send them again, but handles the failure like one of its own.
     Task<> SendUnsentEditsAsync(std::exception_ptr refusalToReport = {}) const;
 
     Task<KRT_Contribution> GetContributionAsync(std::stop_token stop) const;
