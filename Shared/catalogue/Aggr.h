@@ -27,8 +27,8 @@ public:
     Decimal CalcAverage(const Decimal& total) const { return count_ == 0 ? Decimal() : total / count_; }
 
 protected:
-    /// Calculates the sums again: clears them, and calls `add` for each record. Raises PropertyChanged twice: in Clear,
-    /// when all sums are 0, and at the end.
+    /// Calculates the sums anew from these records. Listeners of PropertyChanged get two events: one when all sums have
+    /// been set to 0, and one with the result.
     template <typename Records, typename Add>
     void RecalculateSums(const Records& records, Add addRecord) {
         Clear();

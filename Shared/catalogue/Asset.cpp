@@ -9,8 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// A request fails if no answer comes within RequestTimeoutSeconds. During the next MaxDelaySeconds it may still reach
-/// the portal.
+/// The program waits RequestTimeoutSeconds for the portal's answer to a request for a new contribution. The request may
+/// be delayed on its way, so the portal may still create the contribution during the next MaxDelaySeconds.
 constexpr int RequestTimeoutSeconds = 60, MaxDelaySeconds = 60;
 
 std::shared_ptr<AssetFields> NewAssetFields() {
@@ -107,9 +107,8 @@ void Asset::SetLinkedReleasesAndNotify(const QStringList& names) {
 void Asset::MarkContributionCreationRequested(const DateTime& now) {
     ChangeAndNotify([&](AssetFields& f) {
         auto& contribution = f.Contribution.Edit();
-        // The portal may create a contribution for this asset between AskedForAfter and AskedForUntil. If an earlier
-        // request failed, it may still reach the portal. Then keep AskedForAfter, so that the time span includes both
-        // requests.
+        // AskedForAfter is the earliest time at which the portal can have created a contribution for this asset. Set it
+        // only if no earlier request can still reach the portal.
         if (!f.Has(AssetFlag::PartlyUploaded) || now > contribution.AskedForUntil)
             contribution.AskedForAfter = now.AddSeconds(-1);
         contribution.AskedForUntil = now.AddSeconds(RequestTimeoutSeconds + MaxDelaySeconds);
@@ -128,8 +127,8 @@ void Asset::StoreIDOfNewContribution(const QString& idOnPortal, const QStringLis
         f.Contribution.Edit().LinkedReleases = releaseKeys;
         f.Set(AssetFlag::PartlyUploaded, true);
         f.RequireSendingAllFields();
-        // PortalVersion says which values the portal had, but the new contribution has none yet. So delete this
-        // version. The next edit stores a new one.
+        // PortalVersion is a copy of the values on the portal. Delete it, because the new contribution has no values
+        // yet.
         f.PortalState.Edit().PortalVersion = {};
     });
 }
@@ -143,8 +142,9 @@ void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> su
         f.Status = status;
         f.Set(AssetFlag::PartlyUploaded, false);
         f.Set(AssetFlag::SubmissionInDoubt, false);
-        // After a resubmission, keep RevisedSubmission, the time of the submission before it. For a while, the portal
-        // may still report that earlier submission, and the sync recognizes it by its time.
+        // RevisedSubmission is the time of the submission that the reviewers have sent back. Keep it after the
+        // resubmission: for a while, the portal may still report the old submission, and the sync recognizes that by
+        // this time.
         if (status != AssetStatus::Resubmitted)
             f.Contribution.Edit().RevisedSubmission = status == AssetStatus::Revise ? submittedAt : std::nullopt;
     });

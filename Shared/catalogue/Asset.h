@@ -89,8 +89,8 @@ public:
 
     bool IsUploading() const { return uploadPercentage_ > 0; }
 
-    /// Returns when an edited copy of this asset was last stored, by the user or by a sync. The value is the time of
-    /// the monotonic clock in ticks of 100 ns. 0 if nobody has stored one since the program started.
+    /// Returns when Assets::AddOrUpdate last changed this asset, after an edit or a sync. The time is that of the
+    /// monotonic clock, in ticks of 100 ns. 0 if that hasn't happened since the program started.
     qint64 LastChangeTicks() const { return lastChangeTicks_; }
 
     void SetLastChangeTicks(qint64 ticks) { lastChangeTicks_ = ticks; }
@@ -130,8 +130,8 @@ public:
     /// Records that the program is sending `assetToSend` to the portal.
     void StoreSnapshotBeforePortalWrite(const Asset& assetToSend);
     /// Applies the changes that were made on the portal, and keeps edits that the portal lacks. `portalAsset` is the
-    /// asset as the portal has it now. `refused` are fields in which the portal has not accepted the exact value.
-    /// Returns true if a field has changed.
+    /// asset as the portal has it now. `refused` are fields whose sent values the portal hasn't accepted as they were.
+    /// They alone don't make the program send all fields again. Returns true if a field has changed.
     bool MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused = {});
     /// Like MergePortalChanges, but for the answer to a write that the portal has accepted. `written` is the asset as
     /// it was sent, and `answer` is the asset as the portal returned it. If the portal returns a sent value in another
@@ -190,8 +190,8 @@ public:
     /// Returns the label of the EventID field: "Event ID" for editorial assets, "Brief ID" for others.
     QString UIName() const;
 
-    /// Returns the first site on which the asset should be sold, as a position in the list of sites. 0 if there is
-    /// none.
+    /// Returns the number of the first site on which the asset should be sold, or 0 if none is chosen. ControlledValues
+    /// has the list of sites, which begins with number 1.
     qint32 SiteDestination1() const { return SiteDestination().empty() ? 0 : SiteDestination().front(); }
 
     void SetSiteDestination1(qint32 site) { SetSiteDestination(site ? std::vector{site} : std::vector<qint32>()); }
@@ -257,9 +257,9 @@ public:
 
     // The asset's keywords, and the terms of the agency's vocabulary that they may mean.
 
-    /// Adds a keyword that may mean any of `terms`, which are entries of the agency's vocabulary. If one of them has
-    /// the same text as the keyword, the asset gets this term. The keyword itself isn't added if the asset then has all
-    /// of `terms`, because the user has no meaning left to choose.
+    /// Adds a keyword that may mean any of `terms`, which are entries of the agency's vocabulary. The asset gets the
+    /// term that has the same text as the keyword. If it still lacks others of `terms`, or if `terms` is empty, it also
+    /// gets the keyword itself, so that the user can choose a term later.
     void AddTagAndTerms(const QString& text, const std::vector<std::shared_ptr<Term>>& terms);
     /// Finds out which keywords can be replaced by terms of the agency's vocabulary. Checks `keywords`, or else all
     /// keywords of the asset. Adds the terms that the asset should get to `matchedTermIDs`, and the keywords that it
@@ -295,10 +295,10 @@ public:
 
     bool MayAppearInUploadQueueList() const { return IsInQueue(); }
 
+    /// True if the list of assets that aren't queued yet shows assets with this status.
     bool AllowShowInNewList() const;
 
-    /// True if the list of assets that aren't queued yet may show this asset. If a batch is active, the list shows only
-    /// assets of that batch.
+    /// Like AllowShowInNewList, but false if the user has limited the lists to another batch.
     bool MayAppearInUploadNewList() const;
 
     /// True if the asset has no place in its batch on the portal yet, but will need one when it is uploaded.
@@ -384,7 +384,7 @@ public:
     /// or on an asset that isn't in the catalogue yet.
     void AssignToBatch(const Velmora::Batch& batch);
 
-    /// Adds the asset to the upload queue. With `assignOrder`, it goes to the end of the queue.
+    /// Adds the asset to the upload queue: at the end if `assignOrder` is true, and otherwise at its former position.
     void MoveToUploadQueue(bool assignOrder);
     void RemoveFromUploadQueue();
 
@@ -396,7 +396,8 @@ public:
     /// Returns where the program keeps its copy of the asset's main file. The copy may not exist: a setting decides
     /// which types of files are copied, and the upload deletes the copies.
     QString LocalCopyFilePath() const;
-    /// Returns where the program keeps its copy of an illustration's picture. Empty for other types.
+    /// An illustration has a JPEG file beside its vector file. Returns where the program keeps its copy of the JPEG
+    /// file. Empty for other types.
     QString LocalCopyRasterPath() const;
 
     /// These functions return the files to upload: the program's copy if it exists, otherwise the user's original file.
@@ -447,9 +448,9 @@ public:
     /// later date and the longer list of both.
     void MergeToThis(const Asset& other);
 
-    /// Reads the dateline at the beginning of a press caption, such as "PARIS, FRANCE - JULY 14, 2019: Fireworks".
-    /// Stores its country and date, unless the asset already has better ones, and removes the dateline from the title.
-    /// Returns false if there is no dateline.
+    /// Finds a place and a date at the beginning of the title or the description, as in "PARIS, FRANCE - JULY 14, 2019:
+    /// Fireworks". Stores the country and the date, unless the asset already has better ones, and removes this
+    /// beginning from the title. Returns false if there is none.
     bool DetectAndHandleAsEditorial();
 
     /// True if the asset's title contains `title`, or its description contains `description`. Case doesn't matter. An

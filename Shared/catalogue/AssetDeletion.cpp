@@ -38,18 +38,17 @@ Task<> RemoveFromReviews(QSet<QUuid> ids) {
                 Dbs::Reasons().Remove(reason);
 }
 
-/// The portal keeps an asset that is deleted here, so the next sync adds it to the catalogue again. This function
-/// returns true if the sync must mark it as deleted, so that it stays hidden: the user had already marked it as
-/// deleted, or had never submitted it. Any other asset must be visible: the agency may be selling it, or waiting for a
-/// revision.
+/// The portal still has the assets that are removed from this catalogue, so the next sync adds them again. Returns true
+/// if the sync must hide this asset then, by marking it as deleted. Returns false if the user has to see it again: the
+/// agency may be selling the asset, or waiting for a revision.
 bool StaysDeletedAfterSync(const Asset& asset) {
     using enum AssetStatus;
     return asset.IsDeleted()
            || (asset.AllowEdit() && !IsOneOf(asset.Status(), {Revise, ReadyResubmit, QueuedResubmit}));
 }
 
-/// Frees the memory of the deleted assets, which `values` still contains, on the thread pool. Waits five seconds first,
-/// until no other code refers to these assets. Otherwise, that code would free them on the main thread and block it.
+/// Frees the memory of the deleted assets, to which `values` still refers, on the thread pool. Waits five seconds
+/// first, until nothing else refers to them. Otherwise, the main thread would have to free them, which would block it.
 Task<> FreeMemoryLater(RecordTable<AssetFields> values) {
     co_await Delay(5000);
     co_await OnPool([values = std::move(values)]() mutable { values = {}; });
@@ -59,8 +58,8 @@ Task<> FreeMemoryLater(RecordTable<AssetFields> values) {
 
 Task<> DeleteAssets(QSet<QUuid> ids) {
     co_await RemoveFromReviews(ids);
-    // Delete the assets in reverse order. Each batch remembers the first asset of its hash set. If that one is deleted,
-    // the batch has to search for the next one, which takes longer with every deletion.
+    // Delete the assets in reverse order. Otherwise, almost every deletion would remove the first asset in the QSet of
+    // a batch. The batch would then search for the new first one, which takes longer each time.
     const auto reverseIDs = [ids] {
         std::vector<QUuid> all(ids.cbegin(), ids.cend());
         std::ranges::reverse(all);

@@ -24,12 +24,12 @@ public:
 
     explicit AssetDigest(const AssetList& selection);
 
-    /// Creates a digest of a large selection without blocking the main thread. Reads the assets in time slices, and
-    /// summarises their releases on the thread pool. If `fields` or `keywords` is true, it also summarises the fields
-    /// or the keywords there.
+    /// Creates a digest of a large selection without blocking the main thread. The thread pool summarises the releases,
+    /// and also the fields and the keywords if `fields` and `keywords` are true.
     static Task<std::shared_ptr<AssetDigest>> CreateAsync(AssetList selection, bool fields, bool keywords);
 
-    // The selected assets. The asset form changes only the editable ones.
+    // The selected assets. Those that can't be edited, for example because they are submitted, count as ignored: the
+    // asset form doesn't change them.
 
     const AssetList& EditableAssets() const { return editable_; }
 
@@ -43,7 +43,8 @@ public:
 
     bool IsMulti() const { return editable_.size() > 1; }
 
-    /// These two functions return the only editable or the only ignored asset. Null if there is none, or more than one.
+    /// These functions return the only selected asset that can be edited, and the only one that can't. Null if there is
+    /// none, or more than one.
     std::shared_ptr<Asset> EditableAsset() const { return editable_.size() == 1 ? editable_.front() : nullptr; }
 
     std::shared_ptr<Asset> IgnoredAsset() const { return ignored_.size() == 1 ? ignored_.front() : nullptr; }
@@ -95,8 +96,8 @@ public:
     /// assets that have the term. Groups with lower numbers come first.
     int GetTermSortOrder(qint32 termID, int assetCount) const;
 
-    /// These functions return the title and the asset ID for which the agency suggests keywords. Empty if there is
-    /// none.
+    /// The agency suggests keywords for a title, or for the picture of an asset. These functions return the first title
+    /// and the ID of the first asset in the selection. Only editable assets count. Empty if there is none.
     QString TitleForTextualSuggestions() const;
     QString IDForVisualSuggestions() const;
 

@@ -140,7 +140,7 @@ enum class AssetTPlusNomination {
     None = 0,
     /// Nominated, but not reviewed yet.
     Nominated = 1,
-    /// Nominated, but reviewed or deleted without being accepted for the collection.
+    /// Nominated, but not accepted for the collection. The asset was reviewed or deleted.
     Submitted = 2,
     Accepted = 3,
     /// Accepted without a nomination. Used only for assets that were submitted with this program, since the program may

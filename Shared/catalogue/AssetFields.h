@@ -37,7 +37,8 @@ enum class AssetFlag : quint32 {
     Audio = 0x2000,
     ExclusiveCoverage = 0x4000,
     HasThumbWithoutWatermark = 0x8000,
-    /// This program has submitted the asset, or has found out that somebody else had submitted it.
+    /// An upload has submitted the asset, or has found out that somebody else had submitted it. The program then knows
+    /// whether the asset was nominated for the premium collection (see Asset::Nomination).
     SubmittedWithVL = 0x10000,
     /// An upload is running or was interrupted, so the portal may have an incomplete contribution. The next upload
     /// completes or replaces it.
@@ -48,13 +49,13 @@ enum class AssetFlag : quint32 {
     /// The asset has a file that the portal hasn't received or read yet. When the portal reads the metadata in this
     /// file, it may overwrite fields. So each write sends all fields, until the portal has confirmed them.
     NeedsFullWrite = 0x80000,
-    /// An edit has removed the asset from the upload queue. Undoing that edit queues it again. This flag is cleared as
-    /// soon as the user or an upload decides whether the asset is queued.
+    /// An edit has removed the asset from the upload queue, so undoing the edit queues it again. Anything else that
+    /// queues or unqueues the asset clears this flag.
     UnqueuedByEdit = 0x100000,
     /// The portal hasn't read the metadata in the asset's file yet. When it does, it will fill empty fields with them.
     FileNotReadByPortal = 0x200000,
-    /// The asset had unsent edits when it was submitted, and the history doesn't say yet whether the portal accepted
-    /// them.
+    /// The asset was submitted while the portal lacked its latest edits. The program still has to report in the history
+    /// whether the portal accepted them afterwards.
     SubmittedWithoutLatestEdits = 0x400000,
     /// The upload has queued the asset for submission, not the user. If the user then switches off automatic
     /// submission, the asset isn't submitted.
@@ -98,7 +99,8 @@ struct AssetEmbeddedMetadata {
     bool operator==(const AssetEmbeddedMetadata&) const = default;
 };
 
-/// The picture file of an illustration. The File… fields of AssetFields describe its vector file.
+/// The JPEG file that an illustration has beside its vector file. The File… fields of AssetFields describe the vector
+/// file.
 struct AssetRaster {
     QString RasterOrigPath;
     QByteArray RasterHash;
@@ -206,12 +208,12 @@ struct AssetContribution {
 /// The portal also changes fields by itself, when it reads the metadata in a new file. Those values are nobody's edits.
 /// They may fill empty fields, but must not replace values of the asset: see AssetFlag::NeedsFullWrite.
 struct AssetPortalState {
-    /// The asset as the portal last had it, without the edits that must still be sent. If the asset isn't on the
-    /// portal, this is the asset before its first edit. Empty if there are no such edits.
+    /// The asset as the portal last had it, or as it was before its first edit if it isn't on the portal. Empty if
+    /// there are no unsent edits.
     RecordSnapshot<AssetFields> PortalVersion;
-    /// The asset as the program has last sent it, until the portal has confirmed it. If the answer gets lost, the
-    /// portal may have the portal version or this one. In this copy, KRTUpdatedAt is the time when it was sent, by the
-    /// portal's clock.
+    /// The asset as the program last sent it. Empty once the portal has confirmed it. Until then, the portal may have
+    /// these values or still those of PortalVersion, because the answer may get lost. In this copy, KRTUpdatedAt is the
+    /// time when it was sent, by the portal's clock.
     RecordSnapshot<AssetFields> UnconfirmedVersion;
     /// The fields that were emptied, here or on the web site, and are still empty. The portal could fill them again
     /// with metadata from a file, so the program tells it that they are empty.
@@ -225,11 +227,12 @@ struct AssetPortalState {
     bool operator==(const AssetPortalState&) const = default;
 };
 
-/// A keyword of an asset in files before format 10. `V36` in names means this old way to store keywords: the ID of a
-/// tag, and which of its meanings the user has chosen. Selection is "." for the term with the same text as the tag. It
-/// is empty if the user has chosen no meaning, and otherwise contains the IDs of terms, separated by commas.
+/// A keyword of an asset in old files (before format 10). Such a file stores the ID of a tag, and which of the tag's
+/// terms the user has chosen. `V36` in names always refers to these files.
 struct V36TagRef : PersistableObject {
     QUuid TagID;
+    /// "." means the term with the same text as the tag. Otherwise, these are the IDs of terms, separated by commas.
+    /// Empty if the user has chosen none.
     QString Selection;
 
     void PersistData(BinaryWriter& to) const;

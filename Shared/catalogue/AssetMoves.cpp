@@ -22,8 +22,8 @@ struct QueueTransition {
     AssetStatus queued;
 };
 
-/// Two statuses become Queued. RemoveFromUploadQueue uses the first row with the asset's status, so Queued becomes
-/// Ready again.
+/// Ready must come before New: RemoveFromUploadQueue uses the first row with the status Queued, and the asset must
+/// become Ready again.
 constexpr QueueTransition QueueTransitions[] = {
     {Ready, Queued},
     {New, Queued},
@@ -87,8 +87,9 @@ std::shared_ptr<Brief> Asset::Brief() const {
 }
 
 bool Asset::AllowMove() const {
-    // While uploads run, a queued asset can't be moved, because its own upload may start at any moment. If the move
-    // starts first, the upload waits for it (GetUploadHoldReason).
+    // While uploads run, a queued asset can't be moved, because its own upload may start at any moment.
+    // GetUploadHoldReason returns a reason if the asset is already being moved, or if the user is changing it in a
+    // dialog.
     return GetUploadHoldReason() == Phrase::NoText && !(IsInQueue() && Dbs::Assets().AreUploadsRunning())
            && MayLeaveBatch();
 }

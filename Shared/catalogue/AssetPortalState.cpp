@@ -32,8 +32,7 @@ bool IsAcceptedByPortal(const Asset& asset, const PortalField& field) {
     return field.IsSupportedByAgencySite() && rule && !rule->Is(FieldRestriction::ReadOnly);
 }
 
-/// True if the field had a value in the version `earlier`, or at any time before. In the second case, `earlier` lists
-/// the field as emptied.
+/// True if the field has a value in the version `earlier`, or had one before that version and was then emptied.
 bool HadValue(const RecordSnapshot<AssetFields>& earlier, const PortalField& field) {
     return earlier && (!field.IsEmpty(*earlier) || earlier->PortalState->IsEmptied(field.Def));
 }
@@ -42,8 +41,8 @@ bool Differs(const RecordSnapshot<AssetFields>& earlier, const AssetFields& f, c
     return earlier && !field.IsSame(*earlier, f);
 }
 
-/// True if the field was emptied, but the portal hasn't read the metadata in the asset's file yet. It may find a value
-/// there, so the program sends the field as empty.
+/// True if the program must tell the portal that this field was emptied. Otherwise, the portal could fill the field
+/// again when it reads the metadata in the asset's file.
 bool MustStayEmpty(const AssetFields& f, const PortalField& field) {
     return f.Has(AssetFlag::FileNotReadByPortal) && !field.IsFlag && field.IsEmpty(f)
            && f.PortalState->IsEmptied(field.Def);
@@ -56,9 +55,8 @@ bool IsEdited(const AssetFields& f, const PortalField& field) {
 
 /// True if the asset keeps its value of this field when the portal has another one.
 bool KeepsUserValue(const AssetFields& f, const PortalField& field) {
-    // NeedsFullWrite means that the portal's values may come from the metadata in the asset's file. So the asset keeps
-    // all its own values, even those that the user hasn't edited. It takes the portal's value only for fields that have
-    // never had a value. Flags always have one.
+    // With NeedsFullWrite, the portal's values may be old ones that it has read in the asset's file. So the asset takes
+    // the portal's value only for a field that has never had a value here. A flag always has one: on or off.
     return f.Has(AssetFlag::NeedsFullWrite) ? field.IsFlag || !field.IsEmpty(f) || f.PortalState->IsEmptied(field.Def)
                                             : IsEdited(f, field);
 }
@@ -76,11 +74,12 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
     if (f.Has(AssetFlag::NeedsFullWrite) || MustStayEmpty(f, field) || !portalState.PortalVersion
         || !portalState.UnconfirmedVersion)
         return false;
-    // The user has undone an edit that was already sent: the title was "Crane", then "Bird", and is "Crane" again. If
-    // the portal has "Bird", "Crane" must be sent. Any other title is a later edit on the portal, and wins. But if the
-    // undone edit had emptied the field, the portal may have filled it with its default, which is nobody's edit.
+    // True if the user has undone an edit that was already sent. For example, the title was "Crane", was sent as
+    // "Bird", and is "Crane" again. If the portal has "Bird", the program must send "Crane". But if it has a third
+    // title, somebody has changed it there since, and that title wins.
     if (!Differs(portalState.PortalVersion, f, field)) {
         const auto* rule = GetFieldRule(portalAsset, field);
+        // If the field was sent as empty, the portal may have filled it with its default. That is nobody's edit.
         const bool getsDefault =
             field.IsEmpty(*portalState.UnconfirmedVersion) && rule && rule->Is(FieldRestriction::HasDefault);
         return !getsDefault && Differs(portalState.UnconfirmedVersion, portalAsset.Data(), field);
@@ -90,9 +89,8 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
            && !(portalAsset.KRTUpdatedAt() < portalState.UnconfirmedVersion->KRTUpdatedAt);
 }
 
-/// Returns the portal version, updated with the portal's current values. Doesn't update fields in which the asset keeps
-/// its own value. There, the portal's value may come from the asset's file, so a comparison with it wouldn't show what
-/// the user has edited.
+/// Returns a copy of PortalVersion with the portal's current values. Leaves out the fields in which the asset keeps a
+/// value of its own. Otherwise, they would look as if the user had edited them.
 RecordSnapshot<AssetFields> UpdatePortalVersion(const AssetFields& before, const AssetFields& portalAsset) {
     if (!before.PortalState->PortalVersion)
         return {};
@@ -189,25 +187,23 @@ void Asset::StoreSnapshotBeforePortalWrite(const Asset& assetToSend) {
 }
 
 bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused) {
-    // `portalAsset` lacks the flag NeedsFullWrite only if the asset was submitted meanwhile. Then somebody has approved
-    // the portal's texts, even if they came from the asset's file. So they replace all texts here that the user hasn't
-    // edited.
+    // If `portalAsset` lacks the flag NeedsFullWrite, somebody has submitted the asset with the texts that the portal
+    // has. These texts replace all that the user hasn't edited here.
     if (!portalAsset.NeedsFullWrite()) {
         SetNeedsFullWrite(false);
         SetFileNotReadByPortal(false);
     }
     const auto before = SharedData();
     ChangeAndNotify([&](AssetFields& f) {
-        // At least one write is needed, even if all fields look the same: only a write sends the default values of
-        // empty fields. UnconfirmedVersion shows that there was a write.
+        // Before the first write, there is no UnconfirmedVersion. Then the portal can't have all values, even if no
+        // field differs: only a write sends the default values of empty fields.
         bool portalHasAll = before->PortalState->UnconfirmedVersion && !portalAsset.FileNotReadByPortal();
         for (const PortalField& field : PortalField::All()) {
             if (!KeepsUserValue(*before, field) || WasOverwrittenOnPortal(*before, field, portalAsset)) {
                 field.Copy(portalAsset.Data(), f);
-                // Somebody has emptied this field on the portal. Remember that, so that the portal doesn't fill it
-                // again with metadata from the asset's next file. But if the portal still has to read the current file,
-                // don't remember it: MustStayEmpty would treat the field as the user's edit, and the program would send
-                // it.
+                // If somebody has emptied this field on the portal, note that. Otherwise, the portal could fill it
+                // again when it reads the asset's next file. But don't note it while the portal still has to read the
+                // current file: the program would send the empty field as if the user had emptied it.
                 if (field.IsEmpty(f) && !field.IsEmpty(*before) && !portalAsset.FileNotReadByPortal())
                     f.PortalState.Edit().EmptiedFields.push_back(field.Def);
             }
@@ -246,9 +242,9 @@ bool Asset::RecordWriteAcceptedByPortal(const Asset& written, const Asset& answe
     Asset portalAsset(written);
     portalAsset.SetNeedsFullWrite(answer.NeedsFullWrite());
     portalAsset.SetFileNotReadByPortal(answer.FileNotReadByPortal());
-    // True if the field's value comes from `answer` instead of `written`. That is so if the user hasn't edited the
-    // field, or if it was sent as empty and the portal may have filled it since, from the asset's file. Other fields
-    // keep the sent value, because the portal may return it in another form.
+    // A field that the user has edited keeps the value that was sent, because the portal may return it in another form.
+    // All other fields get the value of the answer. So does a field that was sent as empty, because the portal may have
+    // filled it from the asset's file.
     const auto usesAnswer = [&](const PortalField& field) {
         return !KeepsUserValue(written.Data(), field)
                || (!answer.FileNotReadByPortal() && MustStayEmpty(written.Data(), field));

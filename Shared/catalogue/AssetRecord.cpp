@@ -13,7 +13,8 @@ class AssetFieldWriter {
 public:
     explicit AssetFieldWriter(BinaryWriter& to) : to_(to) {}
 
-    /// Always true, because the writer writes all fields. Only a file that is read may be older and lack some.
+    /// SerializeFields calls this before the fields that older files lack. Always true here, because the writer writes
+    /// all fields.
     static constexpr bool HasFieldsOfFormat(qint32) { return true; }
 
     void operator()(qint32 value) { to_.WriteInt32(value); }
@@ -469,8 +470,8 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
                              [](qint32 id) { return id < 0; });
     PortalState = std::move(portalState);
     RuntimeData = std::move(runtimeData);
-    // Files before format 39 don't mark interrupted uploads. But an asset with a contribution is only Ready or Queued
-    // if its upload wasn't finished.
+    // Files before format 39 don't mark interrupted uploads. But if an asset that the portal knows is still Ready or
+    // Queued, its upload was interrupted.
     if (!stream.HasFieldsOfFormat(39) && !KRTID.isEmpty()
         && IsOneOf(Status, {AssetStatus::Ready, AssetStatus::Queued})) {
         Set(AssetFlag::PartlyUploaded, true);
@@ -479,9 +480,8 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     // Files before format 41 don't say which edits the portal lacks, so all fields must be sent.
     if (!stream.HasFieldsOfFormat(41) && Has(AssetFlag::StockDirty)) {
         RequireSendingAllFields();
-        // Older versions of the program sent the title and the description even if they were empty. So treat an empty
-        // one as emptied by the user. Otherwise the asset would get the portal's text, which may come from the asset's
-        // file.
+        // If a text of an uploaded asset is empty, assume that the user has emptied it. Otherwise, the asset would get
+        // the portal's text, which may come from the asset's file.
         for (const auto& [field, text] : {std::pair(FieldDef::Title, &Title), {FieldDef::Description, &Description}})
             if (!KRTID.isEmpty() && text->isEmpty())
                 PortalState.Edit().EmptiedFields.push_back(field);

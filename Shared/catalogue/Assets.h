@@ -25,8 +25,8 @@ public:
     Item GetForFileHash(const QByteArray& hash) const;
     Item GetForRasterHash(const QByteArray& hash) const;
 
-    /// True if a moved copy of this original asset exists in the catalogue. Also true if the user has deleted the copy
-    /// here, but the portal still has it.
+    /// If the user moves an uploaded asset to another batch, a copy is made there, and the original is marked as
+    /// deleted. Returns true if that copy still exists, in the catalogue or at least on the portal.
     bool HasCopyInOtherBatch(const Asset& original) const;
 
     /// Finds an asset by its ID as links in pages contain it: in lower case, with hyphens and without braces.

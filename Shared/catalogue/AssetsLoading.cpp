@@ -56,7 +56,8 @@ auto Assets::FindAssetsToUpdateAfterLoading(const RecordTable<AssetFields>& asse
 
 namespace {
 
-/// Converts the keywords of an asset from a file before format 10 to terms, or to keywords that have no term yet.
+/// Converts the keywords of an asset that was loaded from an old file (before format 10). If the user had chosen the
+/// meaning of a keyword, the asset gets the terms instead. All other keywords stay keywords.
 void ConvertOldTags(Asset& asset) {
     asset.Change([](AssetFields& f) {
         for (const V36TagRef& ref : std::exchange(f.RuntimeData.Edit().V36TagRefs, {})) {
@@ -77,9 +78,9 @@ void ConvertOldTags(Asset& asset) {
     });
 }
 
-/// Files before format 42 don't say which keywords must still be looked up. Loading such a file marks all of them
-/// (AutoMatch). This function removes the mark from keywords that were looked up before, since Dbs::Tags contains their
-/// terms. For the others, it sets the language.
+/// AutoMatch lists the keywords that must still be looked up in the vocabulary. After an old file (before format 42) is
+/// loaded, it lists all keywords. This function removes those that Dbs::Tags contains, because they were looked up
+/// before. It notes the current keyword language for the others.
 void MarkKeywordsToLookUp(Asset& asset) {
     const PersistableRootCollection<Tag>& knownTags = Dbs::Tags();
     asset.Change([&](AssetFields& f) {

@@ -55,7 +55,8 @@ QString Country::FindListedName(const QString& text) {
 }
 
 Countries::Countries(std::vector<Country> rows) : list_(std::move(rows)) {
-    // Many rows lack one of the names. Leave those out, so that a lookup of an empty text finds nothing.
+    // Many rows lack some of these names and codes. Don't add an empty text to an index, or a lookup of an empty text
+    // would find a country.
     const auto addToIndex = [](Index& index, const QString& key, const Country& row) {
         if (!key.isEmpty())
             index.insert(key, &row);

@@ -71,7 +71,7 @@ public:
 
     static QString NormalizeName(const QString& name);
 
-    /// Returns all rows, sorted by name.
+    /// Returns all countries or states of this table, sorted by name.
     const std::vector<const Country*>& SortedCountries() const { return sorted_; }
 
     static void WriteRefToCountry(BinaryWriter& to, const Country* country);

@@ -25,7 +25,7 @@ constexpr std::pair<qint32, qint32> PeriodsWithoutUploads[] = {
     {922, 926}, {928, 934}, {1222, 1239}, {1250, 1255}, {2289, 2290}, {2450, 2451}, {3751, 3753},
 };
 
-/// True if there were uploads on the day before, so that this day begins with a higher ID.
+/// True if Lumbre got uploads on the day before. The first ID of this day is then higher than that of the day before.
 bool HadUploadsOnDayBefore(qint32 day) {
     return std::ranges::none_of(PeriodsWithoutUploads,
                                 [day](const auto& period) { return period.first < day && day <= period.second; });

@@ -8,9 +8,9 @@ namespace Velmora {
 
 namespace {
 
-/// True if the text can be found by a simple comparison, without Util::NormalizeForComparison. That fails for accented
-/// letters, since "é" may be stored as one character or as two. In Turkish, it also fails for the letter I, which
-/// exists with and without a dot.
+/// True if the search text can be compared with other texts as it is, without Util::NormalizeForComparison. Accented
+/// letters need that function, because "é" may be stored as one character or as two. So does the letter I in Turkish,
+/// which exists with and without a dot.
 bool CanCompareDirectly(const QString& text) {
     const bool isTurkish = QLocale().language() == QLocale::Turkish;
     return std::ranges::all_of(text,

@@ -34,7 +34,7 @@ public:
 
     bool IsEmpty() const { return words_.isEmpty(); }
 
-    /// True if a record's text contains the word. MatchFullString and FindWholeWordsOnly make this stricter.
+    /// True if a record's text contains the word, or is equal to it if MatchFullString is set.
     bool StringContains(const QString& text, const QString& word) const;
 
     /// True if the text of any of these terms contains the word. Keeps the result for each term, since many records
@@ -57,7 +57,9 @@ public:
         return std::ranges::all_of(words_, isFound);
     }
 
+    /// True if the user has typed `=` before the search text. A record's text must then be equal to the rest of it.
     bool MatchFullString = false;
+    /// True if a word must not be found within a longer word. So far, nothing sets this.
     bool FindWholeWordsOnly = false;
 
     /// Limits the lists of assets and reviews to this batch.

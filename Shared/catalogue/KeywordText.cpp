@@ -12,8 +12,8 @@ const Language& KeywordText::Language() {
 }
 
 QString KeywordText::ToLower(const QString& text, const Velmora::Language& language) {
-    // Only Turkish has lower-case letters of its own. For all other languages use QString::toLower, which is much
-    // faster and doesn't copy a text that is already in lower case.
+    // In Turkish, the letter I becomes a dotless ı in lower case. For all other languages use QString::toLower, which
+    // is much faster and doesn't copy a text that is already in lower case.
     static const QLocale Turkish("tr");
     return language.Locale == "tr" ? Turkish.toLower(text) : text.toLower();
 }

@@ -8,8 +8,8 @@ namespace Velmora {
 
 namespace {
 
-/// The ID of a term in files before format 10. They store it not as a number, but as a record with a text as its only
-/// field.
+/// The ID of a term in old files (before format 10, called `V36` in names). They store it not as a number, but as a
+/// record with a text as its only field.
 struct V36TermRef : PersistableObject {
     QString ID;
 

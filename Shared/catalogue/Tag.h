@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-/// The stored values of a tag.
+/// The stored values of a tag: a keyword that the user typed, and the terms of the agency's vocabulary that it may
+/// mean.
 struct TagFields : PersistableObject {
     QString Text;
     /// The terms that the text may mean. Despite the name, this isn't only for English texts.
@@ -33,8 +34,8 @@ struct TagFields : PersistableObject {
 struct AutoTermInfo {
     /// The tag's term that has the same text as the tag, or null.
     std::shared_ptr<Term> AutoTerm;
-    /// True if the asset has all terms of the tag, or will have them once AutoTerm is added. Then the asset no longer
-    /// needs the keyword itself.
+    /// True if the asset has all terms that the keyword may mean, once AutoTerm is added. These terms then replace the
+    /// keyword.
     bool AllTermsPresent = false;
 };
 

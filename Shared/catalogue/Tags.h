@@ -21,7 +21,8 @@ public:
     /// Stores a new tag, or copies its values to the stored tag with the same text. Returns the stored tag.
     Item AddOrUpdate(const Item& tag);
 
-    /// Returns the text of the tag that had this ID in a file before format 10. Empty if there is none.
+    /// Returns the text of the tag that had this ID in an old file, or an empty text. Newer files identify tags by
+    /// their text.
     QString TextForV36ID(const QUuid& id) const { return v36Texts_.value(id); }
 
 protected:

@@ -80,11 +80,11 @@ public:
     /// or above 0.
     int CompareTo(const Term& other) const;
 
-    /// Returns the sales of all assets with this term. If the user has selected a batch, only its assets count. All
-    /// numbers are 0 until the sales have been added up. After a call of SetSales, returns the sales that were passed
-    /// to it.
+    /// Returns the sales of all assets with this term. If the user has limited the lists to one batch, only its assets
+    /// count. All numbers are 0 until the sales have been added up.
     const AssetsSaleAggregate& Sales() const;
 
+    /// Makes Sales return these totals instead. The export of terms uses this, because it always counts all batches.
     void SetSales(std::shared_ptr<const AssetsSaleAggregate> sales) { sales_ = std::move(sales); }
 
     /// True if the list of terms shows this term with this filter. The list never shows terms that no asset has.

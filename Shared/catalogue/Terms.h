@@ -55,15 +55,14 @@ public:
     /// returns a new object with a placeholder as its text. So compare such terms by their IDs, not by their addresses.
     Item operator[](qint32 id);
 
-    /// Searches the terms of this collection, not the whole vocabulary, and returns the one with this text, whatever
-    /// its case. If there is none, creates a candidate (a term that the user proposes), or returns null if
-    /// `addIfMissing` is false. If a term of the vocabulary and a candidate have the same text, returns the
-    /// vocabulary's term.
+    /// Finds the term with this text, whatever its case, among those that the catalogue uses. Prefers a term of the
+    /// agency's vocabulary to one that the user proposes (a candidate). If there is neither, adds a new candidate, or
+    /// returns null if `addIfMissing` is false.
     Item FindOrAddTerm(const QString& text, bool addIfMissing = true);
 
-    /// Makes sure that new candidates (terms that the user proposes) get only IDs below `lowestID`. If the file with
-    /// the terms was damaged, assets may refer to candidates that no longer exist. A new candidate with such an ID
-    /// would give these assets a wrong keyword.
+    /// Terms that the user proposes (candidates) get negative IDs that count down. Pass the lowest ID that any asset
+    /// refers to, so that new candidates begin below it. Otherwise, a new one could get the ID of one that was lost
+    /// with a damaged file, and assets would have a wrong keyword.
     void KeepNewTermIDsBelow(qint32 lowestID) { lowestReservedID_ = std::min(lowestReservedID_, lowestID); }
 
     /// Stores a new term, or copies its values to the stored term with the same ID. Returns the stored term.

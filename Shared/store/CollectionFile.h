@@ -14,8 +14,8 @@ namespace Velmora {
 
 namespace Detail {
 
-/// Returns the threads that read and write the parts of files. They are separate from the common pool (see Pool).
-/// There, each file that is being read blocks a thread until all its parts are finished. With many files at once, no
+/// Returns the threads that read and write the parts of files. They are separate from the common pool (see Pool), in
+/// which each file that is being read blocks a thread until all its parts are finished. With many files at once, no
 /// thread would be left for the parts, and the program would hang.
 inline QThreadPool* GetPartsPool() {
     static QThreadPool pool;
@@ -57,8 +57,9 @@ public:
 private:
     using Chunk = typename RecordTable<F>::Chunk;
 
-    /// A compressed chunk of records. While `chunk` points to the original, the table doesn't change it, but replaces
-    /// it with a changed copy. So if the table still has the same chunk at the next save, its records are unchanged.
+    /// A chunk of records and its compressed bytes. As long as `chunk` points to these records, RecordTable doesn't
+    /// change them: it puts a changed copy into the table. So if the table still has the same chunk at the next save,
+    /// the compressed bytes are still right.
     struct Piece {
         std::shared_ptr<Chunk> chunk;
         QByteArray bytes;
@@ -86,7 +87,7 @@ void UnpersistInParallel(BinaryReader& from, OnCount onCount, Add add) {
 
     struct Part {
         BinaryReader from;
-        /// The position of the first record in the whole list.
+        /// The position of this part's first record in the whole list.
         qint32 first;
         qint32 count = 0;
         /// The usable records.

@@ -50,7 +50,8 @@ public:
         // If nobody else uses the value, change it in place. So setting many fields of a copy, one after the other,
         // copies the value only once.
         if (fields_.use_count() == 1) {
-            // Until a moment ago, a pool thread may have read the value. Make sure that it has finished.
+            // A pool thread may have read the value just before it released its pointer. Make sure that the change
+            // below comes after that.
             std::atomic_thread_fence(std::memory_order_acquire);
             edit(const_cast<F&>(*fields_));
             return;
@@ -243,9 +244,9 @@ private:
         QHash<Key, qint32> slotsByKey;
         /// The slots of removed records. New records reuse them.
         std::vector<qint32> freeSlots;
-        /// The objects of the records, by slot. They are created when they are first needed, because most of a million
-        /// records are never needed. All objects of a group are created together. This is much faster if the whole list
-        /// is needed.
+        /// The records as objects of the class T, by slot. `table` has the values of all records, but these objects are
+        /// only created when they are needed. That is done for a whole group at once, which is much faster if the whole
+        /// list is needed.
         static constexpr qint32 RecordsPerGroup = 64;
         std::vector<std::unique_ptr<std::array<Item, RecordsPerGroup>>> recordGroups;
 
@@ -416,8 +417,8 @@ auto PersistableRootCollection<T>::MakeParser() -> std::function<ApplyFunction(B
             [&](std::shared_ptr<const Fields> value) {
                 heap.TrackAllocation(&contents.table[contents.Put(std::move(value))]);
             });
-        // Only a newer version of the program may have written more bytes after the last record. In any other file, the
-        // number of records or the length of one is damaged, and some records weren't read.
+        // A newer version of the program may have written more bytes after the last record. In any other file, such
+        // bytes are records that weren't read, because the number of records or the length of one is damaged.
         if (from.BytesLeft() > 0 && from.MinorVersion() <= PersistID::CurrentMinor)
             throw RecordException(QStringLiteral("%1 bytes too many").arg(from.BytesLeft()));
         return [this, loaded] { contents_ = std::move(*loaded); };

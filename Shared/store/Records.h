@@ -119,8 +119,9 @@ private:
     QByteArray buffer_;
 };
 
-/// The state that the readers of a file share. If several threads read the file, each thread needs an object of its
-/// own. The object refers to the bytes of the file, so they must outlive it.
+/// What the BinaryReaders of one file share: the texts that they have read, and whether a record was damaged. If
+/// several threads read parts of the file, each thread needs a ReadContext of its own. The bytes of the file must
+/// outlive it.
 class ReadContext {
 public:
     /// Returns the decoded text. Equal texts share one copy, because many records contain the same ones.
@@ -273,8 +274,9 @@ void Persist(BinaryWriter& to, const R& record) {
     to.PatchInt32(start, qint32(to.Position() - start - 4));
 }
 
-/// Reads a record that Persist has written. Returns false if the record can't be used. Throws RecordException if it is
-/// damaged. If only the record itself is damaged, but not its length, the next read continues after the record.
+/// Reads a record that Persist has written. Returns false if the record is intact but unusable, for example because it
+/// lacks its ID. Throws RecordException if it is damaged. If only the record itself is damaged, but not its length, the
+/// next read continues after the record.
 template <Persistable R>
 bool Unpersist(BinaryReader& from, R& record) {
     const qint32 length = from.ReadInt32();
@@ -304,8 +306,9 @@ void ReportUnusableRecords(const char* type, qint32 refused);
 } // namespace Detail
 
 /// Reads `count` records and passes the usable ones to `add`. Damaged records are reported and skipped. Returns how
-/// many records can't be used. The records may be only a part of a list: `firstIndex` is the position of the first one
-/// in that list, and `listSize` the length of the list. Both are only for the report.
+/// many others were unusable, for example because they lack their ID. The records may be only a part of a list:
+/// `firstIndex` is the position of the first one in that list, and `listSize` the length of the list. Both are only for
+/// the report.
 template <Persistable R, typename Add>
 qint32 UnpersistRecords(BinaryReader& from, qint32 count, qint32 firstIndex, qint32 listSize, Add add) {
     qint32 refused = 0;

@@ -43,7 +43,8 @@ struct FileReplacement {
     static void WriteAllOrNone(const std::vector<FileReplacement>& files, const QByteArrayList& contents);
 
     /// Repairs the files after the program was killed during WriteAllOrNone. If the first file had already been
-    /// replaced, replaces the others, too. Otherwise, deletes the new files.
+    /// replaced, replaces the others, too. Otherwise, deletes the new files. A new file is only used if `isComplete`
+    /// returns true for its path.
     static void RecoverInterruptedWrite(const std::vector<FileReplacement>& files,
                                         bool (*isComplete)(const QString& path));
 };

@@ -22,8 +22,8 @@ constexpr CVColor Colors[] = {
 };
 
 constexpr size_t MaxTerms = 5;
-/// FindNearestTerms returns a colour only if its distance from the pixels is at most this many times the distance of
-/// the nearest colour.
+/// FindNearestTerms returns the colour that differs least from the pixels, and others whose difference is larger by at
+/// most this factor.
 constexpr double Tolerance = 2;
 
 /// An sRGB colour, converted to the colour space CIE L*a*b* for daylight.

@@ -17,8 +17,8 @@ namespace Velmora {
 /// value, they report that to the backend and return no value.
 class ControlledValues {
 public:
-    /// Some fields share a list of values. Returns the field to which the list of `field` belongs, which is mostly
-    /// `field` itself.
+    /// Some fields share a list of values. For example, FrameRate uses the list of OriginalFrameRate, so
+    /// MappedDef(FrameRate) returns OriginalFrameRate. For most fields, returns `field` itself.
     static FieldDef MappedDef(FieldDef field);
 
     /// GetValues returns the texts of all values that the field accepts. GetKeys returns the portal's codes for them,

@@ -9,8 +9,8 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// The lists of keywords that the program suggests. It makes the lists Textual, Visual and Color for the selected
-/// assets. The others are cue cards, which always contain the same terms.
+/// The lists of keywords that the program suggests. The lists Textual, Visual and Color depend on the selected assets.
+/// All others always contain the same terms, and are called cue cards.
 enum class KeywordSuggestionType {
     Textual = 0x1,
     Visual = 0x2,
@@ -40,7 +40,7 @@ struct KeywordSuggestions {
     /// Separates groups of terms in the lists of term IDs.
     static constexpr qint32 SeparatorID = -1;
 
-    /// All lists of suggestions. The keyword pane shows those with fixed terms (the cue cards) in this order.
+    /// All lists of suggestions, in the order in which the keyword pane shows them. Lists without terms come last.
     static constexpr std::array AllTypes = {
         KeywordSuggestionType::Textual,
         KeywordSuggestionType::Visual,
@@ -68,14 +68,15 @@ struct KeywordSuggestions {
     void SetType(KeywordSuggestionType type, bool on);
     void SetOption(KeywordSuggestionOption option, bool on);
 
+    /// Returns the lists that always contain the same terms.
     static std::vector<KeywordSuggestionType> CueCardTypes();
 
     /// Returns the heading above the suggestions of this type.
     static Phrase RscIDForType(KeywordSuggestionType type);
 
-    /// These functions return the fixed terms of a cue card: those that are always shown, and those that may be hidden
-    /// until the user clicks "More". Both are empty for Textual, Visual and Color, whose terms depend on the selected
-    /// assets.
+    /// These functions return the terms of a list that is the same for all assets: first those that are always shown,
+    /// then those that may be hidden until the user clicks "More". Both are empty for Textual, Visual and Color, whose
+    /// terms depend on the selected assets.
     static const std::vector<qint32>& TermIDsForType(KeywordSuggestionType type);
     static const std::vector<qint32>& MoreTermIDsForType(KeywordSuggestionType type);
 
