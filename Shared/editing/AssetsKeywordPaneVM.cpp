@@ -196,8 +196,8 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
         FillTagPanel(isFullUpdate);
     else
         UpdateTagPanel();
-    // One of the segments above the panel shows how many keywords are unknown or ambiguous, even while the panel shows
-    // suggestions. To count them, look up the keywords.
+    // A number above the panel shows how many keywords are unknown or ambiguous. To count them, look up the keywords
+    // even while the panel shows suggestions.
     if (haveTagsChanged && !showsTags)
         LookUpTagsInVocabulary();
 }

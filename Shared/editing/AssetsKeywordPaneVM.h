@@ -19,7 +19,7 @@ enum class ThrottleReason;
 
 /// The keyword pane of the asset form. One panel shows the terms of the selected assets. A term is an entry of the
 /// agency's vocabulary. The other panel shows the keywords that the user has typed, with the terms that they may mean.
-/// Or it shows suggested terms, or cue cards, which list common terms for topics such as age.
+/// Instead of keywords, it can show suggested terms, or cue cards, which list common terms for topics such as age.
 ///
 /// All edits change the selected assets immediately, and can be undone. AssetsKeywordPaneVM.cpp shows the keywords,
 /// AssetsKeywordPaneEdits.cpp changes them.
@@ -42,8 +42,8 @@ public:
         IButtonVM& suggestionPrefs;
         IButtonVM& removeAllTags;
         FlowPanelVM<QString>& tagPanel;
-        /// Advice below the keywords, shown while the user has to choose a meaning for some of them. Showing it must
-        /// not move the keywords.
+        /// Advice below the keywords, shown while the user has to choose a meaning for some of them. The keywords must
+        /// not move when it appears.
         ILabelVM& tagsAdvice;
     };
 
@@ -143,8 +143,8 @@ private:
     // members are updated immediately.
 
     QSet<QString> tags_;
-    /// The user's own terms in the term panel: their IDs, by their normalized texts. The agency's vocabulary lacks
-    /// these terms.
+    /// The user's own terms in the term panel, which the agency's vocabulary lacks. Maps their normalized texts to
+    /// their IDs.
     QHash<QString, qint32> candidates_;
 
     /// Caches whether all assets that have a certain keyword also have a certain term. To find this out, each asset

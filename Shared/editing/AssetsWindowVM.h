@@ -28,7 +28,7 @@ public:
     /// caller should select in the list, or null.
     std::shared_ptr<Asset> ReconnectAndGetAssetToSelect(IDataGridVM<Asset>& reopenedList);
 
-    /// Copies all assets of the window to the clipboard, in the same way as the asset list.
+    /// Copies the metadata of the assets in this window, like the command "Copy" of the asset list.
     void CopyMetadataToClipboard() const;
 
 protected:

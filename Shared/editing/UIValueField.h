@@ -85,8 +85,8 @@ private:
             return DigestField().Value();
     }
 
-    /// The common value of the assets at the latest update, or the one that the user has entered since. T() if they had
-    /// different values.
+    /// The value that all assets had at the latest update, or the one that the user has entered since. T() if the
+    /// assets had different values.
     T lastValue_ = {};
     /// The edit that replaced the different values of the assets by a single one. If the user empties the field while
     /// this edit is still open, SaveChange restores the old values.

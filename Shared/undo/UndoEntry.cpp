@@ -128,9 +128,8 @@ bool UndoAssetsEntry::RevertAsset(Target& target) {
 }
 
 AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChange& change) const {
-    // If the edit hasn't changed the status, or if the status was New or Revise, restore it as it is.
-    // CalcStatusAfterEdit would treat the undo as another edit: an asset that the reviewers have sent back would count
-    // as revised.
+    // Restore the old status as it is if the edit hasn't changed it, or if it was New or Revise. CalcStatusAfterEdit
+    // treats an undo like any other edit, so an asset that the reviewers have sent back would count as corrected.
     if (change.from == change.to || IsOneOf(change.from, {AssetStatus::New, AssetStatus::Revise}))
         return change.from;
     // An asset that wasn't in the upload queue may have got errors since, so calculate its status anew.

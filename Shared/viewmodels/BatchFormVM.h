@@ -73,8 +73,8 @@ private:
     /// True if the selected type is editorial. Then the field `briefOrEventID` contains the ID of a news event,
     /// otherwise the ID of a brief.
     bool isEditorial_ = false;
-    /// The brief's ID while the field contains the event's ID, or the reverse. The field shows it when the user changes
-    /// between editorial and other types.
+    /// The field `briefOrEventID` shows the ID of either a brief or a news event. This is the other ID, which the field
+    /// shows when the user changes between editorial and other types.
     QString hiddenID_;
     Connection onType_;
     Connection onID_;

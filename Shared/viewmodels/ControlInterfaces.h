@@ -291,7 +291,7 @@ public:
     virtual ~IListEvents() = default;
 };
 
-/// A list of records, as commands, dialogs and the asset editor use it.
+/// The functions of a list that commands, dialogs and the asset editor need.
 template <typename T>
 class IDataGridVM : public virtual IListEvents {
 public:
@@ -335,7 +335,7 @@ public:
     virtual void SetItems(const std::vector<std::shared_ptr<T>>& items) = 0;
 };
 
-/// A list of records, as the upload pane and the dialog for moving assets use it.
+/// The functions of a list that the upload pane and the dialog for moving assets need.
 template <typename T>
 class ITableVM : public virtual IListEvents {
 public:

@@ -13,7 +13,7 @@ namespace Velmora {
 enum class Phrase;
 
 /// A row of segments above a list. Each segment shows or hides the records of some type or status. The settings store
-/// the user's choice. The PassesFilter functions of the records read it there.
+/// the user's choice, and the PassesFilter functions of the records read it from the settings.
 class ListFilterVM : public VM {
 public:
     struct Segment {

@@ -74,8 +74,8 @@ void MainToolbarVM::RefreshBatches() {
     std::ranges::stable_sort(all, [&](const auto& a, const auto& b) { return collator(a->Name(), b->Name()); });
     std::vector<QUuid> ids(1);
     std::ranges::transform(all, std::back_inserter(ids), &Batch::ID);
-    // Build the list again only if it has other batches. Otherwise, each change of an asset count would delete what the
-    // user is typing to find a batch in the open list.
+    // Build the list again only if the batches themselves have changed, not just their numbers of assets. Building it
+    // interrupts a user who is typing letters to find a batch in the open list.
     if (ids != batches_.Values()) {
         batches_.Clear();
         for (const QUuid& id : ids)

@@ -52,8 +52,8 @@ private:
     void SaveLanguages();
 
     Controls ui_;
-    /// The languages before the user's changes. Save compares the selected languages with them, not with the stored
-    /// ones, which a reset of the preferences changes immediately.
+    /// The languages before the user's changes. Save compares the selected languages with them. The stored languages
+    /// aren't suitable for this, because a reset of the preferences changes them immediately.
     const Language* activeKeywordLanguage_ = nullptr;
     QString activeUILanguage_;
     std::vector<Connection> listeners_;

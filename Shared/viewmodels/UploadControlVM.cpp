@@ -122,8 +122,8 @@ QStringList UploadControlVM::Warnings() const {
         }
     // Show this warning first, because a file can't be replaced after its submission.
     if (const qsizetype count = files.size(); count > 0) {
-        // The user must replace a changed file before the upload. If the asset is queued to be resubmitted, the command
-        // "Replace File" is disabled, so the text says to remove the asset from the queue first.
+        // Tell the user to replace the changed files before the upload. An asset that is queued to be resubmitted must
+        // leave the queue first, because the command "Replace File" is disabled for it.
         const Phrase phrase = isResubmission
                                   ? Util::PlurifyRscIndex(int(count), Phrase::OneFileChangedBeforeResubmission,
                                                           Phrase::ManyFilesChangedBeforeResubmission)
