@@ -13,8 +13,8 @@ class AssetFieldWriter {
 public:
     explicit AssetFieldWriter(BinaryWriter& to) : to_(to) {}
 
-    /// SerializeFields calls this before the fields that older files lack. Always true here, because the writer writes
-    /// all fields.
+    /// SerializeFields asks this before each group of fields that older files lack. Always true here, because the
+    /// writer writes all fields.
     static constexpr bool HasFieldsOfFormat(qint32) { return true; }
 
     void operator()(qint32 value) { to_.WriteInt32(value); }

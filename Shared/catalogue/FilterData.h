@@ -59,7 +59,7 @@ public:
 
     /// True if the user has typed `=` before the search text. A record's text must then be equal to the rest of it.
     bool MatchFullString = false;
-    /// True if a word must not be found within a longer word. So far, nothing sets this.
+    /// True to find only whole words, not parts of longer words. So far, nothing sets this.
     bool FindWholeWordsOnly = false;
 
     /// Limits the lists of assets and reviews to this batch.
