@@ -28,7 +28,7 @@ public:
 
     /// Returns all releases whose own name or document's name matches `name` (see MatchesName). The best match comes
     /// first: the exact spelling (see MatchesNameDistinguishingTurkishI) counts most, then a match of the release's own
-    /// name, then a later date.
+    /// name. Among equal matches, the release that was added last comes first.
     std::vector<Item> GetAllForName(const QString& name) const;
 
     /// Returns the first release of GetAllForName, or null.

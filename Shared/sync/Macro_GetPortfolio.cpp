@@ -59,8 +59,8 @@ void ReportSize(AppEvent event, const Map& publishedAssets) {
                            QStringLiteral("Map %1, assets %2").arg(publishedAssets.Count()).arg(Dbs::Assets().Count()));
 }
 
-/// Adds the master IDs of the published assets in the catalogue to the map. If a Quarrin account has no such assets,
-/// adds those that it has sold and returns true.
+/// Adds the master IDs (the agency's IDs) of the published assets in the catalogue to `publishedAssets`. If a Quarrin
+/// account has no such assets, adds those that it has sold and returns true.
 Task<bool> AddKnownIDs(std::shared_ptr<Map> publishedAssets) {
     co_await OnPool([publishedAssets, assets = Dbs::Assets().Values()] { AddPublishedIDs(*publishedAssets, assets); });
     ReportSize(AppEvent::PortfolioMapFilled, *publishedAssets);

@@ -16,7 +16,7 @@ namespace Velmora::Portfolio {
 
 namespace {
 
-/// Copies the values that the agency decides about.
+/// Copies the values that only the agency sets, such as the asset's status.
 void CopyState(Asset& asset, const QRN_Asset& published, const QString& collectionCode) {
     const bool accepted = Asset::QuarrinCollectionIndicatesNominationAccepted(collectionCode);
     asset.SetLumbreID(published.LumbreID());

@@ -80,9 +80,8 @@ Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
 
 Task<> AssetFileUpload::RequireUnchangedFilesAsync() const {
     co_await context_.WaitWhileUserIsBusy([this] { return PendingUserDecision::BlocksUploadOf(asset_); });
-    // If the user has chosen another file, the program has stopped this step. Perhaps it could not use that file, so
-    // the asset still has the old one and the digests below are equal. But the user no longer wants to upload the old
-    // file.
+    // Stop if the user has chosen another file for the asset. The program may have been unable to use that file, and
+    // the digests below are then still equal. But the user no longer wants to upload the old file.
     ThrowIfStopped(stop_);
     if (asset_.FileHash() != assetAtStart_.FileHash() || asset_.RasterHash() != assetAtStart_.RasterHash())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));

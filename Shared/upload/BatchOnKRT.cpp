@@ -153,8 +153,8 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
         f.KRTCreatedAt = DateTime::Now();
         f.Status = BatchStatus::Active;
     });
-    // Mark what the user has edited during the request as unsent. Otherwise the next update from the portal would undo
-    // these edits.
+    // The user may have edited the batch during the request. Mark these edits as unsent, or the next update from the
+    // portal would undo them.
     batch->TrackEditForPortal(*sentBatch);
     Dbs::Batches().AddOrUpdate(batch);
     // Save the new ID. Otherwise, if the program is killed now, the next upload would create the batch again, and the
