@@ -19,7 +19,8 @@ public:
     /// Signs in if necessary, sends the request, and parses the answer. If T is QByteArray, returns the answer
     /// unparsed. Reports a failure, and throws one of the exceptions in APIExceptions.h.
     ///
-    /// If the session has expired, this request fails. But it also signs in again, so the next request succeeds.
+    /// If the session has expired, this request fails with APIKRTAuthException. But it also signs in again, so the next
+    /// request succeeds.
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, bool defaultLocale, std::stop_token stop) {
         return GetPortalSiteHttpClient().SendAndParseAsync<T>(

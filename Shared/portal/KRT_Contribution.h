@@ -44,7 +44,7 @@ struct KRT_Contribution : KRT_Response {
     std::optional<DateTime> submitted_at, created_at, updated_at, published_at, metadata_extraction_started_at;
     std::optional<DateWithoutZone> recorded_date;
 
-    // For a value that this program doesn't know, these functions return `Unknown`, `None` or null.
+    // If this program doesn't know a value, these functions leave it out, or return `Unknown`, `None` or null.
 
     AssetStatus Status() const;
     bool IsSubmittedQueuedOrAccepted() const;

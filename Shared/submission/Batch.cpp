@@ -82,9 +82,9 @@ void Batch::MergePortalChanges(const Batch& portalVersion) {
             f.*field = portalVersion.Data().*field;
     };
     Change([&](BatchFields& f) { std::apply([&](auto... field) { (mergeField(f, field), ...); }, SyncedFields); });
-    // Without these copies, the program can't tell which fields the user has edited. Then don't store the portal's
-    // values for comparison. Otherwise a field that is empty here would look as if the user had cleared it, and the
-    // program would clear it on the portal, too.
+    // If the batch has neither a PortalVersion nor an UnconfirmedVersion, the program can't tell which fields the user
+    // has edited. Then don't store the portal's values for comparison. Otherwise a field that is empty here would look
+    // as if the user had cleared it, and the program would clear it on the portal, too.
     if (Data().PortalVersion || Data().UnconfirmedVersion)
         StorePortalSnapshotForComparison(portalVersion);
 }

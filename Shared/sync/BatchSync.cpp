@@ -144,8 +144,9 @@ private:
 };
 
 /// Adds batches to the collector that haven't changed on the portal, but that the sync has to get anyway: the catalogue
-/// lacks some of their assets, or an earlier sync was interrupted before it got them. If the sync hasn't seen a batch
-/// in the portal's list, this function first asks the portal whether the batch still exists.
+/// lacks some of their assets, or they are still marked with NeedsPull, for example because the last sync was
+/// interrupted. If the sync hasn't seen a batch in the portal's list, this function first asks the portal whether the
+/// batch still exists.
 Task<> AddIncompleteAsync(BatchCollector* collector, std::stop_token stop) {
     for (const auto& batch : Dbs::Batches().AsList()) {
         if (!batch->IsStored() || !ExistsOnPortal(batch)

@@ -95,8 +95,8 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
         // isn't saved and is unknown after a restart. So let the next sync get the address again.
         if (!isWithoutWatermark && !asset->KRTID().isEmpty())
             MarkNeedsPull(asset->BatchID());
-        // If the portal's server has a temporary problem, let a timer start another attempt. The next sync wouldn't do
-        // that, because it skips batches that haven't changed.
+        // If the address is known, but its server has a temporary problem, let a timer start another attempt. The next
+        // sync wouldn't do that, because it skips batches that haven't changed.
         if (isWithoutWatermark && IsTemporaryFailure(std::current_exception())) {
             toRetry_.insert(assetID);
             if (replacesPicture)

@@ -31,8 +31,8 @@ public:
     /// Returns the keywords that the user has typed, but that match none of the asset's terms. A term is an entry of
     /// the agency's vocabulary, and the portal accepts only terms.
     static QStringList KeywordsWithoutTerm(const Asset& asset);
-    /// Returns the keywords for which the program has found no term in the vocabulary. The agency doesn't know them, or
-    /// they have several meanings and the user has to choose one. They can't be sent.
+    /// Returns the keywords that the program has looked up in the vocabulary, but can't assign to a term. The agency
+    /// doesn't know them, or they have several meanings and the user has to choose one. They can't be sent.
     static QStringList GetUnknownOrAmbiguousKeywords(const Asset& asset);
 
     /// True if the asset has changed in a way that matters to the portal. Ignores values that the program also updates

@@ -298,9 +298,9 @@ Task<> AssetSubmission::SendEditsMadeDuringSubmissionAsync() {
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
-    // The history now shows whether the portal has received these edits. Remove the mark, or the next sync would add an
-    // entry saying that they came too late. Keep the mark if this step was cancelled: the program is probably quitting,
-    // and the history isn't saved.
+    // The history now shows whether the portal has received these edits. Remove the mark, or the next sync could report
+    // them a second time. Keep the mark if this step was cancelled: the program is probably quitting, and the history
+    // isn't saved.
     if (!CastFailure<TaskCancelled>(failure))
         asset_.SetSubmittedWithoutLatestEditsAndNotify(false);
     if (failure)

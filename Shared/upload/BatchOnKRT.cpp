@@ -194,8 +194,9 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shar
         if (!batch || batch->Data().AssetCount < batch->MaxAssetCount())
             co_return;
         const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
-        // Choose all contributions before deleting the first one. During the deletions, an upload may send the file of
-        // another contribution, and `contributions` would still say that it has none.
+        // Choose all contributions before deleting the first one. During the deletions, another upload may send its
+        // file and then fail. Its contribution would then be deleted too, because `contributions` still says that it
+        // has no file.
         QStringList abandonedIDs;
         for (const auto& contribution : contributions)
             if (LacksUsableFile(contribution) && IsAbandonedUpload(contribution, *batch, uploadingAsset.get()))

@@ -68,8 +68,8 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         LogToHistory(sent, Env::rsc(Phrase::BatchClosedNotUpdated, sent.KRTID(), sent.Name()), Phrase::NotUpdated);
         co_return;
     }
-    // If the portal already has all edits, don't send the batch. The request would contain all fields, and could
-    // overwrite changes that somebody makes on the portal.
+    // If the portal already has all edits, don't send the batch. Without unsent edits, the request would contain all
+    // fields, and could overwrite changes that somebody makes on the portal.
     if (!sent.StockDirty())
         co_return;
     if (batch->IsStored()) {
@@ -77,9 +77,9 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         copy->StoreSnapshotBeforePortalWrite();
         Dbs::Batches().AddOrUpdate(copy);
     }
-    // Save a copy of what is being sent. If the program is killed now, the next start compares this copy with the
-    // portal, and sees that the edits have arrived. Otherwise it would send them again, and overwrite what somebody has
-    // changed on the web site since.
+    // Save a copy of what is being sent. If the program is killed now, its next start knows from this copy that the
+    // portal may have received the edits. Otherwise it would send them again, and overwrite what somebody has changed
+    // on the web site since.
     co_await SaveCatalogueOrThrowAsync();
     const auto answer = co_await KRTCmd::UpdateSubmissionBatchAsync(sent, stop);
     if (batch->IsStored()) {

@@ -248,7 +248,7 @@ Task<QString> ReleaseUpload::FindUploadedReleaseAsync(QString key) {
                 co_return release.id;
             isListed = true;
         }
-        // Return an empty text to upload the release. This is needed if the portal doesn't list it, or if an upload by
+        // Return an empty text if the caller has to upload the release: the portal doesn't list it, or an upload by
         // this program was interrupted (`begunID` is an empty text, not nullopt). Otherwise, another computer may be
         // uploading the release right now, so wait up to a minute for its document.
         if (begunID == QString() || !isListed || poll == MaxPolls)
