@@ -158,8 +158,8 @@ QStringList DescribeLossesAtQuit(const QString& saveError) {
 }
 
 /// Stops all operations, saves everything, and waits until imports and exports have written their files. Saves at the
-/// beginning, too, because the system may end the program when it shuts down. If a drive doesn't respond, returns what
-/// the user would lose now.
+/// beginning, too, because the system may end the program when it shuts down. If something can't be written, for
+/// example because the disk is full or doesn't respond, returns what the user would lose now.
 Task<QStringList> StopAndSaveAll() {
     InactivityTimer inactivity;
     bool hasSaveFailed = false;
@@ -181,8 +181,8 @@ Task<QStringList> StopAndSaveAll() {
                 co_return DescribeLossesAtQuit(Env::rsc(Phrase::DiskDoesNotRespond));
         } while (Dbs::IsSaving() || (Dbs::HasChanged() && Dbs::GetErrorOfLastSave().isEmpty()));
         hasSaveFailed = !Dbs::GetErrorOfLastSave().isEmpty();
-        // Finish only if no import or export was working before this save or is working now. Otherwise, it may have
-        // changed the catalogue during the save.
+        // Finish only if no import or export was working before this save or is working now. Otherwise, an import may
+        // have changed the catalogue during the save.
         if (isLastSave && !ShouldKeepWaiting(inactiveMs))
             co_return DescribeLossesAtQuit(Dbs::HasChanged() ? Dbs::GetErrorOfLastSave() : QString());
     }
@@ -311,7 +311,7 @@ Task<> Env::HandleApplicationClosing() {
     do {
         losses = co_await StopAndSaveAll();
         // StopAndSaveAll waits with a timer, so this code may still be running inside the timer's event. Let this event
-        // end before a dialog opens.
+        // end now. Otherwise, it would last until the user closes the dialog below.
         co_await Yield();
     } while (!losses.isEmpty()
              && !Platform().UserConfirmsDialog(losses.join(QStringLiteral("\n\n")), Phrase::Quit, Phrase::Retry,

@@ -29,7 +29,7 @@ public:
     Task<> ImportAssets(std::stop_token stop);
 
     /// Returns how many assets of version 2 need no further import: they were imported, were already in the catalogue,
-    /// or can't be used, for example because their picture is too small.
+    /// or can't be used, for example because their picture is too small. Assets with an unknown status don't count.
     int DoneCount() const { return doneCount_; }
 
     /// Returns how many assets and releases couldn't be read or stored.
@@ -50,8 +50,8 @@ private:
     int failedCount_ = 0;
 };
 
-/// Sends the upload dates in the data of version 2 to our backend, which can't get them in another way. Includes only
-/// assets that are for sale on the site Lumbre. Throws TaskCancelled if `stop` is requested.
+/// Sends the upload dates of assets from the data of the program's version 2 to our backend, which can't get them in
+/// another way. Includes only assets that are for sale on the site Lumbre. Throws TaskCancelled if `stop` is requested.
 Task<> ReportV2UploadDatesToBackend(std::stop_token stop);
 
 } // namespace Velmora

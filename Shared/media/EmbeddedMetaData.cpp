@@ -227,7 +227,7 @@ private:
         ReadXmp(xmp, packet);
     }
 
-    /// Uses the date in `text` only if no earlier tag contained a date. If one did, both dates may be reported to our
+    /// Uses the date in `text` only if no earlier tag contained a date. May report this date and the earlier one to our
     /// backend as `event`.
     void ReadXmpDate(const QString& text, AppEvent event) {
         static const QRegularExpression offset(QStringLiteral("[Z+-]"));

@@ -157,7 +157,7 @@ void SaveAsJpeg(QImage image, QSize size, const QString& path, int quality) {
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     if (image.colorSpace().isValid())
         image.convertToColorSpace(QColorSpace::SRgb);
-    // Since version 6.8, Qt saves a picture with CMYK colours as a CMYK file. Convert it to RGB before.
+    // Since version 6.8, Qt would save a picture with CMYK colours as a CMYK file. So convert it to RGB first.
     if (image.pixelFormat().colorModel() == QPixelFormat::CMYK)
         image.convertTo(QImage::Format_RGB32);
     QBuffer bytes;

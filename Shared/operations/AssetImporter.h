@@ -39,7 +39,7 @@ public:
 
     /// Fills in the asset's fields from the portal's default values, then from the embedded metadata, then from the row
     /// of a metadata sheet, if there is one. Later sources overwrite earlier ones. If neither the files nor the row
-    /// contain a country, the asset gets `defaultCountry`. Returns a message for each cell of the row that can't be
+    /// contains a country, the asset gets `defaultCountry`. Returns a message for each cell of the row that can't be
     /// used.
     Task<QStringList> FillInFields(const CSV_Metadata* row, const CSV_MetadataGroup* rows,
                                    const Country* defaultCountry);

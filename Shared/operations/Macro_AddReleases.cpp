@@ -118,8 +118,8 @@ Task<> Macro_AddReleases::ImportJobAsync(std::shared_ptr<const Job> job, std::st
         SetProgress(++done, job->paths.size());
     }
     // If a document wasn't added, the assets must not be submitted without it. So take them out of the upload queue,
-    // even if the user has queued them during this import. The upload waits until the import has ended (see
-    // IsAddingFor).
+    // even if the user has queued them during this import. The upload submits none of them before the import has ended
+    // (see IsAddingFor).
     if (added < job->paths.size())
         TakeOutOfUploadQueue(*job);
 }

@@ -69,7 +69,7 @@ Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_
     co_return found;
 }
 
-/// Returns the IDs of the assets that are waiting until one of these keywords has been looked up.
+/// Returns the IDs of the assets that have one of these keywords, but haven't got a term for it yet.
 Task<QSet<QUuid>> FindAssetsWithTagsAsync(QSet<QString> newTags) {
     return OnPool([newTags = std::move(newTags), assets = Dbs::Assets().Values()] {
         QSet<QUuid> ids;
@@ -203,7 +203,8 @@ Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_p
         if (asset->AllowEdit())
             AddMatchedTerms(asset, Macros::LookupKeywords().assetsWithTypedKeywords_.contains(asset->ID()));
     }
-    // Other assets may have the same keywords. Macro_MatchKeywords adds the new terms to them.
+    // Other assets may have the same keywords. Let Macro_MatchKeywords add the new terms to them: it looks up all
+    // keywords of an asset together, so that the terms get the same order as the keywords.
     if (hasNewAnswers)
         Macros::MatchKeywords().Request();
     if (!refusedText.isEmpty())
@@ -252,8 +253,8 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList texts) {
             const auto known = Dbs::Tags()[text];
             const bool hadTerm = known && known->AutoMatchTerm();
             StoreTag(text, terms);
-            // Find all assets with this keyword if they can get a new term: this is the keyword's first lookup, or no
-            // earlier lookup has found a term with the same name as the keyword.
+            // Other assets with this keyword can get a new term if this is the keyword's first lookup, or the first one
+            // that has found a term with the same name as the keyword. Find these assets below.
             if (!known || (!hadTerm && Dbs::Tags()[text]->AutoMatchTerm()))
                 newTags << text;
         }

@@ -198,8 +198,8 @@ Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<
     const QString currentPath = isPicture ? asset->FilePath() : asset->RasterPath();
     const auto [partner, digest, hasCurrentFile] = co_await OnPool([path = files->RasterOrMainPath(), currentPath] {
         // `currentPath` is the vector file if the user replaces the picture, and the reverse. If it no longer exists,
-        // the user has moved both files to another folder. Then the asset needs the new path, even if the content is
-        // the same.
+        // the user has probably moved both files to another folder. Then the asset needs the new path, even if the
+        // content is the same.
         return std::tuple_cat(FindPartnerFile(path), std::tuple(QFile::exists(currentPath)));
     });
     const auto partial = partialReplacements_.constFind(asset->ID());

@@ -35,8 +35,8 @@ public:
     void ShowFailures();
 
 private:
-    /// An illustration has a vector file and a picture, but the user has replaced only one of them. The folder of the
-    /// new file contained no new version of the other.
+    /// The user has replaced only the vector file or only the picture of an illustration, because the folder of the new
+    /// file didn't contain the other one.
     struct PartialReplacement {
         bool isPicture = false;
         /// The asset's place in the upload queue when the file was replaced. If the place has changed, the user has

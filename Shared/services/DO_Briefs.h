@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The list of briefs that the portal sends. The service DO (see DOCmd) sends the same list.
+/// A list of briefs, as the portal and the service DO (see DOCmd) send it.
 struct DO_Briefs {
     /// None if the answer has no list. This doesn't mean that there are no briefs, so the sync must not delete those in
     /// the catalogue.

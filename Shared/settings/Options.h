@@ -76,7 +76,7 @@ struct WindowMetrics : PersistableObject {
     bool operator==(const WindowMetrics&) const = default;
 };
 
-/// The settings that all accounts on this computer share. A new object has the defaults.
+/// The settings that all accounts in the data folder share. A new object has the defaults.
 struct OptionsFields : PersistableObject {
     /// The version of the program that has last used these settings.
     QVersionNumber SoftVersion = {0, 0, 0, 0};

@@ -14,8 +14,9 @@ struct AccountUpgrade {
     std::initializer_list<AdminFlag> flags;
 };
 
-// So far, these rows only apply to new installations, which have the version 0.0.0.0. Their first sync must import
-// everything that was ever published, because royalty statements contain sales of all these assets.
+// So far, these rows only apply if the program starts with new settings, which have the version 0.0.0.0: after its
+// installation, or if the settings file is damaged. The next sync must then import everything that was ever published,
+// because royalty statements contain sales of all these assets.
 const AccountUpgrade AccountUpgrades[] = {
     {{0, 0, 0, 0}, {0, 0, 0, 1}, {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio}},
     {{}, {0, 0, 0, 0}, {AdminFlag::FullSyncRequested, AdminFlag::ResetNominations, AdminFlag::RecalcStatements}},
