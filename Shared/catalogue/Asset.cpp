@@ -143,8 +143,8 @@ void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> su
         f.Set(AssetFlag::PartlyUploaded, false);
         f.Set(AssetFlag::SubmissionInDoubt, false);
         // RevisedSubmission is the time of the submission that the reviewers have sent back. Keep it after the
-        // resubmission: for a while, the portal may still report the old submission, and the sync recognizes that by
-        // this time.
+        // resubmission, because the portal may still report the old submission for a while. The sync compares the times
+        // to recognize it.
         if (status != AssetStatus::Resubmitted)
             f.Contribution.Edit().RevisedSubmission = status == AssetStatus::Revise ? submittedAt : std::nullopt;
     });

@@ -396,8 +396,8 @@ public:
     /// Returns where the program keeps its copy of the asset's main file. The copy may not exist: a setting decides
     /// which types of files are copied, and the upload deletes the copies.
     QString LocalCopyFilePath() const;
-    /// An illustration has a JPEG file beside its vector file. Returns where the program keeps its copy of the JPEG
-    /// file. Empty for other types.
+    /// An illustration has a JPEG file, and may also have a vector file. Returns where the program keeps its copy of
+    /// the JPEG file. Empty for other types.
     QString LocalCopyRasterPath() const;
 
     /// These functions return the files to upload: the program's copy if it exists, otherwise the user's original file.
@@ -449,8 +449,8 @@ public:
     void MergeToThis(const Asset& other);
 
     /// Finds a place and a date at the beginning of the title or the description, as in "PARIS, FRANCE - JULY 14, 2019:
-    /// Fireworks". Stores the country and the date, unless the asset already has better ones, and removes this
-    /// beginning from the title. Returns false if there is none.
+    /// Fireworks". Stores the country and the date, unless the asset already has better ones. If a date was found in
+    /// the title, removes this beginning from it. Returns false if neither text begins like this.
     bool DetectAndHandleAsEditorial();
 
     /// True if the asset's title contains `title`, or its description contains `description`. Case doesn't matter. An

@@ -38,9 +38,9 @@ Task<> RemoveFromReviews(QSet<QUuid> ids) {
                 Dbs::Reasons().Remove(reason);
 }
 
-/// The portal still has the assets that are removed from this catalogue, so the next sync adds them again. Returns true
-/// if the sync must hide this asset then, by marking it as deleted. Returns false if the user has to see it again: the
-/// agency may be selling the asset, or waiting for a revision.
+/// The portal keeps uploaded assets that are removed from this catalogue, so the next sync adds them again. Returns
+/// true if the sync must hide this asset then, by marking it as deleted. Returns false if the user has to see it again:
+/// the agency may be selling the asset, or waiting for a revision.
 bool StaysDeletedAfterSync(const Asset& asset) {
     using enum AssetStatus;
     return asset.IsDeleted()

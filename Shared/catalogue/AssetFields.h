@@ -99,8 +99,8 @@ struct AssetEmbeddedMetadata {
     bool operator==(const AssetEmbeddedMetadata&) const = default;
 };
 
-/// The JPEG file that an illustration has beside its vector file. The File… fields of AssetFields describe the vector
-/// file.
+/// The JPEG file of an illustration. If the illustration also has a vector file, the File… fields of AssetFields
+/// describe that one.
 struct AssetRaster {
     QString RasterOrigPath;
     QByteArray RasterHash;

@@ -89,8 +89,8 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
            && !(portalAsset.KRTUpdatedAt() < portalState.UnconfirmedVersion->KRTUpdatedAt);
 }
 
-/// Returns a copy of PortalVersion with the portal's current values. Leaves out the fields in which the asset keeps a
-/// value of its own. Otherwise, they would look as if the user had edited them.
+/// Returns a copy of PortalVersion, updated with the portal's current values. Fields in which the asset keeps a value
+/// of its own aren't updated. Otherwise, they would look as if the user had edited them.
 RecordSnapshot<AssetFields> UpdatePortalVersion(const AssetFields& before, const AssetFields& portalAsset) {
     if (!before.PortalState->PortalVersion)
         return {};
@@ -242,9 +242,9 @@ bool Asset::RecordWriteAcceptedByPortal(const Asset& written, const Asset& answe
     Asset portalAsset(written);
     portalAsset.SetNeedsFullWrite(answer.NeedsFullWrite());
     portalAsset.SetFileNotReadByPortal(answer.FileNotReadByPortal());
-    // A field that the user has edited keeps the value that was sent, because the portal may return it in another form.
-    // All other fields get the value of the answer. So does a field that was sent as empty, because the portal may have
-    // filled it from the asset's file.
+    // A field that was sent keeps the sent value, because the portal may return it in another form. All other fields
+    // get the value of the answer. So does a field that was sent as empty, if the portal has read the asset's file
+    // since and may have filled the field from there.
     const auto usesAnswer = [&](const PortalField& field) {
         return !KeepsUserValue(written.Data(), field)
                || (!answer.FileNotReadByPortal() && MustStayEmpty(written.Data(), field));

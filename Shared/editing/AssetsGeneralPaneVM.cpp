@@ -124,7 +124,8 @@ void AssetsGeneralPaneVM::ModelToView(ThrottleReason reason, const std::shared_p
 
     std::exchange(showFieldsStop_, {}).request_stop();
     // Checking all assets of a large selection for errors takes long, so ShowFieldsAsync does it later, one field at a
-    // time. But if the user has just selected these assets, show at least their values now.
+    // time. But if the user has just selected these assets, show their values now. Otherwise the user would edit those
+    // of the previous assets.
     constexpr int MaxAssetsAtOnce = 2000;
     const bool showsErrorsAtOnce = digest->TotalAssetCount() <= MaxAssetsAtOnce;
     if (showsErrorsAtOnce || reason != ThrottleReason::DataChanged)

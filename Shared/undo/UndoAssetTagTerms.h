@@ -25,8 +25,8 @@ public:
     UndoAssetTagTerms(const AssetList& assets, Edit edit);
 
     struct TagMatches {
-        /// Replaces tags by terms. If a tag may mean several terms and the asset lacks some of them, the tag stays, so
-        /// that the user can choose.
+        /// Replaces tags by terms. A tag stays if the asset still lacks a term that the tag may mean, so that the user
+        /// can choose this term.
         Edit edit;
         bool areAllTagsKnown = true;
     };
@@ -45,8 +45,9 @@ protected:
 
 private:
     const Edit edit_;
-    /// The tags in `edit_` for which the program must still look for a term in the vocabulary, each with the locale of
-    /// its language.
+    /// The tags in `edit_` that must still be looked up in the vocabulary, each with the locale of its language. A tag
+    /// whose term is already known is left out. Otherwise, a lookup could add this term again after the user has
+    /// removed it.
     QHash<QString, QString> autoMatch_;
     bool wasUndone_ = false;
 };

@@ -40,7 +40,7 @@ struct KeywordSuggestions {
     /// Separates groups of terms in the lists of term IDs.
     static constexpr qint32 SeparatorID = -1;
 
-    /// All lists of suggestions, in the order in which the keyword pane shows them. Lists without terms come last.
+    /// All lists of suggestions. The keyword pane shows the cue cards in this order.
     static constexpr std::array AllTypes = {
         KeywordSuggestionType::Textual,
         KeywordSuggestionType::Visual,
@@ -74,9 +74,9 @@ struct KeywordSuggestions {
     /// Returns the heading above the suggestions of this type.
     static Phrase RscIDForType(KeywordSuggestionType type);
 
-    /// These functions return the terms of a list that is the same for all assets: first those that are always shown,
-    /// then those that may be hidden until the user clicks "More". Both are empty for Textual, Visual and Color, whose
-    /// terms depend on the selected assets.
+    /// These functions return the terms of a cue card. TermIDsForType returns those that are always shown, and
+    /// MoreTermIDsForType those that may be hidden until the user clicks "More". Both are empty for Textual, Visual and
+    /// Color, whose terms depend on the selected assets.
     static const std::vector<qint32>& TermIDsForType(KeywordSuggestionType type);
     static const std::vector<qint32>& MoreTermIDsForType(KeywordSuggestionType type);
 
