@@ -37,8 +37,8 @@ enum class AssetFlag : quint32 {
     Audio = 0x2000,
     ExclusiveCoverage = 0x4000,
     HasThumbWithoutWatermark = 0x8000,
-    /// An upload has submitted the asset, or has found out that somebody else had submitted it. The program then knows
-    /// whether the asset was nominated for the premium collection (see Asset::Nomination).
+    /// An upload has submitted the asset, or has found out that somebody else had submitted it. If such an asset lacks
+    /// the flag TPlusNominated, Asset::Nomination assumes that nobody has nominated it for the premium collection.
     SubmittedWithVL = 0x10000,
     /// An upload is running or was interrupted, so the portal may have an incomplete contribution. The next upload
     /// completes or replaces it.
