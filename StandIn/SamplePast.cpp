@@ -24,7 +24,8 @@ namespace Velmora {
 namespace {
 
 /// The number of pictures that are on sale, but not on the portal. The program finds them only when it imports the
-/// contributor's portfolio.
+/// contributor's portfolio, and puts them into a batch of their own. They are all photos, so that the program also
+/// proposes photos for the user's next batch: it proposes the type of the latest one.
 constexpr int PicturesOutsideBatches = 96;
 constexpr int BatchCount = 12, PicturesPerBatch = 16;
 constexpr int PictureCount = PicturesOutsideBatches + BatchCount * PicturesPerBatch;

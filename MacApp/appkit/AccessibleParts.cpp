@@ -175,7 +175,8 @@ void ReportFocusedPart(QWidget& control) {
         [&control] {
             QAccessibleInterface* part =
                 control.hasFocus() ? QAccessible::queryAccessibleInterface(&control)->focusChild() : nullptr;
-            // Only a whole widget has an `object()`, such as the header of a list. Qt has already reported its focus.
+            // If `part` has an `object()`, it is a whole widget, such as the header of a list. Qt has already reported
+            // its focus.
             if (!part || part->object() || QAccessible::uniqueId(part) == reportedPartID)
                 return;
             reportedPartID = QAccessible::uniqueId(part);

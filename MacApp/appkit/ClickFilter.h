@@ -40,8 +40,9 @@ private:
     /// letters that the user types would change its value.
     bool CloseDropDownAndForwardPress(QWindow& receiver, const QEvent& event);
 
-    /// If CloseDropDownAndForwardPress has forwarded a press, also forwards its release to the same window, and returns
-    /// true. Otherwise the click would have no effect, because Qt 6.8 sends the release to the closed list.
+    /// If CloseDropDownAndForwardPress has forwarded a press, Qt may still send the release to the closed list (since
+    /// Qt 6.8), and the click would have no effect. In this case, forwards the release to the window that got the
+    /// press, and returns true.
     bool RedirectReleaseToPressedWindow(const QWindow& receiver, const QEvent& event);
 
     /// True if this press is on a normal window, but Qt believes that a menu covers this place. Under Wayland, the menu

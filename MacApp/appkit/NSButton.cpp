@@ -28,7 +28,7 @@ void NSButton::keyPressEvent(QKeyEvent* event) {
 }
 
 void NSButton::mousePressEvent(QMouseEvent* event) {
-    // A click doesn't focus this button, but an earlier Tab may have done so. Take the focus away, or the next Return
+    // If clicks don't focus this button, an earlier Tab may still have done so. Take the focus away, or the next Return
     // would press the button again. That could cancel what this click starts.
     if (!(focusPolicy() & Qt::ClickFocus))
         clearFocus();

@@ -37,7 +37,7 @@ struct AccountsBox::Adapters {
         }
         // Let Tab begin with the account buttons, although the other three widgets were created earlier. From the last
         // account button, Tab returns to these three anyway, so setTabOrder would change nothing. So first move each of
-        // them behind the first account button, and then behind the last one.
+        // them behind the first account button, and then to the end.
         for (QWidget* otherWidget : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart}) {
             QWidget::setTabOrder(ui.rows->itemAt(0)->widget(), otherWidget);
             QWidget::setTabOrder(std::exchange(lastWidget, otherWidget), otherWidget);

@@ -65,9 +65,10 @@ public:
 protected:
     /// Sees all events of the program before their widgets do.
     ///
-    /// Swallows clicks and keys in the form while it still shows the previously selected assets, because they would
-    /// change the wrong assets. This happens for a moment after the user has selected more than 500 assets, or has
-    /// opened another tab with such a selection. ARCHITECTURE.md lists the other places that may swallow a click.
+    /// Swallows clicks and all keys but Tab in the form while it still shows the previously selected assets, because
+    /// they would change the wrong assets. This happens for a moment after the user has selected more than 500 assets,
+    /// or has opened another tab with such a selection. ARCHITECTURE.md lists the other places that may swallow a
+    /// click.
     ///
     /// Also moves the keyboard focus when a field is locked or unlocked, and adjusts the widths of the columns.
     bool eventFilter(QObject* watched, QEvent* event) override;

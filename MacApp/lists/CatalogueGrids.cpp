@@ -93,7 +93,8 @@ bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {
     if (GetViewSectionID() != ViewSectionID::Assets)
         return false;
     // The user may be typing a title or correcting errors, so that the asset no longer matches the search or the
-    // filters. Keep it until it is queued or moved out of the active batch. After that, ignore only the search.
+    // filters. Keep it, so that the user can finish. But if it was deleted, queued or moved out of the active batch,
+    // keep it only if the filters without the search still include it.
     auto withoutSearch = FilterData();
     withoutSearch.SetRawText({});
     return asset.MayAppearInUploadNewList() || PassesFilter(asset, withoutSearch);

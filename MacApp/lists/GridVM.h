@@ -254,8 +254,8 @@ private:
     /// while its button is still pressed, and would be selected, too.
     static constexpr qint64 RemovalDelayMs = 500;
 
-    /// Why the list is reloaded. If a reload begins while another one is running, it gets the reason that comes first
-    /// in this enum.
+    /// Why the list is reloaded. If a reload replaces one that is still running, it gets the one of their two reasons
+    /// that comes first in this enum.
     enum class ReloadReason { NewFilter, NewOrder, ManyChanges };
 
     void StartReload(ReloadReason reason) {

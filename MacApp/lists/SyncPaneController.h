@@ -19,7 +19,7 @@ public:
     SyncPaneController();
     ~SyncPaneController() override;
 
-    /// Called when the user searches. Does nothing, because this section has no search field.
+    /// In other sections, a search calls this function. Does nothing, because this section has no search field.
     void Refresh() override {}
 
     void Localize() override;

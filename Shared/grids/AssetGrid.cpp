@@ -75,7 +75,7 @@ struct BulkCommandRule {
 };
 
 /// Deletes assets after the user has confirmed it. The question has promised that the first `restorableCount` assets
-/// can be restored, so these are only marked as deleted. The others are deleted for good, unless their upload has
+/// can be restored, so these are at most marked as deleted. The others are deleted for good, unless their upload has
 /// started since.
 Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
     QSet<QUuid> deletedIDs;

@@ -17,8 +17,8 @@ struct ColumnReader {
     ShownValue (*Value)(const T& record);
     /// Returns the value to sort by. Null if the column is sorted by the value that it shows.
     SortKey (*CustomSortKey)(const T& record) = nullptr;
-    /// Reverses the sort direction. AssetEditorialUseOnlyImg uses this, so that ascending order begins with the assets
-    /// that have the icon.
+    /// Reverses the sort direction. For example, AssetEditorialUseOnlyImg uses this, so that ascending order begins
+    /// with the assets that have the icon.
     bool HighestFirst = false;
 
     SortKey GetSortKey(const T& record) const {

@@ -27,8 +27,8 @@ namespace Velmora {
 namespace {
 
 /// Connects each kind of record with the class that builds its pages, and with the icon of its list. BuildSinglePage
-/// and BuildMultiPage call the functions that this class has: either AppendSingleInfo or, if building the page takes
-/// time, SingleInfo, which returns a task.
+/// and BuildMultiPage call the functions that this class has, for example AppendSingleInfo or, if building the page
+/// takes time, SingleInfo, which returns a task.
 template <typename T>
 struct RecordPages;
 

@@ -179,7 +179,7 @@ struct SaleStatsBuilder {
     }
 
     /// Marks the sales that count as downloads: of all selected sales with the same invoice number, only the earliest.
-    /// This can differ from the downloads in lists, which count only the earliest sale of the whole catalogue.
+    /// Lists may show other numbers, because they look for the earliest sale on the invoice in the whole catalogue.
     void MarkDownloads() {
         isDownload.resize(selectedSales.size());
         QHash<QStringView, size_t> firstLines;

@@ -9,7 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// GetUploadID replaces the first digit of a release's ID with this one. The IDs of releases always begin with 1.
+/// With the option `usesReleaseUploadIDs`, GetUploadID replaces the first digit of a release's ID with this one. The
+/// IDs of releases always begin with 1.
 constexpr QChar UploadIDPrefix = u'9';
 
 QJsonObject FindReleaseErrors(const QJsonObject& fields) {
