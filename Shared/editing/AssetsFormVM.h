@@ -109,8 +109,8 @@ private:
 
     void Localize();
     bool IsSelected(const QUuid& asset) const;
-    /// True if `assets` has the same editable assets as the current selection, and at least one. Other assets may be
-    /// missing in `assets`, but none may be new.
+    /// True if selecting `assets` would only remove assets that can't be edited from the current selection. False if no
+    /// editable asset remains.
     bool HasSameEditableAssets(const AssetDigest::AssetList& assets) const;
     void SetAssetsAndQueueUpdate(AssetDigest::AssetList assets, ThrottleReason reason);
     void OnCatalogueChanged(const CollectionChange<Asset>& change);

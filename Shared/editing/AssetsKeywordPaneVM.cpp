@@ -72,8 +72,9 @@ void AssetsKeywordPaneVM::OnLoad() {
     });
     // This event is raised when the vocabulary was downloaded or its language has changed, for example.
     connect(Dbs::Terms().CollectionChanged, [this](const auto&) {
-        // With a new ID, the pane doesn't ignore the next update, even if its own edit has caused it. This is necessary
-        // because FillTermPanel uses `digest_`, which may still lack that edit.
+        // The pane ignores updates that carry `ownChangeID_`, because it already shows its own edits. But FillTermPanel
+        // uses `digest_`, which may still lack the latest edit. So change the ID, and the pane will show the update for
+        // this edit, too.
         ownChangeID_ = QUuid::createUuid();
         FillTermPanel(false);
         UpdateTagPanel();
@@ -176,8 +177,9 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     isTermOnAllTagged_.clear();
     if (IsOwnOrBackgroundChange(changeID))
         return;
-    // With a new ID, the pane doesn't ignore the next update, even if its own edit has caused it. This is necessary
-    // because `digest_` may still lack that edit.
+    // The pane ignores updates that carry `ownChangeID_`, because it already shows its own edits. But the panels are
+    // now filled from `digest_`, which may still lack the latest edit. So change the ID, and the pane will show the
+    // update for this edit, too.
     ownChangeID_ = QUuid::createUuid();
     const bool isFullUpdate = reason != ThrottleReason::DataChanged;
     if (isFullUpdate)

@@ -49,9 +49,9 @@ public:
 
     explicit AssetsKeywordPaneVM(const Controls& controls);
 
-    /// Shows the assets that `digest` summarises. `changeID` tells who has changed them. If it was this pane, the
-    /// panels already show the change. If it was a background operation, the keywords are still the same. In both
-    /// cases, the panels aren't filled again.
+    /// Shows the assets that `digest` summarises. Doesn't fill the panels again if `changeID` is `ownChangeID_`,
+    /// because they already show this pane's own edits. The same applies to Assets::BackgroundChangeID, which marks
+    /// changes such as new thumbnails.
     void ModelToView(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest);
     /// Does the same as ModelToView, but in time slices, because a large selection may have thousands of terms. After
     /// `stop` was requested, it doesn't change the pane any more.
@@ -62,8 +62,8 @@ public:
     /// Adds the text in the keyword field to the assets, although the user hasn't pressed Return. Called when the user
     /// selects other assets, for example.
     void CommitTypedKeywords();
-    /// True if the user has typed into the keyword field within the last two minutes and hasn't pressed Return.
-    /// Otherwise adds the text in the field to the assets, because an upload is waiting for them, and returns false.
+    /// Returns true while the user is typing keywords, so that the assets aren't submitted yet. Once the user has left
+    /// the field or paused for two minutes, adds the typed keywords to the assets and returns false.
     bool IsTyping();
     void ActivateRefineType(KeywordRefineType type);
 
@@ -113,8 +113,8 @@ private:
     void OnKeywordsLookedUp(const QStringList& texts);
     TermPresence GetTermPresence(qint32 termID) const;
 
-    /// True if the user has typed keywords that aren't added to the assets yet. The address of a web page and keywords
-    /// fetched from there don't count, because the user must confirm them with Return.
+    /// True if the keyword field contains keywords that the user has typed. False if it contains the address of a web
+    /// page from which to fetch keywords, or fetched keywords that the user hasn't confirmed yet.
     bool HasTypedText() const;
     void OnAddKeywordsRequested();
     void AddKeywords(const QString& typed);
@@ -124,7 +124,7 @@ private:
     void AddTermToAssets(qint32 termID, bool toAllAssets, const QString& tag, bool removeTag);
     void AddTermToTermPanel(const std::shared_ptr<Term>& term, int count);
 
-    /// True if this is the key of a keyword's box. The panel also has boxes with suggestions.
+    /// True if this is a keyword of the selected assets, and not the key of a box with suggestions.
     bool IsTag(const QString& key) const { return tags_.contains(key); }
 
     void RemoveTagBox(const QString& key);

@@ -11,8 +11,8 @@ namespace Velmora {
 /// Says how the boxes of a panel have changed, so that the panel knows what to draw again.
 enum class KeywordAction { Render = 0, ResizeItems = 1, RemoveItem = 2, RemoveAll = 3, AddItem = 4 };
 
-/// One of the two panels of the keyword pane, which show boxes. After changing the boxes, call Update once. A derived
-/// class in MacApp/ draws the boxes.
+/// A panel of the keyword pane. Each of its boxes shows one keyword of the selected assets, or suggests other keywords.
+/// After changing the boxes, call Update once. A derived class in MacApp/ draws the boxes.
 template <typename T>
 class FlowPanelVM : public virtual IControlVM {
 public:

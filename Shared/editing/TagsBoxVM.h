@@ -24,8 +24,9 @@ public:
     /// why this isn't possible for this keyword. Empty if it is possible.
     QString GetReasonKeywordCannotBeAdded() const;
 
-    /// Adds the keyword itself, as the user's own term, to the assets that have the keyword. If `addToAll` is true,
-    /// adds it to all selected assets. If own terms aren't possible, tells the user why.
+    /// Called when the user has clicked the keyword itself. Replaces it by a term of the user's own with the same text.
+    /// If `addToAll` is true, the selected assets that don't have the keyword get this term, too. If own terms aren't
+    /// possible, tells the user why.
     void OnLabelClicked(bool addToAll);
     /// Called when the user has clicked one of the terms that the keyword may mean. Adds this term to the assets that
     /// have the keyword. If all selected assets already have the term, removes it instead.

@@ -25,7 +25,7 @@ public:
         /// The size of the file when the user added it. If the size has changed, the path leads to another video, for
         /// example because the camera's memory card was replaced.
         qint64 fileSize = 0;
-        /// The preview that is shown until the frame has been extracted.
+        /// A preview picture, shown until the poster frame has been extracted from the video.
         QString picturePath;
         qint64 duration = 0;
         double frameRate = 0;
@@ -52,8 +52,8 @@ public:
     /// Shows a picture file. Reads it only if the path or the modification date has changed.
     void ShowPicture(const QString& path);
 
-    /// Shows a video, unless the same one is already shown. This moves the slider to the stored poster frame. So don't
-    /// call this function before the user's choice of another frame is saved.
+    /// Shows a video, and moves the slider to `video.posterTimecode`. Don't call this function while the user's choice
+    /// of another frame isn't saved yet, because the slider would move back.
     void ShowVideo(const Video& video);
 
     bool IsVideo() const { return video_.has_value(); }

@@ -92,7 +92,7 @@ protected:
 
     void UpdateUI();
 
-    /// Returns the editable assets that have this field.
+    /// Returns those of the selected assets that can be edited and have this field.
     SharedList<Asset> GetAffectedAssets() const;
 
     /// True if the entered value has errors that would remove an asset from the upload queue.

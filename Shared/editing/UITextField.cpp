@@ -49,8 +49,9 @@ void UITextField::Changed() {
     if (CountRemovedCharacters(lastText_, text) > 1) {
         if (HasPendingEdit() && !WouldUnqueueAssets())
             CommitValue();
-        // Start a new edit, so that an undo reverts only the deletion. Exception: if the field is empty now and the
-        // assets had different texts before the open edit, SaveChange will restore these texts by reverting that edit.
+        // Make the deletion an edit of its own, so that the user can undo it separately. Exception: the user has
+        // replaced the different texts of several assets by one text, and now deletes this text. Then SaveChange
+        // reverts the previous edit instead, so that each asset gets its old text back.
         if (!text.trimmed().isEmpty() || !AssetsDiffer())
             Dbs::UndoHandler().StartNewEntryWithNextEdit();
     }
@@ -93,8 +94,8 @@ void UIComboField::OnUnload() {
 void UIComboField::Init(ThrottleReason reason) {
     const QString before = Value();
     UITextField::Init(reason);
-    // Show the beginning of the text when another asset is selected. But this may be just a copy, made by a move to
-    // another batch, and the user may still be typing. So don't scroll if the text hasn't changed.
+    // Show the beginning of the text when another asset is selected. But don't scroll if the text is the same, because
+    // the user may still be typing: a move to another batch can replace the selected asset by a copy.
     if (reason == ThrottleReason::OtherItems && Value() != before)
         combo_.ScrollTextToStart();
 }

@@ -53,8 +53,8 @@ protected:
     }
 
     void SaveChange(const AssetList& assets) override {
-        // Compare with `lastValue_`. The form updates the digest only a moment after an edit, so it may still contain
-        // an older value.
+        // Compare with `lastValue_`, not with CommonValue(). After an edit, CommonValue() returns the old value until
+        // the form has been updated.
         const T value = Value();
         if (value == lastValue_)
             return;

@@ -51,8 +51,9 @@ bool UndoAsset::RunForEachPastedField(Asset& copy, Edit applyOrRestore) {
     for (const auto& entry : fieldEntries_)
         if (applyOrRestore(*entry))
             entriesWithChanges_.push_back(entry.get());
-    // First set the status that the other pasted fields require, since they may have errors. The caller then updates
-    // the status for the changed releases, and doesn't always check for errors.
+    // If releases were pasted, the caller updates the status with CalcStatusAfterEdit(true). For an asset that is ready
+    // to be submitted, this doesn't check for errors. But the other pasted fields may have errors, so check for them
+    // first.
     if (entriesWithChanges_.size() > 1 && EditsReleases())
         copy.SetStatus(copy.CalcStatusAfterEdit(false));
     return !entriesWithChanges_.empty();

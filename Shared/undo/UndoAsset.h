@@ -48,8 +48,8 @@ private:
     template <typename Edit>
     bool RunForEachPastedField(Asset& copy, Edit applyOrRestore);
 
-    /// One entry for each pasted field. These entries contain no assets: UndoAsset calls their Apply and Restore
-    /// functions for its own assets.
+    /// An edit for each pasted field. UndoAsset applies these edits to its own assets, so their own lists of assets are
+    /// empty.
     std::vector<std::unique_ptr<UndoAssetsEntry>> fieldEntries_;
     /// The entries that have changed the asset in the last call of Apply or Restore.
     std::vector<UndoAssetsEntry*> entriesWithChanges_;

@@ -24,8 +24,8 @@ bool UndoAssetField::Apply(Asset& copy) {
 }
 
 bool UndoAssetField::Restore(Asset& copy, const Asset& before) {
-    // Compare and copy the stored value. GetField isn't enough: if an asset is meant for several sites, it returns only
-    // the first of them.
+    // Don't use GetField and SetField here. An asset may be meant for several sites (FieldDef::SiteDestination), but
+    // these functions handle only the first site.
     const auto& portalField = *std::ranges::find(PortalField::All(), field_, &PortalField::Def);
     if (portalField.IsSame(copy.Data(), before.Data()) || !IsFieldEditableForAssetType(copy))
         return false;

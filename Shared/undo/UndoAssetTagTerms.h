@@ -25,8 +25,8 @@ public:
     UndoAssetTagTerms(const AssetList& assets, Edit edit);
 
     struct TagMatches {
-        /// Replaces tags by terms. A tag stays if the asset still lacks a term that the tag may mean, so that the user
-        /// can choose this term.
+        /// Adds the terms that were found for the tags, and removes these tags. But a tag stays if the user can still
+        /// choose another term for it.
         Edit edit;
         bool areAllTagsKnown = true;
     };

@@ -72,8 +72,9 @@ void UndoAssetsEntry::ApplyEditToAsset(Target& target, std::optional<QUuid> chan
     const auto copy = std::make_shared<Asset>(*asset);
     if (!Apply(*copy))
         return;
-    // Store the values that an undo will restore. If the user types more letters in the same edit, keep the values from
-    // before the first letter. But if a sync, for example, has changed the field in between, store the current values.
+    // Store the asset's values for an undo. If the user types more letters in the same edit, keep the values from
+    // before the first letter, unless a sync, for example, has changed the field in between. In that case, Restore
+    // finds a difference from the typed value and returns true.
     if (Asset current(*asset); !isDone_ || !target.after || Restore(current, Asset(target.after)))
         target.before = asset->SharedData();
     copy->SetUpdatedAt(DateTime::Now());
@@ -128,8 +129,8 @@ bool UndoAssetsEntry::RevertAsset(Target& target) {
 }
 
 AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChange& change) const {
-    // Restore the old status as it is if the edit hasn't changed it, or if it was New or Revise. CalcStatusAfterEdit
-    // treats an undo like any other edit, so an asset that the reviewers have sent back would count as corrected.
+    // Don't calculate these statuses anew. CalcStatusAfterEdit treats every change as a correction. So an asset that
+    // was New or Revise could count as ready, although the undo has just removed the correction.
     if (change.from == change.to || IsOneOf(change.from, {AssetStatus::New, AssetStatus::Revise}))
         return change.from;
     // An asset that wasn't in the upload queue may have got errors since, so calculate its status anew.
@@ -137,8 +138,8 @@ AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChan
     before.SetStatus(change.from);
     if (!before.IsInQueue())
         return before.CalcStatusAfterEdit(false);
-    // An asset that was in the upload queue returns there. Calculate for which step: part of its upload may be done by
-    // now.
+    // Before the edit, the asset was in the upload queue. Put it back if an edit has removed it and it has no errors.
+    // Its file may be uploaded by now, so first calculate which step comes next.
     restored.SetStatus(restored.CalcStatusAfterEdit(EditsReleases()));
     if (restored.HasErrors() || !restored.UnqueuedByEdit())
         return restored.Status();

@@ -59,12 +59,12 @@ public:
     /// undo. Call it only if there is an open edit.
     void RevertOpenEdit();
 
-    /// Call this function when the user has left a field or has paused. The next edit of the field then gets an entry
-    /// of its own, so that its undo restores what the user typed before.
+    /// Gives the next edit its own entry in the history, even if the user edits the same field again. Form fields call
+    /// this after a pause in typing, for example, so that the user can undo the next change separately.
     void StartNewEntryWithNextEdit() { openEdit_.reset(); }
 
-    /// Stores what the user has typed. The next edit then gets an entry of its own. Call this function when the user
-    /// leaves a field, or uploads assets without leaving it.
+    /// Call this function when the user leaves a field or starts an upload, for example. Stores what the user has
+    /// typed, and gives the next edit its own entry in the history.
     void CommitTypedTextAndEndEdit();
 
     void Undo();

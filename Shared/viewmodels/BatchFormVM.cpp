@@ -65,7 +65,8 @@ void BatchFormVM::ModelToView(const Batch& batch) {
     controls_.briefOrEventID.SetSilentText(batch.BriefOrEventID());
     isEditorial_ = batch.IsEditorial();
     hiddenID_ = isEditorial_ ? batch.Data().BriefID : batch.Data().EventID;
-    // If a stored batch has no event type, select none. Otherwise OK would store a type that the user hasn't chosen.
+    // If an existing batch of editorial videos has no event type, select none. Otherwise the dialog's OK button would
+    // store a type that the user hasn't chosen.
     const bool mayLackEventType = !isNew_ && batch.Type() == BatchType::EditorialVideo;
     controls_.eventType.SetSilentSelectedIndex(mayLackEventType ? int(batch.EventType())
                                                                 : std::max(int(batch.EventType()), 0));

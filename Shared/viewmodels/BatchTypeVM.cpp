@@ -13,7 +13,8 @@ namespace Velmora {
 
 namespace {
 
-/// The types of the first three segments. The type of the fourth one depends on the account's site.
+/// The user can choose between four types of batches. These are the first three. The fourth type depends on which of
+/// the agency's two sites the account belongs to.
 constexpr BatchType CommonTypes[] = {BatchType::Photo, BatchType::EditorialPhoto, BatchType::Video};
 constexpr int SiteSpecificIndex = 3;
 

@@ -7,7 +7,7 @@
 namespace Velmora {
 
 /// Lets the user choose one of the four types of batches that the account's site accepts, and shows whether the account
-/// may upload this type. The window sets the icons.
+/// may upload this type.
 class BatchTypeVM final : public VM {
 public:
     struct Controls {

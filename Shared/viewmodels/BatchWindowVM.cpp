@@ -30,8 +30,8 @@ void CopyBriefOrEventIDToAssets(const Batch& batch) {
             copy->TrackEditForPortal(*asset);
             Dbs::Assets().AddOrUpdate(copy, false);
         }
-        // Also update the status of assets that the user has edited (StockDirty). They may already have the new ID,
-        // which was an error as long as the batch had another one.
+        // Assets that the user has edited (StockDirty) may already have had the batch's new brief or event ID. Until
+        // now, this was an error, because the batch had another ID. So update their status, too.
         if (isChanged || asset->StockDirty())
             asset->UpdateStatusAfterEdit(false);
     }

@@ -250,8 +250,9 @@ public:
 
 class Term;
 
-/// Tells whether all, some or none of the edited assets have a certain term of the agency's vocabulary. OnTagged means
-/// that all assets with a certain keyword have the term, but not all other assets.
+/// Tells whether all, some or none of the edited assets have a certain term. Terms are offered as meanings of a keyword
+/// that the user has typed. OnTagged means that every asset with this keyword has the term, but at least one other
+/// asset lacks it.
 enum class TermPresence { OnAll = 0, OnTagged = 1, OnSome = 2, OnNone = 3 };
 
 /// The keyword pane of the asset editor shows keywords in boxes. These boxes call the pane through this interface, for
@@ -262,8 +263,8 @@ public:
     virtual ~IKeywordsController() = default;
 
     virtual bool IsMulti() const = 0;
-    /// Tells whether all, some or none of the edited assets have the term. Returns OnTagged if only some have it, but
-    /// among them all that have the keyword `tag`.
+    /// Tells whether all, some or none of the edited assets have the term. Returns OnTagged if every asset with the
+    /// keyword `tag` has the term, but at least one other asset lacks it.
     virtual TermPresence TermIsInTermPanel(const std::shared_ptr<Term>& term, const QString& tag) const = 0;
     /// Tells whether all, some or none of the edited assets have this text as a term of the user's own. The agency's
     /// vocabulary lacks such terms.

@@ -8,8 +8,8 @@
 
 namespace Velmora {
 
-/// The dialog that exports records to text files for spreadsheets, one file for each kind of record. The account stores
-/// the user's choices.
+/// The dialog that exports records to text files for spreadsheets, one file for each kind of record. The program stores
+/// the user's choices for the next export.
 class ExportFormVM final : public VM {
 public:
     struct KindControls {

@@ -106,8 +106,8 @@ void MainToolbarVM::SelectActiveBatchInDropDown() {
 
 void MainToolbarVM::OnBatchChosen() {
     Dbs::Admin().CountUse(UIEvent::ToolbarChooseBatch);
-    // While filters hide the active batch, no item is selected. If the user then types letters, the first one may find
-    // and activate another batch. When a further letter finds none, the selection is empty again. Then activate the
+    // Each letter that the user types into the list activates a matching batch. If none matches, the list returns to
+    // the item from before the typing. If filters hid the active batch, there was no such item. Then activate the
     // hidden batch again.
     const bool isUnlisted = batches_.Control().SelectedIndex() < 0;
     Dbs::Admin().SetActiveBatchID(isUnlisted ? unlistedBatchID_ : batches_.SelectedValue());

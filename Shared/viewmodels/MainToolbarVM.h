@@ -34,8 +34,8 @@ private:
     EventThrottler refreshThrottler_;
     Timer removalTimer_{[this] { RefreshBatches(); }};
     QHash<QUuid, int> shownAssetCounts_;
-    /// The last active batch for which the toolbar's list had no item, because filters hid it. OnBatchChosen may have
-    /// to activate it again.
+    /// The last active batch that was missing in the toolbar's list, because filters hid it. OnBatchChosen activates it
+    /// again if the user has typed letters into the list that match no batch.
     QUuid unlistedBatchID_;
     std::vector<Connection> listeners_;
 };

@@ -77,7 +77,8 @@ private:
         auto operator<=>(const Kind&) const = default;
     };
 
-    /// All assets with the same Kind, grouped by their current batch.
+    /// Counts the assets of one Kind, in total and for each batch that they are in now. Keeps one asset of each batch
+    /// as an example.
     struct Group {
         struct Member {
             std::shared_ptr<Asset> example;
@@ -93,9 +94,9 @@ private:
     std::shared_ptr<Batch> SelectedBatch() const;
     const std::map<Kind, Group>& GroupAssetsToMove() const;
 
-    /// Calls `action` for each group of assets that have the same Kind, with one of these assets and their number.
-    /// Assets that are already in `targetBatch` form a group of their own, because they can't be moved there.
-    /// `targetBatch` is null for a new batch.
+    /// Calls action(asset, count) for each group of assets that have the same Kind. `asset` is one of them, and `count`
+    /// is the size of the group. Assets that are already in `targetBatch` form a group of their own, because they can't
+    /// be moved there. `targetBatch` is null for a new batch.
     template <typename Action>
     void ForEachGroupOfAssetsToMove(const std::shared_ptr<Batch>& targetBatch, Action action) const;
 

@@ -56,8 +56,8 @@ void PreferencesVM::OnLoad() {
     listeners_.emplace_back(
         ui_.submit.Changed.connect([this] { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, ui_.submit.Checked()); }));
     listeners_.emplace_back(ui_.maintenance.Done.connect([this] { Done(); }));
-    // After a reset, show the default values. Otherwise Save would store the old ones again. In the list of accounts,
-    // keep the one that the user has selected: UpdateShowAtStartup updates only a check box.
+    // After a reset, show the default values. Otherwise Save would store the old ones again. Don't call
+    // accounts.ModelToView here, because the user may have just selected another account in the list.
     listeners_.emplace_back(ui_.maintenance.WasReset.connect([this] {
         FillControlsWithStoredSettings();
         ui_.accounts.UpdateShowAtStartup();

@@ -206,8 +206,8 @@ void UploadControlVM::OnUploadButtonClicked() {
     const auto closed = alive_.get_token();
     if (!cancels)
         Env::Platform().ShowConfigFormIfNeeded();
-    // After the first sign-in of a user, the main window may have replaced this pane by a new one. The new pane shows
-    // the upload, too.
+    // ShowConfigFormIfNeeded lets a new user sign in. Meanwhile, the main window may have replaced this pane by a new
+    // one, which shows the upload. Then don't use the controls of this pane any more.
     if (!closed.stop_requested()) {
         ShowAction(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingUpload).append(Literals::Ellipsis));
         controls_.progress.SetIndeterminate(true);

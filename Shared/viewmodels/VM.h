@@ -37,7 +37,8 @@ protected:
     /// Disconnects everything that OnLoad has connected.
     virtual void OnUnload() {}
 
-    /// Runs an action without raising events. Calls may be nested, and the action may throw.
+    /// Runs an action. Until it has finished, DoEvent raises no events of this object. Calls may be nested, and the
+    /// action may throw.
     template <typename Action>
     void DoSilent(Action action) {
         struct Scope {
