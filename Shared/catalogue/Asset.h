@@ -130,15 +130,15 @@ public:
     /// Records that the program is sending `assetToSend` to the portal.
     void StoreSnapshotBeforePortalWrite(const Asset& assetToSend);
     /// Applies the changes that were made on the portal, and keeps edits that the portal lacks. `portalAsset` is the
-    /// asset as the portal has it now. `refused` are fields whose sent values the portal hasn't accepted as they were.
-    /// They alone don't make the program send all fields again. Returns true if a field has changed.
+    /// asset as the portal has it now. `refused` are fields whose values the portal has just refused or changed. If the
+    /// portal has all others, the next write sends only these. Returns true if a field has changed.
     bool MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused = {});
     /// Like MergePortalChanges, but for the answer to a write that the portal has accepted. `written` is the asset as
     /// it was sent, and `answer` is the asset as the portal returned it. If the portal returns a sent value in another
     /// form, that doesn't count as a change.
     bool RecordWriteAcceptedByPortal(const Asset& written, const Asset& answer);
 
-    // Texts and numbers for lists and forms. ControlledValues has the texts of fields with a fixed list of values.
+    // Texts, numbers and dates for lists and forms.
 
     QString StatusStr() const { return StatusAsStr(Status(), IsUploading()); }
 
@@ -257,9 +257,9 @@ public:
 
     // The asset's keywords, and the terms of the agency's vocabulary that they may mean.
 
-    /// Adds a keyword that may mean any of `terms`, which are entries of the agency's vocabulary. The asset gets the
-    /// term that has the same text as the keyword. If it still lacks others of `terms`, or if `terms` is empty, it also
-    /// gets the keyword itself, so that the user can choose a term later.
+    /// Adds a keyword. `terms` are the entries of the agency's vocabulary that it may mean. The asset gets the term
+    /// with the same text, if there is one. It also gets the keyword itself, so that the user can choose another term
+    /// later. The keyword is left out only if terms were found and the asset now has all of them.
     void AddTagAndTerms(const QString& text, const std::vector<std::shared_ptr<Term>>& terms);
     /// Finds out which keywords can be replaced by terms of the agency's vocabulary. Checks `keywords`, or else all
     /// keywords of the asset. Adds the terms that the asset should get to `matchedTermIDs`, and the keywords that it
@@ -311,8 +311,8 @@ public:
 
     bool AllowEdit() const { return AllowShowInNewList() || IsInQueue(); }
 
-    /// Returns why no step of the asset's upload may start now: the user is replacing its file or deciding something
-    /// else about it, or it is moving to another batch. Returns NoText if a step may start.
+    /// Returns why no step of the asset's upload may start now: the user is changing the asset in a dialog (for example
+    /// replacing its file or adding releases), or it is moving to another batch. Returns NoText if a step may start.
     Phrase GetUploadHoldReason() const;
     /// Returns why the asset can't be queued, or NoText if it can. Doesn't check whether its files exist.
     Phrase GetUploadQueueObstacle() const;
@@ -372,8 +372,8 @@ public:
     bool CanStillBeSubmittedOnPortal() const;
     /// True if the user may move the asset to another batch now.
     bool AllowMove() const;
-    /// True if a move that has already started may still take the asset out of its batch. AllowMove returns false
-    /// during a move.
+    /// True unless the asset must stay in its batch, for example because it is submitted or being uploaded. Unlike
+    /// AllowMove, this can be true during a move, so the move itself checks it.
     bool MayLeaveBatch() const;
     bool AllowMoveToBatchType(BatchType type) const;
     bool AllowMoveToBatch(const std::shared_ptr<Velmora::Batch>& batch) const;
@@ -440,17 +440,18 @@ public:
 
     // The asset as a whole.
 
-    /// Deletes the asset from the catalogue and from reviews, together with its previews and the program's copies of
-    /// its files.
+    /// Deletes the asset from the catalogue, together with its previews and the program's copies of its files. Also
+    /// removes it from the stored reviews (Dbs::Reviews). Changes nothing on the portal.
     void Delete();
 
-    /// Merges another record of the same asset into this copy. Fills empty fields, and keeps the higher number, the
-    /// later date and the longer list of both.
+    /// Merges another record of the same asset into this one. Empty fields get the value of the other record. If both
+    /// records have a number, a date or a list, the higher, later or longer one usually stays.
     void MergeToThis(const Asset& other);
 
     /// Finds a place and a date at the beginning of the title or the description, as in "PARIS, FRANCE - JULY 14, 2019:
-    /// Fireworks". Stores the country and the date, unless the asset already has better ones. If a date was found in
-    /// the title, removes this beginning from it. Returns false if neither text begins like this.
+    /// Fireworks". Stores the country if the asset has none. Stores the date if the asset has none, or if the text
+    /// leaves no doubt about the date. Removes this beginning only from a title, and only if it contains a date.
+    /// Returns false if neither text begins like this.
     bool DetectAndHandleAsEditorial();
 
     /// True if the asset's title contains `title`, or its description contains `description`. Case doesn't matter. An

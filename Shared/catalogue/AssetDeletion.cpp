@@ -58,8 +58,9 @@ Task<> FreeMemoryLater(RecordTable<AssetFields> values) {
 
 Task<> DeleteAssets(QSet<QUuid> ids) {
     co_await RemoveFromReviews(ids);
-    // Delete the assets in reverse order. Otherwise, almost every deletion would remove the first asset in the QSet of
-    // a batch. The batch would then search for the new first one, which takes longer each time.
+    // If a whole batch is deleted, `ids` usually has the same order as the batch's own QSet. So begin with the last
+    // asset. Otherwise, the batch would need a new first asset after each deletion, and its QSet would skip more and
+    // more empty places to find one.
     const auto reverseIDs = [ids] {
         std::vector<QUuid> all(ids.cbegin(), ids.cend());
         std::ranges::reverse(all);

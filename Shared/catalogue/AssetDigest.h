@@ -24,8 +24,9 @@ public:
 
     explicit AssetDigest(const AssetList& selection);
 
-    /// Creates a digest of a large selection without blocking the main thread. The thread pool summarises the releases,
-    /// and also the fields and the keywords if `fields` and `keywords` are true.
+    /// Creates a digest of a large selection without blocking the main thread: the thread pool summarises the releases,
+    /// the fields and the keywords. If `fields` or `keywords` is false, the main thread summarises these when they are
+    /// first needed.
     static Task<std::shared_ptr<AssetDigest>> CreateAsync(AssetList selection, bool fields, bool keywords);
 
     // The selected assets. Those that can't be edited, for example because they are submitted, count as ignored: the

@@ -97,8 +97,8 @@ inline constexpr auto EnumMembers<MediaType> = EnumTable<MediaType>({
     {MediaType::Video, u"Video"},
 });
 
-/// The portal's own types of assets. Its rules for fields and the roles of an account depend on them. EnumMembers has
-/// the names that the portal uses.
+/// The portal's own types of assets. Each type has its own rules for fields, and an account may upload only some of the
+/// types. EnumMembers has the names that the portal uses.
 enum class AssetAPIType {
     None = 0,
     QuarrinVideo = 10,

@@ -37,8 +37,9 @@ enum class AssetFlag : quint32 {
     Audio = 0x2000,
     ExclusiveCoverage = 0x4000,
     HasThumbWithoutWatermark = 0x8000,
-    /// An upload has submitted the asset, or has found out that somebody else had submitted it. If such an asset lacks
-    /// the flag TPlusNominated, Asset::Nomination assumes that nobody has nominated it for the premium collection.
+    /// An upload has submitted the asset, or has found out that somebody else had submitted it. If TPlusNominated isn't
+    /// set then, the program assumes that nobody has nominated the asset for the premium collection. For other assets
+    /// it can't know, because the portal reports a nomination only before the review.
     SubmittedWithVL = 0x10000,
     /// An upload is running or was interrupted, so the portal may have an incomplete contribution. The next upload
     /// completes or replaces it.
@@ -46,13 +47,14 @@ enum class AssetFlag : quint32 {
     /// The program doesn't know whether the latest submission has reached the portal. The next upload or sync finds
     /// out.
     SubmissionInDoubt = 0x40000,
-    /// The asset has a file that the portal hasn't received or read yet. When the portal reads the metadata in this
-    /// file, it may overwrite fields. So each write sends all fields, until the portal has confirmed them.
+    /// Each write sends all fields, not only the edited ones. Set for a new file, because the portal may overwrite
+    /// fields when it reads the metadata in this file. Cleared when the portal has confirmed all fields.
     NeedsFullWrite = 0x80000,
     /// An edit has removed the asset from the upload queue, so undoing the edit queues it again. Anything else that
     /// queues or unqueues the asset clears this flag.
     UnqueuedByEdit = 0x100000,
-    /// The portal hasn't read the metadata in the asset's file yet. When it does, it will fill empty fields with them.
+    /// The portal hasn't read the metadata in the asset's file yet. When it does, it may fill empty fields with them.
+    /// Cleared as soon as the portal has read the file.
     FileNotReadByPortal = 0x200000,
     /// The asset was submitted while the portal lacked its latest edits. The program still has to report in the history
     /// whether the portal accepted them afterwards.
@@ -175,8 +177,8 @@ struct AssetContribution {
     /// The time of the submission that the reviewers have sent back for revision. If the portal reports another time,
     /// somebody has submitted the contribution elsewhere since.
     std::optional<DateTime> RevisedSubmission;
-    /// The keys (ReleaseUpload::GetKeysToFindReleasesOnPortal) of the releases that are linked to the contribution. A
-    /// release is listed before the program links it, because the answer may get lost.
+    /// The keys (ReleaseUpload::GetKeysToFindReleasesOnPortal) of the releases that may be linked to the contribution.
+    /// The program adds a key before it asks the portal for the link, because the portal's answer may get lost.
     QStringList LinkedReleases;
     /// The time span, by the portal's clock, in which the portal may have created a contribution for this asset. If the
     /// portal's answer is lost, the upload uses these times to find the contribution.
@@ -255,8 +257,8 @@ struct AssetRuntimeData {
 struct AssetFields : PersistableObject {
     QUuid ID;
     QUuid BatchID;
-    /// The ID of the original asset, if a move to another batch has made a copy. The original and all its copies have
-    /// the same Origin.
+    /// A move of an uploaded asset to another batch makes a copy. The original and all its copies then have the
+    /// original's ID here. Null for all other assets.
     QUuid Origin;
     quint32 Flags = 0;
     AssetType Type = AssetType::None;
@@ -265,7 +267,7 @@ struct AssetFields : PersistableObject {
     AssetStatus Status = AssetStatus::New;
     /// The position in the upload queue. Lower numbers are uploaded first.
     qint32 UploadOrder = 0;
-    /// The ID of the contribution on the portal. Empty if there is none.
+    /// The ID of the portal's record of this asset (its contribution). Empty if the portal has none.
     QString KRTID;
     /// The agency's ID of the asset.
     QString MasterID;

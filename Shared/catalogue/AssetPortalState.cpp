@@ -55,8 +55,8 @@ bool IsEdited(const AssetFields& f, const PortalField& field) {
 
 /// True if the asset keeps its value of this field when the portal has another one.
 bool KeepsUserValue(const AssetFields& f, const PortalField& field) {
-    // With NeedsFullWrite, the portal's values may be old ones that it has read in the asset's file. So the asset takes
-    // the portal's value only for a field that has never had a value here. A flag always has one: on or off.
+    // While NeedsFullWrite is set, the portal's values may be old metadata from the asset's file. So use them only for
+    // fields that have never had a value in the catalogue. Fields that are only on or off (IsFlag) always have one.
     return f.Has(AssetFlag::NeedsFullWrite) ? field.IsFlag || !field.IsEmpty(f) || f.PortalState->IsEmptied(field.Def)
                                             : IsEdited(f, field);
 }
@@ -74,9 +74,9 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
     if (f.Has(AssetFlag::NeedsFullWrite) || MustStayEmpty(f, field) || !portalState.PortalVersion
         || !portalState.UnconfirmedVersion)
         return false;
-    // True if the user has undone an edit that was already sent. For example, the title was "Crane", was sent as
-    // "Bird", and is "Crane" again. If the portal has "Bird", the program must send "Crane". But if it has a third
-    // title, somebody has changed it there since, and that title wins.
+    // If the field has the value of PortalVersion again, the user has undone an edit that was already sent. For
+    // example, the title was "Crane", was sent as "Bird", and is "Crane" again. If the portal has "Bird", the program
+    // must send "Crane". But if it has a third title, somebody has changed it there since, and that title wins.
     if (!Differs(portalState.PortalVersion, f, field)) {
         const auto* rule = GetFieldRule(portalAsset, field);
         // If the field was sent as empty, the portal may have filled it with its default. That is nobody's edit.
@@ -89,8 +89,9 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
            && !(portalAsset.KRTUpdatedAt() < portalState.UnconfirmedVersion->KRTUpdatedAt);
 }
 
-/// Returns a copy of PortalVersion, updated with the portal's current values. Fields in which the asset keeps a value
-/// of its own aren't updated. Otherwise, they would look as if the user had edited them.
+/// Returns a copy of PortalVersion with the portal's current values. If the asset keeps its value of a field
+/// (KeepsUserValue), the copy keeps the old one, too. Otherwise, the difference would count as an edit, although the
+/// user may never have edited the field.
 RecordSnapshot<AssetFields> UpdatePortalVersion(const AssetFields& before, const AssetFields& portalAsset) {
     if (!before.PortalState->PortalVersion)
         return {};
@@ -101,8 +102,9 @@ RecordSnapshot<AssetFields> UpdatePortalVersion(const AssetFields& before, const
     return std::shared_ptr<const AssetFields>(updated);
 }
 
-/// Compares the asset with its PortalVersion and UnconfirmedVersion. Updates the list of emptied fields and the flag
-/// for unsent edits, and deletes the versions that are no longer needed.
+/// Compares the asset with the copies that show what the portal has (PortalVersion and UnconfirmedVersion). Sets the
+/// flag StockDirty if the portal lacks edits, and otherwise deletes the copies. Also lists the fields that had a value
+/// and are now empty.
 void RefreshPortalState(AssetFields& f) {
     AssetPortalState portalState = *f.PortalState;
     portalState.EmptiedFields.clear();
@@ -187,23 +189,24 @@ void Asset::StoreSnapshotBeforePortalWrite(const Asset& assetToSend) {
 }
 
 bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused) {
-    // If `portalAsset` lacks the flag NeedsFullWrite, somebody has submitted the asset with the texts that the portal
-    // has. These texts replace all that the user hasn't edited here.
+    // If somebody has submitted the asset on the portal, KRT_Contribution::CopyWithPortalValues has cleared
+    // NeedsFullWrite in `portalAsset`. Clear it here, too, so that the submitted texts replace all texts that the user
+    // hasn't edited.
     if (!portalAsset.NeedsFullWrite()) {
         SetNeedsFullWrite(false);
         SetFileNotReadByPortal(false);
     }
     const auto before = SharedData();
     ChangeAndNotify([&](AssetFields& f) {
-        // Before the first write, there is no UnconfirmedVersion. Then the portal can't have all values, even if no
-        // field differs: only a write sends the default values of empty fields.
+        // Without an UnconfirmedVersion, the program hasn't sent the fields yet. It must send them even if none
+        // differs: for fields that are empty here, it sends the default values from the portal's rules.
         bool portalHasAll = before->PortalState->UnconfirmedVersion && !portalAsset.FileNotReadByPortal();
         for (const PortalField& field : PortalField::All()) {
             if (!KeepsUserValue(*before, field) || WasOverwrittenOnPortal(*before, field, portalAsset)) {
                 field.Copy(portalAsset.Data(), f);
-                // If somebody has emptied this field on the portal, note that. Otherwise, the portal could fill it
-                // again when it reads the asset's next file. But don't note it while the portal still has to read the
-                // current file: the program would send the empty field as if the user had emptied it.
+                // If somebody has emptied this field on the portal, remember that. When the asset gets a new file, the
+                // program then tells the portal to leave the field empty. But don't do this while the portal still has
+                // to read the current file: the empty field would count as the user's edit.
                 if (field.IsEmpty(f) && !field.IsEmpty(*before) && !portalAsset.FileNotReadByPortal())
                     f.PortalState.Edit().EmptiedFields.push_back(field.Def);
             }

@@ -454,8 +454,8 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Statistics = std::move(statistics);
     V2Statistics = std::move(v2Statistics);
     // Files before format 42 don't say which keywords must still be looked up in the agency's vocabulary. So mark all
-    // of them (AutoMatch), without a language. Assets::OnLoaded then removes the mark from those that were looked up
-    // before: Dbs::Tags contains the results.
+    // of them for now (AutoMatch). Assets::OnLoaded removes the marks of keywords that were looked up before, and adds
+    // the language in which the others will be looked up.
     if (!stream.HasFieldsOfFormat(42))
         for (const QString& text : keywords.Texts)
             keywords.AutoMatch.insert(text, {});

@@ -8,8 +8,7 @@ namespace Velmora {
 
 namespace {
 
-/// The ID of a term in old files (before format 10, called `V36` in names). They store it not as a number, but as a
-/// record with a text as its only field.
+/// The ID of a term, as files before format 10 store it: as a text in a record of its own, not as a number.
 struct V36TermRef : PersistableObject {
     QString ID;
 

@@ -68,9 +68,9 @@ struct TermRefs : PersistableObject {
     /// user has proposed, so these are found by their text.
     void RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& terms);
 
-    /// Returns the ID under which this list has a term of `otherList`, or nullopt. The agency may have given the term a
-    /// new ID, so a term with the same text counts, too. But if `otherList` has both IDs, they are different terms with
-    /// the same text, such as "crane" for the bird and for the machine.
+    /// Looks for a term of `otherList` in this list. Returns its ID here, or nullopt. The agency may have given the
+    /// term a new ID, so a term with the same text counts, too. But if `otherList` contains that one as well, the two
+    /// are different meanings of a word: "crane" may be the bird or the machine.
     std::optional<qint32> FindTermWithSameIDOrText(qint32 idInOtherList, const TermRefs& otherList) const;
 
     /// Adds the terms that the agency has for the same asset. If the agency has a keyword under another ID, its ID

@@ -13,14 +13,13 @@ class Backup {
 public:
     Backup();
 
-    /// Makes the first backup a minute after the start of the program, and then at most one in each hour, if a database
-    /// file has changed. Call this before each save. Throws no exceptions: a failure is reported, and the next attempt
-    /// follows after a minute.
+    /// Call this before each save. It does nothing in the first minute after the start of the program. The next call
+    /// makes a backup. Later calls make at most one in each hour, and only if a database file has changed. If a backup
+    /// fails, this is reported, not thrown, and calls try again after a minute.
     Task<> BackupIfNeeded();
 
-    /// Returns the index of the backup to delete first. `dates` must be in ascending order. The result is the backup
-    /// whose removal leaves the smallest gap, relative to the age of the gap. So recent backups stay close together,
-    /// and old ones far apart. The first and the last backup are never deleted.
+    /// Returns the index of the backup to delete first, so that recent backups stay close together, and old ones far
+    /// apart. `dates` must be in ascending order. The first and the last backup are never deleted.
     static int FindPruneCandidate(const DateTime& now, const std::vector<DateTime>& dates);
 
 private:

@@ -90,7 +90,7 @@ void UnpersistInParallel(BinaryReader& from, OnCount onCount, Add add) {
         /// The position of this part's first record in the whole list.
         qint32 first;
         qint32 count = 0;
-        /// The usable records.
+        /// The records of this part, without damaged ones and those for which UnpersistData has returned false.
         std::vector<std::shared_ptr<const R>> values = {};
         qint32 refused = 0;
         bool damaged = false;

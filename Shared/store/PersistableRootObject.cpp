@@ -20,7 +20,8 @@ struct PersistableRootObject::ReadResult {
     ApplyFunction apply;
     /// True if an older major version has written the file. The object is then saved again in the current format.
     bool outdated = false;
-    /// True if the current file exists, but can't be read completely.
+    /// True if the latest file (CurPath) exists, but can't be read completely. The data may then come from an older
+    /// copy.
     bool currentDamaged = false;
 };
 
@@ -103,8 +104,9 @@ Task<bool> PersistableRootObject::FinishSave(std::vector<PendingSave> saves) {
     try {
         co_await OnPool([files, encoders = std::move(encoders)]() mutable {
             QByteArrayList contents;
-            // Destroy the snapshots here, too. They may be the last owners of many old records, and freeing those takes
-            // too long for the main thread.
+            // Each function owns a snapshot of an object. With std::exchange, both are destroyed here, right after the
+            // call. The snapshot may be the last owner of many old records, and freeing those takes too long for the
+            // main thread.
             for (EncodeFunction& encode : encoders)
                 contents << std::exchange(encode, {})();
             FileReplacement::WriteAllOrNone(files, contents);

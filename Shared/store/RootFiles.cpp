@@ -28,8 +28,8 @@ fs::path ToNativePath(const QString& path) {
     throw Exception(file.fileName() + ": " + GetWriteError(file));
 }
 
-/// Makes a hard link to the file. The file itself stays at its path until the new file replaces it, so that a file is
-/// always there. If the file system has no hard links, moves the file.
+/// Keeps the file at `path` under the name `to`, because the caller is about to replace it. Makes a hard link, so that
+/// there is always a file at `path`. If the file system has no hard links, moves the file.
 void LinkOrMove(const QString& path, const QString& to) {
     std::error_code failure;
     fs::create_hard_link(ToNativePath(path), ToNativePath(to), failure);

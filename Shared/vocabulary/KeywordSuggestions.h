@@ -68,7 +68,7 @@ struct KeywordSuggestions {
     void SetType(KeywordSuggestionType type, bool on);
     void SetOption(KeywordSuggestionOption option, bool on);
 
-    /// Returns the lists that always contain the same terms.
+    /// Returns the cue cards: the lists whose terms don't depend on the selected assets.
     static std::vector<KeywordSuggestionType> CueCardTypes();
 
     /// Returns the heading above the suggestions of this type.
