@@ -2,8 +2,8 @@
 
 #include "backend/RelayClient.h"
 
-// Functions that sign out, or update the account's record with data from the portal. If a request fails, they report
-// the failure, and the record keeps its old data.
+// Functions that sign out, or update the stored account with data from the portal. If a request fails, the account
+// keeps its old data.
 
 namespace Velmora {
 
@@ -19,7 +19,7 @@ Task<bool> RefreshUserDataAsync(std::stop_token stop);
 Task<bool> VerifyAndStoreSignInAsync(PortalSignIn signIn, std::stop_token stop);
 
 /// Fetches the portal's rules for the fields of assets, for example which fields are required. Does this for each type
-/// of asset that the user may upload.
+/// of asset that the user may upload. Doesn't throw if a request fails.
 Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop);
 
 } // namespace Velmora

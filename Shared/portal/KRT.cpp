@@ -69,9 +69,9 @@ void UpdateClockOffset(const HttpResponse& answer) {
     const QDateTime now = QDateTime::fromString(date, Qt::RFC2822Date);
     if (!now.isValid())
         return;
-    // The portal's time is already a little old when its answer arrives. The largest offset comes from the fastest
-    // answer and is the most accurate, so keep that one. The monotonic clock stops while the computer sleeps, so the
-    // next offset is larger and replaces the old one.
+    // The offset is the portal's time minus this computer's monotonic clock. A slow answer makes it too small, so keep
+    // the largest offset. This also works after the computer has slept: the monotonic clock stops meanwhile, so the
+    // next offset is larger.
     auto& offset = Singleton<PortalConnection>::Instance().clockOffsetTicks;
     offset = std::max(offset, std::optional(DateTime::FromQDateTime(now).Ticks() - GetMonotonicTicks()));
 }

@@ -9,7 +9,8 @@ enum class AppEvent;
 /// The HTTP client of the portal's API. KRTCmd has a function for each request.
 class KRT {
 public:
-    /// Adds this API key to all later requests that use the account's sign-in. The key comes with the sign-in.
+    /// Adds this API key to all later requests that use the account's token. Our backend supplies the key together with
+    /// the token.
     static void SetApiKeyHeader(const QString& key);
 
     /// Returns the time of the portal's clock. The portal's answers contain this time in whole seconds, so the result

@@ -73,8 +73,9 @@ std::vector<qint32> GetValueIndexes(FieldDef field, const std::vector<QString>& 
 
 /// True if the term's text has several meanings, as "crane" does for a bird and a machine.
 bool HasAmbiguousText(const Term& term) {
-    // A tag lists the meanings of a text. The operator of the base class finds tags of all keyword languages, while
-    // that of the class Tags finds only those of the current one.
+    // A tag lists the meanings of a text. Tags::operator[] finds only tags of the current keyword language. The user
+    // may have changed this language since the text was looked up, so use the operator of the base class, which finds
+    // all tags.
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     const auto tag = tags[KeywordText::Normalize(term.EnglishText())];
     return tag && tag->TermRefs().Count() > 1 && tag->TermRefs().Exists(term.ID());
@@ -110,8 +111,9 @@ bool KRT_Contribution::HasUnrecordedSubmission(const Asset& asset) const {
     using enum AssetStatus;
     const auto submitted = SubmittedAt();
     const auto recorded = asset.RevisedSubmission();
-    // If the reviewers have sent the asset back, the portal still reports the date of that submission. Any other date
-    // belongs to a new submission. Catalogues of older versions lack the date to compare, so accept any date for them.
+    // If the reviewers have sent the asset back, `recorded` is the date of the submission that they reviewed. If the
+    // portal reports another date, somebody has submitted the asset again. Older versions of the program didn't store
+    // `recorded`. Then assume that there is no new submission.
     const bool isRevision = IsOneOf(asset.StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
     const bool isRecorded = !submitted || (isRevision && (!recorded || *recorded == *submitted));
     return !isRecorded || IsOneOf(Status(), {Submitted, Resubmitted, Active, Rejected});
@@ -239,14 +241,15 @@ Asset KRT_Contribution::CopyWithPortalValues(const Asset& asset) const {
         portalVersion.SetShootDate(sent->ShootDate);
     ReadAssetFromKRT(portalVersion);
     portalVersion.SetFileNotReadByPortal(!MetadataExtractionDone());
-    // If somebody has submitted the asset on the portal, that person has approved the portal's texts. Clear this flag
-    // then, so that the portal's texts replace all those in the catalogue that the user hasn't edited.
+    // Without the flag NeedsFullWrite, the portal's texts replace all texts in the catalogue that the user hasn't
+    // edited. So clear the flag only if somebody has submitted the asset on the portal: that person has approved the
+    // portal's texts.
     portalVersion.SetNeedsFullWrite(!HasUnrecordedSubmission(asset));
     Velmora::TermRefs terms;
     terms.RegisterAndAddTerms(Terms());
-    // The portal sometimes leaves out the keywords by mistake, so an answer without keywords doesn't change them. But
-    // when the portal reads a new file, it may really lose the keywords. Then store that it has none, so that the
-    // program sends the asset's keywords again.
+    // Usually ignore an answer without keywords, because the portal sometimes leaves them out by mistake. But
+    // NeedsFullWrite means that the asset has a new file, and the portal may really lose the keywords when it reads
+    // this file. Then store that it has none, so that the program sends them again.
     if (terms.Count() == 0 && !(asset.NeedsFullWrite() && portalVersion.NeedsFullWrite()))
         return portalVersion;
     std::vector<qint32> unlisted;

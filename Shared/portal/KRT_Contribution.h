@@ -44,15 +44,14 @@ struct KRT_Contribution : KRT_Response {
     std::optional<DateTime> submitted_at, created_at, updated_at, published_at, metadata_extraction_started_at;
     std::optional<DateWithoutZone> recorded_date;
 
-    // If this program doesn't know a value, these functions leave it out, or return `Unknown`, `None` or null.
-
+    /// Returns AssetStatus::Unknown if this program doesn't know the status that the portal reports.
     AssetStatus Status() const;
     bool IsSubmittedQueuedOrAccepted() const;
     bool UploadIsInvalid() const;
 
-    /// True if the asset has been submitted on the portal. If the catalogue doesn't show it as submitted yet, somebody
-    /// has submitted it elsewhere, or the portal's answer to this program was lost. A submission doesn't count if the
-    /// catalogue already knows that the reviewers have sent it back.
+    /// True if the asset has been submitted on the portal, by this program or elsewhere. Despite the function's name,
+    /// this includes a submission that the catalogue already shows. False if the catalogue knows that the reviewers
+    /// have sent the asset back since.
     bool HasUnrecordedSubmission(const Asset& asset) const;
 
     /// True if the portal has no file for this contribution yet. An upload may still be running, or may have been
@@ -63,7 +62,9 @@ struct KRT_Contribution : KRT_Response {
 
     /// Returns the asset's number on Lumbre, the site of the agency's second brand. Returns -1 if it has none.
     qint64 LumbreID() const;
+    /// Returns null if this program doesn't know the country.
     const Country* ShootCountry() const;
+    /// Returns the warnings without those that this program doesn't know.
     AssetContentWarnings ContentWarnings() const;
     AssetLumbreCollection LumbreCollection() const;
     AssetViewsIndication ViewsIndication() const;

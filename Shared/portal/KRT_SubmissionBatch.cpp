@@ -65,8 +65,8 @@ Batch KRT_SubmissionBatch::CopyWithPortalValues(const Batch& batch) const {
 
 KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch) {
     const BatchFields& f = batch.Data();
-    // An empty text clears the field on the portal, so send it only if the user has cleared the field. Without an
-    // earlier copy of the batch, the program can't know that.
+    // An empty text clears the field on the portal, so send it only if the user has cleared the field. The program
+    // knows that only if it has stored the earlier values, as PortalVersion or UnconfirmedVersion.
     const auto getUnsentText = [&](QString BatchFields::* field) {
         const bool isSent = batch.IsUnsent(field) && (f.PortalVersion || f.UnconfirmedVersion || !(f.*field).isEmpty());
         return isSent ? std::optional(f.*field) : std::nullopt;

@@ -20,7 +20,8 @@ struct KeywordCheck {
     /// Returns the term's text, or an empty text if neither the catalogue nor the vocabulary has the term.
     static QString GetTermText(qint32 id);
     /// Returns the texts that the portal must look up to find these terms. A term may need several: its name in the
-    /// vocabulary, the name that the portal used last, and both without an explanation such as "- lifting device".
+    /// vocabulary, the name that the portal used last, and the short form of both. For example, "crane" is the short
+    /// form of "crane - lifting device".
     static QStringList GetTextsToLookUp(const TermRefs& terms);
     /// Returns the texts of terms that have no name in the keyword language. The keys are the locales of these texts.
     /// The portal must look up each text in its own language: in the keyword language, the same text may have another
@@ -33,8 +34,8 @@ struct KeywordCheck {
     bool IsComplete = true;
 };
 
-/// Asks the portal which keywords it accepts for these terms. The vocabulary must be loaded before. Throws the
-/// exceptions of KRTCmd.
+/// Asks the portal for its current IDs and names of these terms, and returns the terms in the form in which they can be
+/// sent to the portal. The vocabulary must be loaded before. Throws the exceptions of KRTCmd.
 Task<KeywordCheck> QueryValidKeywords(TermRefs terms, qsizetype maxCount, std::stop_token stop);
 
 } // namespace Velmora

@@ -74,17 +74,17 @@ void Batch::StorePortalSnapshotForComparison(const Batch& portalVersion) {
 void Batch::MergePortalChanges(const Batch& portalVersion) {
     const Batch before(*this);
     const auto mergeField = [&](BatchFields& f, auto field) {
-        // True if the program has sent the user's value, and the portal's value has changed since. Then the portal has
-        // the latest value: the one that was sent, or one that somebody has entered on the web site afterwards.
+        // PortalVersion is what the portal had before the program sent the user's value. True if the portal has another
+        // value now: either the one that was sent, or a newer one that somebody has entered on the web site.
         const bool wasReplaced = f.PortalVersion && f.UnconfirmedVersion && (*f.UnconfirmedVersion).*field == f.*field
                                  && !((*f.PortalVersion).*field == portalVersion.Data().*field);
         if (!before.StockDirty() || !before.IsUnsent(field) || wasReplaced)
             f.*field = portalVersion.Data().*field;
     };
     Change([&](BatchFields& f) { std::apply([&](auto... field) { (mergeField(f, field), ...); }, SyncedFields); });
-    // If the batch has neither a PortalVersion nor an UnconfirmedVersion, the program can't tell which fields the user
-    // has edited. Then don't store the portal's values for comparison. Otherwise a field that is empty here would look
-    // as if the user had cleared it, and the program would clear it on the portal, too.
+    // Without PortalVersion and UnconfirmedVersion, the program can't tell which fields the user has edited. If it now
+    // stored the portal's values as PortalVersion, a field that is empty here would look as if the user had cleared it.
+    // The program would then clear it on the portal, too.
     if (Data().PortalVersion || Data().UnconfirmedVersion)
         StorePortalSnapshotForComparison(portalVersion);
 }

@@ -286,9 +286,9 @@ public:
     /// True if the batch list shows this batch while `filter` is set.
     bool PassesFilter(const FilterData& filter) const;
 
-    /// Returns a copy of `batch` for the user to edit. If `batch` is null, returns a new batch for `brief` and this
-    /// type of media. Without a brief, the new batch has the type of the batch that was added last. The caller adds the
-    /// result to the catalogue when the user has confirmed it.
+    /// Returns a copy of `batch` for the user to edit. If `batch` is null, returns a new batch for `brief` and `type`.
+    /// If `brief` is null too, ignores `type`, and the new batch has the type of the batch that was added last. The
+    /// caller adds the result to the catalogue when the user has confirmed it.
     static std::shared_ptr<Batch> PrepareBatch(const std::shared_ptr<Batch>& batch,
                                                const std::shared_ptr<Velmora::Brief>& brief = {},
                                                MediaType type = MediaType::None);

@@ -8,8 +8,8 @@ namespace Velmora {
 
 struct DeletedUploadFields : PersistableObject {
     QString KRTID;
-    /// Empty if the user has never moved the asset to another batch. Such a move makes a copy, and this is the ID of
-    /// the original asset.
+    /// The ID of the original asset, if the user has moved the asset to another batch. Such a move makes a copy, and
+    /// both the original and the copy then have this ID here. Empty if the asset was never moved.
     QUuid Origin;
     /// A move to another batch puts a copy of the asset there, and leaves the original in the old batch. True if the
     /// deleted asset is such an original.
@@ -48,7 +48,8 @@ public:
 };
 
 /// Uploaded assets that the user has deleted from the catalogue. The portal still has them, so the next sync adds them
-/// to the catalogue again. The entries tell the sync which of them to hide by marking them as deleted.
+/// to the catalogue again. It then hides them from the user, except those that the agency may be selling or wants to be
+/// revised (see StaysDeleted).
 class DeletedUploads final : public PersistableRootCollection<DeletedUpload> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(18); }
@@ -61,8 +62,8 @@ public:
     /// catalogue. The portal may still have it.
     bool HasDeletedCopyInOtherBatch(const QUuid& originalAssetID) const;
 
-    /// Removes the entry of the asset with this ID on the portal, and returns it. Returns null if there is none. The
-    /// sync calls this when it adds the deleted asset to the catalogue again.
+    /// Removes the entry with this KRTID from the collection, and returns it. Returns null if there is none. The sync
+    /// calls this when it adds the deleted asset to the catalogue again.
     Item Remove(const QString& krtID);
 
 protected:

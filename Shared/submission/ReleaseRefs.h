@@ -48,8 +48,8 @@ struct ReleaseRefs : PersistableObject {
     /// Returns the total number of errors in these releases.
     int ErrorCount() const;
 
-    /// Returns the name, path, type, date of birth and gender of each release. A comma separates the releases. So far,
-    /// only tests use this.
+    /// Returns a text such as "name|path|type|date of birth|gender" for each release, separated by commas. So far, only
+    /// tests use this.
     QString AsCSV() const;
 
     /// Returns the names of the releases, separated by commas.

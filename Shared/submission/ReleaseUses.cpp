@@ -38,8 +38,8 @@ void ReleaseUses::Update() {
     const auto& assets = Dbs::Assets().Values().Chunks();
     if (assets == lastChunks_)
         return;
-    // Remove the old entries before adding the new ones. An asset may have moved to another place in the table. In the
-    // reverse order, its new entry would be removed, too.
+    // ForEachChangedAsset compares the tables place by place. So an asset that has moved to another place is both
+    // removed and added here. Remove first: in the reverse order, the asset would be missing afterwards.
     ForEachChangedAsset(lastChunks_, assets, [this](const AssetFields& asset) {
         for (const ReleaseRef& ref : asset.ReleaseRefs->Refs) {
             assetsByRelease_[ref.ReleaseID].remove(asset.ID);

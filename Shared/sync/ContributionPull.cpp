@@ -206,8 +206,8 @@ public:
         return asset.BatchID() == batchID_ && (!before || AssetMetadataWriter::HasChanged(*before, asset.Data()));
     }
 
-    /// True if an asset of the batch was being uploaded at any time since this object was created. If the catalogue has
-    /// no asset for a contribution, that upload may have created the contribution.
+    /// True if an asset of the batch was being uploaded at any time since this object was created. The sync then skips
+    /// contributions for which the catalogue has no asset, because this upload may just have created them.
     bool HadUpload() const { return hadUpload_; }
 
 private:

@@ -119,8 +119,8 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
 }
 
 void Macro_DownloadAssetThumbs::MakePictures(const QString& file, const QUuid& assetID, bool replacesPicture) {
-    // The asset had no picture when this download was requested. If it has one now, the user has replaced its file.
-    // Keep the new picture.
+    // Unless this download is to replace a picture, it was requested because the asset had none. If the asset has one
+    // now, the user has chosen a new file for it meanwhile. Keep the picture of that file.
     if (!replacesPicture && Img::ImageExists(ImgSize::Large, assetID, ImgType::jpg)
         && Img::ImageExists(ImgSize::Small, assetID, ImgType::jpg))
         throw TaskCancelled();

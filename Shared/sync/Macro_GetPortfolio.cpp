@@ -163,8 +163,8 @@ Task<bool> Macro_GetPortfolio::RunImportStepsAsync(SyncRun run, bool includeUnch
                                                    std::shared_ptr<Map> publishedAssets) {
     const bool cameFromSales = co_await AddKnownIDs(publishedAssets);
     co_await FetchQRNAssetsForMasterIDMap(run, publishedAssets.get(), false, false);
-    // Some statements don't say what kind of asset was sold, and such a sale counts as one of a photo. So look for
-    // missing photos among the videos.
+    // Some royalty statements don't say whether a photo or a video was sold, and the program then assumes a photo. So
+    // if the request above hasn't found an asset among the photos, look for it among the videos.
     if (cameFromSales)
         co_await OnPool([publishedAssets] { publishedAssets->ReclassifyUnfoundImagesAsVideos(); });
     co_await FetchQRNAssetsForMasterIDMap(run, publishedAssets.get(), true, false);

@@ -63,8 +63,8 @@ Task<> Macro_Sync::StartAsync() {
 Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     run.ShowAction(Env::rsc(Phrase::Syncing));
     co_await RunPreparationStepsAsync(run, flags);
-    // The next sync may skip the batches that the portal changed before this time. So set the time only if this sync
-    // has read all changes in the list of batches.
+    // The next sync may skip batches that haven't changed on the portal since LastSyncOn. So set LastSyncOn to the
+    // start of this sync, and only if this sync has read all changes in the list of batches.
     if (co_await RunPortalStepsAsync(run, flags) && !run.Cancelled())
         Dbs::Admin().Change([&run](AdminFields& f) { f.LastSyncOn = run.StartedAt; });
     // Merge duplicates only after the portal steps, which have stored the IDs that show which assets are the same.
@@ -117,8 +117,9 @@ Task<bool> Macro_Sync::RunPortalStepsAsync(SyncRun run, AdminFlags flags) {
     if (run.Cancelled())
         co_return false;
     const QSet<QUuid> idsWithReviews = co_await GetReviewsAsync(run, batches.IDs);
-    // MarkPulled tells the next sync that it needn't get the batch again. Don't call it if the account's data are
-    // missing: the program then doesn't know the account's site, and has stored the assets without their collections.
+    // MarkPulled makes the next sync skip the batch if it hasn't changed. Don't call it if the account's data are
+    // missing: without them, this sync couldn't read all fields of the assets, so the next one has to get the batch
+    // again.
     for (const PulledBatch& batch : pulledBatches)
         if (idsWithReviews.contains(batch.ID) && Dbs::Admin().UserDataIsValid())
             MarkPulled(batch);

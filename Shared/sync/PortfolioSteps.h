@@ -40,8 +40,9 @@ Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* publishedAssets, bool vide
 /// `publishedAssets`. Returns how many there are according to the image API.
 Task<int> FetchAssetsForArtist(SyncRun run, Map* publishedAssets, Findings* findings, bool videos, QString artist);
 
-/// Adds two lists to `findings`: assets that the account's site doesn't sell, and assets that it sells but customers
-/// can't find with a search. Logs a failed request instead of throwing.
+/// Adds two lists to `findings`: the published assets that the account's site doesn't sell, and those that it sells,
+/// but that neither FetchAssetsForArtist nor a search for their IDs has found. Customers can't find these either. Logs
+/// a failed request instead of throwing.
 Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* publishedAssets, Findings* findings);
 
 /// Adds these published assets to the catalogue, or updates them there. Skips assets that the account's site doesn't

@@ -22,8 +22,9 @@ public:
     /// digest, and throws like RequireSameDigest. Throws APIFatalException if the file is missing.
     Task<qint64> GetSizeOrThrowIfChangedAsync() const;
 
-    /// Throws UnusableFile if `digest` isn't the digest of the file that the user added. But if the user has just
-    /// replaced the asset's file, throws Exception, so that the next attempt sends the new file.
+    /// Throws UnusableFile if `digest` isn't the digest of the file that the user added. The upload then makes no
+    /// further attempt. But if the user has just replaced the asset's file, throws Exception, and the next attempt
+    /// sends the new file.
     void RequireSameDigest(const QByteArray& digest) const;
 
 private:

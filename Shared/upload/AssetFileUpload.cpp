@@ -80,8 +80,8 @@ Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
 
 Task<> AssetFileUpload::RequireUnchangedFilesAsync() const {
     co_await context_.WaitWhileUserIsBusy([this] { return PendingUserDecision::BlocksUploadOf(asset_); });
-    // If the user has chosen another file for the asset, StopStep has stopped this step. The digests below don't show
-    // that if the program was unable to use the other file. But the user no longer wants to upload the old one.
+    // When the user chooses another file for the asset, Macro_ReImportAsset requests this stop. Check it before the
+    // digests: they stay the same if the other file can't be used, but the user no longer wants to upload the old one.
     ThrowIfStopped(stop_);
     if (asset_.FileHash() != assetAtStart_.FileHash() || asset_.RasterHash() != assetAtStart_.RasterHash())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));

@@ -53,8 +53,9 @@ bool IsRefused(const KRT_Contribution& answer) {
     return answer.HasErrors() || answer.keywords.empty();
 }
 
-/// Returns the fields whose values on the portal may differ from those that were sent. Such a difference is no reason
-/// to send all fields again.
+/// Returns the fields whose values on the portal may differ from those that were sent, because the portal has refused
+/// or changed them. MergePortalChanges ignores these differences. Otherwise, each later write would send all fields
+/// again.
 std::vector<FieldDef> GetRefusedFields(const KRT_Contribution& answer) {
     std::vector<FieldDef> fields;
     if (answer.HasErrors())
@@ -63,7 +64,8 @@ std::vector<FieldDef> GetRefusedFields(const KRT_Contribution& answer) {
                     return error.first == name;
                 }))
                 fields.push_back(field.Def);
-    // The portal may have stored the keywords with other IDs than those that were sent, so they may differ too.
+    // Accepted keywords may have other IDs on the portal than those that were sent. But if the portal has accepted
+    // none, they have to be sent again, so don't add the field then.
     if (!answer.keywords.empty())
         fields.push_back(FieldDef::Keywords);
     return fields;

@@ -28,8 +28,8 @@ public:
     /// True if some of the asset's keywords still have to be looked up in the vocabulary. They can't be sent before
     /// that.
     static bool HasKeywordsToLookUp(const Asset& asset);
-    /// Returns the keywords that the user has typed, but that match none of the asset's terms. A term is an entry of
-    /// the agency's vocabulary, and the portal accepts only terms.
+    /// Returns the keywords that match none of the asset's terms, and so aren't sent to the portal. Unlike
+    /// GetUnknownOrAmbiguousKeywords, includes keywords that the program hasn't looked up in the vocabulary yet.
     static QStringList KeywordsWithoutTerm(const Asset& asset);
     /// Returns the keywords that the program has looked up in the vocabulary, but can't assign to a term. The agency
     /// doesn't know them, or they have several meanings and the user has to choose one. They can't be sent.

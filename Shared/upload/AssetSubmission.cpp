@@ -298,9 +298,9 @@ Task<> AssetSubmission::SendEditsMadeDuringSubmissionAsync() {
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
-    // The history now shows whether the portal has received these edits. Remove the mark, or the next sync could report
-    // them a second time. Keep the mark if this step was cancelled: the program is probably quitting, and the history
-    // isn't saved.
+    // With the flag SubmittedWithoutLatestEdits, the next sync would report these edits in the history. AddToHistory
+    // has just done that, so clear the flag. But keep it if this step was cancelled: the program is probably quitting,
+    // and the new entry of the history isn't saved.
     if (!CastFailure<TaskCancelled>(failure))
         asset_.SetSubmittedWithoutLatestEditsAndNotify(false);
     if (failure)

@@ -26,8 +26,9 @@ namespace Velmora {
 
 namespace {
 
-/// True if the user can correct the refused fields later, without sending the file again. The upload then counts as
-/// successful.
+/// True if the upload counts as successful although the portal hasn't accepted everything: the user can correct the
+/// refused fields later, without sending the file again. But if the portal has accepted no keywords at all, the upload
+/// has failed.
 bool IsFixableByUser(const KRT_Contribution& answer) {
     static const QStringList tolerated{"keywords", "caption", "headline", "release"};
     return !answer.keywords.empty()

@@ -44,7 +44,7 @@ bool IsAbandonedUpload(const KRT_Contribution& contribution, const Batch& batch,
     return BatchOnKRT::IsLeftoverOfInterruptedUpload(contribution, batch, uploadingAsset);
 }
 
-/// True if the portal created the contribution while it may have been handling this asset's request for a new
+/// True if the portal created the contribution in the period in which it may have handled the asset's request for a
 /// contribution. So the contribution may belong to the asset.
 bool WasCreatedDuringRequest(const Asset& asset, const KRT_Contribution& contribution) {
     const auto until = asset.AskedForUntil();

@@ -23,7 +23,8 @@ public:
 
     /// Functions that receive the progress, as a percentage of the file.
     struct Progress {
-        /// Called when the upload of further chunks starts. The percentage counts them as if they had been sent.
+        /// Called whenever the upload of more chunks starts, including the first ones. The percentage counts these
+        /// chunks as if they had been sent.
         std::function<void(int)> OnStarted;
         /// Called while chunks are being sent. The percentage counts only what has really been sent.
         std::function<void(int)> OnSent;

@@ -19,8 +19,8 @@ namespace Velmora {
 
 namespace {
 
-/// If edits could not be sent, a timer tries again: 10 seconds after the program's start, and then every 5 minutes. It
-/// stops after three times, until there are new edits to send.
+/// If edits could not be sent, a timer tries again at the next of these times: 10 seconds after the program's start,
+/// and every 5 minutes after that. It stops after three times, until there are new edits to send.
 constexpr qint64 FirstRetryMs = 10'000;
 constexpr qint64 RetryIntervalMs = 300'000;
 constexpr int MaxRetries = 3;
@@ -176,8 +176,8 @@ void Macro_UpdateBatches::HandleFailure(const Batch& batch, const std::exception
     copy->Change([](BatchFields& f) { ++f.UpdateFailCount; });
     if (copy->Data().UpdateFailCount >= MaxRefusals) {
         RevertEdits(*copy, CastFailure<APIKRTException>(failure));
-        // If the batch still has unsent edits, RevertEdits has undone only the name, because the portal already has a
-        // batch with this name. So send the other edits again.
+        // If the portal already has another batch with this name, RevertEdits has undone only the name. So send the
+        // other edits again.
         if (copy->StockDirty())
             Enqueue(copy->ID());
     }

@@ -39,7 +39,7 @@ private:
     void OnRetryTimer();
     void HandleFailure(const Batch& batch, const std::exception_ptr& failure);
 
-    /// The batches whose edits have failed for a temporary reason.
+    /// The batches whose edits could not be sent to the portal for a temporary reason, such as a lost connection.
     QSet<QUuid> batchesToRetry_;
     /// How many times `retryTimer_` may still start a retry.
     int retriesLeft_ = 0;

@@ -270,8 +270,8 @@ bool Macro_UploadAssets::PostponeOrReport(const QUuid& id, const QString& name, 
     }
     ++state_.OutageRetries[id];
     state_.Outage = failure;
-    // If only the storage is down, RecheckOutageAsync doesn't notice it and lets the run continue. Then every asset
-    // would fail several times. So end the run here when the time limit for outages is over.
+    // RecheckOutageAsync doesn't check the server that receives the files. If only that server is down, the run
+    // continues, and every asset would fail several times. So end the run here when the time limit for outages is over.
     state_.IsFinishing |= state_.OutageMs >= MaxOutageMs;
     VL::ReportAppEvent(event, failure);
     return true;
@@ -340,10 +340,9 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
         .OnStarted = [this](int percentage) { ShowProgress(percentage); },
         .OnSent = [asset](int percentage) { asset->SetUploadPercentageAndNotify(std::max(percentage, 1)); }};
     const auto staysQueued = [this, id = asset->ID(), stop](const std::exception_ptr& failure) {
-        // If StopStep has stopped this step, return true, so that the step doesn't touch the upload queue: the
-        // replacement of the file, which has called StopStep, takes the asset out itself. In all other cases, the asset
-        // stays in the queue only after CancelButKeepQueue, if nobody is signed in, or if it may be tried again after
-        // an outage.
+        // StopStep is called when the user replaces the asset's file. Macro_ReImportAsset then takes the asset out of
+        // the queue itself, so this step must not do it. In all other cases, the asset stays in the queue only after
+        // CancelButKeepQueue, if nobody is signed in, or if it may be tried again after an outage.
         return WasStepStopped(stop) || (state_.KeepQueue && CastFailure<TaskCancelled>(failure))
                || CastFailure<APIKRTAuthException>(failure) || CanRetryAfterOutage(id, failure);
     };

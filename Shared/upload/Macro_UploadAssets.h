@@ -38,7 +38,7 @@ public:
     void CancelButKeepQueue();
 
     /// Stops only the step that is working on this asset, if there is one. Called when the user replaces the asset's
-    /// file. The step still cleans up on the portal before another one can start. The caller decides whether the asset
+    /// file. Returns immediately, while the step still cleans up on the portal. The caller decides whether the asset
     /// stays in the queue.
     void StopStep(const QUuid& assetID);
 
@@ -59,7 +59,7 @@ private:
         std::list<std::function<bool()>> StepsWaitingForUser = {};
         int FailureCount = 0;
         ReasonList Failures = {};
-        /// True if the queue contained an asset to work on.
+        /// True once this run has found an asset in the queue that it can work on.
         bool HadWork = false;
         /// True if the step that started last works on a video. The progress bar then shows the progress of that file.
         bool IsSendingVideo = false;

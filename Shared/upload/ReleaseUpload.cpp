@@ -45,8 +45,8 @@ bool IsRefused(const std::exception_ptr& failure) {
     return http && !http->WorthRetrying() && !IsNotFound(failure);
 }
 
-/// Returns the ID for requests about the upload of a release. Usually that is `release_id`. A release that this program
-/// has just uploaded has only an `id` in `releasesOnPortal_`, and it serves the same purpose.
+/// Returns the ID that the portal gave the release when it was created. The portal's own records have it in
+/// `release_id`. Records that FindOrUploadReleaseAsync has made have it in `id`.
 QString GetUploadID(const KRT_Release& release) {
     return release.release_id.isEmpty() ? release.id : release.release_id;
 }
@@ -248,9 +248,10 @@ Task<QString> ReleaseUpload::FindUploadedReleaseAsync(QString key) {
                 co_return release.id;
             isListed = true;
         }
-        // Return an empty text if the caller has to upload the release: the portal doesn't list it, or an upload by
-        // this program was interrupted (`begunID` is an empty text, not nullopt). Otherwise, another computer may be
-        // uploading the release right now, so wait up to a minute for its document.
+        // The caller uploads the release if this function returns an empty text. Return it at once if the portal
+        // doesn't list the release, or if this program's own upload was interrupted (`begunID` is then an empty text).
+        // Otherwise, another computer may be uploading the release right now. So first wait up to a minute for its
+        // document.
         if (begunID == QString() || !isListed || poll == MaxPolls)
             co_return QString();
         co_await Delay(PollPauseMs, stop_);

@@ -60,9 +60,8 @@ void UploadStep::SetAssetStatus(AssetStatus status) const {
     // this step has taken the asset out, an undo must not put it back.
     if (!IsOneOf(status, {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit}))
         asset_.SetUnqueuedByEditAndNotify(false);
-    // The status Revise means that the reviewers have sent the asset back, and that the user still has to correct it.
-    // If the asset has this status now, the user has undone the correction or made a new error during this step. So
-    // don't give it the status of a corrected asset.
+    // An edit during this step may have given the asset the status Revise, which means that the user still has to
+    // correct the asset. So keep this status.
     if (asset_.StoredStatus() == AssetStatus::Revise)
         return;
     asset_.SetStatusAndNotify(status);
