@@ -50,8 +50,8 @@ public:
     /// Parses the body of an answer. Throws APIParseException if the body isn't a valid T. If the portal has sent an
     /// APIMessage instead of a list, throws an Exception with the message's text.
     ///
-    /// Reports failures to our backend. But if CanBeReplacedByMessage<T> is true, the caller must report an
-    /// APIParseException itself.
+    /// Reports these failures to our backend. But if T is a list that the portal may replace by an APIMessage, the
+    /// caller must report an APIParseException itself, as ServiceClient does.
     template <typename T>
     static T Deserialize(const QByteArray& text) {
         if constexpr (std::same_as<T, APIVoid>) {

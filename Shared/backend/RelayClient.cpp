@@ -140,8 +140,8 @@ Task<HttpResponse> Post(QStringView path, QByteArray json, HttpHeaders headers =
     co_return answer;
 }
 
-/// Rejects an answer without the right proof. Such an answer may come from an attacker, who could send the user to a
-/// false sign-in page or sign the user out.
+/// Rejects an answer that doesn't prove that our sign-in relay has sent it. It may come from an attacker, who could
+/// send the user to a false sign-in page or sign the user out.
 [[noreturn]] void ThrowWrongProof(Counter wrongProofs, AppEvent event, const QString& exchange) {
     Dbs::Admin().Change([&](AdminFields& f) { ++(f.*wrongProofs); });
     VL::ReportAppEvent(event, nullptr, exchange);

@@ -63,8 +63,8 @@ public:
     /// key or no token.
     static Task<PortalSignIn> RenewSignInAsync(std::optional<QString> state);
 
-    /// Does the same as one of the functions above, but without encrypting the message itself. VL_Knock::Seq says which
-    /// one. The program only uses this if GetSignInPageAsync returns an empty text.
+    /// Does one step of the sign-in, which VL_Knock::Seq selects. The functions above encrypt their messages in
+    /// addition to HTTPS, but this one doesn't. The program only uses it if GetSignInPageAsync returns an empty text.
     static Task<VL_Knock> Knock(VL_Knock knock);
 };
 

@@ -51,8 +51,8 @@ Proofs ComputeAuthenticityProofsForTokenRequest(const ComputerInfo& computer, co
                                                 const QString& userName, qint32 requestTimeMs);
 Proofs ComputeAuthenticityProofsForTokenRenewal(const ComputerInfo& computer, qint32 requestTimeMs);
 
-/// Computes the proofs for a request that RelayClient::Knock sends, and for its answer. Both contain their proof in
-/// ProofHeader.
+/// Computes the proofs for an unencrypted request and for its answer. Each of the two messages has its proof in the
+/// header ProofHeader. `seq` is the step of the sign-in, for example PageKnock.
 Proofs ComputeAuthenticityProofsForUnencryptedRequest(int seq, const ComputerInfo& computer, const QString& runID,
                                                       const QString& state, const QString& userName,
                                                       const QString& nonce);

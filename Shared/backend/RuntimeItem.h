@@ -25,8 +25,8 @@ struct RuntimeItem {
 
     bool IsActive() const { return activeVersion > 0; }
 
-    /// True if the user needs this file. Video tools need an account that may upload videos, and other files belong to
-    /// a language that the user has chosen.
+    /// True if the user needs this file: a video tool if the account may upload videos, and any other file if its
+    /// language is English or one that the user has chosen.
     bool IsWanted() const;
 
     /// Returns the file's complete key in the index of our file store. For a video tool, it includes the platform.

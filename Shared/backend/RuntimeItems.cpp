@@ -148,8 +148,8 @@ Task<> RuntimeItems::DownloadAsync(RuntimeItem* item, AZU::RuntimeItem storeItem
     const QString address = Dbs::Options().BlobDomain() + "runtime/" + blobName;
     try {
         const bool isTool = item->kind == RuntimeItem::Kind::Tool;
-        // The digest only reveals a damaged download. Anybody who can replace a tool in our file store can also replace
-        // its digest, so a tool needs a signature, too.
+        // The program will execute this tool, so accept it only with a valid signature. The digest `storeItem.sig`
+        // isn't enough: anybody who can replace a tool in our file store can also replace its digest.
         if (isTool) {
             co_await DownloadSignedFile(address, archive, {});
         } else {

@@ -34,7 +34,8 @@ QString RedactSecrets(QString text) {
          "\\1\"\\2\\1\":\\1\"…\\1\""},
         // The list of a model's ethnicities, with or without escaped quotes.
         {CompilePattern(R"re((\\*)"(model_ethnicities)\1"\s*:\s*\[[^\]]*(?:\]|\z))re"), "\\1\"\\2\\1\":[\\1\"…\\1\"]"},
-        // HTTP headers, either one in each line or all in a list.
+        // HTTP headers such as `Cookie`. Hide everything up to the end of the line, or up to the `}` after a list of
+        // headers.
         {CompilePattern(R"(\b((?:proxy-)?authorization|set-cookie|cookie|[\w-]*api-?key)(\s*[:=]\s*)[^\r\n}]+)"),
          "\\1\\2…"},
         // Fields of a submitted form, and hidden fields of a web page.

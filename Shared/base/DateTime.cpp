@@ -196,8 +196,9 @@ DateTime DateTime::AddTicks(qint64 ticks) const {
     if (ticks > MaxTicks - wallClockTicks || ticks < -wallClockTicks)
         ThrowInvalidDate();
     if (kind == Kind::Local)
-        // When the clocks are set back, an hour occurs twice. Add in UTC to find the right one of the two. This only
-        // works if the clocks don't change between the old and the new time, so check the resulting wall-clock time.
+        // The result must be exactly `ticks` later on the wall clock. When the clocks are set back, an hour occurs
+        // twice, and adding in UTC finds the right one: the first 2:30 plus ten minutes is the first 2:40. But if the
+        // clocks change in between, adding in UTC gives a wrong wall-clock time, so don't use it.
         if (const DateTime moved(Pack(SignedTicks(binary_) + ticks, kind)); moved.Ticks() == wallClockTicks + ticks)
             return moved;
     return FromTicks(wallClockTicks + ticks, kind);

@@ -105,8 +105,9 @@ bool IsHttpAddress(const QUrl& address) {
     return (address.scheme() == u"https" || address.scheme() == u"http") && !address.host().isEmpty();
 }
 
-/// Changes the request and its address as the redirect demands. Returns false if the answer is no redirect, or if the
-/// redirect would turn a write request into a GET and the client isn't allowed to follow it.
+/// Changes the request and its address as the redirect demands. Returns false if the answer is no redirect. Also
+/// returns false if the redirect would turn a write request into a GET, unless `actsAsBrowser` is true: browsers follow
+/// such redirects.
 bool ApplyRedirect(const HttpResponse& answer, bool actsAsBrowser, HttpRequest& request, QUrl& address) {
     const auto location = answer.headers.Get("Location");
     const auto target = address.resolved(QUrl::fromEncoded(location));

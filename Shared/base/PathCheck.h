@@ -19,8 +19,8 @@ struct PathInfo {
     qint64 Size = 0;
 };
 
-/// Returns what is at this path, however long its drive takes to respond. If there is a timeout and the drive needs
-/// longer, the result is the same as for a missing file.
+/// Returns what is at this path. Waits until the drive responds, or until the timeout if there is one. After a timeout,
+/// the result is the same as for a missing file.
 ///
 /// A relative path always counts as missing. For some assets, the agency's portal provides only the file's name. A file
 /// with this name in the working directory would be a different one.

@@ -49,8 +49,8 @@ public:
 
     void UnwatchCpuClock(clockid_t cpuClock) {
         const std::lock_guard lock(mutex_);
-        // Remember how much CPU time this thread or process has used. Without this time, the progress counter could
-        // happen to return to an earlier number, as if all work hung.
+        // GetProgressCounterToDetectHangs adds up the CPU times of all watched clocks. Keep the time of this clock in
+        // the sum. Otherwise, the sum would fall, and could later equal an earlier one, as if all work hung.
         pastCpuMilliseconds_ += GetCpuMilliseconds(cpuClock);
         watchedClocks_.erase(std::ranges::find(watchedClocks_, cpuClock));
     }

@@ -213,9 +213,8 @@ bool Asset::ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matche
             matchedTermIDs << autoTerm->ID();
             matched << text;
         }
-        // The asset no longer needs the keyword if it has all terms that the keyword can mean. `hasAllTerms` counts
-        // autoTerm as present, so check that the asset really has this term or gets it now. If the user has removed the
-        // term, the asset doesn't get it again.
+        // The asset no longer needs the keyword if it has all terms that the keyword can mean. `hasAllTerms` assumes
+        // that the asset has autoTerm or gets it now. This is wrong if the user has removed that term, so check it.
         if (hasAllTerms && (getsTerm || !autoTerm || TermRefs().Exists(autoTerm->ID())))
             coveredKeywords << text;
     }

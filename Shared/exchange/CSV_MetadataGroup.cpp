@@ -98,7 +98,8 @@ struct MediaName {
     QString fileName;
     /// The name without its extension. Empty if it has no extension.
     QString baseName;
-    /// Keys that match even if the extensions differ, such as "Beach/still" for "Beach.jpg" and "Beach.tif".
+    /// Keys that match even if the extensions differ. For example, the pictures "Beach.jpg" and "Beach.tif" both have
+    /// the key "Beach/still", and the video "Beach.mov" has "Beach/video".
     QStringList relatedKeys;
 };
 

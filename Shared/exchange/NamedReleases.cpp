@@ -57,9 +57,9 @@ bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGrou
             return true;
     const QString assetPath = asset.FileOrRasterOrigPath();
     const CSV_Metadata* row = sheets.GetForFilePath(QFileInfo(assetPath).path() + '/' + name);
-    // A metadata sheet may omit the extensions of file names. If the asset is the video "1.mov", a row for "1"
-    // describes this video, and the picture "1.jpg" may be a release. So for a video, only a row with the extension of
-    // a photo counts.
+    // The picture is for sale if this row describes it. But a row may omit the extension: if the asset is the video
+    // "1.mov", a row for "1" describes the video, and the picture "1.jpg" may be a release. So if the asset is a video,
+    // the row must have the extension of a photo.
     return row && row->FileName() != "*"
            && (GetFileKind(assetPath) != FileKind::Video || GetFileKind(row->FileName()) == FileKind::Photo);
 }

@@ -132,7 +132,7 @@ struct FoundRelease {
 struct V2Import::PictureResult {
     qint32 Width = 0;
     qint32 Height = 0;
-    /// True if the picture is too small for the agency. Then its files were deleted again.
+    /// True if the picture is too small for the agency. Then MakePictures has deleted the copies that it had made.
     bool AreTooSmall = false;
 };
 

@@ -39,7 +39,7 @@ Task<bool> WriteTerms(QString path, ExportItems items) {
     co_return co_await WriteExportFile<Term>(path, MakeSharedList(co_await Dbs::Sales().AddUpSalesPerVocabularyTerm()));
 }
 
-/// Writes all activities. The user can't select some of them, because no list shows activities.
+/// Writes all activities. Ignores the records that the user has selected in a list, because no list shows activities.
 Task<bool> WriteActivities(QString path, ExportItems) {
     return WriteExportFile<Activity>(path);
 }

@@ -238,8 +238,8 @@ private:
         if (!date)
             return;
         const auto& known = result_.Taken;
-        // The names of the events are inexact: XmpDateDiffers is also reported if no earlier tag has given a date, and
-        // XmpSecondDateDiffers even if the date in `text` equals the earlier one.
+        // In spite of its name, XmpSecondDateDiffers is reported whenever there is an earlier date, even the same one.
+        // The only other event, XmpDateDiffers, is also reported if there is no earlier date.
         const bool shouldReport = event == AppEvent::XmpSecondDateDiffers
                                       ? known.has_value()
                                       : !known || ToLocalQDateTime(*known) != QDateTime::fromString(text, Qt::ISODate);

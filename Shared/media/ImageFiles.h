@@ -51,8 +51,8 @@ public:
     /// results can't be saved.
     static qint64 CreateScaledReleaseFromOrig(const QString& path, const QUuid& releaseID, bool showPortrait);
 
-    /// Returns every third pixel of a picture, row by row. Returns no pixels if the file isn't a picture. Throws
-    /// Exception if it is too large or has several pages.
+    /// Returns every third pixel of a picture, from all its rows. That is enough to find the main colors. Returns no
+    /// pixels if the file isn't a picture. Throws Exception if it is too large or has several pages.
     static std::vector<QRgb> GetPixelsForImagePath(const QString& path);
 };
 

@@ -112,8 +112,8 @@ float ParseRatio(const QString& text) {
     return divisor > 0 ? text.section(u'/', 0, 0).toFloat() / divisor : 0;
 }
 
-/// Returns the average frame rate. Uses `r_frame_rate` only if the average is unknown: for videos of phones, whose
-/// frames come at irregular times, it is far too high.
+/// Returns the average frame rate, or `r_frame_rate` if the average is unknown. In videos of phones, the frames come at
+/// irregular times, and `r_frame_rate` is far too high.
 float GetFrameRate(const ProbedStream& stream) {
     const float average = ParseRatio(stream.avg_frame_rate);
     return average > 0 ? average : ParseRatio(stream.r_frame_rate);

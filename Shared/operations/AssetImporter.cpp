@@ -69,8 +69,9 @@ QByteArray ComputeHash(const QString& path, const std::stop_token& stop) {
     return hash.result();
 }
 
-/// Copies the file into the data folder if that is necessary. Returns the digest of the file that will be uploaded,
-/// which is the copy if there is one, and otherwise the original.
+/// Copies the file for the new asset if `copyAll` is true, or if the file belongs to another asset (see
+/// IsInDataFolder). Returns the digest of the file that will be uploaded, which is the copy if there is one, and
+/// otherwise the original.
 QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copyAll, const std::stop_token& stop) {
     if (path.isEmpty())
         return {};

@@ -40,7 +40,7 @@ private:
 
     std::deque<std::shared_ptr<Job>> jobs_;
     ImportFailures failures_;
-    /// How many files were added since the last note about added files.
+    /// How many files were added since the main window last showed a message with this number.
     int addedFileCount_ = 0;
     std::set<Phrase> missingPrerequisites_;
 };

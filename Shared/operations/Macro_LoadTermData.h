@@ -19,7 +19,7 @@ public:
     /// in another language, and several terms may share it.
     Task<> WaitForVocabularyAsync(std::stop_token stop);
 
-    /// Reports the terms of the catalogue that the vocabulary doesn't contain.
+    /// Sends our backend a list of the catalogue's terms that are missing in the vocabulary.
     void SendMissingTermData();
 
 private:

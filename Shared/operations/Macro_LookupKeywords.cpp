@@ -189,7 +189,7 @@ Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_p
                 StoreTag(text, answer[text]);
         }
         for (const auto& asset : assets) {
-            // An edit of many assets may still be running and adding these keywords, so wait for it.
+            // An edit of many assets may still be running and change the keywords of this asset, so wait for it.
             while (timeSlice.IsOver() || Dbs::UndoHandler().IsBusy())
                 co_await timeSlice.YieldAsync();
             if (&language != &KeywordText::Language())
@@ -295,7 +295,8 @@ Task<> Macro_LookupKeywords::ProcessAssets() {
     TimeSlice timeSlice;
     co_await timeSlice.YieldAsync();
     for (const QUuid& id : std::exchange(pendingAssets_, {})) {
-        // An edit of many assets may still be running and adding these keywords, so wait for it.
+        // An edit of many assets may still be running. Wait for it: an asset that hasn't got its new keywords yet would
+        // get no terms for them.
         while (timeSlice.IsOver() || Dbs::UndoHandler().IsBusy())
             co_await timeSlice.YieldAsync();
         const auto asset = Dbs::Assets()[id];

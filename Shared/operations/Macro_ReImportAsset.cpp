@@ -123,8 +123,8 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     // function.
     const auto pendingDecision = std::move(item.pendingDecision);
     const auto atEnd = qScopeGuard([&] {
-        // Keep an illustration in assetsToRequeue_ if only one of its two files was replaced. The new version of the
-        // other file may be the next item of this queue.
+        // If only one of an illustration's two files was replaced, the other one may be next in this queue. Keep the
+        // illustration in assetsToRequeue_, so that it returns to the upload queue afterwards.
         if (partialReplacements_.value(item.assetID).unreplacedFile.isEmpty())
             assetsToRequeue_.remove(item.assetID);
     });
@@ -197,9 +197,9 @@ Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<
         co_return false;
     const QString currentPath = isPicture ? asset->FilePath() : asset->RasterPath();
     const auto [partner, digest, hasCurrentFile] = co_await OnPool([path = files->RasterOrMainPath(), currentPath] {
-        // `currentPath` is the vector file if the user replaces the picture, and the reverse. If it no longer exists,
-        // the user has probably moved both files to another folder. Then the asset needs the new path, even if the
-        // content is the same.
+        // `path` is the new version of one file of the illustration, and `currentPath` is its other file. If the other
+        // file no longer exists, the user has probably moved both files to another folder. Then the asset needs the new
+        // path, even if the content is the same.
         return std::tuple_cat(FindPartnerFile(path), std::tuple(QFile::exists(currentPath)));
     });
     const auto partial = partialReplacements_.constFind(asset->ID());

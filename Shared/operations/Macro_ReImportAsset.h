@@ -39,9 +39,9 @@ private:
     /// file didn't contain the other one.
     struct PartialReplacement {
         bool isPicture = false;
-        /// The asset's place in the upload queue when the file was replaced. If the place has changed, the user has
-        /// queued the asset again, and so accepts, for example, the new picture with the old vector file. If the vector
-        /// file is replaced later, this counts as a new replacement.
+        /// The asset's UploadOrder when the file was replaced. This number changes when the user queues the asset
+        /// again, and so accepts one new and one old file. Then the replacement is finished, although the other file is
+        /// still the old one.
         qint32 uploadOrder = 0;
         /// The digests of the files that were replaced, so that they aren't used again. For example, the user has
         /// replaced the picture, and now replaces the vector file. If the folder of the new vector file contains the

@@ -20,8 +20,9 @@ bool IsUnusableKey(const QString& key) {
     return key.isEmpty() || key == QStringLiteral("XdfgkJUJZ9dRmQmJandiJTGtUzG8vXLo2SOZkvhbj7I=");
 }
 
-/// Checks each member of Addresses. Throws Exception if an address isn't secure, because the program would send secrets
-/// to it without encryption.
+/// Throws Exception if a member of Addresses isn't secure, because the program would send secrets to it without
+/// encryption. Skips two members that aren't complete addresses: MapFIRBRIEF is relative to another one, and
+/// MapKRTAUTHPTRN is a regular expression.
 struct AddressChecker {
     AddressChecker& operator()(const char* name, const QString& address) {
         const bool isBase = qstrcmp(name, "MapFIRBRIEF") != 0 && qstrcmp(name, "MapKRTAUTHPTRN") != 0;

@@ -94,8 +94,9 @@ public:
     /// returned.
     static Task<QStringList> DeleteDataPathRecursive(bool olderLayout);
 
-    /// Starts the core: reads the settings, and opens the account that they name. Fill in Current() before, and open
-    /// windows afterwards. If this function throws an exception, show its message to the user and end the program.
+    /// Starts the core: reads the settings, and opens the account that they name. Before you call this, set the paths,
+    /// the version and the platform in Current(). Open windows only afterwards. If this function throws an exception,
+    /// show its message to the user and end the program.
     static Task<> Start();
 
     /// Loads the account's records. If this function throws an exception, show its message to the user and end the

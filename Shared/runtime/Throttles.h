@@ -71,9 +71,8 @@ private:
 };
 
 /// Updates a view that shows some items of type T. A pool thread prepares a value of type V from the items, and then
-/// the main thread shows it. If ItemsChanged is called several times meanwhile, only the latest call counts. Pool
-/// threads must be able to read the items safely, such as the shared fields of a record. So far, only tests use this
-/// class.
+/// the main thread shows it. Nothing may change the items while the pool thread reads them. If ItemsChanged is called
+/// several times meanwhile, only the latest call counts. So far, only tests use this class.
 template <typename T, typename V = void>
 class ItemThrottler;
 

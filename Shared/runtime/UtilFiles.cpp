@@ -77,8 +77,8 @@ qsizetype CountMisreadLetters(const QString& text) {
     return text.count(misreadLetter);
 }
 
-/// True if a text decoded as UTF-8 contains far more valid special characters than damaged ones. Then it is UTF-8 with
-/// a few damaged letters, and not in another encoding.
+/// True if a text that was decoded as UTF-8 has more valid non-ASCII characters than damaged ones. Then it is UTF-8
+/// with a few damaged letters, and not in another encoding.
 bool IsMostlyValid(const QString& text) {
     const auto damaged = text.count(QChar::ReplacementCharacter);
     return std::ranges::count_if(text, [](QChar c) { return c > u'\x7f'; }) - CountMisreadLetters(text) > 2 * damaged;

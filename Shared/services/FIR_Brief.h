@@ -114,8 +114,8 @@ struct FIR_Brief {
     bool UserCanUploadOneOfTheTypes() const;
     bool UserIsLumbreExclusiveForOneOfTheTypes() const;
 
-    /// Returns the brief's texts in the language of the user interface. If the list `Languages` lacks this language,
-    /// returns the English texts. Returns null if the brief has no texts in the chosen language.
+    /// Returns the brief's texts in the language of the user interface, or null if it has none. Briefs never have texts
+    /// in some languages, such as Portuguese. Users of these languages get the English texts.
     const FIR_LocalizedInfo* LocalizedInfo() const;
     Velmora::ModelType ModelType() const;
     Velmora::BriefType BriefType() const;

@@ -39,8 +39,9 @@ struct QRN_AssetForKey {
     void SetQRNAsset(QRNKey key, std::shared_ptr<const QRN_Asset> asset);
 };
 
-/// The published assets that an import of the user's portfolio looks up or finds. Photos and videos are stored
-/// separately, each in the order in which they were added.
+/// The published assets that an import of the user's portfolio deals with. The program knows some of them beforehand,
+/// and finds others by a search for the artist's name. Photos and videos are stored separately, each in the order in
+/// which they were added.
 class QRN_AssetMasterIDToQRNMap {
 public:
     const std::vector<QRN_AssetForKey>& Entries(bool videos) const { return kinds_[videos].entries; }
@@ -51,8 +52,8 @@ public:
 
     qsizetype Count() const { return qsizetype(Images().size() + Videos().size()); }
 
-    /// Adds an entry, unless there already is one with this master ID. In that case, only sets ConfirmedByArtistSearch
-    /// of the old entry if the new one has DiscoveredByArtistSearch.
+    /// Adds an entry, unless the asset already has one. If the new entry comes from the search for the artist, that
+    /// search has found a known asset. So this function then sets ConfirmedByArtistSearch of the old entry.
     void TryAddID(bool video, QRN_AssetForKey entry);
 
     /// Stores the image API's answer in the entry with this master ID, if there is one. An answer of the wrong kind,

@@ -117,7 +117,7 @@ struct QRN_Asset {
     QString GetArtistWithoutPlaceholder() const;
     qint32 ValidKeywordCount() const;
     std::vector<std::shared_ptr<Term>> Terms() const;
-    /// Returns the text that the portal uses for the asset's color type, or an empty text if the type is unknown.
+    /// Returns "Color" or "Black and white", or an empty text if the agency doesn't say which.
     QString VisualColor() const;
     bool HasRelease() const;
     bool EditorialUse() const;
@@ -225,7 +225,7 @@ struct QRN_Assets : QRN_Result {
     // An answer with photos may also contain an empty list of videos, and the reverse. So these functions need to know
     // which kind was requested.
 
-    /// Returns pointers to the assets in this answer. Returns none if the answer has no list of this kind.
+    /// Returns pointers to the assets in this answer, or std::nullopt if the answer has no list of this kind.
     std::optional<std::vector<const QRN_Asset*>> assets(bool ofVideos) const;
 
     const std::optional<QStringList>& assetsNotFound(bool ofVideos) const {

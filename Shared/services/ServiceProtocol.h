@@ -112,8 +112,8 @@ inline constexpr char MemberPath[] = "api/member";
 inline constexpr char AlwaysNeeded[] = "Always needed";
 } // namespace Contributor
 
-/// Values in the agency's briefs, which are requests for certain pictures or videos. The portal and the services FIR
-/// and DO send briefs with these values.
+/// Values in the agency's briefs, which are requests for certain pictures or videos. The portal sends briefs, and so do
+/// two other services of the agency, called FIR and DO.
 namespace Feed {
 /// The path of the list of briefs on the server DO. The path on the server FIR is configured in `deployment.json`.
 inline constexpr char ListPath[] = "briefs";

@@ -10,12 +10,12 @@ struct AdminFields;
 /// computers. Each computer stores them in a file outside that folder. Any thread may call these functions.
 namespace AccountSecrets {
 
-/// Stores the account's passwords and sign-ins in the file `path`, and removes them from `account` and from the copies
-/// of the account's record in the two folders. If the file can't be written, throws Exception and leaves `account` and
+/// Stores the account's passwords and sign-ins in the file `path`, and removes them from `account` and from all copies
+/// of the account's record in `dbsFolder`. If the file can't be written, throws Exception and leaves `account` and
 /// `dbsFolder` unchanged.
 ///
-/// To save time, searches the backups only if `areBackupsDue` is true or a file in `dbsFolder` contains passwords or
-/// sign-ins.
+/// Also removes them from the backups if `areBackupsDue` is true, or if `dbsFolder` contained any. Otherwise, skips the
+/// backups to save time.
 void MoveToFileAndEraseElsewhere(const QString& path, AdminFields& account, const QString& dbsFolder,
                                  const QString& backupsFolder, bool areBackupsDue);
 

@@ -111,8 +111,8 @@ bool OptionsFields::UnpersistData(BinaryReader& from) {
         from.ReadString();
     readFlags({Paste});
     // This number contains the switches 0 to 31. Newer files contain the others further below. With an older file, the
-    // others are off, except if switch 31 is on: then the number is negative, and its conversion to 64 bits sets all
-    // higher bits.
+    // others get the value of switch 31, which is the sign of this number. That does no harm, since switch 31 is off by
+    // default and no dialog changes it.
     Switches = from.ReadInt32();
     UpdateCheckBeta = from.ReadBool();
     SpareFlag = from.ReadBool();

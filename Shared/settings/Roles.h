@@ -33,18 +33,20 @@ struct Roles {
         return UserIsExclusiveToLumbre(type) || UserIsNonExclusiveToLumbre(type);
     }
 
-    // These functions check the user's rights for a type of asset at one site. An AssetAPIType includes the site. For
-    // an AssetType or a BatchType, it is the site of the account. UserIsExclusive only has a meaning for types that the
-    // site accepts. For all others, it returns true.
+    // These functions check the user's rights for a type of asset at one site, Quarrin or Lumbre. An AssetAPIType
+    // includes the site. For an AssetType or a BatchType, it is the site of the account.
 
     bool UserCanUpload(AssetAPIType type) const;
     bool UserCanUpload(AssetType type) const;
     bool UserCanUpload(BatchType type) const;
+
+    /// True if the user sells this type of asset only through this site, or if the site doesn't accept the type.
     bool UserIsExclusive(AssetAPIType type) const;
     bool UserIsExclusive(AssetType type) const;
     bool UserIsExclusive(BatchType type) const;
 
-    /// True if the user sells this type of asset only through Quarrin, or only through Lumbre.
+    /// True if the user sells this type of asset only through Quarrin or only through Lumbre, whatever the site of the
+    /// account is.
     bool UserIsExclusiveForAssetType(AssetType type) const;
 
     /// These functions return true if Quarrin may sell photos or videos of the user.

@@ -7,7 +7,8 @@
 
 namespace Velmora {
 
-/// The charts that show sales statistics. The HTML page that draws them uses the same numbers.
+/// The charts that show sales statistics. Don't change the numbers: the script that draws the charts (kinds.js) uses
+/// them, too, and settings files contain them.
 enum class ChartID {
     None = 0,
     DownloadsOverTime = 1,

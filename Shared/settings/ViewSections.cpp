@@ -199,8 +199,8 @@ void ViewSections::PersistData(BinaryWriter& to) const {
 }
 
 bool ViewSections::UnpersistData(BinaryReader& from) {
-    // Remove the built-in views, which every new object has. Otherwise, LoadDefaultsWhereNeeded couldn't see which
-    // panes are missing in the file.
+    // A new object already has an entry with default settings for each pane. Remove these entries, so that
+    // LoadDefaultsWhereNeeded can see which panes are missing in the file.
     Sections.clear();
     UnpersistCollection<ViewSection>(from, [&](ViewSection&& section) {
         const ViewSectionID id = section.ID;
