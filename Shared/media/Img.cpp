@@ -140,7 +140,7 @@ void Img::MoveAllFiles(const QUuid& fromRecordID, const QUuid& toRecordID) {
             DeleteIfExists(target);
             if (QFile file(source); !file.rename(target))
                 VL::ReportAppEvent(AppEvent::ImagesNotCopied, std::make_exception_ptr(Exception(file.errorString())),
-                                   source + QStringLiteral(" toRecordID ") + target);
+                                   source + QStringLiteral(" to ") + target);
         }
     Env::Platform().InvalidateForAssetID(toRecordID);
 }
