@@ -23,9 +23,9 @@ namespace Velmora {
 
 namespace {
 
-/// The number of pictures that are on sale, but not on the portal. The program finds them only when it imports the
-/// contributor's portfolio, and puts them into a batch of their own. They are all photos, so that the program also
-/// proposes photos for the user's next batch: it proposes the type of the latest one.
+/// The number of pictures that the agency sells, although they were never uploaded to the portal. When the program
+/// imports everything that the contributor sells, it puts them into a batch of their own. They are all photos, because
+/// the program proposes the type of this latest batch for the user's next one.
 constexpr int PicturesOutsideBatches = 96;
 constexpr int BatchCount = 12, PicturesPerBatch = 16;
 constexpr int PictureCount = PicturesOutsideBatches + BatchCount * PicturesPerBatch;

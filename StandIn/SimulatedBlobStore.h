@@ -13,8 +13,8 @@ public:
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
-    /// Offers a file that the program downloads at run time: `blob.PutDownloadableFile("txt01", 3, text)`. The key of a
-    /// video tool ends with a letter for the platform: "ffml" is ffmpeg for Linux.
+    /// Offers a file that the program downloads at run time. `key` says which one: "txt02" has the English texts, and
+    /// "ffml" is ffmpeg for Linux.
     void PutDownloadableFile(const QString& key, int version, const QByteArray& file);
 
     /// Offers a vocabulary to users who have chosen this language for their keywords.

@@ -55,8 +55,8 @@ public:
     /// Returns the API key that each sign-in at this site gets.
     static QString GetApiKeyForSite(AgencySite site);
 
-    /// Returns the site, Quarrin or Lumbre, whose contributor was the last to sign in or to renew a token. The portal's
-    /// web site signs in this contributor if its sign-in form is sent without a user name.
+    /// Returns the site of the latest sign-in or renewal of a token: Quarrin or Lumbre. If the portal's sign-in form is
+    /// sent without a user name, the portal signs in the simulated contributor of this site.
     std::optional<AgencySite> GetLastSignedInSite() const { return lastSignedInSite_; }
 
 private:

@@ -141,7 +141,8 @@ bool ClickFilter::CloseMenuOnOutsidePress(const QWindow& receiver, const QEvent&
     };
     if (std::ranges::none_of(QApplication::topLevelWidgets(), coversPosition))
         return false;
-    // Record this press as a click on the menu, so that a quick next click doesn't count as a double click.
+    // Remember that this press was on a menu. If another click follows quickly, Qt reports a double click, and
+    // FilterEvent then sends a single click instead.
     BelongsToUnintendedSecondClick(*menu, event);
     for (; menu; menu = QApplication::activePopupWidget())
         menu->close();

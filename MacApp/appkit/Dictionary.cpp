@@ -12,7 +12,7 @@ namespace Velmora {
 
 std::shared_ptr<const Dictionary> Dictionary::Load(const QString& language) {
     const QLocale locale(language);
-    // NSSpellChecker checks only words in Latin letters. A Greek dictionary, for example, would reject all of them.
+    // The program checks only words in Latin letters. A Greek dictionary, for example, would reject all of them.
     if (locale.script() != QLocale::LatinScript)
         return nullptr;
     const QString code = locale.name().section('_', 0, 0);

@@ -17,12 +17,11 @@ public:
     void showPopup() override;
 
 protected:
-    /// Handles a key in the open list that each kind of field treats differently, such as a letter. Returns false for
-    /// all other keys.
+    /// Handles a key that the derived class treats in its own way while the list is open, such as a letter. Returns
+    /// false for all other keys.
     virtual bool HandleListKey(QKeyEvent& key) = 0;
 
-    /// Handles all keys that the user presses in the open list. Calls HandleListKey for those that each kind of field
-    /// treats differently.
+    /// Handles all keys that the user presses in the open list, with the help of HandleListKey.
     bool eventFilter(QObject* list, QEvent* event) override;
 
     /// Ignores the mouse wheel, so that the form around the field scrolls.

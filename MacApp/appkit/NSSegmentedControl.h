@@ -69,8 +69,8 @@ private:
 
     SelectionMode selectionMode_ = SelectionMode::Single;
     std::vector<Segment*> segments_;
-    /// The segment with the keyboard focus. It counts only if any number of segments can be selected: otherwise the
-    /// focus is on the selected one.
+    /// The segment with the keyboard focus in SelectionMode::Multiple. In SelectionMode::Single, the selected segment
+    /// has the focus.
     int focusedSegment_ = 0;
 };
 

@@ -284,8 +284,8 @@ void NSVLTableView::RestoreSelection(const SelectionState& selection) {
 QItemSelectionModel::SelectionFlags NSVLTableView::selectionCommand(const QModelIndex& index,
                                                                     const QEvent* event) const {
     using enum QItemSelectionModel::SelectionFlag;
-    // Since Qt 6.8, currentChanged also calls this function, and then makes `index` the anchor, from which a click with
-    // Shift selects a range. SelectCurrent prevents this. So return it unless `index` is the anchor already.
+    // Since Qt 6.8, currentChanged calls this function, too. Unless the result is SelectCurrent, Qt then lets `index`
+    // begin the range that a click with Shift selects. Only `anchor_` may begin this range.
     if (isChangingCurrent_)
         return index == anchor_ ? ClearAndSelect : SelectCurrent;
     // If there is no event, the program itself selects rows. So ignore Shift and Ctrl, which the user may be holding.

@@ -64,7 +64,7 @@ public:
         QColor Success;
         /// The background of a field that edits several records with different values, and of a MessageBar.
         QColor Mixed;
-        /// The background of the button of the open account.
+        /// Where the user chooses an account: the background of the selected account's button.
         QColor Active;
     };
 

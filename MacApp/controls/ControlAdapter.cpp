@@ -43,7 +43,8 @@ void FieldBackground::UpdatePalette() {
         palette.setColor(QPalette::Base, *color);
         palette.setColor(QPalette::Button, *color);
     }
-    // A field that filters a list has the same text colour as the selected segments of a filter.
+    // ColorName::Filter marks a field that limits the shown list, such as the batch in the toolbar. Its text gets the
+    // accent colour, too.
     if (colorName_ == ColorName::Filter)
         palette.setColor(QPalette::ButtonText, Theme::Current().AccentText);
     if (isLocked_) {

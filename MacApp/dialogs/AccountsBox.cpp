@@ -35,9 +35,9 @@ struct AccountsBox::Adapters {
             lastWidget = button;
             buttons.push_back(&accountButtons.emplace_back(*button));
         }
-        // Let Tab begin with the account buttons, although the other three widgets were created earlier. From the last
-        // account button, Tab returns to these three anyway, so setTabOrder would change nothing. So first move each of
-        // them behind the first account button, and then to the end.
+        // Let Tab begin with the account buttons, although the other three widgets were created earlier. The tab order
+        // is a circle, in which these three already follow the last account button. Qt wouldn't move them there, so
+        // first move each of them elsewhere, behind the first account button.
         for (QWidget* otherWidget : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart}) {
             QWidget::setTabOrder(ui.rows->itemAt(0)->widget(), otherWidget);
             QWidget::setTabOrder(std::exchange(lastWidget, otherWidget), otherWidget);

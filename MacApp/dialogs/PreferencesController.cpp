@@ -48,8 +48,8 @@ struct PreferencesController::Adapters {
         label->setText(explanation);
         label->SetSecondary(true);
         if (group == CueCards) {
-            // The explanation of a cue card is a list of example keywords. Cut off a long list, so that it doesn't
-            // widen the window.
+            // A cue card is a fixed list of keywords for a topic, and its explanation names some of them. Cut off a
+            // long explanation, so that it doesn't widen the window.
             label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
             label->setText(label->fontMetrics().elidedText(explanation, Qt::ElideRight, MaxExamplesWidth));
             label->setToolTip(EscapeToolTip(explanation));

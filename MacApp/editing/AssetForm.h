@@ -90,8 +90,9 @@ private:
     /// Moves the keyboard focus to a field. If the field is locked or hidden, the widget from
     /// FindWidgetToFocusInsteadOf gets the focus until the field can have it.
     void FocusField(QWidget& field);
-    /// Returns the widget that gets the focus in place of a locked or hidden field. This is a part of the same pane
-    /// that the user can still read, or the form itself if there is none.
+    /// Returns the widget that gets the focus in place of a locked or hidden field. While the selected assets are
+    /// locked, this is a list or text in the same pane, which the user can still scroll. Otherwise, or if the pane is
+    /// hidden, it is the form itself.
     QWidget& FindWidgetToFocusInsteadOf(const QWidget& field);
 
     QWidget* countsRow_;

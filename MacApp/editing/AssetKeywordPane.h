@@ -23,7 +23,7 @@ public:
     /// Returns the field in which the user types keywords.
     QWidget& Field() const { return *findChild<QWidget*>(QStringLiteral("keywordField")); }
 
-    /// Sets the font size of the two panels, in pixels.
+    /// Sets the font size of the keywords and suggestions in this pane, in pixels.
     void SetFontSize(double size);
 
 protected:

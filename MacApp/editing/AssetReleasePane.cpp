@@ -52,8 +52,8 @@ protected:
     }
 
     void RefreshList() override {
-        // If the list is empty, a text advises the user to select "Show All". Leave the text out if that is selected
-        // already, or if the assets are locked, because the check box is hidden then.
+        // An empty list shows a text that advises the user to tick the check box "Show All". Leave the text out if this
+        // box is ticked already, or if it is hidden because the assets are locked.
         const bool canShowMore = CanUserToggleCheckBoxes() && !IsShowingAll();
         list_->SetEmptyPhrase(canShowMore ? std::optional(Phrase::NoReleasesInBatch) : std::nullopt);
         list_->UpdateContent();

@@ -29,8 +29,8 @@ public:
     ThumbVM& Thumbnail();
     IListVM<Asset>& Wall();
 
-    /// Calculates the size of texts and pictures. AssetsFormVM passes it the value of the size slider and the number of
-    /// pictures. The wall adapts to the result.
+    /// Returns the object that calculates the form's font sizes and the layout of the thumbnails from the position of
+    /// the size slider.
     SliderHandlerVM& SliderHandler();
 
 protected:

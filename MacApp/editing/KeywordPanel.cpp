@@ -53,8 +53,8 @@ void KeywordPanel::SetFontSize(double size) {
 }
 
 void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool scrollToTop) {
-    // This is used only for KeywordAction::AddItem, which adds one box, or several at the top. So the first difference
-    // between the new and the old list is a new box.
+    // If boxes were added (KeywordAction::AddItem), the first new one is where the two lists begin to differ. Only this
+    // action uses the index.
     const size_t firstNewBox = size_t(std::ranges::mismatch(boxes, boxes_).in1 - boxes.begin());
     switch (action) {
     case KeywordAction::Render:
@@ -196,7 +196,7 @@ auto KeywordPanel::RowAt(const QPoint& point) -> std::optional<PlacedRow> {
 int KeywordPanel::RowCount() const {
     if (placedBoxes_.empty())
         return 0;
-    // If the last box has no `card` yet, it is a term, which always has one row.
+    // The content of a term's box (`card`) is created only when the box becomes visible. But a term always has one row.
     const PlacedBox& last = placedBoxes_.back();
     return last.rowsBefore + (last.card ? int(last.card->rows.size()) : 1);
 }

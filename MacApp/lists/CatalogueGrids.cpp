@@ -92,9 +92,8 @@ bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {
     // soon as its status changes, even if it is selected.
     if (GetViewSectionID() != ViewSectionID::Assets)
         return false;
-    // The user may be typing a title or correcting errors, so that the asset no longer matches the search or the
-    // filters. Keep it, so that the user can finish. But if it was deleted, queued or moved out of the active batch,
-    // keep it only if the filters without the search still include it.
+    // Keep the asset while the user is editing it, even if it no longer matches the search or the filters. But if it
+    // was deleted, queued or moved out of the active batch, it must still pass all filters except the search.
     auto withoutSearch = FilterData();
     withoutSearch.SetRawText({});
     return asset.MayAppearInUploadNewList() || PassesFilter(asset, withoutSearch);

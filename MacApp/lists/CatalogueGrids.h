@@ -50,8 +50,8 @@ protected:
 private:
     void UpdateProgressBar(const QUuid& assetID);
 
-    /// The assets that are being moved to another batch, if all of them were selected when the move began. Empty if the
-    /// user has selected something else since.
+    /// The selected assets that are being moved to another batch. After the move, the list selects them again, or the
+    /// copies that replace them. Empty if the user has selected something else since.
     std::vector<Item> movingItems_;
     Connection onActiveBatch_;
     Connection onProgress_;

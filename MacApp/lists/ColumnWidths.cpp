@@ -81,8 +81,8 @@ void ColumnWidths::ResetAndFit() {
         for (int column = 0; column < int(storedWidths_.size()); ++column)
             if (IsLeftAlignedText(column) && header.sectionSize(column) > maxWidth)
                 setWidth(column, maxWidth);
-    // The columns may now need more space than before. For example, if the user had made a column of numbers very
-    // narrow, it is wide enough for its texts again. In this case, make no column wider than it was.
+    // A column may have become wider, for example if the user had made it too narrow for its numbers. If the user must
+    // scroll further sideways than before because of this, give such columns their old widths back.
     if (header.length() > maxTotalWidth)
         for (int column = 0; column < int(storedWidths_.size()); ++column)
             if (header.sectionSize(column) > oldWidths[column])

@@ -16,17 +16,16 @@ class ColumnWidths {
 public:
     ColumnWidths(NSVLTableView& table, GridModel& model) : table_(table), model_(model) {}
 
-    /// Sets the widths that the settings contain for the columns. Call this function when the list has got other
-    /// columns. Columns that still have their default width are then fitted to their texts.
+    /// Sets the width of each column from the settings. Call this function after each change of the list's columns. It
+    /// fits the columns that still have their default width to their texts.
     void SetStoredWidths(std::vector<int> widths);
 
     /// Stores the width that the user has given to a column. The other columns keep their widths until the list itself
     /// is resized. Otherwise the border that the user is dragging would slip away from the mouse.
     void SetUserWidth(int column, int width);
 
-    /// Forgets the widths that the user has chosen, and fits all columns into the list. To achieve this, it narrows the
-    /// text columns, the widest first. If they still don't fit, the columns are at least not wider in total than
-    /// before.
+    /// Forgets the widths that the user has chosen, and fits all columns into the list by narrowing the text columns,
+    /// the widest first. If there are too many columns, the user must still scroll sideways.
     void ResetAndFit();
 
     const std::vector<int>& GetStoredWidths() const { return storedWidths_; }

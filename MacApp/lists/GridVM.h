@@ -141,11 +141,8 @@ public:
         ApplyRequestedSelection();
     }
 
-    /// Selects these records as soon as they appear in the list. Call this function when they replace the selected
-    /// records.
-    ///
-    /// Until then, the old selection stays. If nothing were selected, the asset form would hide the field in which the
-    /// user may be typing.
+    /// Selects these records as soon as they appear in the list. The old selection stays until then: SelectItems would
+    /// deselect everything, and the asset form would hide the field in which the user may be typing.
     void SelectItemsOnceListed(std::vector<Item> items) {
         std::ranges::sort(items);
         itemsToSelect_ = std::move(items);

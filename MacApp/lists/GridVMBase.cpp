@@ -151,9 +151,8 @@ void GridVMBase::DetachModel() {
 
 Task<> GridVMBase::PreallocateRowMemory(size_t rows) {
     constexpr size_t BytesPerRow = 12;
-    // The first write to new memory is slow, so do it here, on a thread of the pool. When this function has freed the
-    // memory, the table gets the same memory. Allocate it on the main thread, as the table does, because each thread
-    // has its own heap.
+    // The first write to new memory is slow, so let a thread of the pool do it. Allocate the memory here, on the main
+    // thread: it is freed when this function ends, and the main thread's heap then gives it to the table.
     QByteArray memory(qsizetype(rows * BytesPerRow), Qt::Uninitialized);
     co_await OnPool([bytes = std::span(memory.data(), size_t(memory.size()))] { std::ranges::fill(bytes, 0); });
 }

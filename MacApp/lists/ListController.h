@@ -38,8 +38,8 @@ struct ListFailureEvents {
 /// Adds the preview beside the list. The divider between them is where the user last left it.
 PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section);
 
-/// True if the list may hide records because a segment of its filters is off, or because it shows only the records of
-/// the active batch.
+/// True if the list may hide records, because the user has switched off a status or type in the filters above it, or
+/// because it shows only the records of the active batch.
 bool IsFiltered(const Ui::RecordList& list, UISection section);
 
 /// Shows the "More Information" button in an empty section, or removes it if there is no help page for new users. The

@@ -36,7 +36,8 @@ void WebViewHost::OnLoad() {
         isPainted_ = true;
         cover_->hide();
     }));
-    // The page with the charts reports its errors itself.
+    // Report only the errors of pages here. The charts have their own web view, and send their errors to
+    // OnBrowserScriptEvent.
     if (kind_ == WebViews::Pages)
         connections_.emplace_back(view.Failed.connect(
             [](const QString& error) { VL::ReportAppEvent(AppEvent::PreviewFailed, nullptr, error); }));

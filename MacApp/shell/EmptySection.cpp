@@ -24,15 +24,15 @@ struct Advice {
     bool isStepNeeded = true;
 };
 
-/// Returns the advice for records that only a sync can bring, such as reviews. There is always a button, because each
-/// sync may bring new ones.
+/// Returns the advice for an empty list that only a sync can fill, such as the list of reviews. It always has a button
+/// that leads to the sync or, before that, to the sign-in: even if earlier syncs brought nothing, the next one may.
 Advice GetSyncAdvice(const QString& text) {
     const SetupStep step = GetNextSetupStep().value_or(SetupStep::OpenSync);
     return {{step == SetupStep::SignIn ? Env::rsc(Phrase::SignInAdvice) : text}, step};
 }
 
-/// Returns the advice for records that users add themselves. Until the first sync, there is also a button that leads to
-/// the sync, because this fetches the records that the agency already has.
+/// Returns the advice for an empty list that users fill themselves. Until the first sync, there is also a button that
+/// leads to the sync, because this fetches the records that the agency already has.
 Advice GetAddingAdvice(Phrase instructions) {
     const auto step = GetNextSetupStep();
     QStringList paragraphs(Env::rsc(instructions));

@@ -96,13 +96,14 @@ public:
         const auto* list = findChild<QListView*>(QStringLiteral("listView"));
         if (!nameField || !list)
             return;
-        // Whenever the name field changes, Qt calls `_q_autoCompleteFileName`, which accesses all selected files. Since
-        // Qt 6.8, this can't be prevented. But clear the selection when the user types. Otherwise the dialog might open
-        // a selected folder instead of choosing the typed file.
+        // Since Qt 6.8, the slot that is replaced below doesn't exist. So only deselect the files when the user types a
+        // name. Otherwise the dialog might open a selected folder instead of choosing the typed file.
         if (metaObject()->indexOfSlot("_q_autoCompleteFileName(QString)") < 0) {
             connect(nameField, &QLineEdit::textEdited, list->selectionModel(), &QItemSelectionModel::clearSelection);
             return;
         }
+        // Replace this slot, because it accesses all selected files whenever the name field changes. On a slow drive,
+        // the window would freeze.
         disconnect(nameField, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString)));
         connect(nameField, &QLineEdit::textChanged, this, [this, nameField, list](const QString& text) {
             // If the field doesn't have the focus, the user hasn't typed this text. It is the name of the selected

@@ -30,8 +30,8 @@ struct Entry {
 struct Menu {
     Phrase titleID;
     std::vector<Entry> entries;
-    /// Only for a submenu: the command below which it appears. This command is in the menu that comes before the
-    /// submenu in the table.
+    /// Only for a submenu: the command below which it appears. In Menus(), the submenu must directly follow the menu
+    /// that has this command.
     std::optional<MenuCommand> insertAfter = {};
 };
 

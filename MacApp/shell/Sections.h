@@ -33,8 +33,8 @@ std::span<const Section> Sections();
 /// True if the section shows only records of the active batch. False if the user has chosen no batch in the toolbar.
 bool IsShowingOnlyActiveBatch(UISection section);
 
-/// True if the active batch limits what the section shows. Besides the sections of IsShowingOnlyActiveBatch, this can
-/// be the list of keywords: it then shows only keywords of the batch's assets, and what these assets have earned.
+/// The same as IsShowingOnlyActiveBatch, but also true for the list of keywords while a batch is active. The list then
+/// shows only the keywords of this batch's assets, and what these assets have earned.
 bool IsAffectedByActiveBatch(UISection section);
 
 } // namespace Velmora

@@ -41,9 +41,9 @@ struct AssetsSaleAggregate : SaleAggregate {
     qint32 SellingAssets = 0;
     qint64 RecentViews = 0;
     qint64 RecentInteractions = 0;
-    /// The average downloads and royalties per month of all assets, added up. The average of an asset begins with its
-    /// upload, but not before November 2016, when the portal opened. The downloads are stored as Money, too, because
-    /// they need decimal places.
+    /// Each asset's average downloads and royalties per month, added up for all assets. The average begins with the
+    /// asset's upload, but not before November 2016, when the portal opened. The downloads are stored as Money, too,
+    /// because they need decimal places.
     Money DownloadsPerMonth, RoyaltyPerMonth;
     /// The next five decimal places of the two sums above. Without them, the rounding errors of thousands of assets
     /// would add up.

@@ -40,7 +40,8 @@ Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFie
 using TermSaleTotals = QHash<qint32, AssetsSaleAggregate>;
 using BoardSaleTotals = QHash<QUuid, AssetsSaleAggregate>;
 
-/// Adds up the sales of all assets that have the same term. If `batchID` isn't null, only assets of this batch count.
+/// For each term, which is a keyword of the agency's vocabulary, adds up the sales of all assets that have it. If
+/// `batchID` isn't null, only assets of this batch count.
 Task<std::shared_ptr<const TermSaleTotals>> AddUpTermSales(RecordTable<AssetFields> assets, QUuid batchID,
                                                            std::shared_ptr<const AssetSaleTotals> sales);
 

@@ -11,7 +11,7 @@ class Asset;
 class AssetSaleTotals;
 class Term;
 
-/// All sales of the account, and the total sales of each asset, term and board.
+/// All sales of the account. This class also adds them up, for example for each asset.
 class Sales final : public EditableCollection<Sale> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(12); }
@@ -24,8 +24,8 @@ public:
     /// Stores new sales. Raises a single event for all of them.
     Task<> Add(std::vector<std::shared_ptr<const SaleFields>> sales);
 
-    // These three functions return the total sales of an asset, a term or a board. All numbers are 0 until the totals
-    // are calculated for the first time.
+    // These three functions return the total sales of one asset, of all assets with a term, and of all assets on a
+    // board. All numbers are 0 until the totals are calculated for the first time.
 
     const Velmora::AssetSaleAggregate& AssetSaleAggregate(const QString& masterID) const;
     const AssetsSaleAggregate& TermSaleAggregate(qint32 termID) const;

@@ -34,8 +34,8 @@ public:
     static QString GetThumbnailURL(const Asset& asset);
     static QString GetThumbnailURLForMasterID(const QString& masterID);
 
-    /// Returns the address of the asset's thumbnail with a watermark, on the site of the account. Empty if the agency
-    /// doesn't sell the asset yet.
+    /// Returns the address of the asset's thumbnail with a watermark. It is on Quarrin or Lumbre, depending on the
+    /// account. Empty if the agency doesn't sell the asset yet.
     static QString GetWatermarkedThumbnailURL(const Asset& asset);
 };
 

@@ -26,8 +26,8 @@ ShownValue ShowChange(const Asset& asset) {
     return ShownValue::SignedCountOrBlank(std::invoke(Member, asset));
 }
 
-/// Sorts assets whose number hasn't changed before all others, because their cells are empty. As the number 0, they
-/// would come between negative and positive changes.
+/// Sorts an unchanged number like a missing value, because its cell is empty. As the number 0, it would come between
+/// negative and positive changes.
 template <auto Member>
 SortKey SortByChange(const Asset& asset) {
     const qint32 change = std::invoke(Member, asset);

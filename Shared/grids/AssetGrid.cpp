@@ -86,8 +86,8 @@ Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
         const auto& asset = assets[index];
         if (!asset->IsStored())
             continue;
-        // If the asset's upload has stopped since the question, AllowSoftDelete now returns false. Still only mark the
-        // asset as deleted, because the question has promised that it can be restored.
+        // An asset that isn't on the portal is usually deleted for good. But if it was being uploaded when the user was
+        // asked, the question promised that it can be restored. So only mark it as deleted.
         if (asset->AllowSoftDelete() || (index < restorableCount && asset->IsLocal()))
             asset->SetIsDeletedAndNotify(true);
         else if (index >= restorableCount && asset->AllowDelete())

@@ -69,8 +69,8 @@ public:
     /// Does the same as CommandAllow, but in time slices, so that many assets don't block the main thread.
     static Task<CommandState> CommandAllowAsync(AssetGridCommand command, SharedList<Asset> assets);
 
-    /// Runs a command. If a link in an HTML page names an asset, `linkedAssetID` is its ID. The command GoToBatch then
-    /// shows this asset instead of the selected ones.
+    /// Runs a command for the selected assets. If the user has clicked an asset on the page beside the list,
+    /// `linkedAssetID` is its ID. The command GoToBatch then shows this asset instead of the selected ones.
     static void CommandExec(AssetGridCommand command, const Selection& assets, const QString& linkedAssetID = {});
     /// Runs a command for the selected assets of this list. The command Copy copies the columns that the list shows.
     static void CommandExec(AssetGridCommand command, const Selection& assets, ViewSectionID list);

@@ -69,8 +69,8 @@ Task<> ConfirmAndDelete(Selection batches) {
     std::vector<QUuid> ids;
     for (const auto& batch : deletable)
         ids.push_back(batch->ID());
-    // Don't leave out a batch if an upload of its assets has started while the question was open. DeleteBatches keeps
-    // such a batch, but marks the asset that is being uploaded as deleted, so that it isn't submitted.
+    // If an upload has started while the question was open, its batch can't be deleted any more. Still pass this batch
+    // to DeleteBatches, which marks the asset that is being uploaded as deleted, so that it isn't submitted.
     co_await DeleteBatches(std::move(ids));
 }
 

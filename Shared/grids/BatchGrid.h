@@ -14,7 +14,8 @@ enum class BatchGridCommand {
     Edit = 0,
     Delete = 1,
     ViewFiles = 2,
-    /// Shows the asset that the user has clicked on the page beside the list. This command isn't in the menu.
+    /// Opens the batch of the asset that the user has clicked on the page beside the list, and selects the asset there.
+    /// This command isn't in the menu.
     GoToBatch = 3,
     ViewOnKRTSite = 4,
     ViewBrief = 5,

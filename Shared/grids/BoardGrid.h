@@ -13,7 +13,8 @@ class Board;
 enum class BoardGridCommand {
     Delete = 0,
     ViewOnSite = 1,
-    /// Shows the asset that the user has clicked on the page beside the list. This command isn't in the menu.
+    /// Opens the batch of the asset that the user has clicked on the page beside the list, and selects the asset there.
+    /// This command isn't in the menu.
     GoToBatch = 2,
     /// Removes an asset from the board. The command is meant for links in HTML pages, but no page has such a link yet.
     RemoveAsset = 3,

@@ -37,7 +37,8 @@ decltype(auto) ReadMember(const T& record) {
         return std::invoke(Member, record.Data());
 }
 
-/// Shows a member of the record: `{ColumnID::SaleAgent, Show<&Sale::Agent>}`
+/// Returns a member of the record as the value of its cell. A table of columns uses this function in entries such as
+/// `{ColumnID::SaleAgent, Show<&Sale::Agent>}`.
 template <auto Member, typename T>
 ShownValue Show(const T& record) {
     return ReadMember<Member>(record);

@@ -6,9 +6,8 @@
 
 namespace Velmora {
 
-/// Sorts records by the keys that `readKey` returns for them. Each kind of record has a derived class, such as
-/// AssetSort, which chooses the key. Its constructor gets the direction (1 or -1) and the ColumnBase::Property of the
-/// column to sort by.
+/// Sorts records by the keys that `readKey` returns for them. Derived classes, such as AssetSort, choose the `readKey`
+/// for the column to sort by.
 template <typename T>
 class FastSort {
 public:

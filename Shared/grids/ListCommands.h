@@ -43,8 +43,8 @@ void Copy(UIEvent event, ViewSectionID list, SharedList<T> selected) {
 /// Opens the export dialog for the selected records.
 void ExecExport(UIEvent event, const ExportItems& selected);
 
-/// Returns the first asset that has a batch, if the assets of all later records are in this batch, too. Otherwise
-/// returns null.
+/// Returns the first asset that has a batch, and ignores the records before it. But if a later record belongs to
+/// another batch or to none, returns null.
 template <typename Records, typename GetAsset>
 std::shared_ptr<Asset> FindFirstAssetIfAllInSameBatch(const Records& records, GetAsset getAsset) {
     std::shared_ptr<Asset> first;
@@ -59,7 +59,7 @@ std::shared_ptr<Asset> FindFirstAssetIfAllInSameBatch(const Records& records, Ge
     return first;
 }
 
-/// Allows the command if `batch` isn't null. The title names the batch.
+/// Allows the command "Go to Batch" if `batch` isn't null. The menu entry then contains the name of the batch.
 CommandState AllowGoToBatch(const std::shared_ptr<Batch>& batch);
 CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset);
 

@@ -68,8 +68,8 @@ private:
         QString text;
     };
 
-    /// The position of a text among all sorted texts of its list. While the list is sorted, it replaces the text,
-    /// because numbers can be compared faster.
+    /// The position of a text in the alphabetical order of all texts of the list. SortKeys replaces each text by its
+    /// position before it sorts the records, because numbers can be compared faster.
     struct Rank {
         qint64 position;
     };

@@ -18,7 +18,7 @@ const SaleAggregate& GetSaleAggregate(const Term& term) {
     return GetSales(term);
 }
 
-/// Shows a statistic about all assets with this term.
+/// Shows a value from the term's AssetsSaleAggregate, such as the number of its assets.
 template <auto Member>
 ShownValue ShowStatistic(const Term& term) {
     return std::invoke(Member, GetSales(term));

@@ -11,7 +11,8 @@ class Term;
 
 /// The commands for the selected terms. Links in HTML pages run these commands by their names.
 enum class TermGridCommand {
-    /// Shows the asset that the user has clicked on the page beside the list. This command isn't in the menu.
+    /// Opens the batch of the asset that the user has clicked on the page beside the list, and selects the asset there.
+    /// This command isn't in the menu.
     GoToBatch = 0,
     Copy = 1,
     Export = 2,

@@ -26,9 +26,9 @@ namespace Velmora {
 
 namespace {
 
-/// Connects each kind of record with the class that builds its pages, and with the icon of its list. BuildSinglePage
-/// and BuildMultiPage call the functions that this class has, for example AppendSingleInfo or, if building the page
-/// takes time, SingleInfo, which returns a task.
+/// Connects each kind of record with the class that builds its pages, and with the icon of its list. For the page of a
+/// single record, this class has the function AppendSingleInfo or, if building the page takes time, the coroutine
+/// SingleInfo.
 template <typename T>
 struct RecordPages;
 

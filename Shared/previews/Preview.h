@@ -16,8 +16,9 @@ enum class ImgSize;
 enum class PreviewSizeID;
 enum class ViewSectionID;
 
-/// Builds the frame of every page and the HTML elements inside it. MacApp/resources/pages/page.css defines their looks.
-/// Functions that read records or settings are marked "Main thread only".
+/// Builds the parts of the HTML pages that the main window shows, for example beside a list.
+/// MacApp/resources/pages/page.css defines their looks. Functions that read records or settings are marked "Main thread
+/// only".
 class Preview {
 public:
     /// The maximum number of thumbnails on a page.
@@ -45,7 +46,7 @@ public:
     /// Returns a line with an ID, a status and a remark about the status. ID and remark may be empty.
     static Html StatusLine(const QString& id, const Html& status, const QString& remark = {});
     static Html Panel(QStringView style, QStringView icon, const Html& heading, const Html& content);
-    /// Returns large numbers side by side. SummaryNumber makes each of them.
+    /// Returns a summary: a row of numbers in large print. SummaryNumber makes each of them.
     static Html WrapSummaryNumbersInList(const Html& numberItems);
     static Html SummaryNumber(const Html& label, const Html& value, const Html& toolTip = {});
     /// Returns the text for the middle of a page that has nothing to show. If `step` is given, a button below the text

@@ -109,7 +109,8 @@ private:
         /// True if the selection or the mode has changed since the running update began. The result of this update must
         /// not be shown.
         bool isOutdated = false;
-        /// True while the command of a link is running, which may include a question to the user.
+        /// True while a command is running that the user has started with a link on the page. Further clicks on links
+        /// are ignored meanwhile.
         bool isRunningCommand = false;
     };
 

@@ -182,8 +182,8 @@ std::vector<Sense> SelectSenses(IndexEntry entry) {
          rank < (isNoun ? entry.senseCount : std::min(entry.senseCount, 1)) && selected.size() < MaxSenses; ++rank) {
         const SynonymSet meaning(*entry.wordClass, entry.offsets.ReadNumber());
         const bool isCommon = rank < std::min(entry.commonSenseCount, 2);
-        // Keywords rarely mean names such as "Paris". So use a name only as the first meaning, and only if it is a
-        // place, a common meaning, or the last meaning of the word.
+        // Keywords rarely mean a name, such as that of a person. So use a name only as the first meaning, and only if
+        // it is a place, a common meaning, or the last meaning of the word.
         if (meaning.isName
             && (!selected.empty() || (meaning.area != Location && !isCommon && rank + 1 < entry.senseCount)))
             continue;

@@ -7,7 +7,7 @@ namespace Velmora {
 
 /// The metadata in the XMP packet of a picture or video file.
 struct FileMetadata {
-    /// The texts in the file. The keys are the names of these fields in the portal's API, such as "headline".
+    /// The title, the description and other metadata, by their names in the portal's API, such as "headline".
     QJsonObject fields = {};
     QStringList keywords = {};
 

@@ -39,9 +39,8 @@ public:
         /// After reading a video, the portal fills in a title, a description and a keyword if the program has written
         /// none.
         bool fillsEmptyVideoTexts = false;
-        /// The portal reads a new file while a client is writing the contribution's metadata. So its answer contains
-        /// texts from the file, which the client hasn't sent. Without such a write, the portal reads the file after ten
-        /// seconds.
+        /// The portal reads a new file after ten seconds, or earlier if a client writes the contribution's metadata. In
+        /// the second case, its answer to the client contains texts from the file, which the client hasn't sent.
         bool readsDuringWrites = false;
         /// The portal refuses to change a field to a value that contains this text. Its answer still has status 200,
         /// and lists the field in `errors`.
@@ -117,7 +116,7 @@ public:
 
     PortalAccount& Account(AgencySite site) { return accounts_[size_t(site)]; }
 
-    /// The batches of both sites by ID, in the order in which they were created.
+    /// The batches of both sites by ID. The oldest comes first, because each new batch gets a higher ID.
     const std::map<QString, PortalBatch>& Batches() const { return batches_; }
 
     /// These functions return a record that the test may change. After a change, call MarkChanged with its batch.

@@ -3,7 +3,7 @@
 #include <QByteArray>
 #include <QString>
 
-/// Makes the JPEG pictures with which the agency shows its assets. They fit into a square of `size` pixels.
+/// Makes the JPEG pictures with which the simulated agency shows its assets. They fit into a square of `size` pixels.
 namespace Velmora::Thumbnails {
 
 /// Returns a thumbnail of a picture, or of a video's frame at `posterTimecode`. Empty if the file is neither.

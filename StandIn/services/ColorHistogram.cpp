@@ -12,8 +12,8 @@ ColorHistogram::ColorHistogram(const QImage& picture) {
         for (int x = 0; x < small.width(); ++x) {
             const QColor colour = small.pixelColor(x, y).toHsv();
             const bool isGrey = colour.hsvSaturation() < 40 || colour.value() < 32;
-            // Shift the hues by half a range. Otherwise red would be split, because its hues are at both ends of the
-            // scale.
+            // Each of the 12 hues covers 30 degrees of the colour circle. Let the first one begin 15 degrees before
+            // pure red. Otherwise red would be split between the first and the last one.
             const int hue = (colour.hsvHue() + 180 / Hues) % 360 * Hues / 360;
             const int bin =
                 isGrey ? Hues * Shades + colour.value() * Greys / 256 : hue * Shades + colour.value() * Shades / 256;

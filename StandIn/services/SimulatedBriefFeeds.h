@@ -42,7 +42,8 @@ public:
 
     FeedBrief& Add(FeedBrief brief);
 
-    /// Returns all briefs by their IDs: {"briefsById": {"9101": {…}}}. DO and the portal send them in this format.
+    /// Returns all briefs by their IDs: {"briefsById": {"9101": {…}}}. The portal and the service DO send them in this
+    /// format.
     QJsonObject MakeBriefsJsonKeyedByID() const;
 
 private:

@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// The agency's image API (QRN). It finds works in the SimulatedLibrary. The API key of a request decides whether
-/// Quarrin or Lumbre answers.
+/// The agency's image API (QRN). It finds works in the SimulatedLibrary. The API key of a request belongs to one of the
+/// agency's two sites, and the answer contains only what this site sells.
 class SimulatedImageAPI : public SimulatedService {
 public:
     /// Things that the real API does only sometimes.

@@ -17,7 +17,7 @@ struct PublishedWork {
         QString id, text;
     };
 
-    /// If these IDs are empty, SimulatedLibrary::Publish assigns them. Only works from Lumbre get a Lumbre ID.
+    /// If these IDs are empty, SimulatedLibrary::Publish assigns them. A work from Quarrin gets no Lumbre ID.
     QString masterID = {}, lumbreID = {};
     /// The site whose contributor submitted the work. Quarrin also sells the works of Lumbre's contributors, unless
     /// `onQuarrin` is false.
