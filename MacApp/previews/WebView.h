@@ -43,7 +43,7 @@ public:
     /// the other.
     void CallFunction(const QString& function, const QByteArray& argument);
 
-    /// Deletes the page's data, and ignores all further messages from the page.
+    /// Forgets the page's HTML, files and latest function calls, and ignores all further messages from this page.
     void ClearPage();
 
 private:

@@ -12,7 +12,7 @@ public:
     APITimeoutException();
 };
 
-/// A service answered a request with an error, or didn't answer at all.
+/// A service answered a request with an error, or the connection failed.
 class APIHttpException : public Exception {
 public:
     /// `status` is the HTTP status, or none if no answer came. `text` explains the failure to the user.

@@ -30,7 +30,8 @@ struct KeywordCheck {
 
     std::vector<KRT_SubmissionTermUpdate> Keywords;
 
-    /// False if some terms are missing in Keywords, because their text is unknown or may be in another language.
+    /// False if Keywords lacks some of the terms. The program doesn't know the text of these terms, or the text may not
+    /// be in the language of this lookup.
     bool IsComplete = true;
 };
 

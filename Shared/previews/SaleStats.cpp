@@ -179,7 +179,7 @@ struct SaleStatsBuilder {
     }
 
     /// Marks the sales that count as downloads: of all selected sales with the same invoice number, only the earliest.
-    /// Lists may show other numbers, because they also consider the sales that aren't selected.
+    /// Lists may count other sales as downloads, because they also consider the sales that aren't selected.
     void MarkDownloads() {
         isDownload.resize(selectedSales.size());
         QHash<QStringView, size_t> firstLines;

@@ -135,6 +135,7 @@ TEST_F(SitesTest, ARequestForAnAssetThatLumbreDoesNotHaveIsReported) {
 }
 
 TEST_F(SitesTest, TheImageApiFindsAPhotoByAPhrase) {
+    // The program sends the phrase in an address, where "&" has another meaning if it isn't encoded.
     Publish({.title = "Red boat", .keywords = {{"5", "sea & sky"}}});
     for (const QRNKey brand : BothBrands) {
         const QByteArray answer = WaitFor(QRNCmd::GetSearchPhraseAsync(brand, "red sea &", English(), "title", {}));
@@ -254,7 +255,8 @@ TEST_F(SitesTest, TheAccountingServiceSuppliesTheLastStatementOfAContract) {
 }
 
 TEST_F(SitesTest, TheSummaryOfAStatementCountsItsSales) {
-    // The first line of a statement has the names of the columns. The second one is a sale.
+    // The program requests this summary from the accounting service, which is simulated here. In a statement, the first
+    // line has the names of the columns. The second one is a sale.
     agency_.GetService<SimulatedAccounting>()->GetContributorData(AgencySite::Quarrin).statements = {
         {{2020, 11, 1}, "columns\nsale\n"}};
     const DateTime month(2020, 11, 1);
