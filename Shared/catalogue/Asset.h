@@ -311,8 +311,9 @@ public:
 
     bool AllowEdit() const { return AllowShowInNewList() || IsInQueue(); }
 
-    /// Returns why no step of the asset's upload may start now: the user is changing the asset in a dialog (for example
-    /// replacing its file or adding releases), or it is moving to another batch. Returns NoText if a step may start.
+    /// Returns why no step of the asset's upload may start now: its file is being replaced, it is moving to another
+    /// batch, or the user is deciding something about it in a dialog, for example which releases to add. Returns NoText
+    /// if a step may start.
     Phrase GetUploadHoldReason() const;
     /// Returns why the asset can't be queued, or NoText if it can. Doesn't check whether its files exist.
     Phrase GetUploadQueueObstacle() const;
@@ -444,8 +445,9 @@ public:
     /// removes it from the stored reviews (Dbs::Reviews). Changes nothing on the portal.
     void Delete();
 
-    /// Merges another record of the same asset into this one. Empty fields get the value of the other record. If both
-    /// records have a number, a date or a list, the higher, later or longer one usually stays.
+    /// Merges another record of the same asset into this one. Fields that are empty here, such as the title, get the
+    /// value of the other record, except most of AssetDetails. If both records have a number, a date or a list, the
+    /// higher, later or longer one usually stays.
     void MergeToThis(const Asset& other);
 
     /// Finds a place and a date at the beginning of the title or the description, as in "PARIS, FRANCE - JULY 14, 2019:

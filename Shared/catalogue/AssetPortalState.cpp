@@ -102,9 +102,9 @@ RecordSnapshot<AssetFields> UpdatePortalVersion(const AssetFields& before, const
     return std::shared_ptr<const AssetFields>(updated);
 }
 
-/// Compares the asset with the copies that show what the portal has (PortalVersion and UnconfirmedVersion). Sets the
-/// flag StockDirty if the portal lacks edits, and otherwise deletes the copies. Also lists the fields that had a value
-/// and are now empty.
+/// Compares the asset with the copies that show what the portal has (PortalVersion and UnconfirmedVersion). Updates the
+/// flag StockDirty, which says whether the portal lacks anything, and deletes copies that are no longer needed. Also
+/// lists the fields that had a value and are now empty.
 void RefreshPortalState(AssetFields& f) {
     AssetPortalState portalState = *f.PortalState;
     portalState.EmptiedFields.clear();
@@ -205,8 +205,8 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
             if (!KeepsUserValue(*before, field) || WasOverwrittenOnPortal(*before, field, portalAsset)) {
                 field.Copy(portalAsset.Data(), f);
                 // If somebody has emptied this field on the portal, remember that. When the asset gets a new file, the
-                // program then tells the portal to leave the field empty. But don't do this while the portal still has
-                // to read the current file: the empty field would count as the user's edit.
+                // program then tells the portal to leave the field empty. But don't remember it while the portal still
+                // has to read the current file: the empty field would count as the user's edit.
                 if (field.IsEmpty(f) && !field.IsEmpty(*before) && !portalAsset.FileNotReadByPortal())
                     f.PortalState.Edit().EmptiedFields.push_back(field.Def);
             }

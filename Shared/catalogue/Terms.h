@@ -23,8 +23,8 @@ public:
 
     void SetLocalTermData(const Language& keywordLanguage, Vocabulary translatedVocabulary);
 
-    /// Updates the index that finds terms by their text, and then the terms that the keyword pane shows. Call it when
-    /// the vocabulary or the keyword language has changed.
+    /// Updates the index that finds terms by their text, and then everything on the screen that shows terms. Call it
+    /// when the vocabulary or the keyword language has changed.
     Task<> UpdateIndexAndNotifyAsync();
 
     const Vocabulary& DefaultTermData() const { return defaultTermData_; }

@@ -50,8 +50,8 @@ public:
     explicit AssetsKeywordPaneVM(const Controls& controls);
 
     /// Shows the assets that `digest` summarises. Doesn't fill the panels again if `changeID` is `ownChangeID_`,
-    /// because they already show this pane's own edits. The same applies to Assets::BackgroundChangeID, which marks
-    /// changes such as new thumbnails.
+    /// because they already show this pane's own edits. Doesn't fill them for Assets::BackgroundChangeID either,
+    /// because background changes, such as new thumbnails, leave the keywords as they are.
     void ModelToView(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest);
     /// Does the same as ModelToView, but in time slices, because a large selection may have thousands of terms. After
     /// `stop` was requested, it doesn't change the pane any more.

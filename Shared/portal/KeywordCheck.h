@@ -30,8 +30,8 @@ struct KeywordCheck {
 
     std::vector<KRT_SubmissionTermUpdate> Keywords;
 
-    /// False if Keywords lacks some of the terms. The program doesn't know the text of these terms, or the text may not
-    /// be in the language of this lookup.
+    /// False if Keywords lacks terms because their text is unknown or may not be in the keyword language. Terms that
+    /// are left out for other reasons, such as `maxCount`, don't matter.
     bool IsComplete = true;
 };
 

@@ -74,8 +74,8 @@ void Batch::StorePortalSnapshotForComparison(const Batch& portalVersion) {
 void Batch::MergePortalChanges(const Batch& portalVersion) {
     const Batch before(*this);
     const auto mergeField = [&](BatchFields& f, auto field) {
-        // PortalVersion is what the portal had before the program sent the user's value. True if the portal has another
-        // value now: either the one that was sent, or a newer one that somebody has entered on the web site.
+        // True if the program has sent the user's value, and the portal no longer has its value from before
+        // (PortalVersion). The portal then has either the one that was sent, or a newer one from the web site.
         const bool wasReplaced = f.PortalVersion && f.UnconfirmedVersion && (*f.UnconfirmedVersion).*field == f.*field
                                  && !((*f.PortalVersion).*field == portalVersion.Data().*field);
         if (!before.StockDirty() || !before.IsUnsent(field) || wasReplaced)

@@ -19,7 +19,8 @@ public:
     Item GetForHash(const QByteArray& hash) const;
 
     /// True if `text` matches `name`, which is the name of a release or document. Upper and lower case don't matter,
-    /// and `text` may lack the file extension: "ana" matches "Ana.jpg".
+    /// and `text` may lack the file extension: "ana" matches "Ana.jpg". But "Ana M" doesn't match "Ana M. Sousa",
+    /// because ". Sousa" is no file extension.
     static bool MatchesName(const QString& name, const QString& text);
 
     /// Like MatchesName, but distinguishes "i" from the Turkish "ı": "Sila" doesn't match "Sıla".

@@ -129,8 +129,9 @@ bool UndoAssetsEntry::RevertAsset(Target& target) {
 }
 
 AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChange& change) const {
-    // Don't calculate these statuses anew. CalcStatusAfterEdit treats every change as a correction. So an asset that
-    // was New or Revise could count as ready, although the undo has just removed the correction.
+    // Restore the old status as it is if the edit hasn't changed it, or if it was New or Revise. CalcStatusAfterEdit
+    // treats an undo like any other edit. So an asset that the reviewers have sent back (Revise) would count as
+    // corrected, although the undo has just removed the correction.
     if (change.from == change.to || IsOneOf(change.from, {AssetStatus::New, AssetStatus::Revise}))
         return change.from;
     // An asset that wasn't in the upload queue may have got errors since, so calculate its status anew.
