@@ -158,7 +158,7 @@ constexpr TermGroup TermGroups[] = {
      "teamwork=Teamarbeit,success=Erfolg,creativity=Kreativität,tradition=Tradition,celebration=Feier,"
      "environment=Umwelt,sustainability=Nachhaltigkeit,friendship=Freundschaft,strength=Stärke,speed=Geschwindigkeit,"
      "time=Zeit,music=Musik,art=Kunst,luxury=Luxus,hiking=Wandern,cooking=Kochen,reading=Lesen,playing=Spielen"},
-    // The portal looks up words that aren't in this list in WordNet, an English dictionary. It lacks some meanings of
+    // The simulated portal looks up all other words in WordNet, an English dictionary. WordNet lacks some meanings of
     // "jaguar", so list all of them here.
     {TermCategory::Subject, std::nullopt,
      "jaguar - big cat=Jaguar - Raubkatze,jaguar - sports car=Jaguar - Sportwagen,"

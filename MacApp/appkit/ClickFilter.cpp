@@ -141,8 +141,8 @@ bool ClickFilter::CloseMenuOnOutsidePress(const QWindow& receiver, const QEvent&
     };
     if (std::ranges::none_of(QApplication::topLevelWidgets(), coversPosition))
         return false;
-    // Remember that this press was on a menu. If another click follows quickly, Qt reports a double click, and
-    // FilterEvent then sends a single click instead.
+    // This press only closes the menu, so record it as a click on the menu. If another click follows quickly, Qt
+    // reports a double click, and FilterEvent then sends a single click instead.
     BelongsToUnintendedSecondClick(*menu, event);
     for (; menu; menu = QApplication::activePopupWidget())
         menu->close();

@@ -44,7 +44,7 @@ void FieldBackground::UpdatePalette() {
         palette.setColor(QPalette::Button, *color);
     }
     // ColorName::Filter marks a field that limits the shown list, such as the batch in the toolbar. Its text gets the
-    // accent colour, too.
+    // same colour as the selected segments of a list's filter.
     if (colorName_ == ColorName::Filter)
         palette.setColor(QPalette::ButtonText, Theme::Current().AccentText);
     if (isLocked_) {

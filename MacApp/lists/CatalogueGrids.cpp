@@ -93,7 +93,8 @@ bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {
     if (GetViewSectionID() != ViewSectionID::Assets)
         return false;
     // Keep the asset while the user is editing it, even if it no longer matches the search or the filters. But if it
-    // was deleted, queued or moved out of the active batch, it must still pass all filters except the search.
+    // was deleted, queued, submitted or moved out of the active batch, it must still pass all filters except the
+    // search.
     auto withoutSearch = FilterData();
     withoutSearch.SetRawText({});
     return asset.MayAppearInUploadNewList() || PassesFilter(asset, withoutSearch);

@@ -51,7 +51,8 @@ private:
     void UpdateProgressBar(const QUuid& assetID);
 
     /// The selected assets that are being moved to another batch. After the move, the list selects them again, or the
-    /// copies that replace them. Empty if the user has selected something else since.
+    /// copies that replace them. Empty if the move includes other assets, or if the user has selected something else
+    /// since.
     std::vector<Item> movingItems_;
     Connection onActiveBatch_;
     Connection onProgress_;

@@ -43,7 +43,7 @@ public:
     /// the other.
     void CallFunction(const QString& function, const QByteArray& argument);
 
-    /// Forgets the page's HTML, files and latest function calls, and ignores all further messages from this page.
+    /// Forgets the page's HTML and the latest function calls, and ignores all further messages from this page.
     void ClearPage();
 
 private:

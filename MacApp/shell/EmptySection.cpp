@@ -24,15 +24,16 @@ struct Advice {
     bool isStepNeeded = true;
 };
 
-/// Returns the advice for an empty list that only a sync can fill, such as the list of reviews. It always has a button
-/// that leads to the sync or, before that, to the sign-in: even if earlier syncs brought nothing, the next one may.
+/// Returns the advice for an empty list that only a sync can fill, such as the list of reviews. There is always a
+/// button that leads to the sync, since the next one may bring records even if earlier ones brought none. If the user
+/// isn't signed in, the button leads to the sign-in instead.
 Advice GetSyncAdvice(const QString& text) {
     const SetupStep step = GetNextSetupStep().value_or(SetupStep::OpenSync);
     return {{step == SetupStep::SignIn ? Env::rsc(Phrase::SignInAdvice) : text}, step};
 }
 
 /// Returns the advice for an empty list that users fill themselves. Until the first sync, there is also a button that
-/// leads to the sync, because this fetches the records that the agency already has.
+/// leads to the sign-in or to the sync, because a sync fetches the records that the agency already has.
 Advice GetAddingAdvice(Phrase instructions) {
     const auto step = GetNextSetupStep();
     QStringList paragraphs(Env::rsc(instructions));

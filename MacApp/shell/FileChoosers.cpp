@@ -96,8 +96,9 @@ public:
         const auto* list = findChild<QListView*>(QStringLiteral("listView"));
         if (!nameField || !list)
             return;
-        // Since Qt 6.8, the slot that is replaced below doesn't exist. So only deselect the files when the user types a
-        // name. Otherwise the dialog might open a selected folder instead of choosing the typed file.
+        // Since Qt 6.8, the slot below can't be replaced, and Qt still accesses the selected files whenever the name
+        // field changes. So only deselect the files when the user types a name. Otherwise the dialog might open a
+        // selected folder instead of choosing the typed file.
         if (metaObject()->indexOfSlot("_q_autoCompleteFileName(QString)") < 0) {
             connect(nameField, &QLineEdit::textEdited, list->selectionModel(), &QItemSelectionModel::clearSelection);
             return;

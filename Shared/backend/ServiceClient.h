@@ -19,8 +19,8 @@ struct ServiceCall {
     std::function<Task<HttpResponse>(HttpResponse)> onAnswer = {};
     /// Throws if an answer has a successful status but isn't the expected one, for example if it is a sign-in page.
     std::function<void(const HttpResponse&)> checkAnswer = {};
-    /// If this is set, SendAndParseAsync sends the answer's body to our backend as this event, just before it checks
-    /// whether the answer's status is an error.
+    /// If this is set, SendAndParseAsync sends the answer's body to our backend as this event, even if the answer's
+    /// status is an error. With Rules::parsesBeforeStatusCheck, it usually leaves out a body that it can't parse.
     std::optional<AppEvent> answerEvent = {};
     /// Prevents further attempts, even after an error that may be temporary.
     bool sendOnce = false;

@@ -52,8 +52,8 @@ public:
 
     qsizetype Count() const { return qsizetype(Images().size() + Videos().size()); }
 
-    /// Adds an entry, unless the asset already has one. If the new entry comes from the search for the artist, that
-    /// search has found a known asset. So this function then sets ConfirmedByArtistSearch of the old entry.
+    /// Adds an entry, unless the asset already has one. If it has one, and the new entry comes from the search for the
+    /// artist, sets ConfirmedByArtistSearch of the old entry, because the search has found a known asset.
     void TryAddID(bool video, QRN_AssetForKey entry);
 
     /// Stores the image API's answer in the entry with this master ID, if there is one. An answer of the wrong kind,

@@ -111,7 +111,7 @@ bool OptionsFields::UnpersistData(BinaryReader& from) {
         from.ReadString();
     readFlags({Paste});
     // This number contains the switches 0 to 31. Newer files contain the others further below. With an older file, the
-    // others get the value of switch 31, which is the sign of this number. That does no harm, since switch 31 is off by
+    // others get the value of switch 31, which is the sign of this number. So they are off, because switch 31 is off by
     // default and no dialog changes it.
     Switches = from.ReadInt32();
     UpdateCheckBeta = from.ReadBool();

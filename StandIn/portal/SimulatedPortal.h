@@ -116,7 +116,8 @@ public:
 
     PortalAccount& Account(AgencySite site) { return accounts_[size_t(site)]; }
 
-    /// The batches of both sites by ID. The oldest comes first, because each new batch gets a higher ID.
+    /// The batches of both sites by ID. They are in the order in which they were added, because each new batch gets a
+    /// higher ID.
     const std::map<QString, PortalBatch>& Batches() const { return batches_; }
 
     /// These functions return a record that the test may change. After a change, call MarkChanged with its batch.
