@@ -1,11 +1,10 @@
-#include "runtime/VL.h"
-
 #include "StandIn/SimulatedAgency.h"
 #include "StandIn/SimulatedBackend.h"
 #include "base/Clock.h"
 #include "base/HttpClient.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
+#include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "support/TestWorld.h"

@@ -1,6 +1,5 @@
-#include "StandIn/keywords/Lexicon.h"
-
 #include "StandIn/SampleVocabulary.h"
+#include "StandIn/keywords/Lexicon.h"
 #include "StandInTest.h"
 
 namespace Velmora {
