@@ -47,7 +47,7 @@ const Section sections[] = {
     {UISection::Upload, Phrase::Transfer, Phrase::Upload, "Upload", UIEvent::GoToUpload, NoSearch,
      MakePane<UploadPaneController>},
     {UISection::Statements, Phrase::Information, Phrase::Statements, "Statements", UIEvent::GoToStatements,
-     Phrase::SearchStatements, MakePane<StatementListController>},
+     Phrase::SearchTypeOrStatus, MakePane<StatementListController>},
     {UISection::Sales, Phrase::Information, Phrase::Sales, "Sales", UIEvent::GoToSales, Phrase::SearchSales,
      MakePane<SaleListController>},
     {UISection::Stats, Phrase::Information, Phrase::Statistics, "Statistics", UIEvent::GoToStatistics, NoSearch,

@@ -64,7 +64,7 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
             queueable.push_back(asset);
     });
     if (!withoutFiles.isEmpty())
-        ShowWarning({Env::rsc(Phrase::NotQueuedFilesMissing), Env::rsc(Phrase::UseReplaceFile)});
+        ShowWarning({Env::rsc(Phrase::NotQueuedFilesMissing), Env::rsc(Phrase::ConnectDriveOrReplaceFiles)});
     if (queueable.empty() && !reasons.empty()) {
         QStringList lines(Env::rsc(Phrase::NothingQueued));
         for (const Phrase reason : reasons)

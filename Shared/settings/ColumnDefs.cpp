@@ -234,7 +234,7 @@ static constexpr ColumnBase Columns[] = {
     {ID::BatchBriefExpiresAt, u"BriefExpiresAt", Phrase::BriefEnds, Phrase::BriefEndsInfo, Date, Right, 0, 100, true},
     {ID::BatchBriefOrEventID, u"BriefOrEventID", Phrase::EventBrief, Phrase::EventIDOrBriefID, Text, Right, 1, 80,
      true},
-    {ID::HistorySequenceNr, u"SequenceNr", Phrase::NumberColumn, Phrase::RunningNumber, Number, Right, 0, 40, true},
+    {ID::HistorySequenceNr, u"SequenceNr", Phrase::NumberColumn, Phrase::SequenceNumber, Number, Right, 0, 40, true},
     {ID::HistoryStartedAtStr, u"StartedAtStr", Phrase::Started, Phrase::StartTime, Text, Right, 0, 80, true},
     {ID::HistoryEndedAtStr, u"EndedAtStr", Phrase::Ended, Phrase::EndTime, Text, Right, 0, 80, true},
     {ID::HistoryAction, u"Action", Phrase::Action, Phrase::WhatWasDone, Text, Left, 0, 300, true},

@@ -53,7 +53,7 @@ void UploadVM::Localize() {
 }
 
 void UploadVM::UpdateLabels() {
-    ShowCount(new_, Phrase::NewItemCount);
+    ShowCount(new_, Phrase::UnqueuedItemCount);
     ShowCount(queue_, Phrase::ItemsInQueue);
 }
 

@@ -477,7 +477,7 @@ TEST_F(GridCommandsTest, AnAlertSaysWhyAnAssetWasNotQueued) {
         return Platform().alerts.takeLast();
     };
     EXPECT_EQ(getAlert(AddCompleteAsset(batch, "/gone.jpg", {}, AssetStatus::Ready)),
-              Env::rsc(Phrase::NotQueuedFilesMissing) + '\n' + Env::rsc(Phrase::UseReplaceFile));
+              Env::rsc(Phrase::NotQueuedFilesMissing) + '\n' + Env::rsc(Phrase::ConnectDriveOrReplaceFiles));
     EXPECT_EQ(getAlert(AddCompleteAsset(batch, {}, "8", AssetStatus::Revise)),
               Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::ReviseNeedsChange));
     const auto withErrors = AddAsset(batch, "9");
