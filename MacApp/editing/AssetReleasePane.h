@@ -16,8 +16,8 @@ namespace Velmora {
 /// show.
 class AssetReleasePane final : public QWidget {
 public:
-    /// The list saves its layout in this view section. Only in the editor window, which uses
-    /// ViewSectionID::AssetsWindowReleases, does the pane have buttons that add releases.
+    /// The list stores its layout under `section`. The editor window passes ViewSectionID::AssetsWindowReleases, and
+    /// only there the pane has buttons that add releases.
     explicit AssetReleasePane(ViewSectionID section, QWidget* parent = nullptr);
     ~AssetReleasePane() override;
 

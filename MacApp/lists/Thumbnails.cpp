@@ -19,10 +19,10 @@ namespace {
 constexpr QSize MaxSize(300, 300);
 constexpr int MaxCacheKilobytes = 256 * 1024;
 constexpr int MaxReaders = 3;
-/// How many requests may wait. The oldest ones beyond this number are dropped, because their rows have long been
-/// scrolled out of view.
+/// How many thumbnails may wait to be read. If there are more, the oldest request is dropped, because its row has
+/// probably been scrolled out of view.
 constexpr size_t MaxWaitingCount = 200;
-/// How long to wait before trying again to read a missing file.
+/// If a thumbnail's file is missing, Get doesn't try to read it again during this time.
 constexpr qint64 MissingRetryMs = 1000;
 
 QImage ReadThumbnail(const QUuid& owner) {
@@ -35,22 +35,25 @@ QImage ReadThumbnail(const QUuid& owner) {
 
 struct Picture {
     QImage original;
-    /// The picture in the size that was last requested. Scaling it while painting would need less code, but look worse,
-    /// because it skips most pixels.
+    /// The picture in the size that was last requested. The lists could also scale the original while they paint it,
+    /// but QPainter then skips most of its pixels, which looks worse.
     QPixmap scaled = {};
     QSize requestedSize = {};
 };
 
 struct Cache {
     QCache<QUuid, Picture> pictures{MaxCacheKilobytes};
+    /// The thumbnails whose files are missing, each with the time of the latest attempt to read it.
     QHash<QUuid, qint64> missing;
+    /// The thumbnails that must still be read, the latest request first.
     std::deque<QUuid> waiting;
+    /// The thumbnails that the thread pool is reading now.
     QSet<QUuid> reading;
     Timer changedTimer{[] { Thumbnails::Changed(); }};
 
     static Cache& GetInstance() {
-        // Never destroy the cache. A static object would be destroyed after the QApplication, but pixmaps must not
-        // exist longer than that.
+        // Never delete the cache. As a static object, it would be destroyed after the QApplication, but Qt doesn't
+        // allow pixmaps that exist longer than the QApplication.
         static Cache& cache = *new Cache;
         return cache;
     }
@@ -66,7 +69,8 @@ struct Cache {
 
     Task<> ReadAndCacheAsync(QUuid owner) {
         const QImage image = co_await OnPool([owner] { return ReadThumbnail(owner); });
-        // If Invalidate has removed the owner meanwhile, the image may come from the old file. So drop it.
+        // If Invalidate was called meanwhile, it has removed the ID from `reading`. The image may then come from the
+        // old file, so drop it.
         if (reading.remove(owner)) {
             if (image.isNull())
                 missing.insert(owner, Clock::Current().MonotonicMs());

@@ -18,8 +18,8 @@ class WebView final : public QWebEngineView {
 public:
     WebView(const QString& name, QWebEngineProfile& profile, PageScheme& scheme, QWidget* parent);
 
-    // These events come only from the page that was last passed to ShowPage, except for Failed. Listeners may open
-    // dialogs, because the web engine doesn't wait until a listener returns.
+    // All events except Failed are raised only for the page that was last passed to ShowPage. Messages from earlier
+    // pages are ignored. A listener may open a dialog, because the web engine doesn't wait until the listener returns.
 
     /// The page has been loaded, so its functions can be called.
     Event<> Loaded;
@@ -43,7 +43,8 @@ public:
     /// the other.
     void CallFunction(const QString& function, const QByteArray& argument);
 
-    /// Forgets the page's HTML and the latest function calls, and ignores all further messages from this page.
+    /// Call this when the page is no longer needed. Its messages are then ignored, and it isn't loaded again after a
+    /// crash.
     void ClearPage();
 
 private:
@@ -52,8 +53,8 @@ private:
     void LoadPage();
     void OnBridgeMessage(const QString& message);
     void SendCallToPage(const QString& function, const QByteArray& argument);
-    /// Tells screen readers which control of the page has the focus. The web engine doesn't do this when the view gets
-    /// the focus: it reports the whole page at most.
+    /// Tells screen readers which control of the page has the focus. When the view gets the focus, the web engine
+    /// itself reports only the whole page, or nothing.
     void ReportFocusToScreenReader();
     void ShowTheme();
     void OnProcessTerminated();

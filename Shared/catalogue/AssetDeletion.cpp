@@ -38,17 +38,19 @@ Task<> RemoveFromReviews(QSet<QUuid> ids) {
                 Dbs::Reasons().Remove(reason);
 }
 
-/// The portal keeps uploaded assets that are removed from this catalogue, so the next sync adds them again. Returns
-/// true if the sync must hide this asset then, by marking it as deleted. Returns false if the user has to see it again:
-/// the agency may be selling the asset, or waiting for a revision.
+/// True if the next sync must hide this asset. The portal keeps an uploaded asset when the user deletes it here, so the
+/// next sync adds the asset to the catalogue again. Usually, the sync then marks the asset as deleted, which hides it.
+/// But the user has to see the asset again if the agency may be selling it, or has asked for a revision.
 bool StaysDeletedAfterSync(const Asset& asset) {
     using enum AssetStatus;
     return asset.IsDeleted()
            || (asset.AllowEdit() && !IsOneOf(asset.Status(), {Revise, ReadyResubmit, QueuedResubmit}));
 }
 
-/// Frees the memory of the deleted assets, to which `values` still refers, on the thread pool. Waits five seconds
-/// first, until nothing else refers to them. Otherwise, the main thread would have to free them, which would block it.
+/// Frees the memory of the deleted assets on the thread pool. `values` contains all assets from before the
+/// deletion, so it keeps the deleted ones in memory. Other code, such as a list, may also refer to them for a moment.
+/// Whoever drops the last reference has to free the memory. So that this isn't the main thread, which would be blocked,
+/// the function first waits five seconds.
 Task<> FreeMemoryLater(RecordTable<AssetFields> values) {
     co_await Delay(5000);
     co_await OnPool([values = std::move(values)]() mutable { values = {}; });
@@ -58,9 +60,10 @@ Task<> FreeMemoryLater(RecordTable<AssetFields> values) {
 
 Task<> DeleteAssets(QSet<QUuid> ids) {
     co_await RemoveFromReviews(ids);
-    // If a whole batch is deleted, `ids` usually has the same order as the batch's own QSet. So begin with the last
-    // asset. Otherwise, the batch would need a new first asset after each deletion, and its QSet would skip more and
-    // more empty places to find one.
+    // Delete the assets in reverse order, because this is faster if they are a whole batch. A batch has a QSet of its
+    // assets, which usually has the same order as `ids`, and shows the picture of the first one. If this asset were
+    // deleted first, the batch would have to find another one after each deletion, and its QSet would have to skip more
+    // and more empty places at its beginning.
     const auto reverseIDs = [ids] {
         std::vector<QUuid> all(ids.cbegin(), ids.cend());
         std::ranges::reverse(all);
@@ -86,6 +89,8 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
             continue;
         }
         if (asset) {
+            // Store for the next sync whether it must hide the asset. Also store the deletion of each asset that was
+            // moved to another batch: see Assets::HasCopyInOtherBatch.
             if (const bool staysDeleted = StaysDeletedAfterSync(*asset); staysDeleted || !asset->Data().Origin.isNull())
                 Dbs::DeletedUploads().Add({.KRTID = asset->KRTID(),
                                            .Origin = asset->Origin(),

@@ -5,10 +5,13 @@
 
 namespace Velmora {
 
-/// All terms that the catalogue uses, and the vocabulary from which they come.
+/// All terms that the catalogue uses, and the agency's vocabulary, from which most of them come.
 ///
-/// Looking up a term by its ID may add it to this collection. That raises no event: the lists of terms reload only when
-/// NotifyReset is called.
+/// The vocabulary exists in several languages (see Languages). The keyword language is the one that the user has chosen
+/// for keywords. If it isn't the default language, this class has the vocabulary in both.
+///
+/// Looking up a term by its ID may add it to this collection. That raises no event, so the lists of terms don't show
+/// the new term before the next call of UpdateIndexAndNotifyAsync.
 class Terms final : public PersistableRootCollection<Term> {
 public:
     using TermData = Velmora::TermData;
@@ -21,6 +24,7 @@ public:
     /// Replaces the vocabulary in the default language. Call UpdateIndexAndNotifyAsync afterwards.
     void SetDefaultTermData(Vocabulary vocabularyInDefaultLanguage);
 
+    /// Replaces the vocabulary in the keyword language. Call UpdateIndexAndNotifyAsync afterwards.
     void SetLocalTermData(const Language& keywordLanguage, Vocabulary translatedVocabulary);
 
     /// Updates the index that finds terms by their text, and then everything on the screen that shows terms. Call it
@@ -36,8 +40,8 @@ public:
     /// isn't loaded yet.
     const TermData* GetDefaultTermData(qint32 id) const { return Find(defaultTermData_, id); }
 
-    /// Returns what the vocabulary in the keyword language says about a term, or null. Unless that is the default
-    /// language, only the text is set.
+    /// Returns what the vocabulary in the keyword language says about a term, or null. Only the vocabulary in the
+    /// default language has categories and popularities. In any other language, the result contains only the text.
     const TermData* GetTermData(qint32 id) const {
         const Vocabulary* vocabulary = VocabularyInKeywordLanguage();
         return vocabulary ? Find(*vocabulary, id) : nullptr;
@@ -60,9 +64,10 @@ public:
     /// returns null if `addIfMissing` is false.
     Item FindOrAddTerm(const QString& text, bool addIfMissing = true);
 
-    /// Terms that the user proposes (candidates) get negative IDs that count down. Pass the lowest ID that any asset
-    /// refers to, so that new candidates begin below it. Otherwise, a new one could get the ID of one that was lost
-    /// with a damaged file, and assets would have a wrong keyword.
+    /// Makes sure that new candidates, which are terms that the user proposes, get IDs below this one. Candidates have
+    /// the IDs -1, -2 and so on. Pass the lowest ID that any asset refers to. If the file with the terms was damaged,
+    /// some candidates are lost, but assets still refer to them. Without this call, a new candidate could get the ID of
+    /// a lost one, and these assets would have a wrong keyword.
     void KeepNewTermIDsBelow(qint32 lowestID) { lowestReservedID_ = std::min(lowestReservedID_, lowestID); }
 
     /// Stores a new term, or copies its values to the stored term with the same ID. Returns the stored term.

@@ -28,10 +28,11 @@ bool IsDeletable(const Asset& asset) {
 struct BulkCommandRule {
     AssetGridCommand command;
     bool (*allows)(const Asset&);
+    /// The title of the command if several assets are selected, such as "Delete {0} of {1}".
     Phrase countPhrase;
     QStringView suffix;
-    /// True if the command can't change the asset now, but can tell the user why. Such an asset is enough to enable the
-    /// command.
+    /// True if the command can't change the asset now, but tells the user why. Then the command is enabled even if it
+    /// can change none of the selected assets.
     bool (*canExplainRefusal)(const Asset&) = [](const Asset&) { return false; };
 
     struct Counts {
@@ -74,9 +75,9 @@ struct BulkCommandRule {
     }
 };
 
-/// Deletes assets after the user has confirmed it. The question has promised that the first `restorableCount` assets
-/// can be restored, so these are at most marked as deleted. The others are deleted for good, unless their upload has
-/// started since.
+/// Deletes assets after the user has confirmed it. The program has told the user that the first `restorableCount`
+/// assets can be restored. So it only marks these as deleted. It deletes the others for good, unless their upload has
+/// started since: then it marks them, too.
 Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
     QSet<QUuid> deletedIDs;
     TimeSlice timeSlice;

@@ -16,7 +16,8 @@ class Asset;
 
 /// Asks the portal which terms of the agency's vocabulary a keyword can mean, and stores the result as a Tag. For
 /// example, "crane" can mean the bird or the machine. Each asset with this keyword then gets the term that has the same
-/// name, if there is one. Failed requests are repeated every minute, or after the next sign-in.
+/// name, if there is one. While the portal isn't available, the requests are repeated every minute. If the user isn't
+/// signed in, they are repeated after the next sign-in.
 class Macro_LookupKeywords final : public Macro {
 public:
     Macro_LookupKeywords();
@@ -28,11 +29,13 @@ public:
     /// just typed the keywords. The new terms then count as an edit, and can change the status of the assets.
     void Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets = {},
                  bool areTyped = false);
+
+    /// Looks up again all keywords whose lookup has failed.
     void RequestRetry();
 
-    /// Looks up all keywords of these assets that were not looked up yet, and adds the terms that were found. Each
-    /// keyword is looked up in the keyword language in which it was added. There is one request for each language, or
-    /// more if it has many keywords. Afterwards, Macro_MatchKeywords does the same for all other assets.
+    /// Looks up all keywords of these assets that were not looked up yet, and adds the terms that were found. Asks for
+    /// each keyword in the language in which the user has added it. Afterwards, Macro_MatchKeywords adds the new terms
+    /// to other assets that have the same keywords.
     ///
     /// Throws the exceptions of KRTCmd. Throws Exception at the end if the portal has refused a keyword.
     static Task<> MatchPendingKeywordsAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop);

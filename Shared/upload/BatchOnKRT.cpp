@@ -29,8 +29,8 @@ QString GetKRTID(const QUuid& batchID) {
     return stored ? stored->KRTID() : QString();
 }
 
-/// True if the contribution takes up room in the batch without a usable file. If it was submitted before, it doesn't
-/// count, because the user may be replacing its file.
+/// True if the contribution has no usable file, and therefore only takes up space in the batch. False if it was
+/// submitted before, even if its file is invalid now: the user may be replacing this file.
 bool LacksUsableFile(const KRT_Contribution& contribution) {
     return contribution.AwaitsFirstFile() || (contribution.UploadIsInvalid() && !contribution.submitted_at);
 }
@@ -44,15 +44,15 @@ bool IsAbandonedUpload(const KRT_Contribution& contribution, const Batch& batch,
     return BatchOnKRT::IsLeftoverOfInterruptedUpload(contribution, batch, uploadingAsset);
 }
 
-/// True if the portal created the contribution in the period in which it may have handled the asset's request for a
-/// contribution. So the contribution may belong to the asset.
+/// True if the portal may have created the contribution for this asset. The program stores the time span in which the
+/// portal may have handled the asset's request, and the contribution must be from this time span.
 bool WasCreatedDuringRequest(const Asset& asset, const KRT_Contribution& contribution) {
     const auto until = asset.AskedForUntil();
     return contribution.CreatedAt() > asset.AskedForAfter() && (!until || contribution.CreatedAt() <= until);
 }
 
-/// Looks for an open and empty batch on the portal that has the same name and type. Returns a batch without an ID if
-/// there is none.
+/// Looks for an open and empty batch on the portal that has the same name and type, and that no other batch with assets
+/// in the catalogue uses. Returns a batch without an ID if there is none.
 Task<KRT_SubmissionBatch> FindEmptyAsync(Batch batch, std::stop_token stop) {
     for (int page = 1;; ++page) {
         const auto answer = co_await KRTCmd::GetSubmissionBatchesAsync(page, Dbs::Admin().Data().IntegrationID, stop);
@@ -86,8 +86,9 @@ Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
     co_return found.id;
 }
 
-/// Removes a duplicate of the batch from the catalogue, and moves its assets. A sync adds such a duplicate if it finds
-/// the new batch on the portal before its ID is stored in the catalogue.
+/// Removes a duplicate of the batch from the catalogue, and moves its assets to the batch. Such a duplicate appears if
+/// a sync finds the new batch on the portal before this program has stored its ID: the sync then adds it as another
+/// batch.
 void MergeDuplicateBatch(const QString& krtID, const QUuid& batchID) {
     const auto duplicate = Dbs::Batches().GetForKRTID(krtID);
     if (!duplicate || duplicate->ID() == batchID)
@@ -174,7 +175,7 @@ Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {
             MarkGoneFromPortal(batchID);
         throw;
     }
-    // Reject an answer without the batch's ID. Otherwise the batch would lose this ID in the catalogue too.
+    // Reject an answer without the batch's ID. Otherwise the batch in the catalogue would lose its ID, too.
     if (answer.id != krtID)
         throw APIParseException(nullptr);
     if (const auto batch = CopyBatch(batchID)) {

@@ -30,8 +30,9 @@ void CopyBriefOrEventIDToAssets(const Batch& batch) {
             copy->TrackEditForPortal(*asset);
             Dbs::Assets().AddOrUpdate(copy, false);
         }
-        // Assets that the user has edited (StockDirty) may already have had the batch's new brief or event ID. Until
-        // now, this was an error, because the batch had another ID. So update their status, too.
+        // Also update the status of assets with unsent edits (StockDirty) if their ID stays the same. The user may have
+        // entered the batch's new brief or event ID there before. Until now, this was an error, because the batch had
+        // another ID.
         if (isChanged || asset->StockDirty())
             asset->UpdateStatusAfterEdit(false);
     }
@@ -62,6 +63,8 @@ void BatchWindowVM::ModelToView(std::shared_ptr<Batch> batch) {
 }
 
 QString BatchWindowVM::GetBatchTypeError() const {
+    // The form's error says that the account may not upload this type. But if the account has no roles at all, the
+    // program doesn't know yet what it may upload. Then ask the user to sign in.
     if (const QString error = controls_.form.GetBatchTypeError(); !error.isEmpty())
         return Dbs::Admin().Data().Roles == Roles() ? Env::rsc(Phrase::SignInToCreateBatch) : error;
     // Use the stored batch, because batch_ is a copy from before the dialog was opened. Since then, an upload may have
@@ -131,6 +134,8 @@ void BatchWindowVM::Save() {
     const auto stored = Dbs::Batches().AddOrUpdate(BuildEditedBatch());
     if (stored->StockDirty())
         Macros::UpdateBatches().Request(stored->ID());
+    // An asset has the type of its batch, and MoveAsync gives it the new one. If only the name has changed, update the
+    // lists of assets, which show the batch's name.
     if (stored->Type() != batch_->Type())
         Forget(Macros::MoveAssets().MoveAsync(stored->Assets(), stored));
     else if (stored->Name() != batch_->Name())

@@ -14,7 +14,7 @@ class SimulatedAgency;
 class SimulatedPortalWebSite;
 
 /// The agency's portal, to which photographers submit their work. A photo, illustration or video on the portal is
-/// called a contribution. This class has the portal's data and plays its reviewers. `SimulatedPortalAPI` and
+/// called a contribution. This class stores the portal's data and simulates the reviewers. `SimulatedPortalAPI` and
 /// `SimulatedPortalWebSite` answer the requests.
 ///
 ///     agency.GetService<SimulatedPortal>()->Review(asset->KRTID(), Verdict::Revise);
@@ -25,8 +25,8 @@ class SimulatedPortal : public SimulatedService {
 public:
     /// Unusual behaviour that tests can switch on. The real portal sometimes behaves like this.
     struct ServiceOptions {
-        /// How often a client must request a contribution after its upload until the portal has read the file's
-        /// metadata.
+        /// The portal has read the metadata of an uploaded file only after a client has requested the contribution this
+        /// many times.
         int pollsUntilExtracted = 0;
         /// Seconds until the portal confirms that it has received a new file, and further seconds until it has read the
         /// file's metadata.
@@ -57,7 +57,7 @@ public:
         /// The max number of contributions in a batch, by submission type. Types that aren't listed have the usual
         /// maximum.
         QHash<QString, int> maxBatchSizes = {};
-        /// Clients upload a release's file under another ID than that of the release.
+        /// Each release has a second ID. Clients must use this one to upload the release's file.
         bool usesReleaseUploadIDs = false;
         /// The portal links a release to a contribution even if the release has no file.
         bool linksReleasesWithoutFile = false;
@@ -89,7 +89,7 @@ public:
         /// Seconds after which a submission is reviewed automatically. If this isn't set, it waits until a test calls
         /// Review or ReviewAll.
         std::optional<int> autoReviewDelaySeconds = {};
-        /// The page that follows the sign-in form has about 300,000 bytes.
+        /// The home page of the portal's web site has about 300,000 bytes. Clients get it after they sign in.
         bool sendsLongPages = false;
         /// Lumbre numbers photos and videos separately, so a photo and a video can have the same ID there. Each video
         /// gets the ID of the photo before it.
