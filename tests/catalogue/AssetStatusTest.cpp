@@ -218,9 +218,9 @@ TEST_F(AssetStatusTest, ErrorsAreIgnoredOnceTheReviewersHaveTheAsset) {
 }
 
 TEST_F(AssetStatusTest, TheReviewOfAnAssetIsOverIfItIsOnSaleRejectedWithdrawnOrDeleted) {
-    // Before the review, the portal tells whether an asset is nominated for the agency's premium collection.
-    // Afterwards, it tells with the same value whether the asset was accepted. So the program must know if the review
-    // is over.
+    // The portal has a value about the agency's premium collection. Before the review, it says whether the asset is
+    // nominated for this collection. Afterwards, it says whether the asset was accepted. So the program must know
+    // whether the review is over.
     const auto asset = AddUploadedAsset();
     const auto checkStatus = [&](AssetStatus status) {
         SCOPED_TRACE(GetName(status));
@@ -236,9 +236,9 @@ TEST_F(AssetStatusTest, TheReviewOfAnAssetIsOverIfItIsOnSaleRejectedWithdrawnOrD
     checkStatus(StatusOfNewerVersion);
 }
 
-TEST_F(AssetStatusTest, OnlyAnAssetThatWaitsForTheUploadOfItsFileWillNeedAPlaceInTheBatchOnThePortal) {
-    // The portal limits the size of a batch. It counts only the assets that it has. So the program adds those that it
-    // is about to upload: each of them takes up a "virtual slot".
+TEST_F(AssetStatusTest, OnlyAnAssetWhoseFileIsQueuedForItsUploadTakesUpAVirtualSlot) {
+    // The portal limits the number of assets in a batch, but counts only those that it has already. So the program also
+    // counts the assets that the next upload will add: each of them takes up a "virtual slot".
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     for (const auto& [status, name] : EnumMembers<AssetStatus>) {
         // This status is never stored. Deleted assets have a mark instead.
@@ -629,6 +629,7 @@ TEST_F(AssetStatusTest, AMergedAssetIsDeletedOnlyIfBothRecordsAre) {
 TEST_F(AssetStatusTest, AMergeTakesOverTheAcceptanceForThePremiumCollection) {
     // The catalogue may have two records of the same asset, which a sync merges.
     Asset merged, other;
+    // TPlus is the name of this collection in the code.
     other.SetTPlusAccepted(true);
     merged.MergeToThis(other);
     EXPECT_TRUE(merged.TPlusAccepted());

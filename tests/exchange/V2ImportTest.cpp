@@ -32,7 +32,9 @@ protected:
         WaitFor(import_.ImportAssets({}));
     }
 
+    /// Gets the imported assets that weren't submitted yet. Their files are copied, too.
     std::shared_ptr<Batch> localBatch_ = AddBatch(BatchType::Photo);
+    /// Gets the imported assets that are already on sale.
     std::shared_ptr<Batch> portfolioBatch_ = AddBatch(BatchType::Photo, BatchStatus::Closed);
     V2Import import_{[this](BatchType, bool withFiles) { return withFiles ? localBatch_ : portfolioBatch_; }};
 };
@@ -105,7 +107,7 @@ TEST_F(V2ImportTest, AFileWhoseNameIsNoNumberIsIgnored) {
 }
 
 TEST_F(V2ImportTest, CopiedFilesAreFlushedSoThatTheyOutliveAPowerCut) {
-    // This drive responds normally, but records which files the program flushes.
+    // After Resume, this drive responds normally. HungDrive still records which files the program flushes.
     HungDrive drive(Env::DataPathAccountAssets());
     drive.Resume();
     V2Asset notSubmitted, onSale;
@@ -120,7 +122,7 @@ TEST_F(V2ImportTest, CopiedFilesAreFlushedSoThatTheyOutliveAPowerCut) {
     ASSERT_EQ(portfolioBatch_->LocalAssetCount(), 1) << "this batch should have the asset that is on sale";
     const QString photo = localBatch_->FirstAsset()->LocalCopyFilePath();
     EXPECT_TRUE(HungDrive::GetFlushedFiles().contains(photo));
-    // Of an asset that is on sale, the program only has a preview.
+    // Version 2 kept only a preview of an asset that is on sale.
     const QString preview = portfolioBatch_->FirstAsset()->GetImagePath(ImgSize::Large);
     EXPECT_TRUE(HungDrive::GetFlushedFiles().contains(preview));
 }

@@ -39,7 +39,11 @@ QString OfferThatAllHave(const QString& term) {
     return '=' + term;
 }
 
-/// The asset form, with the keyword pane open.
+/// The asset form, with the keyword pane open. This pane has two panels:
+///
+/// - `terms` lists the terms of the agency's vocabulary that the selected assets have.
+/// - `tags` lists the keywords for which the user must still choose a term, with the terms that each may mean. It can
+///   show suggestions or cue cards instead.
 class Pane {
 public:
     explicit Pane(const AssetList& assets) {
@@ -121,7 +125,8 @@ public:
 
 class KeywordPaneTest : public KeywordTest {
 protected:
-    /// Waits until all lookups and suggestions are finished and the forms show the result.
+    /// Waits until all lookups and suggestions are finished and the forms show the result. When a form shows a result,
+    /// it may request another lookup, so this function waits three times.
     void WaitForAnswers() {
         for (int round = 0; round < 3; ++round) {
             for (const Macro* macro :
@@ -560,7 +565,7 @@ TEST_F(KeywordPaneTest, KeywordsAreAlsoLookedUpAndCountedWhileThePanelShowsSugge
     EXPECT_TRUE(areLookedUp());
 }
 
-TEST_F(KeywordPaneTest, AnAdviceIsVisibleOnlyWhileThePanelShowsKeywordsThatNeedAChoice) {
+TEST_F(KeywordPaneTest, TheAdviceIsVisibleOnlyWhileThePanelShowsKeywordsThatNeedAChoice) {
     SignIn(agency_);
     AddTagWithMeanings("water", {"lake", "river"});
     Pane pane({AddPhoto({.tags = {"water"}})});
@@ -856,7 +861,7 @@ TEST_F(KeywordPaneTest, AMessageSaysThatTheKeywordsOfAPictureCouldNotBeFetched) 
 }
 
 TEST_F(KeywordPaneTest, TheTermsOfHundredsOfAssetsAreSortedByTheirNumberOfAssetsAndByName) {
-    // The form reads so many assets in the background.
+    // If more than 500 assets are selected, the form reads and sorts their terms in time slices.
     AssetList assets{AddPhoto({.terms = {"lake", "forest", "beach"}}),
                      AddPhoto({.terms = {"lake", "mountain", "dog"}})};
     while (assets.size() < 600) {

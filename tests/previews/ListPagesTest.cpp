@@ -150,6 +150,7 @@ protected:
         });
     }
 
+    /// Counts the elements with the class "thumb". The element around all of them has the class "thumbs".
     static int CountThumbs(const Html& page) {
         return int(page.ToString().count(R"(class="thumb)") - page.ToString().count(R"(class="thumbs)"));
     }

@@ -37,12 +37,12 @@ TEST_F(UtilTest, AmountsAndPercentagesLookTheSameInEveryLocale) {
     EXPECT_EQ(Util::As2DecimalString(Decimal::FromLiteral("1234.355")), "1234.36");
     EXPECT_EQ(Util::As5DecimalString(Decimal::FromLiteral("1.5")), "1.50000");
     EXPECT_EQ(Util::AsPercentString(Decimal::FromLiteral("0.135")), "14%");
-    // This function leaves out the percent sign. An amount between two numbers, here 12.345, is rounded to the even
-    // one.
+    // This function leaves out the percent sign. 12.345 is exactly between 12.34 and 12.35, so it is rounded to the one
+    // with an even last digit.
     EXPECT_EQ(Util::As2DecimalPercentString(Decimal::FromLiteral("0.12345")), "12.34");
 }
 
-TEST_F(UtilTest, AmountsBetweenTwoNumbersAreRoundedToTheEvenOne) {
+TEST_F(UtilTest, AnAmountExactlyBetweenTwoNumbersIsRoundedToTheEvenOne) {
     EXPECT_EQ(Util::As2DecimalString(Decimal::FromLiteral("2.345")), "2.34");
     EXPECT_EQ(Util::AsPercentString(Decimal::FromLiteral("0.125")), "12%");
 }
@@ -244,13 +244,13 @@ TEST_F(UtilTest, TheSizeOfAFolderIsThatOfAllItsFiles) {
 }
 
 TEST_F(UtilTest, TextFilesAreReadInUtf16Utf8AndTheOldEncodingOfWindows) {
-    // These two files begin with a byte order mark, which tells their encoding.
+    // These two files begin with a byte order mark, which identifies their encoding.
     EXPECT_EQ(ReadBytesAsText(QByteArray("\xFF\xFE\xE9\0", 4)), "é") << "UTF-16";
     EXPECT_EQ(ReadBytesAsText("\xEF\xBB\xBF\xC3\xA9"), "é") << "UTF-8";
     EXPECT_EQ(ReadBytesAsText("\x80 5, caf\xE9 \x93 \x9F"), "€ 5, café “ Ÿ") << "the encoding of Windows";
 }
 
-TEST_F(UtilTest, LinesInAnOldEncodingAreReadInThatOfTheSystemsLanguage) {
+TEST_F(UtilTest, TheSystemsLanguageDecidesInWhichOldEncodingALineIsRead) {
     // Spreadsheet programs use these encodings. The other line of the file is in UTF-8.
     const struct {
         const char* language;
@@ -266,7 +266,7 @@ TEST_F(UtilTest, LinesInAnOldEncodingAreReadInThatOfTheSystemsLanguage) {
     }
 }
 
-TEST_F(UtilTest, IfTheProgramIsNotInEnglishItsLanguageDecidesAboutOldEncodingsAndNotThatOfTheSystem) {
+TEST_F(UtilTest, TheLanguageOfTheProgramDecidesAboutOldEncodingsUnlessItIsEnglish) {
     // The bytes are in the encoding that Windows programs used for Russian before Unicode.
     QLocale::setDefault(QLocale("en"));
     Phrases::Current().Load("ru");

@@ -30,9 +30,9 @@ protected:
             std::make_unique<UndoAssetField>(Assets{asset}, FieldDef::Description, description));
     }
 
-    /// Simulates a user who is typing a title into the asset form. The first letter is already typed. The others follow
-    /// one by one, whenever the program asks whether the asset is being edited. Then the user leaves the form, which
-    /// stores the title. If there is a condition `leavesForm`, the user waits for it before that.
+    /// Simulates a user who is typing a title into the asset form. The first letter is already typed. Whenever the
+    /// program asks whether the asset is being edited, the answer is yes, and the user types the next letter. After the
+    /// last one, the user leaves the form as soon as `leavesForm` returns true. This stores the title.
     void TypeTitle(
         const std::shared_ptr<Asset>& asset, const QString& title,
         const std::function<bool()>& leavesForm = [] { return true; }) {
@@ -228,7 +228,7 @@ TEST_F(EditsDuringUploadTest, UndoingTheOnlyEditOfARevisionStopsItsResubmission)
     SendBackToRevise(*photo);
     EditTitle(photo, "Revised");
     Queue({photo});
-    // The first request only checks whether the portal answers. During the second one, the user takes the edit back.
+    // The first request only checks whether the portal answers. During the second one, the user undoes the edit.
     ASSERT_TRUE(StartUploadAndHoldNthAnswer(2));
     Dbs::UndoHandler().Undo();
     FinishUpload();
@@ -461,7 +461,7 @@ protected:
 };
 
 TEST_F(EditsDuringSyncTest, AnUndoDuringASyncReachesThePortal) {
-    // The user edits a title, and takes that back while a sync is sending the edit. Then the portal must get the old
+    // The user edits a title, and undoes this while a sync is sending the edit. Then the portal must get the old
     // title again, whatever the sync was doing at that moment.
     const std::pair<SyncRequest, const char*> moments[] = {
         {SyncRequest::CheckKeywords, "undone while the sync checks the keywords"},
@@ -476,7 +476,7 @@ TEST_F(EditsDuringSyncTest, AnUndoDuringASyncReachesThePortal) {
         EditTitle(photo, "Once");
         EditTitle(photo, "Twice");
         StartSyncAndHold(request, *photo);
-        // This takes back both titles, since edits of the same field in a row are one step.
+        // This reverts both titles, because successive edits of the same field are a single entry of the undo history.
         Dbs::UndoHandler().Undo();
         FinishSync();
         // If the first sync has sent the new title, the next one sends the old title.
@@ -538,7 +538,7 @@ TEST_F(EditsDuringSyncTest, AnUploadThatIsCancelledDuringASyncLeavesNoExtraAsset
     EXPECT_FALSE(HasContribution(id)) << "the portal keeps the cancelled upload";
 }
 
-TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
+TEST_F(EditsDuringSyncTest, ALateAnswerToASyncDoesNotBringBackAnOldDescription) {
     // Before a sync sends an edit, it gets the photo's current values from the portal. If this answer is slow, the
     // program may have got newer values meanwhile. The old ones must not replace them, not even for a moment.
     const auto photo = AddUploadedAsset("Harbor");
@@ -550,8 +550,8 @@ TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
     EditTitle(photo, "Edited");
     StartSyncAndHold(SyncRequest::GetPortalChanges, *photo);
 
-    // Another computer changes the description and submits the photo. The reviewers send it back. The program learns of
-    // all that when the user submits the photo here.
+    // Another computer changes the description and submits the photo. The reviewers send it back. The program gets all
+    // these changes when the user submits the photo here.
     EditOnWebSite(*photo, {{"caption", "From another computer"}});
     SubmitFromAnotherComputer(*photo);
     GetPortal()->Review(photo->KRTID(), Verdict::Revise);

@@ -89,8 +89,8 @@ protected:
         ASSERT_EQ(asset->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
     }
 
-    /// Runs two syncs. Each one sends the edits of this program first, and gets the portal's changes afterwards. So the
-    /// second one would send back whatever the first one has got by mistake.
+    /// Runs two syncs. Each sync first sends the edits of this program, and then gets the portal's changes. If the
+    /// first sync accepts a change by mistake, the second one sends it to the portal, where the test finds it.
     static void SyncTwice() {
         SyncBothWays();
         SyncBothWays();
@@ -115,7 +115,8 @@ protected:
         agency_.InjectFault(FirstWrite, fault, GetContributionPath(photo), Always);
     }
 
-    /// The portal carries out all further writes of a photo, but the program gets no proper answer.
+    /// From now on, the portal stores all edits of a photo, but answers each write with an error. So the program
+    /// doesn't know that the edits have arrived.
     void LoseAnswersToWrites(const Asset& photo) { FailWrites(photo, ServiceFault::UnavailableAfterWork); }
 
     /// The portal will receive the next file of an asset. But its answer is lost, so the program doesn't know that.
@@ -162,7 +163,7 @@ protected:
     int batchCount_ = 0;
 };
 
-TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayInEmptyFields) {
+TEST_F(MergedEditsTest, EmptyFieldsGetTheTextsThatThePortalFindsInTheFile) {
     // After an upload, the portal reads the texts in the photo's file, and fills empty fields with them. The program
     // must accept that. But this photo already has keywords, so the one in the file must not change them.
     const QByteArray file = MakeFileWithCityCopyrightAndKeyword();
@@ -423,7 +424,7 @@ TEST_F(MergedEditsTest, TextsOfASubmissionFromAnotherComputerReplaceThoseOfAnUpl
         SubmitElsewhereAndRequestRevision(*video);
         EditOnWebSite(*video, {{"caption", "Polished"}});
 
-        // This sync is the first time that this program learns of all that.
+        // This sync is the first one since then, so the program gets all these changes together.
         SyncBothWays();
         EXPECT_EQ(GetTitleOnPortal(*video), "Harbor at dawn") << "the sync has sent the title of the cancelled upload";
         EXPECT_EQ(GetPortalValue(*video, "caption"), "Polished");
@@ -511,7 +512,6 @@ TEST_F(MergedEditsTest, ADeletedCityStaysEmptyThoughThePortalReadsTheFileWhileAT
         WaitFor(CatchFailure(AssetMetadataWriter::PushToPortalAsync(photo, {})));
         StopFaults();
 
-        // The second sync would send back what the first one has got by mistake.
         SyncTwice();
         EXPECT_EQ(photo->City(), "");
         EXPECT_FALSE(PortalHasCity(*photo)) << "the portal still has the city of the file";
@@ -547,7 +547,7 @@ TEST_F(MergedEditsTest, ACityThatWasSentJustBeforeAKillCanStillBeDeleted) {
 }
 
 TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAgainAndKeepsEditsOfItsWebSite) {
-    // The user edits the title and a keyword, and then takes that back. By then, the portal may have received the
+    // The user edits the title and a keyword, and then undoes both edits. By then, the portal may have received the
     // edits. If its answer was lost, the program doesn't even know that. In each case, the portal must have the old
     // values in the end.
     enum Delivery { NotSent, SentWithoutAnswer, SentAndAnswered };
@@ -567,7 +567,7 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAgainAndKeepsEditsOfI
         StopFaults();
         EXPECT_EQ(GetTitleOnPortal(*photo), delivery == NotSent ? "Harbor" : "Rash");
 
-        // The user takes both edits back, and somebody edits the description on the web site.
+        // The user undoes both edits, and somebody edits the description on the web site.
         Dbs::UndoHandler().Undo();
         Dbs::UndoHandler().Undo();
         EditOnWebSite(*photo, {{"caption", "Polished"}});
@@ -588,7 +588,7 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAgainAndKeepsEditsOfI
 
 TEST_F(MergedEditsTest, AnUndoDoesNotReplaceALaterTitleFromTheWebSite) {
     // The program sends a title, but gets no proper answer. So it doesn't know whether the portal has this title when
-    // the user takes it back. In both cases, a title that somebody enters on the web site afterwards must win.
+    // the user undoes the edit. In both cases, a title that somebody enters on the web site afterwards must win.
     const struct {
         const char* name;
         ServiceFault fault;
@@ -707,7 +707,7 @@ TEST_F(MergedEditsTest, AKeywordThatThePortalNeverListsCanBeRemovedAndBroughtBac
     ASSERT_TRUE(keywords.contains("rope"));
     Upload({photo});
 
-    // The user removes "rope", and takes that back. The program must still remember that the portal doesn't list it.
+    // The user removes "rope", and undoes this. The program must still remember that the portal doesn't list it.
     ReplaceKeyword(photo, "rope", "pier");
     Dbs::UndoHandler().Undo();
     // After an edit on the web site, the next sync gets all fields of the photo, with the portal's list of keywords.
@@ -773,7 +773,7 @@ TEST_F(MergedEditsTest, AnUndoneDateCanBeRedoneThoughTheAnswerToTheUndoWasLost) 
     SyncBothWays();
     ASSERT_EQ(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
 
-    // The user takes the new date back. The portal gets the old one, but its answer is lost.
+    // The user undoes this edit. The portal gets the old date, but its answer is lost.
     Dbs::UndoHandler().Undo();
     ASSERT_EQ(photo->ShootDate(), oldDate);
     LoseAnswersToWrites(*photo);
@@ -817,8 +817,8 @@ TEST_F(MergedEditsTest, AnUndoRestoresACreditLineThatThePortalHasReplacedWithIts
     StopFaults();
     ASSERT_EQ(GetPortalValue(*photo, "credit_line"), PortalDefault);
 
-    // The user takes that back. When the next sync finds the default on the portal, it must not take it for somebody's
-    // edit, which would win over the undo.
+    // The user undoes this edit. When the next sync finds the default on the portal, the program must not treat it as
+    // somebody's edit. Otherwise, the default would replace the restored text.
     Dbs::UndoHandler().Undo();
     SyncBothWays();
     EXPECT_EQ(photo->CreditLine(), UsersText);
