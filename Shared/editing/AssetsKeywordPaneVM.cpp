@@ -13,6 +13,7 @@
 #include "operations/Macros.h"
 #include "runtime/Phrase.h"
 #include "runtime/Throttles.h"
+#include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "undo/UndoHandler.h"
 #include "upload/AssetMetadataWriter.h"
@@ -223,8 +224,10 @@ void AssetsKeywordPaneVM::UpdateTermInfo() {
     }
     const QString number =
         minCount == maxCount ? QString::number(maxCount) : QStringLiteral("%1–%2").arg(minCount).arg(maxCount);
-    controls_.termInfo.SetText(
-        Env::rsc(minCount == 1 && maxCount == 1 ? Phrase::CountOfOneKeyword : Phrase::CountOfKeywords, number));
+    const Phrase format = minCount == maxCount
+                              ? Util::PlurifyRscIndex(maxCount, Phrase::CountOfOneKeyword, Phrase::CountOfKeywords)
+                              : Phrase::CountOfKeywords;
+    controls_.termInfo.SetText(Env::rsc(format, number));
 
     // The error depends only on the number of terms and on SuppressErrors. So compute it once for all assets that have
     // these in common.

@@ -65,9 +65,9 @@ public:
     /// Returns the next name in a series: "Sea" becomes "Sea 2", and "Sea 2" becomes "Sea 3".
     static QString AppendStringSuffix(const QString& name);
 
-    static Phrase PlurifyRscIndex(int count, Phrase singularPhrase, Phrase pluralPhrase) {
-        return count == 1 ? singularPhrase : pluralPhrase;
-    }
+    /// Returns the phrase that the user's language needs for this count. Some languages use the singular for zero, too.
+    /// So don't pass 0 if the singular phrase itself contains the digit 1, such as "1 file added".
+    static Phrase PlurifyRscIndex(int count, Phrase singularPhrase, Phrase pluralPhrase);
 
     static QString PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase, bool lowerCase);
 

@@ -2,6 +2,7 @@
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Nouns.h"
+#include "runtime/Phrases.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 
@@ -131,6 +132,13 @@ QString Util::AppendStringSuffix(const QString& name) {
     const auto match = copyNumber.match(name);
     return match.hasMatch() ? name.first(match.capturedStart()) + QString::number(match.captured().toInt() + 1)
                             : QString(name).remove(trailingBlanks) + " 2";
+}
+
+Phrase Util::PlurifyRscIndex(int count, Phrase singularPhrase, Phrase pluralPhrase) {
+    // In French and in Brazilian Portuguese, zero counts as one: "0 média", "0 mídia".
+    const QString& language = Phrases::Current().Language();
+    const bool isZeroSingular = language == u"fr" || language == u"pt";
+    return count == 1 || (count == 0 && isZeroSingular) ? singularPhrase : pluralPhrase;
 }
 
 QString Util::PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase, bool lowerCase) {

@@ -247,6 +247,14 @@ TEST_F(LanguageTest, OnlyGermanNounsKeepTheirCapitalLetterAfterANumber) {
     }
 }
 
+TEST_F(LanguageTest, ZeroCountsAsOneInFrenchAndPortuguese) {
+    UseRealTranslations();
+    for (const auto& [language, noun] : {std::pair{"fr", "média"}, {"pt", "mídia"}, {"es", "recursos"}}) {
+        SetLanguage(language);
+        EXPECT_EQ(Util::PlurifyLabel(0, Phrase::Asset, Phrase::Assets, /*lowerCase*/ true), noun);
+    }
+}
+
 TEST_F(LanguageTest, TheNumberOfRecordsBelowAListFollowsTheGrammarOfTheLanguage) {
     UseRealTranslations();
     SampleCatalogue({.assets = 200}).Fill();
