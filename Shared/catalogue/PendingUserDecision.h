@@ -13,7 +13,7 @@ class Asset;
 /// Keeps assets from being uploaded or submitted while the user is deciding something about them. Create an object
 /// before you open a dialog in which the user can replace an asset's file, add releases, paste metadata or delete
 /// assets. Destroy it when that is done. Meanwhile, the assets can't be added to the upload queue, and no step of their
-/// upload starts. A step that is already running may still send files, but then waits until the object is destroyed.
+/// upload starts. A step that is already running may still send files, but doesn't submit the asset.
 class PendingUserDecision {
 public:
     explicit PendingUserDecision(const QUuid& assetID) : PendingUserDecision(QSet{assetID}) {}
