@@ -35,6 +35,12 @@ QStringList SplitIntoCells(QStringView line, QChar separator) {
     return cells;
 }
 
+/// Reads a year with four digits, or with only its last two, as German spreadsheets write it.
+int ParseYear(const QString& text) {
+    const int year = text.toInt();
+    return year < 100 ? year + 2000 : year;
+}
+
 /// A date with slashes, such as "06/13/2020", or "13/06/2020" if the day comes first.
 struct SlashedDate {
     int first = 0;
@@ -46,8 +52,7 @@ struct SlashedDate {
         const auto found = pattern.match(text);
         if (!found.hasMatch())
             return {};
-        const int year = found.captured(3).toInt();
-        return SlashedDate{found.captured(1).toInt(), found.captured(2).toInt(), year < 100 ? year + 2000 : year};
+        return SlashedDate{found.captured(1).toInt(), found.captured(2).toInt(), ParseYear(found.captured(3))};
     }
 
     bool CanSwapDayAndMonth() const { return first <= 12 && second <= 12; }
@@ -57,14 +62,15 @@ struct SlashedDate {
     }
 };
 
-/// Reads a date that has only one meaning, such as "2020-06-13" or "13.06.2020". Returns nothing for other texts.
+/// Reads a date that has only one meaning, such as "2020-06-13", "13.06.2020" or "13.06.20". Returns nothing for other
+/// texts.
 std::optional<DateTime> ParseUnambiguousDate(const QString& text) {
     static const QRegularExpression yearFirst(QStringLiteral(R"(^(\d{4})([-/.])(\d{1,2})\2(\d{1,2})$)"));
-    static const QRegularExpression dayFirst(QStringLiteral(R"(^(\d{1,2})\.(\d{1,2})\.(\d{4})$)"));
+    static const QRegularExpression dayFirst(QStringLiteral(R"(^(\d{1,2})\.(\d{1,2})\.(\d{4}|\d{2})$)"));
     if (const auto found = yearFirst.match(text); found.hasMatch())
         return DateTime(found.captured(1).toInt(), found.captured(3).toInt(), found.captured(4).toInt());
     if (const auto found = dayFirst.match(text); found.hasMatch())
-        return DateTime(found.captured(3).toInt(), found.captured(2).toInt(), found.captured(1).toInt());
+        return DateTime(ParseYear(found.captured(3)), found.captured(2).toInt(), found.captured(1).toInt());
     return {};
 }
 
@@ -219,20 +225,27 @@ std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>&
         if (const auto unambiguous = ParseUnambiguousDate(date))
             return unambiguous;
         if (const auto slashedDate = SlashedDate::Parse(date)) {
-            const bool matchesFileDate = fileDate && !header_->DayComesFirst && slashedDate->CanSwapDayAndMonth()
-                                         && fileDate->Date() == slashedDate->ToDate(true).Date();
-            return matchesFileDate ? fileDate : slashedDate->ToDate(header_->DayComesFirst);
+            const auto matchesFileDate = [&](bool dayFirst) {
+                return fileDate->Date() == slashedDate->ToDate(dayFirst).Date();
+            };
+            if (fileDate && slashedDate->CanSwapDayAndMonth() && (matchesFileDate(true) || matchesFileDate(false)))
+                return fileDate;
+            return slashedDate->ToDate(header_->DayComesFirst);
         }
     } catch (const Exception&) {
         // This day doesn't exist, like the 31st of June. Throw the exception below, as for other invalid dates.
     }
     throw Exception(Env::rsc(Phrase::InvalidDate, GetValue("CreatedDate")) + ". "
-                    + Env::rsc(Phrase::AllowedDateForms, QStringLiteral("yyyy-mm-dd, mm/dd/yyyy, dd.mm.yyyy")));
+                    + Env::rsc(Phrase::AllowedDateForms, header_->DayComesFirst
+                                                             ? QStringLiteral("yyyy-mm-dd, dd/mm/yyyy, dd.mm.yyyy")
+                                                             : QStringLiteral("yyyy-mm-dd, mm/dd/yyyy, dd.mm.yyyy")));
 }
 
-bool CSV_Metadata::IsCreatedDateDayFirst() const {
+std::optional<bool> CSV_Metadata::IsCreatedDateDayFirst() const {
     const auto slashed = SlashedDate::Parse(CreatedDateText());
-    return slashed && slashed->first > 12 && slashed->second <= 12;
+    if (!slashed || (slashed->first > 12) == (slashed->second > 12))
+        return {};
+    return slashed->first > 12;
 }
 
 } // namespace Velmora

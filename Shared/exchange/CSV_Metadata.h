@@ -73,8 +73,9 @@ public:
     /// Returns the column names that the program doesn't know.
     const QStringList& UnknownColumns() const { return unknownColumns_; }
 
-    /// True if "06/03/2020" means the 6th of March, and false if it means the 3rd of June. It is true if the sheet
-    /// contains a date that can only begin with the day, such as "13/06/2020".
+    /// True if "06/03/2020" means the 6th of March, and false if it means the 3rd of June. Another date in the sheet
+    /// may show this: "13/06/2020" can only begin with the day. Otherwise, it is true if the sheet has semicolons. Only
+    /// spreadsheets in countries with a decimal comma write them, and there the day comes first.
     bool DayComesFirst = false;
 
 private:
@@ -129,12 +130,13 @@ public:
     const Velmora::Country* Country() const;
     /// Returns the position of the color type in its list (see ControlledValues), or 0 if the cell is empty.
     qint32 Color() const;
-    /// Returns the created date. A date such as "06/03/2020" may be in June or in March. If no other date in the sheet
-    /// shows the order, `fileDate` decides, which is the date in the media file itself. If that doesn't help either,
-    /// the month comes first.
+    /// Returns the created date. A date such as "06/03/2020" may be in June or in March. If the media file itself has
+    /// one of these two dates, which is `fileDate`, this one is right. Otherwise, CSV_MetadataHeader::DayComesFirst
+    /// decides.
     std::optional<DateTime> CreatedDate(const std::optional<DateTime>& fileDate = {}) const;
-    /// True if the created date can only begin with the day, as in "13/06/2020".
-    bool IsCreatedDateDayFirst() const;
+    /// Returns true if the created date can only begin with the day, as in "13/06/2020", and false if it can only begin
+    /// with the month. Returns nothing for all other texts.
+    std::optional<bool> IsCreatedDateDayFirst() const;
 
     /// Returns the names of releases, separated by commas. A name may contain commas, too, so AddNamedReleases compares
     /// the text with the names of existing releases.

@@ -61,7 +61,10 @@ MetadataFile ParseSheet(QString text, const QString& fileName) {
             file.malformedRowNumbers << QString::number(number);
         ++number;
     }
-    header->DayComesFirst = std::ranges::any_of(file.rows, &CSV_Metadata::IsCreatedDateDayFirst);
+    const auto hasDate = [&](bool dayFirst) {
+        return std::ranges::count(file.rows, dayFirst, &CSV_Metadata::IsCreatedDateDayFirst) > 0;
+    };
+    header->DayComesFirst = hasDate(true) || (header->Separator() == ';' && !hasDate(false));
     return file;
 }
 
@@ -154,7 +157,7 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
             // The sheet may have no header. Then this line contains data of the user, so mask its text in the report.
             VL::ReportAppEvent(AppEvent::MetadataColumnMissing, nullptr,
                                "FileName is missing in " + Util::MaskLettersAndDigits(file.headerLine));
-            problems_.emplace_back(fileName, Env::rsc(Phrase::FieldRequired, QStringLiteral("FileName")));
+            problems_.emplace_back(fileName, Env::rsc(Phrase::SheetLacksFileNameColumn));
             continue;
         }
         headers_.push_back(file.header);

@@ -356,9 +356,13 @@ TEST_F(MetadataCSV, ATimecodeHasThreeOrFourNumbers) {
 
 TEST_F(MetadataCSV, DatesAreReadInTheUsualFormsOfSeveralCountries) {
     const std::pair<const char*, std::optional<DateTime>> validDates[] = {
-        {"2021-07-31 14:05", DateTime(2021, 7, 31)}, {"2021/07/03", DateTime(2021, 7, 3)},
-        {"7/31/2021", DateTime(2021, 7, 31)},        {"7/3/00", DateTime(2000, 7, 3)},
-        {"3.7.2021", DateTime(2021, 7, 3)},          {"", std::nullopt},
+        {"2021-07-31 14:05", DateTime(2021, 7, 31)},
+        {"2021/07/03", DateTime(2021, 7, 3)},
+        {"7/31/2021", DateTime(2021, 7, 31)},
+        {"7/3/00", DateTime(2000, 7, 3)},
+        {"3.7.2021", DateTime(2021, 7, 3)},
+        {"31.07.21", DateTime(2021, 7, 31)},
+        {"", std::nullopt},
     };
     for (const auto& [text, date] : validDates)
         EXPECT_EQ(MakeRow("CreatedDate", text).CreatedDate(), date) << text;
@@ -367,25 +371,43 @@ TEST_F(MetadataCSV, DatesAreReadInTheUsualFormsOfSeveralCountries) {
         EXPECT_THROW(MakeRow("CreatedDate", text).CreatedDate(), Exception) << text;
 }
 
-TEST_F(MetadataCSV, OneUnambiguousDateDecidesWhetherTheDayComesFirstInAllRows) {
-    // Reads a sheet with the date "03/06/2020" for the photo a.jpg, and this date for another photo.
-    const auto readDate = [&](const char* otherDate) {
-        const auto sheet = ReadSheet(QByteArray("FileName,CreatedDate\na,03/06/2020\nb,") + otherDate);
-        return sheet.GetForFilePath("a.jpg")->CreatedDate();
-    };
+TEST_F(MetadataCSV, OtherDatesAndTheSeparatorDecideWhetherTheDayComesFirst) {
     const DateTime march6(2020, 3, 6), june3(2020, 6, 3);
-    EXPECT_EQ(readDate("13/06/2020"), june3) << "there is no 13th month, so the day comes first";
-    EXPECT_EQ(readDate("06/13/2020"), march6) << "there is no 13th month, so the month comes first";
-    EXPECT_EQ(readDate(""), march6) << "without such a date, the month comes first";
+
+    const struct {
+        const char* label;
+        /// Another date in the sheet.
+        const char* otherDate;
+        char separator;
+        /// What "03/06/2020" means in this sheet.
+        DateTime expected;
+    } cases[] = {
+        {"there is no 13th month, so the day comes first", "13/06/2020", ',', june3},
+        {"there is no 13th month, so the month comes first", "06/13/2020", ',', march6},
+        {"without such a date, the month comes first", "", ',', march6},
+        {"only spreadsheets in countries where the day comes first write semicolons", "", ';', june3},
+        {"somebody has chosen semicolons in a country where the month comes first", "06/13/2020", ';', march6},
+    };
+
+    for (const auto& [label, otherDate, separator, expected] : cases) {
+        const QByteArray sheet = QByteArray("FileName,CreatedDate\na,03/06/2020\nb,") + otherDate;
+        EXPECT_EQ(ReadSheet(QByteArray(sheet).replace(',', separator)).GetForFilePath("a.jpg")->CreatedDate(), expected)
+            << label;
+    }
 }
 
 TEST_F(MetadataCSV, ThePhotosOwnDateDecidesWhatAnAmbiguousDateMeans) {
-    const auto sheet = ReadSheet("FileName,CreatedDate\na.jpg,03/06/2020");
-    const CSV_Metadata* row = sheet.GetForFilePath("a.jpg");
-    ASSERT_TRUE(row);
-    const DateTime noonOfJune3(2020, 6, 3, 12, 0, 0), june4(2020, 6, 4), march6(2020, 3, 6);
-    EXPECT_EQ(row->CreatedDate(noonOfJune3), noonOfJune3);
-    EXPECT_EQ(row->CreatedDate(june4), march6) << "this date fits neither meaning, so the month comes first";
+    const DateTime noonOfJune3(2020, 6, 3, 12, 0, 0), noonOfMarch6(2020, 3, 6, 12, 0, 0), june4(2020, 6, 4);
+    // The separators lead to different meanings if the photo's own date fits neither.
+    for (const auto& [sheet, otherwise] : {std::pair("FileName,CreatedDate\na.jpg,03/06/2020", DateTime(2020, 3, 6)),
+                                           std::pair("FileName;CreatedDate\na.jpg;03/06/2020", DateTime(2020, 6, 3))}) {
+        const auto sheets = ReadSheet(sheet);
+        const CSV_Metadata* row = sheets.GetForFilePath("a.jpg");
+        ASSERT_TRUE(row);
+        EXPECT_EQ(row->CreatedDate(noonOfJune3), noonOfJune3) << sheet;
+        EXPECT_EQ(row->CreatedDate(noonOfMarch6), noonOfMarch6) << sheet;
+        EXPECT_EQ(row->CreatedDate(june4), otherwise) << sheet;
+    }
 }
 
 TEST_F(MetadataCSV, TheSeparatorIsFoundEvenIfColumnNamesContainCommasAndSemicolons) {

@@ -363,7 +363,7 @@ TEST_F(AddAssetsTest, MetadataFilesThatLibreOfficeSavedInFourLanguagesAreRead) {
 
 TEST_F(AddAssetsTest, AnAlertReportsAMetadataFileWithoutAColumnForFileNames) {
     Import(AddBatch(BatchType::Photo), {WriteFile("names.csv", "File,Title\na.jpg,Sea"), PaintPhoto("a.jpg")});
-    EXPECT_TRUE(Platform().alerts.value(0).endsWith("• names.csv: FileName is required."));
+    EXPECT_TRUE(Platform().alerts.value(0).endsWith("• names.csv: " + Env::rsc(Phrase::SheetLacksFileNameColumn)));
 }
 
 TEST_F(AddAssetsTest, AnAlertReportsAMetadataFileThatNamesNoneOfTheAddedPhotos) {
