@@ -217,6 +217,8 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
         batch = Dbs::Admin().ActiveBatch();
     if (!batch)
         return ShowWarning(Phrase::NoActiveBatch);
+    if (!Macro_AddAssets::TestAndReportBatchIsOpen(*batch))
+        return;
     const AssetType type = Asset::TypeForBatchType(batch->Type());
     auto kinds = GetFileKinds(batch->BatchMediaType());
     kinds.push_back(FileKind::MetadataCsv);

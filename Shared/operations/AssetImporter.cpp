@@ -6,6 +6,7 @@
 #include "media/InputFile.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
@@ -14,6 +15,7 @@
 
 #include <QCryptographicHash>
 #include <QFileInfo>
+#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -22,8 +24,8 @@ namespace {
 constexpr qint64 MaxVideoSize = 6LL << 30;
 constexpr qint64 MaxIllustrationSize = 200LL << 20;
 
-/// Returns the size of a file, or 0 for an empty path. Throws Exception if the file can't be read or is too large for
-/// the agency.
+/// Returns the size of a file, or 0 for an empty path. Throws Exception if the file can't be read, is empty or is too
+/// large for the agency.
 qint64 CheckFile(const QString& path, MediaType type) {
     if (path.isEmpty())
         return 0;
@@ -32,6 +34,8 @@ qint64 CheckFile(const QString& path, MediaType type) {
     if (!file.open(QFile::ReadOnly))
         throw Exception(file.errorString());
     const qint64 size = file.size();
+    if (size == 0)
+        throw Exception(Env::rsc(Phrase::FileIsEmpty));
     const qint64 limit = type == MediaType::Video          ? MaxVideoSize
                          : type == MediaType::Illustration ? MaxIllustrationSize
                                                            : std::numeric_limits<qint64>::max();
@@ -201,10 +205,14 @@ Task<> AssetImporter::ReadVideo() {
     asset_->SetVideoInfo(info, group_.MainPath);
     if (asset_->ClipLength() < DateTime::TicksPerSecond)
         throw ClipTooShort(Env::rsc(Phrase::VideoTooShort, asset_->ClipLengthStr()));
-    const qint64 poster = asset_->PosterTimecodeAsSpan().value_or(fileDetails_.MetaData.PosterTime);
+    const auto sheetPoster = asset_->PosterTimecodeAsSpan();
+    const qint64 poster = sheetPoster.value_or(fileDetails_.MetaData.PosterTime);
+    const qint64 clipMilliseconds = asset_->ClipLength() / DateTime::TicksPerMillisecond;
+    if (sheetPoster > clipMilliseconds)
+        posterTimecodeError_ = Env::rsc(Phrase::InvalidValueFor, QStringLiteral("PosterTimecode"))
+                               % Literals::LabelSeparator % asset_->PosterTimecode() % " > " % asset_->ClipLengthStr();
     if (poster > 0)
-        asset_->SetPosterTimecodeAsSpan(
-            Util::BringTimecodeWithinBounds(poster, asset_->ClipLength() / DateTime::TicksPerMillisecond));
+        asset_->SetPosterTimecodeAsSpan(Util::BringTimecodeWithinBounds(poster, clipMilliseconds));
     else
         asset_->SetDefaultPosterTimecode();
     const auto pictures =

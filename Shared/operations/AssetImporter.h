@@ -49,6 +49,10 @@ public:
     /// always copied. Throws TaskCancelled after a stop is requested.
     Task<> MakePreviewsAndCopyFiles(std::stop_token stop);
 
+    /// Returns a message for the user if the metadata sheet has a poster timecode behind the end of the video.
+    /// Otherwise, and before MakePreviewsAndCopyFiles has read the video, it is empty.
+    const QString& PosterTimecodeError() const { return posterTimecodeError_; }
+
     /// Deletes the copies and previews that were written for the asset. Call this if the asset won't be stored.
     Task<> DeleteWrittenFiles() const;
 
@@ -83,6 +87,7 @@ private:
     FileGroup group_;
     qint64 minPixels_;
     FileDetails fileDetails_;
+    QString posterTimecodeError_;
 };
 
 } // namespace Velmora

@@ -52,6 +52,12 @@ void LogMetadataProblem(const Batch& batch, const QString& result) {
     Dbs::History().Add(std::move(item), result);
 }
 
+/// True if the batch would have more assets than the portal accepts, once all its new assets are uploaded.
+bool IsOverfull(const Batch& batch) {
+    const auto isNotQueuedYet = [](const auto& asset) { return asset->IsLocal() && !asset->TakesUpVirtualSlot(); };
+    return batch.VirtualAssetCount() + std::ranges::count_if(batch.Assets(), isNotQueuedYet) > batch.MaxAssetCount();
+}
+
 /// Assigns the asset to the batch as it is now. The user may have changed or deleted the batch while the files were
 /// read.
 void AssignToCurrentBatch(Asset& asset, const Batch& batchAtStart) {
@@ -87,15 +93,20 @@ std::shared_ptr<Asset> FindDuplicate(const Asset& asset) {
 
 } // namespace
 
+bool Macro_AddAssets::TestAndReportBatchIsOpen(const Batch& batch) {
+    if (batch.Status() != BatchStatus::Closed)
+        return true;
+    Env::Platform().ShowAlertDialog(batch.IsPortfolio() ? Env::rsc(Phrase::NoFilesToPortfolioBatch)
+                                                        : Env::rsc(Phrase::NoFilesToClosedBatch, batch.Name()),
+                                    AlertStyle::Warning);
+    return false;
+}
+
 Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList paths) {
     if (!TestAndReportExecIsAllowed())
         co_return;
-    if (batch->Status() == BatchStatus::Closed) {
-        Env::Platform().ShowAlertDialog(batch->IsPortfolio() ? Env::rsc(Phrase::NoFilesToPortfolioBatch)
-                                                             : Env::rsc(Phrase::NoFilesToClosedBatch, batch->Name()),
-                                        AlertStyle::Warning);
+    if (!TestAndReportBatchIsOpen(*batch))
         co_return;
-    }
     auto groups = FileGroup::CreateListFromPaths(paths, batch->Type());
     for (const FileGroup& group : groups)
         failures_.MarkFileUnfinished(group.FileName());
@@ -114,13 +125,30 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
             // The program is quitting, or the user has deleted all data. The next message must not count the files of
             // this import.
             addedFileCount_ = 0;
+            extendedBatchIDs_.clear();
             co_return;
         }
     }
     ShowFailures();
-    if (const int added = std::exchange(addedFileCount_, 0); added > 0)
-        Env::Platform().ShowNoteInMainWindow(
-            Env::rsc(Util::PlurifyRscIndex(added, Phrase::OneFileAdded, Phrase::ManyFilesAdded), added));
+    ShowAddedFiles();
+}
+
+void Macro_AddAssets::ShowAddedFiles() {
+    const int count = std::exchange(addedFileCount_, 0);
+    QStringList names, warnings;
+    for (const QUuid& id : std::exchange(extendedBatchIDs_, {}))
+        if (const auto batch = Dbs::Batches()[id]) {
+            names << batch->Name();
+            if (IsOverfull(*batch))
+                warnings = {Env::rsc(Phrase::OnlySomeFitIntoBatch, batch->MaxAssetCount())};
+        }
+    // The user may have deleted the batch, and with it the new assets.
+    if (names.isEmpty())
+        return;
+    const QString batches = names.join(QStringLiteral(", "));
+    const QString note = count == 1 ? Env::rsc(Phrase::OneFileAddedToBatch, batches)
+                                    : Env::rsc(Phrase::ManyFilesAddedToBatch, count, batches);
+    Env::Platform().ShowNoteInMainWindow((QStringList(note) + warnings).join(QStringLiteral(". ")));
 }
 
 void Macro_AddAssets::ShowFailures() {
@@ -217,6 +245,9 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
             ReportMetadataSheetErrors(job->batch, row->Header().FileName(), group.FileName(), cellErrors);
         co_await importer.MakePreviewsAndCopyFiles(stop);
         ThrowIfStopped(stop);
+        if (row && !importer.PosterTimecodeError().isEmpty())
+            ReportMetadataSheetErrors(job->batch, row->Header().FileName(), group.FileName(),
+                                      {importer.PosterTimecodeError()});
         AssignToCurrentBatch(*asset, job->batch);
     } catch (...) {
         failure = std::current_exception();
@@ -237,6 +268,8 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     failures_.MarkFileFinished(group.FileName());
     // An illustration can have two files.
     addedFileCount_ += int(!group.MainPath.isEmpty()) + int(!group.RasterPath.isEmpty());
+    if (!extendedBatchIDs_.contains(asset->BatchID()))
+        extendedBatchIDs_ << asset->BatchID();
     Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});
     Macros::PrefetchVisualSuggestions().Request(asset->ID());
     Dbs::History().Add(std::move(item));

@@ -18,12 +18,18 @@ public:
     /// it adds these files too, and this call returns immediately.
     Task<> ImportAsync(std::shared_ptr<Batch> batch, QStringList paths);
 
+    /// Returns true if the batch accepts files. Otherwise, shows an alert and returns false.
+    static bool TestAndReportBatchIsOpen(const Batch& batch);
+
     /// Shows an alert if files couldn't be added. An import that is stopped doesn't show it, so the program calls this
     /// when it quits.
     void ShowFailures();
 
 private:
     struct Job;
+
+    /// Shows how many files were added, and to which batches. Adds a warning if a batch has too many assets now.
+    void ShowAddedFiles();
 
     Task<> ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop);
     Task<> ImportRemainingFileGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop);
@@ -42,6 +48,8 @@ private:
     ImportFailures failures_;
     /// How many files were added since the main window last showed a message with this number.
     int addedFileCount_ = 0;
+    /// The batches that got these files.
+    QList<QUuid> extendedBatchIDs_;
     std::set<Phrase> missingPrerequisites_;
 };
 

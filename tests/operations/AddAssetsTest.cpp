@@ -41,12 +41,12 @@ protected:
 
     ~AddAssetsTest() override { Macros::Close(); }
 
-    static std::shared_ptr<Batch> AddBatch(BatchType type) {
+    static std::shared_ptr<Batch> AddBatch(BatchType type, const QString& name = "New") {
         const auto batch = std::make_shared<Batch>();
         batch->Change([&](BatchFields& f) {
             f.Type = type;
             f.Status = BatchStatus::Ready;
-            f.Name = "New";
+            f.Name = name;
         });
         return Dbs::Batches().AddOrUpdate(batch);
     }
@@ -144,7 +144,7 @@ TEST_F(AddAssetsTest, AnAddedPhotoGetsAPreviewAndACopyOfItsFile) {
 
 TEST_F(AddAssetsTest, ASuccessfulImportIsReportedInANoteAndInTheHistory) {
     Import(AddBatch(BatchType::Photo), {PaintPhoto("sea.jpg"), PaintPhoto("sand.jpg", 1500, 2000)});
-    EXPECT_EQ(Platform().notes, QStringList("2 files added"));
+    EXPECT_EQ(Platform().notes, QStringList("2 files added to New"));
     EXPECT_EQ(GetHistoryResult("sea.jpg"), "Imported as Photo");
     EXPECT_EQ(Platform().alerts, QStringList());
     EXPECT_FALSE(Macros::AddAssets().Running());
@@ -207,7 +207,7 @@ TEST_F(AddAssetsTest, PhotosThatCannotBeAddedAreReportedAndLeaveNoFilesBehind) {
     } badPhotos[] = {
         {.path = PaintPhoto("small.jpg", 1999, 1500), .reason = "The image is too small. It needs at least 3 MP."},
         {.path = WriteFile("text.jpg", "no picture"), .reason = "This is not a JPEG file"},
-        {.path = WriteFile("empty.jpg", ""), .reason = "This is not a JPEG file"},
+        {.path = WriteFile("empty.jpg", ""), .reason = "The file is empty."},
         {.path = PaintPhoto("grey.jpg", 2000, 1500, Qt::gray, QImage::Format_Grayscale8), .reason = "The color format"},
         {.path = PaintInFormat("tiff", "tiff.jpg"), .reason = "This is not a JPEG file"},
         {.path = PaintInFormat("webp", "webp.jpg"), .reason = "This is not a JPEG file"},
@@ -266,6 +266,12 @@ TEST_F(AddAssetsTest, AVectorFileAndThePictureWithItsNameBecomeOneIllustration) 
     EXPECT_EQ(sun->ImageWidth(), 2800);
     EXPECT_EQ(sun->FileHash().size(), 16) << "the asset doesn't have the MD5 digest of its vector file";
     EXPECT_EQ(sun->RasterHash().size(), 16) << "the asset doesn't have the MD5 digest of its picture";
+}
+
+TEST_F(AddAssetsTest, AnIllustrationWithAnEmptyVectorFileIsNotAdded) {
+    Import(AddBatch(BatchType::Illustration), {WriteFile("sun.eps", ""), PaintPhoto("sun.jpg", 2800, 1900)});
+    EXPECT_EQ(Dbs::Assets().Count(), 0);
+    EXPECT_TRUE(Platform().alerts.value(0).endsWith(Env::rsc(Phrase::FileIsEmpty)));
 }
 
 TEST_F(AddAssetsTest, AVectorFileWithoutItsPictureIsNotAdded) {
@@ -426,8 +432,8 @@ TEST_F(AddAssetsTest, IfTheUserIsSignedInAnImportDownloadsMissingFieldRules) {
     EXPECT_EQ(FindAsset("sea.jpg")->City(), "Oslo") << "the metadata was ignored, as without field rules";
 }
 
-TEST_F(AddAssetsTest, ARunningImportAlsoAddsTheFilesOfTheNextOneAndShowsOneAlertForBoth) {
-    const auto photos = AddBatch(BatchType::Photo), illustrations = AddBatch(BatchType::Illustration);
+TEST_F(AddAssetsTest, ARunningImportAlsoAddsTheFilesOfTheNextOneAndShowsOneAlertAndOneNoteForBoth) {
+    const auto photos = AddBatch(BatchType::Photo, "Trio"), illustrations = AddBatch(BatchType::Illustration, "Suns");
     const QStringList first = {PaintPhoto("a.jpg"), WriteFile("empty 1.jpg", "")};
     const QStringList second = {PaintPhoto("b.jpg"), WriteFile("empty 2.jpg", "")};
     auto firstImport = Macros::AddAssets().ImportAsync(photos, first);
@@ -439,17 +445,34 @@ TEST_F(AddAssetsTest, ARunningImportAlsoAddsTheFilesOfTheNextOneAndShowsOneAlert
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].contains("empty 1.jpg") && Platform().alerts[0].contains("empty 2.jpg"))
         << Platform().alerts[0].toStdString();
+    EXPECT_EQ(Platform().notes, QStringList("2 files added to Trio, Suns"));
 }
 
-TEST_F(AddAssetsTest, TheNoteAfterAnImportDoesNotCountTheFilesOfACancelledImportBefore) {
-    const auto batch = AddBatch(BatchType::Photo);
-    auto cancelled =
-        Macros::AddAssets().ImportAsync(batch, {PaintPhoto("a.jpg"), PaintPhoto("b.jpg"), PaintPhoto("c.jpg")});
+TEST_F(AddAssetsTest, TheNoteAfterAnImportMentionsNothingOfACancelledImportBefore) {
+    const auto batch = AddBatch(BatchType::Photo, "Trio"), cancelledBatch = AddBatch(BatchType::Photo, "Cancelled");
+    auto cancelled = Macros::AddAssets().ImportAsync(cancelledBatch,
+                                                     {PaintPhoto("a.jpg"), PaintPhoto("b.jpg"), PaintPhoto("c.jpg")});
     ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() > 0; }));
     Macros::CancelAll();
     WaitFor(std::move(cancelled));
     Import(batch, {PaintPhoto("d.jpg")});
-    EXPECT_EQ(Platform().notes, QStringList("1 file added"));
+    EXPECT_EQ(Platform().notes, QStringList("1 file added to Trio"));
+}
+
+TEST_F(AddAssetsTest, TheNoteAfterAnImportWarnsIfTheBatchHasMoreAssetsThanThePortalAccepts) {
+    const auto batch = AddBatch(BatchType::Photo, "Trio");
+    // Two assets of the batch are already at the agency.
+    batch->Change([&](BatchFields& f) { f.AssetCount = 2; });
+    Dbs::Admin().Change([](AdminFields& f) {
+        for (auto& [type, rules] : f.FieldRestrictions.ByType)
+            rules.MaxBatchSize = 4;
+    });
+    Import(batch, {PaintPhoto("a.jpg"), PaintPhoto("b.jpg")});
+    FindAsset("a.jpg")->SetStatus(AssetStatus::Queued);
+    Import(batch, {PaintPhoto("c.jpg")});
+    EXPECT_EQ(Platform().notes,
+              (QStringList{"2 files added to Trio",
+                           "1 file added to Trio. Only 4 assets fit into a batch, so move the others."}));
 }
 
 TEST_F(AddAssetsTest, APortfolioBatchAcceptsNoFiles) {

@@ -124,6 +124,22 @@ TEST_F(AddVideosTest, ThePreviewOfAnAddedVideoShowsTheFrameAfterThreeQuartersOfI
     EXPECT_GT(GetPreviewColor(asset).red(), 200) << "the preview isn't red like the video";
 }
 
+TEST_F(AddVideosTest, APosterTimecodeBehindTheEndOfTheVideoIsReported) {
+    Dbs::Admin().Change([](AdminFields& f) {
+        for (auto& [type, rules] : f.FieldRestrictions.ByType)
+            rules.Fields[FieldDef::PosterTimecode] = {};
+    });
+    QFile sheet(GetTempPath("sheet.csv"));
+    ASSERT_TRUE(sheet.open(QFile::WriteOnly) && sheet.write("FileName,PosterTimecode\nred,00:00:50\nblue,00:00:02"));
+    sheet.close();
+    WaitFor(Macros::AddAssets().ImportAsync(
+        batch_, {sheet.fileName(), MakeVideoWithSound("red.mp4", "4"), MakeVideoWithSound("blue.mp4", "4")}));
+    EXPECT_EQ(Dbs::Assets().Count(), 2);
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].endsWith("• sheet.csv: Invalid value for PosterTimecode: 00:00:50 > 00:00:04:00"))
+        << Platform().alerts[0].toStdString();
+}
+
 TEST_F(AddVideosTest, AVideoOfLessThanASecondIsRefused) {
     Import(MakeVideoWithSound("short.mp4", "0.5"));
     EXPECT_EQ(Dbs::Assets().Count(), 0);

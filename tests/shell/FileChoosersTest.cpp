@@ -108,6 +108,16 @@ TEST_F(FileChoosersTest, WithoutAnActiveBatchAnAlertAppearsInsteadOfTheFileDialo
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::NoActiveBatch)));
 }
 
+TEST_F(FileChoosersTest, ForAClosedBatchAnAlertAppearsInsteadOfTheFileDialog) {
+    MakeActiveBatch();
+    Dbs::Admin().ActiveBatch()->Change([](BatchFields& f) {
+        f.KRTID = "7";
+        f.Status = BatchStatus::Closed;
+    });
+    FileChoosers::AddAssets(nullptr);
+    EXPECT_EQ(Platform().alerts.size(), 1);
+}
+
 TEST_F(FileChoosersTest, ChosenPhotosAreAddedToTheActiveBatch) {
     MakeActiveBatch();
     ChooseInNextFileDialog(GetTempPath("camera/HARBOUR.JPG"));
