@@ -101,7 +101,7 @@ Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
 QString DescribeDeletionConsequences(const Selection& assets) {
     using enum AssetStatus;
     qsizetype restorableCount = 0, finalCount = 0;
-    bool isSent = false, waitsOnPortal = false;
+    bool isSent = false, mayReturn = false, waitsOnPortal = false;
     for (const auto& asset : assets) {
         if (asset->AllowSoftDelete())
             ++restorableCount;
@@ -111,6 +111,8 @@ QString DescribeDeletionConsequences(const Selection& assets) {
             continue;
         // Read StoredStatus, because Status returns Deleted if the asset is already marked as deleted.
         isSent = isSent || IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Active});
+        // A resubmitted asset is only marked as deleted, so a sync doesn't add it again.
+        mayReturn = mayReturn || IsOneOf(asset->StoredStatus(), {Submitted, Active});
         waitsOnPortal = waitsOnPortal || asset->CanStillBeSubmittedOnPortal();
     }
     // Put each sentence on its own line. The first one may end with a number, such as "Deleted for good: 1." On the
@@ -120,7 +122,8 @@ QString DescribeDeletionConsequences(const Selection& assets) {
                               ? Env::rsc(Phrase::DeletionIsFinal)
                               : Env::rsc(Phrase::DeleteAssetsConsequence, restorableCount, finalCount)};
     if (isSent)
-        sentences << Env::rsc(Phrase::AgencyKeepsAssets);
+        sentences << Env::rsc(Phrase::AgencyKeepsAssets)
+                         + (mayReturn ? ' ' + Env::rsc(Phrase::SyncMayAddAssetsAgain) : QString());
     if (waitsOnPortal)
         sentences << Env::rsc(Phrase::PortalKeepsUploads);
     return sentences.join('\n');

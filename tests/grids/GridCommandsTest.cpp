@@ -265,6 +265,7 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestoredAndWhatTh
     const QString restorable = "You can undo this later with “Restore”.", permanent = "This cannot be undone.";
     // The agency keeps assets that wait for a review or are on sale.
     const QString agencyKeeps = "\nSubmitted and published assets stay with the agency.";
+    const QString mayReturn = " A later sync may add them here again.";
     // The portal keeps assets that were completely uploaded, but not submitted yet.
     const QString portalKeeps =
         "\nUploaded assets stay on the portal, and can still be submitted from another computer.";
@@ -290,16 +291,18 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestoredAndWhatTh
         {.label = "uploaded", .assets = {uploaded}, .consequence = restorable + portalKeeps},
         {.label = "rejected", .assets = {rejected}, .consequence = restorable},
         {.label = "submitted again", .assets = {resubmitted}, .consequence = restorable + agencyKeeps},
-        {.label = "submitted or on sale", .assets = {submitted, onSale}, .consequence = permanent + agencyKeeps},
+        {.label = "submitted or on sale",
+         .assets = {submitted, onSale},
+         .consequence = permanent + agencyKeeps + mayReturn},
         {.label = "uploaded and marked as deleted, or on sale",
          .assets = {uploadedAndMarkedAsDeleted, onSale},
-         .consequence = permanent + agencyKeeps + portalKeeps},
+         .consequence = permanent + agencyKeeps + mayReturn + portalKeeps},
         {.label = "only one of two can be restored",
          .assets = {local, rejected},
          .consequence = "Can be restored later: 1. Deleted for good: 1."},
         {.label = "only one of three can be restored",
          .assets = {rejected, onSale, local},
-         .consequence = "Can be restored later: 1. Deleted for good: 2." + agencyKeeps},
+         .consequence = "Can be restored later: 1. Deleted for good: 2." + agencyKeeps + mayReturn},
     };
 
     for (const auto& [label, assets, consequence] : cases) {
