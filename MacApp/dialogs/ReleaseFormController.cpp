@@ -21,7 +21,8 @@ struct ReleaseFormController::Adapters {
     WindowVM window;
     ImageViewVM previewImage{*ui.previewImage};
     LabelVM nameLabel{*ui.nameLabel}, typeLabel{*ui.typeLabel}, genderLabel{*ui.genderLabel},
-        ethnicitiesLabel{*ui.ethnicitiesLabel}, birthDateLabel{*ui.birthDateLabel}, enhancedLabel{*ui.enhancedLabel};
+        ethnicitiesLabel{*ui.ethnicitiesLabel}, birthDateLabel{*ui.birthDateLabel}, enhancedLabel{*ui.enhancedLabel},
+        consequence{*ui.consequence};
     TextFieldVM name{*ui.name};
     SegmentsSingleVM type{*ui.type}, enhanced{*ui.enhanced};
     DropDownVM gender{*ui.gender}, ethnicities{*ui.ethnicities};
@@ -46,6 +47,7 @@ struct ReleaseFormController::Adapters {
                         .enhanced = enhanced,
                         .enhancedStatus = enhancedStatus,
                         .enhancedHelp = enhancedHelp,
+                        .consequence = consequence,
                         .cancel = cancel,
                         .ok = ok}};
 };

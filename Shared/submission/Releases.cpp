@@ -93,6 +93,15 @@ Task<> Releases::ForEachAsset(QUuid releaseID, std::function<void(Asset&)> actio
     }
 }
 
+bool Releases::IsUsedAtAgency(const QUuid& releaseID) const {
+    using enum AssetStatus;
+    return std::ranges::any_of(uses_.GetAssetIDs(releaseID), [](const QUuid& assetID) {
+        const auto asset = Dbs::Assets()[assetID];
+        return asset
+               && IsOneOf(asset->Status(), {Submitted, Resubmitted, Active, Revise, ReadyResubmit, QueuedResubmit});
+    });
+}
+
 std::vector<Releases::Item> Releases::GetForBatch(const QUuid& batchID) const {
     std::vector<Item> found;
     for (const QUuid& id : uses_.GetReleaseIDsInBatch(batchID))

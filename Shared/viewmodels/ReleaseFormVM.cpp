@@ -35,6 +35,7 @@ void ReleaseFormVM::Localize() {
     controls_.cancel.SetText(Env::rsc(Phrase::Cancel));
     controls_.ok.SetText(Env::rsc(Phrase::OK));
     controls_.enhancedHelp.SetText(Env::rsc(Phrase::MoreInformation));
+    controls_.consequence.SetText(Env::rsc(Phrase::EditReleaseConsequence));
     const std::pair<ILabelVM&, Phrase> captions[] = {
         {controls_.nameLabel, Phrase::Name},
         {controls_.typeLabel, Phrase::TypeLabel},
@@ -72,6 +73,7 @@ void ReleaseFormVM::ModelToView(std::shared_ptr<const Release> release) {
     controls_.birthDate.SetSilentValue(f.BirthDate);
     controls_.enhanced.SetSilentSelectedIndex(int(f.Enhanced));
     controls_.previewImage.SetPath(release_->GetImagePath(ImgSize::Release));
+    controls_.consequence.SetVisible(Dbs::Releases().IsUsedAtAgency(release_->ID()));
     SetVisibleStates();
     ShowErrors();
 }

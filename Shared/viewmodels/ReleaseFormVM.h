@@ -32,6 +32,9 @@ public:
         IFieldStatusVM& enhancedStatus;
         IButtonVM& enhancedHelp;
 
+        /// Says when the agency gets the changes. Hidden if no asset with this release is at the agency yet.
+        ILabelVM& consequence;
+
         IButtonVM& cancel;
         IButtonVM& ok;
     };

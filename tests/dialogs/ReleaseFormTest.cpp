@@ -1,5 +1,6 @@
 #include "appkit/NSPopUpButton.h"
 #include "appkit/NSSegmentedControl.h"
+#include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "dialogs/ReleaseFormController.h"
 #include "grids/ReleaseGrid.h"
@@ -80,6 +81,19 @@ TEST_F(ReleaseFormTest, ErrorsDisappearWhileTheUserFillsInAModelRelease) {
     EXPECT_TRUE(ShowsMessage("enhancedStatus", Env::rsc(Phrase::NoErrors)));
     EXPECT_EQ(birthDate.accessibleDescription(), "") << "screen readers still read the error";
     EXPECT_EQ(release_->ErrorCount(), 2) << "the release has changed before the user has pressed OK";
+}
+
+TEST_F(ReleaseFormTest, TheFormSaysWhenTheAgencyGetsTheChangesIfItHasTheRelease) {
+    const auto asset = std::make_shared<Asset>();
+    asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release_->ID()); });
+    Dbs::Assets().AddOrUpdate(asset, false);
+    const std::pair<AssetStatus, bool> cases[] = {
+        {AssetStatus::ReadySubmit, false}, {AssetStatus::Active, true}, {AssetStatus::Revise, true}};
+    for (const auto& [status, isShown] : cases) {
+        asset->SetStatus(status);
+        Open();
+        EXPECT_EQ(Find<QWidget>(Window(), "consequence").isVisible(), isShown) << asset->StatusStr().toStdString();
+    }
 }
 
 TEST_F(ReleaseFormTest, OkSavesTheEnteredDetailsOfAModel) {
