@@ -6,8 +6,6 @@
     const PictureWaitMs = 120;
     // This many pictures of a page are loaded immediately, the others when the user scrolls to them.
     const MaxEagerPictures = 60;
-    // After this time, the page counts as painted even if the engine hasn't confirmed it.
-    const PaintWaitMs = 1000;
     // The program reports the focused link to screen readers after this time. By then, the engine has reported the page
     // itself, so the link is read last.
     const FocusWaitMs = 50;
@@ -37,18 +35,17 @@
         mark.style.cssText = 'position: fixed; left: 0; top: 0; color: transparent; user-select: none';
         mark.ariaHidden = 'true';
         mark.textContent = '.';
-        let observer;
         return new Promise((resolve) => {
-                   observer = new PerformanceObserver((list) => list.getEntries().some((it) => it.element === mark)
-                                                          && resolve());
-                   observer.observe({type: 'element'});
-                   document.documentElement.append(mark);
-                   requestAnimationFrame(() => setTimeout(resolve, PaintWaitMs));
-               })
-            .then(() => {
+            const observer = new PerformanceObserver((list) => {
+                if (!list.getEntries().some((it) => it.element === mark))
+                    return;
                 observer.disconnect();
                 mark.remove();
+                resolve();
             });
+            observer.observe({type: 'element'});
+            document.documentElement.append(mark);
+        });
     }
 
     async function reportPage() {
