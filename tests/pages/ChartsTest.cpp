@@ -112,10 +112,11 @@ protected:
 
     static void ClickInCharts(const QString& selector) { EvaluateInCharts(GetElementScript(selector) + ".click()"); }
 
-    /// Focuses and clicks a button. The page stores it in the variable `clickedButton`.
+    /// Focuses and clicks a button, like a mouse, without scrolling. The page stores it in the variable
+    /// `clickedButton`.
     static void FocusAndClick(const QString& selector) {
         EvaluateInCharts("clickedButton = " + GetElementScript(selector));
-        EvaluateInCharts("clickedButton.focus()");
+        EvaluateInCharts("clickedButton.focus({preventScroll: true})");
         EvaluateInCharts("clickedButton.click()");
     }
 
@@ -253,11 +254,13 @@ TEST_F(ChartsTest, TheChartOfBestValuesSortsTheMonthsByRoyalties) {
     EXPECT_EQ(GetDrawnDollars(ChartID::BestValues), "100.25,2,0") << "not January, March and February";
 }
 
-TEST_F(ChartsTest, TheRingOfCountriesHasATableWithTheShareOfEachPlace) {
+TEST_F(ChartsTest, TheRingOfCountriesHasATableWithTheShareOfEachCountry) {
+    // The sales are from Germany, Alaska and an unknown place. Alaska is a part of the United States.
     AddSalesInJanuaryAndMarch();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(GetText(ChartID::CountriesPie, "table"), "Germany $100.00 97.8% Alaska $2.00 2.0% Unknown $0.25 0.2%");
+    EXPECT_EQ(GetText(ChartID::CountriesPie, "table"),
+              "Germany $100.00 97.8% United States $2.00 2.0% Unknown $0.25 0.2%");
 }
 
 TEST_F(ChartsTest, TheWorldMapCountsAStateAsPartOfItsCountry) {
@@ -288,6 +291,37 @@ TEST_F(ChartsTest, TheTooltipOfAMonthShowsItsRoyaltiesAndDownloads) {
                      + ".dispatchAction({type: 'showTip', seriesIndex: 0, dataIndex: 0})");
     EXPECT_EQ(GetText(ChartID::SeveralLines, ".chart-tip"),
               "January 2021 Royalty $100.25 Downloads 2 Royalty per download $50.12");
+}
+
+TEST_F(ChartsTest, TheTooltipStaysInsideTheWindowIfItsChartIsCutOffAtTheLowerEdge) {
+    AddSalesInJanuaryAndMarch();
+    ShowAllCharts();
+    ASSERT_TRUE(OpenCharts());
+    // Scroll until only the upper 80 pixels of the chart are visible, and point there at its right end.
+    EvaluateInCharts("plot = " + GetElementScript(GetSelector(ChartID::RoyaltiesStacked, ".plot")));
+    EvaluateInCharts("scrollBy(0, plot.getBoundingClientRect().top - innerHeight + 80)");
+    EvaluateInCharts(GetChartScript(ChartID::RoyaltiesStacked)
+                     + ".dispatchAction({type: 'showTip', x: plot.clientWidth - 40, y: 60})");
+    EXPECT_EQ(EvaluateInCharts(R"((() => {
+        const {left, right, top, bottom} = plot.querySelector('.chart-tip').getBoundingClientRect();
+        return left >= 0 && right <= innerWidth && top >= 0 && bottom <= innerHeight;
+    })())"),
+              "true");
+}
+
+TEST_F(ChartsTest, TheRoyaltyPerDownloadOfAMonthIsVisibleEvenIfTheMonthsBesideItHaveNoSales) {
+    // January and March 2021 have sales, and January 2024. So each of the three values has no neighbours, and no line
+    // connects them. A chart with so many months has no symbols on its lines either.
+    AddSalesInJanuaryAndMarch();
+    WaitFor(Dbs::Sales().Add(
+        {std::make_shared<const SaleFields>(SaleFields{.StatementID = (*Dbs::Statements().begin())->ID(),
+                                                       .SalesDate = DateTime(2024, 1, 1),
+                                                       .GrossRoyalty = Money(Decimal(1)),
+                                                       .InvoiceNumber = "D"})}));
+    ASSERT_TRUE(OpenCharts());
+    EXPECT_EQ(EvaluateInCharts(GetChartScript(ChartID::SeveralLines)
+                               + ".getZr().storage.getDisplayList().filter(({shape}) => shape?.symbolType).length"),
+              "3");
 }
 
 TEST_F(ChartsTest, MarkupInTheNumberOfAnAssetAppearsAsPlainText) {
@@ -413,7 +447,7 @@ TEST_F(ChartsTest, ScreenReadersReadTheValuesOfAChart) {
         EXPECT_EQ(EvaluateInCharts(GetElementScript(GetSelector(chart, ".plot")) + ".ariaLabel"), spokenText);
 }
 
-TEST_F(ChartsTest, ScreenReadersReadTheTitleOfAnAssetInsteadOfItsNumber) {
+TEST_F(ChartsTest, TheChartsOfAssetsShowTitlesAndOnlyTheTooltipShowsTheNumber) {
     const auto asset = std::make_shared<Asset>();
     asset->Change([](AssetFields& f) {
         f.MasterID = "1";
@@ -424,10 +458,9 @@ TEST_F(ChartsTest, ScreenReadersReadTheTitleOfAnAssetInsteadOfItsNumber) {
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
     for (const QString list : {".best-assets", ".asset-table"}) {
-        // An "aria-label" is a text that screen readers read instead of the visible one.
-        const QString labelled = "[...document.querySelectorAll('" + list + " [aria-label]')]";
-        EXPECT_EQ(EvaluateInCharts(labelled + ".map(element => element.innerText)"), "1");
-        EXPECT_EQ(EvaluateInCharts(labelled + ".map(element => element.ariaLabel)"), "Lighthouse");
+        EvaluateInCharts("assetName = " + GetElementScript(list + " .asset-name"));
+        EXPECT_EQ(EvaluateInCharts("assetName.innerText"), "Lighthouse");
+        EXPECT_THAT(EvaluateInCharts("assetName.closest('[title]').title"), testing::StartsWith("Lighthouse\n1"));
     }
 }
 
@@ -456,6 +489,9 @@ TEST_F(ChartsTest, TheButtonOfTheChartMenuStaysVisibleWhenThePageScrolls) {
     ASSERT_TRUE(OpenCharts());
     EvaluateInCharts("scrollTo(0, 600)");
     EXPECT_EQ(EvaluateInCharts("scrollY"), "600") << "the page is too short to scroll, so this tests nothing";
+    FocusAndClick("summary");
+    EXPECT_TRUE(WaitForCondition("document.activeElement !== clickedButton", WebViews::Charts));
+    EXPECT_EQ(EvaluateInCharts("scrollY"), "600") << "opening the menu has scrolled the page";
     EXPECT_EQ(EvaluateInCharts(R"((() => {
         const {x, y} = document.querySelector('#chooser').getBoundingClientRect();
         return document.elementFromPoint(x + 8, y + 8)?.matches('#chooser > summary');

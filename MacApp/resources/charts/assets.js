@@ -10,14 +10,9 @@ function createThumbnail(sums, key) {
     return frame;
 }
 
-/**
- * Returns the agency's number of an asset. Screen readers read its title instead, because the number says little
- * without the picture beside it.
- */
-function createAssetNumber(sums, key) {
-    const number = createElement('span', {}, getGroupName(sums, Metric.Asset, key));
-    const title = sums.data.assetTitles[key];
-    return title ? setSpokenText(title, number) : number;
+/** Returns the tooltip of an asset: its title, unless the catalogue lacks it, and the agency's number. */
+function getTitleAndNumber(sums, key) {
+    return [sums.data.assetTitles[key], sums.data.assetIDs[key]].filter(Boolean).join('\n');
 }
 
 function hasPictures(sums, items) {
@@ -54,11 +49,13 @@ function drawBestAssets(body, sums, options) {
     if (!showPictures)
         appendSyncAdvice(body, sums);
     const row = item => {
-        const name = getGroupName(sums, Metric.Asset, item.key);
-        const title = [name, ...ALL_MEASURES.map(m => `${metricNames[m]}: ${formatValue(m, item)}`)].join('\n');
-        return createElement('li', {title}, showPictures ? createThumbnail(sums, item.key) : null,
-                             createElement('div', {}, createElement('span.note', {}, createAssetNumber(sums, item.key)),
-                                           ...metrics.map((m, i) => bar(item, m, i))));
+        const title = [
+            getTitleAndNumber(sums, item.key), ...ALL_MEASURES.map(m => `${metricNames[m]}: ${formatValue(m, item)}`)
+        ].join('\n');
+        return createElement(
+            'li', {title}, showPictures ? createThumbnail(sums, item.key) : null,
+            createElement('div', {}, createElement('div.asset-name', {}, getGroupName(sums, Metric.Asset, item.key)),
+                          ...metrics.map((m, i) => bar(item, m, i))));
     };
     body.append(createElement('ol.best-assets', {}, ...items.map(row)));
 }
@@ -74,7 +71,8 @@ function formatUploadDate(sums, row) {
  */
 const assetCells = {
     [Metric.Thumbnail]: (sums, {key}) => createThumbnail(sums, key),
-    [Metric.Asset]: (sums, {key}) => createAssetNumber(sums, key),
+    [Metric.Asset]: (sums, {key}) =>
+        createElement('div.asset-name', {title: getTitleAndNumber(sums, key)}, getGroupName(sums, Metric.Asset, key)),
     [Metric.UploadDate]: (sums, {row}) => formatUploadDate(sums, row),
     [Metric.AssetType]: (sums, {row}) => sums.getName(Metric.AssetType, sums.rows.getCell(row, Field.Type)),
     [Metric.Release]: (sums, {key, row}) =>

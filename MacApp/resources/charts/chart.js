@@ -23,7 +23,7 @@ function replaceWithCopy(control) {
     renewed.onclick = control.onclick;
     control.replaceWith(renewed);
     if (hasFocus)
-        renewed.focus();
+        renewed.focus({preventScroll: true});
 }
 
 class ChartCard {

@@ -144,6 +144,24 @@ function drawStackedColumns(body, sums, options) {
 }
 
 /**
+ * Creates points for the values of a line that have no value beside them. Such a value isn't part of any stroke, and
+ * long lines have no symbols, so it would be invisible.
+ */
+function createPointsWithoutNeighbours({color, yAxisIndex, symbolSize, data}) {
+    const isMissing = value => value === null || value === undefined;
+    const isAlone = (value, i) => isMissing(data[i - 1]) && isMissing(data[i + 1]);
+    return {
+        type: 'scatter',
+        color,
+        yAxisIndex,
+        symbolSize,
+        silent: true,
+        tooltip: {show: false},
+        data: data.map((value, i) => isAlone(value, i) ? value : null),
+    };
+}
+
+/**
  * Draws a line for each measure. The values of two measures may differ by a factor of a thousand, so each measure has
  * its own axis, in its own colour.
  */
@@ -177,7 +195,7 @@ function drawLines(body, sums, options) {
     drawPlot(body, {
         xAxis: showAllNamesOfRanking(createGroupAxis(sums, options.xMetricID, items), options, body),
         yAxis: options.yMetricIDs.map(createAxis),
-        series,
+        series: [...series, ...series.map(createPointsWithoutNeighbours)],
         description: describeItems(sums, options, items),
         tooltip: createItemTooltips(sums, options, items, 'line'),
     });

@@ -11,6 +11,8 @@ const chartKinds = (() => {
     const sums = [M.Royalties, M.Downloads];
     const any = {xs: groups, ys: ALL_MEASURES};
     const ring = {xs: groups, ys: sums, draw: drawRing, isNarrow: true};
+    // These charts add up the states of the USA. Others can show each state.
+    const countries = [M.MapPlace, ...groups.filter(metric => metric !== M.CountryOrState)];
     // These charts have a row for each asset. Without a limit, there could be a hundred thousand rows.
     const assets =
         {xs: [M.Asset], ys: ALL_MEASURES, allowsSeveralYs: true, limits: [10, 25, 50, 100, 250], hasFixedTitle: true};
@@ -20,9 +22,9 @@ const chartKinds = (() => {
         2: {xs: groups, ys: sums, zs: [M.None, ...groups.slice(3)], name: texts.stacked, draw: drawStackedColumns},
         3: {...any, allowsSeveralYs: true, name: texts.lines, draw: drawLines},
         4: {...any, name: texts.bestValues, draw: drawColumns, isRanking: true},
-        5: {...any, name: texts.countries, draw: drawColumns},
+        5: {...any, xs: countries, name: texts.countries, draw: drawColumns},
         6: {...ring, name: texts.assetTypes},
-        7: {...ring, name: texts.countryShares},
+        7: {...ring, xs: countries, name: texts.countryShares},
         8: {...any, name: texts.collections, draw: drawBars, isNarrow: true},
         9: {...any, name: texts.royaltyRates, draw: drawColumns, isNarrow: true},
         10: {...assets, name: texts.bestAssets, draw: drawBestAssets},

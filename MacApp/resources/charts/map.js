@@ -56,7 +56,7 @@ function createColourScale(metric, largest, shade) {
 
 function drawMap(body, sums, {yMetricIDs: [y]}) {
     const codesOnMap = getCountriesOnMap();
-    const all = sums.getCountries();
+    const all = sums.getGroups(Metric.MapPlace);
     const byCode = new Map(all.filter(({key}) => codesOnMap.has(key)).map(group => [group.key, group]));
     const largest = Math.max(1, ...[...byCode.values()].map(measures[y].getValue));
     // One country often has half of all sales. The square root makes the colours of the others easier to distinguish.

@@ -57,6 +57,8 @@ function getGroupName(sums, metric, key, isBrief) {
         return texts.other;
     if (metric === Metric.CountryOrState)
         return getPlaceName(sums.data.locations[key]);
+    if (metric === Metric.MapPlace)
+        return getPlaceName(sums.getCountry(key));
     if (!groupings[metric].isMonth)
         return sums.getName(metric, key) || texts.unknown;
     return key < MIN_MONTH_KEY ? texts.unknown : isBrief ? format.briefMonth(key) : format.month(key);

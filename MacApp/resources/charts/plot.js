@@ -76,6 +76,25 @@ function describeValues(names, series) {
     return names.map((name, i) => `${name}: ${series.map(entry => describeValue(entry, i)).join(', ')}`).join('; ');
 }
 
+const TOOLTIP_DISTANCE = 20;
+
+/**
+ * Returns the function that ECharts calls for the position of a chart's tooltip. The tooltip appears to the lower right
+ * of the pointer. If it doesn't fit into the window there, it appears on the pointer's other side.
+ */
+function createTooltipPlacer(area) {
+    const place = (pointer, size, areaStart, windowSize) => {
+        const behind = pointer + TOOLTIP_DISTANCE;
+        const fits = areaStart + behind + size <= windowSize;
+        return Math.max(fits ? behind : pointer - TOOLTIP_DISTANCE - size, -areaStart);
+    };
+    return ([x, y], params, tooltip, rect, {contentSize: [width, height]}) => {
+        const {left, top} = area.getBoundingClientRect();
+        const {clientWidth, clientHeight} = document.documentElement;
+        return [place(x, width, left, clientWidth), place(y, height, top, clientHeight)];
+    };
+}
+
 /**
  * Draws a chart at the end of `parent`, which must already be in the page. From then on, the chart adapts to the size
  * of its element.
@@ -93,7 +112,7 @@ function drawPlot(parent, {description, tooltip, ...options}) {
         textStyle: {fontFamily: getComputedStyle(document.body).fontFamily},
         grid: {left: 4, right, top: 12, bottom: 4, outerBoundsMode: 'same', outerBoundsContain: 'axisLabel'},
         tooltip: {
-            confine: true,
+            position: createTooltipPlacer(area),
             transitionDuration: 0,
             padding: 0,
             borderWidth: 0,

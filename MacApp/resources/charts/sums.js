@@ -32,6 +32,8 @@ const groupings = {
     [Metric.UploadDate]: {field: Field.UploadYear, isMonth: true},
     [Metric.Asset]: {field: Field.Asset},
     [Metric.CountryOrState]: {field: Field.Location},
+    // The states of the USA are part of their country. Sums.#addUpStates creates these groups.
+    [Metric.MapPlace]: {field: Field.Location},
     [Metric.Collection]: {field: Field.Collection},
     [Metric.AssetType]: {field: Field.Type},
     [Metric.RoyaltyRate]: {field: Field.Rate},
@@ -117,7 +119,8 @@ class Sums {
     /** Returns the groups of a metric, sorted by their keys. Months without sales are included. */
     getGroups(metric) {
         if (!this.#groups.has(metric)) {
-            const groups = sumRowsByGroup(this.rows, groupings[metric]);
+            const groups =
+                metric === Metric.MapPlace ? this.#addUpStates() : sumRowsByGroup(this.rows, groupings[metric]);
             this.#groups.set(metric, groupings[metric].isMonth ? addEmptyMonths(groups) : groups);
         }
         return this.#groups.get(metric);
@@ -130,9 +133,11 @@ class Sums {
     /** Returns the name of a group. It must not be a month. */
     getName(metric, key) {
         if (metric === Metric.Asset)
-            return this.data.assetIDs[key];
+            return this.data.assetTitles[key] || this.data.assetIDs[key];
         if (metric === Metric.CountryOrState)
             return this.data.locations[key][0];
+        if (metric === Metric.MapPlace)
+            return this.getCountry(key)[0];
         return this.data.fields[groupings[metric].field][key];
     }
 
@@ -186,11 +191,14 @@ class Sums {
         return layers;
     }
 
-    /**
-     * Returns the sums of each country, with the ISO code as key. States are part of their country. Sales from unknown
-     * places have an empty code.
-     */
-    getCountries() {
+    /** Returns the name and the ISO code of a country. If all of its sales are from states, the data lack its name. */
+    getCountry(isoCode) {
+        return this.data.locations.find(([, code, state]) => code === isoCode && !state) ??
+            [countryNames.of(isoCode), isoCode];
+    }
+
+    /** Returns the sums of each country, with the ISO code as key. Sales from unknown places have an empty code. */
+    #addUpStates() {
         const byCode = new Map();
         for (const group of this.getGroups(Metric.CountryOrState)) {
             const code = this.data.locations[group.key][1];
