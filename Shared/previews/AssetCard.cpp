@@ -14,13 +14,14 @@ Html AssetPreview::ConstructImageTag(const Asset& asset, ImgSize size, bool with
     return Preview::Picture(size, asset.ID(), asset.UpdatedAt().value_or(asset.AddedAt()), toolTip);
 }
 
-Html AssetPreview::LinkToBatch(const Asset& asset) {
-    return Html::Format(R"(href="{}" title="{}{}{}" aria-label="{}")", PageLinks::GetLinkToAssetInBatch(asset.ID()),
-                        Phrase::GoToBatch, Literals::LabelSeparator, asset.BatchName(), asset.TitleOrFileName());
+Html AssetPreview::LinkToBatch(const Asset& asset, const Html& status) {
+    return Html::Format(R"(href="{}" title="{}{}{}" aria-label="{}{}{}")", PageLinks::GetLinkToAssetInBatch(asset.ID()),
+                        Phrase::GoToBatch, Literals::LabelSeparator, asset.BatchName(), asset.TitleOrFileName(),
+                        QStringView(status.IsEmpty() ? u"" : u", "), status);
 }
 
-Html AssetPreview::ButtonToBatch(const Asset& asset, QStringView style) {
-    return Html::Format(R"(<a class="{}" role="button" {}>{}</a>)", style, LinkToBatch(asset),
+Html AssetPreview::ButtonToBatch(const Asset& asset, QStringView style, const Html& status) {
+    return Html::Format(R"(<a class="{}" role="button" {}>{}</a>)", style, LinkToBatch(asset, status),
                         Preview::Icon(u"Batches"));
 }
 
@@ -32,13 +33,13 @@ void AssetPreview::AppendCard(Html& page, const Asset& asset, QStringView badgeS
     page << Html::Format(
         // Remove the picture's link from the Tab order, because the button in the same card leads to the same place.
         R"(<div class="card"><a class="thumb" tabindex="-1" {}>{}</a><div class="about">)"
-        R"(<div><span class="badge {}">{}{}</span> <span class="id">{}</span></div>)"
+        R"(<div class="status"><span class="badge {}">{}{}</span> <span class="id">{}</span></div>)"
         R"(<div class="name">{}</div>{}</div>{}</div>)",
         LinkToBatch(asset),
         Preview::Picture(ImgSize::Small, asset.ID(), asset.UpdatedAt().value_or(asset.AddedAt()), asset.Title()),
         badgeStyle, Preview::Icon(badgeIcon), badgeText, asset.MasterID(), Util::TruncateString(asset.Title(), 100),
         lines.IsEmpty() ? Html() : Html::Format(R"(<div class="lines">{}</div>)", lines),
-        ButtonToBatch(asset, u"quiet"));
+        ButtonToBatch(asset, u"quiet", badgeText));
 }
 
 } // namespace Velmora

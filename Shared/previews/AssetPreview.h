@@ -30,11 +30,12 @@ public:
     /// Returns the asset's picture. With `withStatistics`, its tooltip shows royalties and downloads.
     static Html ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics);
 
-    /// Returns the address and the other attributes for a link that shows the asset in its batch.
-    static Html LinkToBatch(const Asset& asset);
+    /// Returns the address and the other attributes for a link that shows the asset in its batch. Screen readers read
+    /// the asset's title and `status` for it.
+    static Html LinkToBatch(const Asset& asset, const Html& status = {});
 
-    /// Returns an icon that links to the asset in its batch. Screen readers read the asset's title for it.
-    static Html ButtonToBatch(const Asset& asset, QStringView style);
+    /// Returns an icon that has the link of LinkToBatch.
+    static Html ButtonToBatch(const Asset& asset, QStringView style, const Html& status = {});
 
     /// Appends a card with the asset's picture, badge and title. The element around the cards must have the CSS class
     /// "cards". `badgeStyle` is "good", "warning", "bad", "accent" or "plain".

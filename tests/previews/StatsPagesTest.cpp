@@ -104,9 +104,11 @@ TEST_F(StatsPagesTest, BeforeTheFirstSyncPagesAskForOneUnlessItIsRunning) {
     }
 }
 
-TEST_F(StatsPagesTest, TheTabKeyStopsOnceAtEachAssetAndScreenReadersReadItsTitle) {
+TEST_F(StatsPagesTest, TheTabKeyStopsOnceAtEachAssetAndScreenReadersReadItsTitleAndStatus) {
+    // The waiting time ends with the last sync, which was at the beginning of July 10.
     for (const char* title : {"Heron", "Otter"})
-        AddAssetWithStatus(AssetStatus::Submitted, title);
+        AddAssetWithStatus(AssetStatus::Submitted, title,
+                           [](Asset& asset) { asset.SetRawUploadedAt(DateTime(2021, 7, 8)); });
     // Each asset has several links on the page. The Tab key skips those with the attribute tabindex="-1", and screen
     // readers read the attribute aria-label of the others.
     QStringList spokenTexts;
@@ -114,7 +116,8 @@ TEST_F(StatsPagesTest, TheTabKeyStopsOnceAtEachAssetAndScreenReadersReadItsTitle
     for (const auto& link : QRegularExpression("<a ([^>]*)>").globalMatch(page))
         if (const QString attributes = link.captured(1); !attributes.contains("tabindex=\"-1\""))
             spokenTexts << attributes.section("aria-label=", 1);
-    EXPECT_EQ(spokenTexts, QStringList({"\"Heron\"", "\"Otter\""}));
+    EXPECT_EQ(spokenTexts,
+              QStringList({"\"Heron, Waiting for 2 d 0 h 0 min\"", "\"Otter, Waiting for 2 d 0 h 0 min\""}));
 }
 
 TEST_F(StatsPagesTest, ThePageOfUploadsCountsTheUploadsOfEachMonthAndHowManyAreOnSale) {
