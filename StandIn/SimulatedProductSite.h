@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// Our own web site, with the pages that the program opens in the browser.
+/// Our own web site, with the pages that the program opens in the browser. Their texts come from README.md.
 class SimulatedProductSite : public SimulatedService {
 public:
     AgencyAnswer Answer(const AgencyRequest& request) override;

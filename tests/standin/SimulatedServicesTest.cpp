@@ -5,6 +5,7 @@
 #include "runtime/Deployment.h"
 
 #include <QBuffer>
+#include <QRegularExpression>
 
 namespace Velmora {
 
@@ -121,6 +122,19 @@ TEST_F(SimulatedServicesTest, TheImageAPIRejectsInvalidRequests) {
 TEST_F(SimulatedServicesTest, AUserWithAWrongPasswordGetsNoToken) {
     EXPECT_EQ(RequestToken(keys_.Lumbre, "wrong"), "");
     EXPECT_NE(RequestToken(keys_.Lumbre, SimulatedTokenService::Password), "");
+}
+
+TEST_F(SimulatedServicesTest, TheHelpPagesHaveTheTextsAndAnchorsToWhichTheProgramLinks) {
+    const QString firstSteps = Send("GET", agency_->Address("site/getting-started")).body;
+    EXPECT_TRUE(firstSteps.contains("<ol><li>")) << "the page doesn't list the first steps";
+    EXPECT_FALSE(firstSteps.contains("<h2")) << "the page also has other sections";
+
+    const QString help = Send("GET", agency_->Address("site/help")).body;
+    for (const QString id : {"statements", "digitally-enhanced"})
+        EXPECT_TRUE(help.contains("<a id=\"" + id + "\">")) << id.toStdString();
+    for (const auto& link : QRegularExpression("href=\"#([^\"]+)\"").globalMatch(help))
+        EXPECT_TRUE(help.contains("id=\"" + link.captured(1) + '"')) << link.captured().toStdString();
+    EXPECT_TRUE(help.contains("<code>Country</code> <td>")) << "the table of metadata sheets has no cells";
 }
 
 } // namespace
