@@ -11,14 +11,20 @@
 #include "settings/Options.h"
 #include "submission/Batches.h"
 
-#include <QFile>
+#include <QDir>
 
 namespace Velmora {
+
+/// Returns the path of the file in which this computer stores an account's passwords and sign-ins. `folder` is
+/// Env::State::SecretsPath. Empty if the account's record contains them.
+static QString GetSecretsPath(const QString& folder, const QUuid& accountID) {
+    return folder.isEmpty() ? QString() : folder + '/' + accountID.toString(QUuid::WithoutBraces);
+}
 
 void Admin::Reset() {
     // The reset changes AccountID, and thus the name of the file with the account's passwords and sign-ins. Let the
     // next save delete the old file, because a save that is still running may write it again.
-    if (const QString path = SecretsPath(); !path.isEmpty())
+    if (const QString path = GetSecretsPath(Env::Current().SecretsPath, Data().AccountID); !path.isEmpty())
         obsoleteSecretsFiles_ << path;
     Change([](AdminFields& f) {
         const QString owner = f.UserID;
@@ -30,13 +36,13 @@ void Admin::Reset() {
     KeywordingChanged();
 }
 
-QString Admin::SecretsPath() const {
-    const QString& folder = Env::Current().SecretsPath;
-    return folder.isEmpty() ? QString() : folder + '/' + Data().AccountID.toString(QUuid::WithoutBraces);
+QString Admin::GetPathInAccount(const QString& accountDirName) {
+    const QString path = QDir(Env::DataPathAccount()).relativeFilePath(Admin().CurPath());
+    return Env::DataPath() + u'/' + accountDirName + u'/' + path;
 }
 
 auto Admin::MakeEncoder() const -> EncodeFunction {
-    const QString path = SecretsPath();
+    const QString path = GetSecretsPath(Env::Current().SecretsPath, Data().AccountID);
     if (path.isEmpty())
         return PersistableRootRecord::MakeEncoder();
     return [path, dbs = PathForFile(), backups = Env::DataPathAccountBackups(), account = Data(),
@@ -55,17 +61,30 @@ auto Admin::MakeEncoder() const -> EncodeFunction {
     };
 }
 
+auto Admin::MakeParser() -> std::function<ApplyFunction(BinaryReader&)> {
+    return [this, folder = Env::Current().SecretsPath](BinaryReader& from) -> ApplyFunction {
+        const auto account = std::make_shared<AdminFields>();
+        Unpersist(from, *account);
+        // Read the passwords and sign-ins together with the record. If the account got them later, a save could come
+        // before that and erase them.
+        if (const QString path = GetSecretsPath(folder, account->AccountID); !path.isEmpty())
+            AccountSecrets::FillInMissingSecrets(*account, AccountSecrets::ReadFile(path));
+        return [this, account] { data_ = std::move(*account); };
+    };
+}
+
 Task<> Admin::OnLoaded() {
-    if (const QString path = SecretsPath(); !path.isEmpty()) {
-        const AdminFields stored = co_await OnPool([path] { return AccountSecrets::ReadFile(path); });
-        AccountSecrets::FillInMissingSecrets(data_, stored);
-    }
     NotifyIfActiveBatchChanged();
     // The dialog for choosing an account also loads other accounts. Only the open account decides which columns the
     // lists have.
     if (this == &Dbs::Admin())
         Dbs::Options().SetAssetColumnsForSite(DomainIsQUARRIN());
     co_return;
+}
+
+QString Admin::GetLabel() const {
+    const QString site = DomainIsQUARRIN() ? " (Quarrin)" : " (Lumbre)";
+    return Data().LoginData.UserName + (UserDataIsValid() ? site : QString());
 }
 
 // The sites

@@ -121,6 +121,10 @@ public:
 
     PersistID FileFormat() const override { return Format; }
 
+    /// Returns the path of the record of any account, even if it isn't open. `accountDirName` is the name of its
+    /// folder.
+    static QString GetPathInAccount(const QString& accountDirName);
+
     /// Resets everything except the user's ID. The program needs this ID to notice when another user signs in.
     void Reset();
 
@@ -131,6 +135,10 @@ public:
     bool MemberConfigNeeded() const { return !Data().LoginData.ArePresent(); }
 
     bool UserDataIsValid() const { return Data().UserDataReadOn.has_value(); }
+
+    /// Returns the name of the account in lists and messages: the user's name and site. Empty if nobody has signed in
+    /// yet.
+    QString GetLabel() const;
 
     // The site to which the account belongs
 
@@ -198,11 +206,9 @@ public:
 protected:
     Task<> OnLoaded() override;
     EncodeFunction MakeEncoder() const override;
+    std::function<ApplyFunction(BinaryReader&)> MakeParser() override;
 
 private:
-    /// Returns the path of the file in which this computer stores the account's passwords and sign-ins. Empty if the
-    /// account's record contains them.
-    QString SecretsPath() const;
     void NotifyIfActiveBatchChanged();
 
     /// True until the first save of this run, which also removes passwords and sign-ins from the backups.

@@ -12,17 +12,12 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
-#include <QDir>
+#include <QFile>
 #include <QStringBuilder>
 
 namespace Velmora {
 
 namespace {
-
-QString GetAccountLabel(const Admin& account) {
-    const QString site = account.DomainIsQUARRIN() ? " (Quarrin)" : " (Lumbre)";
-    return account.Data().LoginData.UserName + (account.UserDataIsValid() ? site : QString());
-}
 
 bool IsOpenAccount(const QString& dirName) {
     return Dbs::Admin().FileLoaded() && dirName == Env::Current().AccountDirName;
@@ -30,17 +25,16 @@ bool IsOpenAccount(const QString& dirName) {
 
 Task<QString> ReadLabel(QString dirName) {
     Admin account;
-    const QString file = QDir(Env::DataPathAccount()).relativeFilePath(account.CurPath());
-    const QString path = Env::DataPath() + u'/' + dirName + u'/' + file;
+    const QString path = Admin::GetPathInAccount(dirName);
     if (!QFile::exists(path))
         co_return QString();
-    co_return co_await account.ReadFromFile(path) ? GetAccountLabel(account) : Env::rsc(Phrase::AccountUnreadable);
+    co_return co_await account.ReadFromFile(path) ? account.GetLabel() : Env::rsc(Phrase::AccountUnreadable);
 }
 
 } // namespace
 
 QString AccountSelectVM::GetOpenAccountName() {
-    const QString label = GetAccountLabel(Dbs::Admin()).trimmed();
+    const QString label = Dbs::Admin().GetLabel().trimmed();
     // Several accounts may have no name yet, so add the name of the account's folder.
     return label.isEmpty() ? Env::rsc(Phrase::NotSetUpYet) % Literals::OpeningBracket % Env::Current().AccountDirName
                                  % Literals::ClosingBracket
@@ -94,7 +88,7 @@ void AccountSelectVM::UpdateLabelOfOpenAccount() {
     // The open account may have changed since its file was saved, so use the data in memory.
     for (AccountData& account : accounts_)
         if (IsOpenAccount(account.DirName))
-            account.ConfiguredLabel = GetAccountLabel(Dbs::Admin());
+            account.ConfiguredLabel = Dbs::Admin().GetLabel();
     ShowAccountButtons();
 }
 

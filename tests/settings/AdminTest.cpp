@@ -183,6 +183,21 @@ TEST_F(AdminTest, SecretsAreStoredInAFileOutsideTheDataFolder) {
     EXPECT_EQ(GetSecrets(ReadRecord(admin.CurPath())), "") << "the data folder contains secrets, too";
 }
 
+TEST_F(AdminTest, ASaveRightAfterTheAccountIsLoadedKeepsTheSecrets) {
+    StoreSecretsInSeparateFile();
+    LoadAccount();
+    admin.SetLogin("handle", "token");
+    Save();
+    // The timer that saves the account may run as soon as the account counts as loaded.
+    Admin restarted;
+    auto loading = restarted.ApplyReadResult(WaitFor(restarted.ReadFiles()));
+    ASSERT_TRUE(restarted.FileLoaded());
+    restarted.NotifyChanged();
+    EXPECT_TRUE(WaitFor(restarted.PersistToFile()));
+    WaitFor(std::move(loading));
+    EXPECT_EQ(RestartAndSave().LoginData.RefreshToken, "token") << "the user has to sign in again";
+}
+
 TEST_F(AdminTest, OnlyTheUserCanReadTheFileWithTheSecretsAndItsFolder) {
     StoreSecretsInSeparateFile();
     LoadAccount();
