@@ -16,21 +16,40 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 
+#include <QFile>
+
 namespace Velmora {
 
 namespace {
 
+/// True if the open account belongs to `user`. Somebody with the same name is the same user, even if the portal has
+/// changed the ID.
+bool OwnsOpenAccount(const KRT_UserAccount& user) {
+    const AdminFields& owner = Dbs::Admin().Data();
+    return owner.UserID == user.id || (!owner.UserName.isEmpty() && owner.UserName == user.username);
+}
+
 /// True if the catalogue contains uploaded work or royalty statements of somebody other than `user`. A sync would mix
 /// them with the work of `user`.
 bool HasWorkOfOtherUser(const KRT_UserAccount& user) {
-    const AdminFields& owner = Dbs::Admin().Data();
-    // Somebody with the same name is the same user, even if the portal has changed the ID.
-    if (owner.UserID.isEmpty() || owner.UserID == user.id
-        || (!owner.UserName.isEmpty() && owner.UserName == user.username))
+    if (Dbs::Admin().Data().UserID.isEmpty() || OwnsOpenAccount(user))
         return false;
     const auto isKnownToAgency = [](const auto& record) { return !record->IsLocal(); };
     return std::ranges::any_of(Dbs::Batches(), isKnownToAgency) || std::ranges::any_of(Dbs::Assets(), isKnownToAgency)
            || Dbs::Statements().Count() > 0;
+}
+
+/// Returns the label of another account on this computer that belongs to the same user. Empty if there is none.
+Task<QString> FindOtherAccountAsync(QString userID) {
+    for (const QString& folder : Env::ListAccountDirNames()) {
+        if (folder == Env::Current().AccountDirName)
+            continue;
+        Admin account;
+        const QString path = Admin::GetPathInAccount(folder);
+        if (QFile::exists(path) && co_await account.ReadFromFile(path) && account.Data().UserID == userID)
+            co_return account.GetLabel();
+    }
+    co_return QString();
 }
 
 Task<bool> UpdateAccountAsync(PortalSignIn signIn, std::stop_token stop) {
@@ -44,6 +63,19 @@ Task<bool> UpdateAccountAsync(PortalSignIn signIn, std::stop_token stop) {
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::AccountOfAnotherContributor, user.username),
                                         AlertStyle::Warning);
         co_return false;
+    }
+    // After "Add Account", the browser may still be signed in as the contributor of another account. Two accounts of
+    // the same contributor would upload and edit the same work without knowing of each other. But if the open account
+    // already belongs to this contributor, such accounts exist since an earlier version, and both must stay usable.
+    if (!OwnsOpenAccount(user)) {
+        const QString otherAccount = co_await FindOtherAccountAsync(user.id);
+        ThrowIfStopped(stop);
+        if (!otherAccount.isEmpty()) {
+            SignOut();
+            Env::Platform().ShowAlertDialog(Env::rsc(Phrase::ContributorHasOtherAccount, user.username, otherAccount),
+                                            AlertStyle::Warning);
+            co_return false;
+        }
     }
     const KRT_UserAccount account = co_await KRTCmd::GetAccountAsync(user.id, stop, headers);
     if (account.domain.isEmpty())

@@ -272,6 +272,25 @@ TEST_F(SignInTest, AnotherUserCanSignInWhenTheUploadedWorkIsGone) {
     EXPECT_TRUE(OtherUserHasAccount());
 }
 
+TEST_F(SignInTest, AContributorGetsNoSecondAccountButCanUseTwoThatExist) {
+    // The owner has an account, and adds another one. The browser is still signed in as the owner.
+    SignIn(agency_, Owner);
+    WaitFor(Dbs::Admin().PersistToFile());
+    const AdminFields firstAccount = Account();
+    const QString copy = Admin::GetPathInAccount("Account4");
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(copy).path()) && QFile::copy(Dbs::Admin().CurPath(), copy));
+    Dbs::Admin().Change([](AdminFields& f) { f = {}; });
+    SignInWithBrowser(Owner);
+    EXPECT_TRUE(IsSignedOut());
+    EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::ContributorHasOtherAccount, firstAccount.UserName,
+                                                        firstAccount.UserName + " (Lumbre)")));
+
+    // Earlier versions of the program allowed two accounts. Both must stay usable.
+    Dbs::Admin().Change([&](AdminFields& f) { f.UserID = firstAccount.UserID; });
+    SignInWithBrowser(Owner);
+    EXPECT_TRUE(Account().LoginData.LoginIsOk());
+}
+
 TEST_F(SignInTest, WhenAnotherUserSignsInPhotosThatWereNeverUploadedStayAndAFullSyncIsRequested) {
     // Photos that were never uploaded don't prevent another user from signing in.
     SignIn(agency_, Owner);
