@@ -45,18 +45,34 @@ Phrase GetRefusal(MediaType type, FileKind kind) {
     }
 }
 
-/// Finds the other file of an illustration: the picture for a vector file, or the reverse. Chooses the same file as an
-/// import of the whole folder. Returns its path and digest. The digest is empty if the file can't be read.
-std::pair<QString, QByteArray> FindPartnerFile(const QString& path) {
+/// Finds the other file of an illustration in the folder of `path`: the picture for a vector file, or the reverse.
+/// Chooses the same file as an import of the whole folder, but prefers `currentPath`, the other file that the asset has
+/// now. Returns the path and the digest. The digest is empty if the file can't be read.
+std::pair<QString, QByteArray> FindPartnerFile(const QString& path, const QString& currentPath) {
     const QDir folder = QFileInfo(path).dir();
-    // Put `path` first. If there are two pictures with the same name, the first one is paired with the vector file.
+    // Put `path` first, followed by `currentPath`. If there are two pictures with the same name, such as bee.jpeg and
+    // bee.jpg, the first one is paired with the vector file.
     QStringList paths{path};
     for (const QString& name : folder.entryList(QDir::Files))
         if (IsOneOf(GetFileKind(name), {FileKind::Vector, FileKind::Photo}))
             paths << folder.filePath(name);
+    if (const qsizetype current = paths.indexOf(currentPath); current > 0)
+        paths.move(current, 1);
     const FileGroup group = FileGroup::CreateListFromPaths(paths, BatchType::Illustration).front();
     const QString partner = group.MainPath == path ? group.RasterPath : group.MainPath;
     return {partner, partner.isEmpty() ? QByteArray() : Util::CalcMD5FileHash(partner)};
+}
+
+/// Throws NotReplaced if the current picture of an illustration has fewer pixels.
+void RequirePictureSize(const Asset& asset, qint64 minPixels) {
+    const qint64 pixels = qint64(asset.ImageWidth()) * asset.ImageHeight();
+    // Assets from a sync may have no size.
+    if (pixels == 0 || pixels >= minPixels)
+        return;
+    // Show the whole path, because there may be a larger picture of the same name beside the new vector file.
+    throw NotReplaced(
+        Env::rsc(Phrase::ReplaceFailed, asset.RasterOrigPath() % Literals::LabelSeparator
+                                            % Env::rsc(Phrase::ImageTooSmall, Img::GetMPAsString(minPixels))));
 }
 
 /// Copies only the fields that describe the files. The user may have edited the other fields meanwhile.
@@ -137,8 +153,11 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     HistoryItem entry(HistoryItemType::AssetImport);
     FileGroup files;
     files.MainPath = item.path;
+    QString newPosterTimecode;
     try {
-        entry.Result = Env::rsc(Phrase::FileReplaced) + co_await ReplaceFilesAsync(item.assetID, item.path, &files);
+        const auto [warning, posterTimecode] = co_await ReplaceFilesAsync(item.assetID, item.path, &files);
+        entry.Result = Env::rsc(Phrase::FileReplaced) + warning;
+        newPosterTimecode = posterTimecode;
     } catch (const TaskCancelled&) {
         throw;
     } catch (const NotReplaced& e) {
@@ -166,9 +185,12 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     }
     if (entry.Failed)
         co_return;
-    Env::Platform().ShowNoteInMainWindow(
+    QString note =
         Env::rsc(Util::PlurifyRscIndex(int(names.size()), Phrase::OneFileReplaced, Phrase::ManyFilesReplaced),
-                 names.join(QStringLiteral(", "))));
+                 names.join(QStringLiteral(", ")));
+    if (!newPosterTimecode.isEmpty())
+        note += " · " % Env::rsc(Phrase::PosterTimecode) % Literals::LabelSeparator % newPosterTimecode;
+    Env::Platform().ShowNoteInMainWindow(note);
     if (assetsToRequeue_.contains(item.assetID) && !partialReplacements_.contains(item.assetID) && !asset->HasErrors())
         asset->MoveToUploadQueue(false);
 }
@@ -183,39 +205,39 @@ void Macro_ReImportAsset::OnFinished() {
 void Macro_ReImportAsset::ShowFailures() {
     QStringList notReplaced;
     for (const auto& [assetID, partial] : partialReplacements_.asKeyValueRange())
-        if (const QString fileName = std::exchange(partial.unreplacedFile, {});
-            !fileName.isEmpty() && Dbs::Assets().ContainsKey(assetID))
-            notReplaced << Env::rsc(Phrase::PartnerFileNotReplaced, fileName);
+        if (const QString path = std::exchange(partial.unreplacedFile, {});
+            !path.isEmpty() && Dbs::Assets().ContainsKey(assetID))
+            notReplaced << Env::rsc(Phrase::PartnerFileNotReplaced, path);
     failures_.ShowAlert(notReplaced);
 }
 
 Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<Asset> asset, FileGroup* files) {
     const bool isPicture = files->MainPath.isEmpty();
-    const bool hasVectorFile = asset->IsEPSIllustration();
     // An illustration that has only a picture gets no vector file, even if there is one beside the new picture.
-    if (isPicture && !hasVectorFile)
+    if (isPicture && !asset->IsEPSIllustration())
         co_return false;
-    const QString currentPath = isPicture ? asset->FilePath() : asset->RasterPath();
-    const auto [partner, digest, hasCurrentFile] = co_await OnPool([path = files->RasterOrMainPath(), currentPath] {
-        // `path` is the new version of one file of the illustration, and `currentPath` is its other file. If the other
-        // file no longer exists, the user has probably moved both files to another folder. Then the asset needs the new
-        // path, even if the content is the same.
-        return std::tuple_cat(FindPartnerFile(path), std::tuple(QFile::exists(currentPath)));
-    });
+    const QString currentPath = isPicture ? asset->FileOrigPath() : asset->RasterOrigPath();
+    const auto [partner, digest] =
+        co_await OnPool([path = files->RasterOrMainPath(), currentPath] { return FindPartnerFile(path, currentPath); });
+    const QByteArray currentDigest = isPicture ? asset->FileHash() : asset->RasterHash();
+    const bool isCurrentFile = !partner.isEmpty() && partner == currentPath;
+    const bool hasCurrentContent = !digest.isEmpty() && digest == currentDigest;
+    if (isCurrentFile && hasCurrentContent)
+        co_return false;
+    // The asset's own file was exported again, or an unchanged copy of it is beside the new file. Take the copy, too,
+    // so that the asset knows its path when the user exports both files to this folder later. Any other file may be an
+    // old version, so never take it.
+    if (isCurrentFile || hasCurrentContent) {
+        (isPicture ? files->MainPath : files->RasterPath) = partner;
+        co_return false;
+    }
+    // If the user has just replaced the other file, too, no alert is needed, even if its old version is beside the new
+    // file.
     const auto partial = partialReplacements_.constFind(asset->ID());
     const bool completesPair = partial != partialReplacements_.cend() && partial->isPicture != isPicture
-                               && partial->uploadOrder == asset->UploadOrder();
-    if (partner.isEmpty())
-        co_return !completesPair && (isPicture || !asset->RasterPath().isEmpty());
-    if (completesPair && !digest.isEmpty() && partial->oldDigests.contains(digest))
-        co_return false;
-    // `partner` is the vector file beside a new picture, or the reverse. Import it, too, if it has changed or was
-    // moved. If the asset gets its first vector file, always import the picture again: the agency then requires more
-    // pixels, and the import checks their number.
-    const QByteArray currentDigest = isPicture ? asset->FileHash() : asset->RasterHash();
-    if (digest.isEmpty() || digest != currentDigest || !hasCurrentFile || !hasVectorFile)
-        (isPicture ? files->MainPath : files->RasterPath) = partner;
-    co_return false;
+                               && partial->uploadOrder == asset->UploadOrder()
+                               && (partner.isEmpty() || partial->oldDigests.contains(digest));
+    co_return !completesPair && !currentPath.isEmpty();
 }
 
 void Macro_ReImportAsset::PrepareAlertOnHalfReplacedIllustration(const Asset& before, bool replacedPictureNotVector) {
@@ -225,10 +247,11 @@ void Macro_ReImportAsset::PrepareAlertOnHalfReplacedIllustration(const Asset& be
     partial.isPicture = replacedPictureNotVector;
     partial.uploadOrder = before.UploadOrder();
     partial.oldDigests << (replacedPictureNotVector ? before.RasterHash() : before.FileHash());
-    partial.unreplacedFile = replacedPictureNotVector ? before.FileOrigName() : before.RasterOrigName();
+    partial.unreplacedFile = replacedPictureNotVector ? before.FileOrigPath() : before.RasterOrigPath();
 }
 
-Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, FileGroup* files) {
+Task<Macro_ReImportAsset::Replacement> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path,
+                                                                              FileGroup* files) {
     const std::stop_token stop = stopToken_;
     auto& assets = Dbs::Assets();
     const auto asset = assets[assetID];
@@ -255,8 +278,13 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     const bool isPicture = type == BatchType::Illustration && kind == FileKind::Photo;
     *files = isPicture ? FileGroup{type, {}, path} : FileGroup{type, path, {}};
     const bool isPartial = type == BatchType::Illustration && co_await AddOtherFileOfIllustrationAsync(asset, files);
-    const bool hasMainFile = !files->MainPath.isEmpty() || !asset->FilePath().isEmpty();
-    AssetImporter importer(newAsset, *files, AssetImporter::MinPixels(type, hasMainFile));
+    const bool hadMainFile = !asset->FilePath().isEmpty();
+    const qint64 minPixels = AssetImporter::MinPixels(type, hadMainFile || !files->MainPath.isEmpty());
+    // The first vector file of an illustration demands a larger picture. The importer only checks new pictures, so
+    // check the current one here if it stays.
+    if (type == BatchType::Illustration && !hadMainFile && files->RasterPath.isEmpty())
+        RequirePictureSize(*asset, minPixels);
+    AssetImporter importer(newAsset, *files, minPixels);
     QString refusal;
     std::exception_ptr failure;
     try {
@@ -311,8 +339,12 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))
         copy->SetAlternateId(copy->FileOrRasterOrigName().toLower());
     copy->TrackEditForPortal(*asset);
+    Replacement result;
+    if (copy->PosterTimecode() != asset->PosterTimecode())
+        result.newPosterTimecode = copy->PosterTimecode();
     assets.AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
-    co_return FindDuplicateWarning(*asset);
+    result.warning = FindDuplicateWarning(*asset);
+    co_return result;
 }
 
 } // namespace Velmora

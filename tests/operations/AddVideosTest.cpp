@@ -348,6 +348,18 @@ TEST_F(AddVideosTest, AnEditThatIsMadeDuringTheReplacementOfAVideoStays) {
     EXPECT_EQ(asset->FrameSize(), "8K");
 }
 
+TEST_F(AddVideosTest, TheNoteAfterAReplacementSaysIfTheVideoHasAnotherPosterFrame) {
+    // The program chooses the frame after three quarters of the video.
+    Import(MakeVideoWithSound("red.mp4", "4"));
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    const auto asset = Dbs::Assets().AsList().at(0);
+    Platform().notes.clear();
+    Replace(*asset, MakeVideoWithSound("same length.mp4", "4"));
+    Replace(*asset, MakeVideoWithSound("long.mp4", "8"));
+    EXPECT_EQ(Platform().notes, QStringList({"File replaced with same length.mp4",
+                                             "File replaced with long.mp4 · Poster timecode: 00:00:06:00"}));
+}
+
 TEST_F(AddVideosTest, AVideoThatIsReplacedByASilentOneLosesItsSoundProperties) {
     Import(MakeVideoWithSound("loud.mp4", "2"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);

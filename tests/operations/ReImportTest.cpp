@@ -277,16 +277,17 @@ private:
     std::shared_ptr<Batch> drawings_ = SampleUploads::AddBatch("Drawings", BatchType::Illustration);
 };
 
-TEST_F(ReImportIllustrationTest, ANewVersionOfTheOtherFileInTheSameFolderIsUsedToo) {
-    // An illustration has a vector file and a picture of it. The user chooses a new version of one of them. The program
-    // then searches the same folder for a new version of the other.
-    WriteVectorFile("new/sun.eps");
-    PaintPhoto("new/sun.jpg", 3000, 1900);
-    for (const char* chosenFile : {"new/sun.eps", "new/sun.jpg"}) {
+TEST_F(ReImportIllustrationTest, IfBothFilesWereExportedAgainTheUserChoosesOnlyOne) {
+    // An illustration has a vector file and a picture of it.
+    int version = 0;
+    for (const char* chosenFile : {"old/sun.eps", "old/sun.jpg"}) {
         SCOPED_TRACE(chosenFile);
         Import({"old/sun.eps", "old/sun.jpg"});
+        ++version;
+        SampleUploads::WriteFile(GetTempPath("old/sun.eps"), "%!PS new version " + QByteArray::number(version));
+        PaintPhoto("old/sun.jpg", 3000 + version, 1900);
         Replace(GetTempPath(chosenFile));
-        EXPECT_EQ(ListFiles(), QStringList({"new/sun.eps", "new/sun.jpg"}));
+        EXPECT_EQ(ListFiles(), QStringList({"old/sun.eps", "old/sun.jpg"}));
         EXPECT_EQ(Platform().notes, QStringList("Files replaced with sun.eps, sun.jpg"));
         EXPECT_EQ(Dbs::History().AsList().size(), 2u) << "the history doesn't have a line for each new file";
         EXPECT_EQ(Platform().alerts, QStringList());
@@ -294,19 +295,7 @@ TEST_F(ReImportIllustrationTest, ANewVersionOfTheOtherFileInTheSameFolderIsUsedT
     }
 }
 
-TEST_F(ReImportIllustrationTest, ThePictureStaysIfTheFolderOfTheNewVectorFileHasACopyOfIt) {
-    // An illustration has a vector file and a picture of it. The user has changed only the vector file.
-    WriteVectorFile("new/sun.eps");
-    ASSERT_TRUE(QFile::copy(GetTempPath("old/sun.jpg"), GetTempPath("new/sun.jpg")));
-    Replace(GetTempPath("new/sun.eps"));
-    EXPECT_EQ(ListFiles(), QStringList({"new/sun.eps", "old/sun.jpg"}));
-    EXPECT_EQ(Platform().notes, QStringList("File replaced with sun.eps"));
-    EXPECT_EQ(Dbs::History().AsList().size(), 1u);
-    EXPECT_EQ(Platform().alerts, QStringList()) << "the picture fits, so no alert is needed";
-    EXPECT_EQ(asset->Status(), AssetStatus::Queued) << "the asset has left the upload queue";
-}
-
-TEST_F(ReImportIllustrationTest, IfTheFolderHasNoNewVersionOfTheOtherFileAnAlertNamesIt) {
+TEST_F(ReImportIllustrationTest, IfOnlyOneFileIsInANewFolderAnAlertNamesTheOther) {
     // An illustration has a vector file and a picture of it. If only one of them is replaced, the two may not match. So
     // the asset also leaves the upload queue.
     const struct {
@@ -336,32 +325,19 @@ TEST_F(ReImportIllustrationTest, IfTheFolderHasNoNewVersionOfTheOtherFileAnAlert
 }
 
 TEST_F(ReImportIllustrationTest, IfTheNewPictureIsTooSmallTheOldVectorFileStaysToo) {
-    // The agency doesn't accept such a small picture. The asset leaves the upload queue, because its old files must not
-    // be submitted.
-    WriteVectorFile("new/sun.eps");
-    PaintPhoto("new/sun.jpg", 2000, 1900);
-    Replace(GetTempPath("new/sun.eps"));
-    EXPECT_EQ(ListFiles(), QStringList({"old/sun.eps", "old/sun.jpg"}));
+    // The user has exported both files again. But the agency doesn't accept such a small picture. The asset leaves the
+    // upload queue, because its old files must not be submitted.
+    const QByteArray oldVectorFile = ReadBytes(asset->FilePath()), oldPicture = ReadBytes(asset->RasterPath());
+    SampleUploads::WriteFile(GetTempPath("old/sun.eps"), "%!PS new version");
+    PaintPhoto("old/sun.jpg", 2000, 1900);
+    Replace(GetTempPath("old/sun.eps"));
+    EXPECT_TRUE(ReadBytes(asset->FilePath()) == oldVectorFile && ReadBytes(asset->RasterPath()) == oldPicture)
+        << "an upload would send a new file";
     EXPECT_EQ(Platform().notes, QStringList());
     EXPECT_EQ(Dbs::History().AsList().size(), 2u) << "the history doesn't have a line for each new file";
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].contains("sun.jpg: The image is too")) << Platform().alerts[0].toStdString();
     EXPECT_EQ(asset->Status(), AssetStatus::Ready);
-}
-
-TEST_F(ReImportIllustrationTest, TheTwoFilesCanBeReplacedOneAfterTheOther) {
-    // An illustration has a vector file and a picture of it. If only one of them is replaced, an alert says that the
-    // other one may not match.
-    WriteVectorFile("new/sun.eps");
-    Replace(GetTempPath("new/sun.eps"));
-    EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1) << "no alert says that the picture is still the old one";
-
-    // The old vector file is beside the new picture, but it must not replace the new vector file.
-    PaintPhoto("other/sun.jpg", 3000, 1900);
-    QFile::copy(GetTempPath("old/sun.eps"), GetTempPath("other/sun.eps"));
-    Replace(GetTempPath("other/sun.jpg"));
-    EXPECT_EQ(ListFiles(), QStringList({"new/sun.eps", "other/sun.jpg"}));
-    EXPECT_EQ(Platform().alerts, QStringList()) << "both files are new now, so no alert is needed";
 }
 
 TEST_F(ReImportIllustrationTest, IfBothFilesAreReplacedImmediatelyAfterEachOtherNoAlertAppears) {
@@ -419,8 +395,8 @@ TEST_F(ReImportIllustrationTest, NoAlertNamesTheFilesOfADeletedAsset) {
     sun->Delete();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     const QString alerts = Platform().alerts.join("\n");
-    EXPECT_TRUE(alerts.contains("“moon.jpg”")) << alerts.toStdString();
-    EXPECT_FALSE(alerts.contains("“sun.jpg”")) << alerts.toStdString();
+    EXPECT_TRUE(alerts.contains("/moon.jpg”")) << alerts.toStdString();
+    EXPECT_FALSE(alerts.contains("/sun.jpg”")) << alerts.toStdString();
 }
 
 TEST_F(ReImportIllustrationTest, ANewPictureDoesNotBringAVectorFileToAnIllustrationWithoutOne) {
@@ -440,6 +416,9 @@ TEST_F(ReImportIllustrationTest, AnIllustrationGetsItsFirstVectorFileOnlyWithALa
     const QString result = Replace(GetTempPath("new/moon.eps"));
     EXPECT_TRUE(result.contains("too small")) << result.toStdString();
     EXPECT_EQ(asset->FilePath(), "") << "the illustration got the vector file";
+    Replace(WriteVectorFile("other/moon.eps"));
+    EXPECT_EQ(asset->FilePath(), "")
+        << "the illustration got the vector file, which isn't in the folder of the picture";
 
     PaintPhoto("new/moon.jpg", 3000, 2000);
     Replace(GetTempPath("new/moon.eps"));

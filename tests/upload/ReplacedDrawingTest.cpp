@@ -1,0 +1,140 @@
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macro_ReImportAsset.h"
+#include "upload/UploadTest.h"
+
+#include <QBuffer>
+#include <QDir>
+#include <QImage>
+
+namespace Velmora {
+namespace {
+
+/// Tests which files the agency gets after the command Replace File. An illustration has two files, a drawing and a
+/// picture of it, but the user chooses only one of them.
+class ReplacedDrawingTest : public UploadTest {
+protected:
+    /// Exports files such as "d/elk.eps 2", which is the second version of d/elk.eps.
+    void Export(const QStringList& files) {
+        for (const QString& file : files) {
+            const QString path = GetTempPath(file.section(' ', 0, 0));
+            EXPECT_TRUE(QDir().mkpath(QFileInfo(path).path()));
+            WriteFile(path, MakeFile(path.endsWith(".eps"), file.section(' ', 1).toInt()));
+        }
+    }
+
+    static QByteArray MakeFile(bool isDrawing, int version) {
+        if (isDrawing)
+            return "%!PS version " + QByteArray::number(version);
+        QImage picture(2800 + version, 1900, QImage::Format_RGB32);
+        picture.fill(Qt::blue);
+        QBuffer file;
+        picture.save(&file, "JPEG");
+        return file.data();
+    }
+
+    /// Adds the first versions of d/elk.eps and d/elk.jpg.
+    std::shared_ptr<Asset> AddElk(const QString& batchName) {
+        Export({"d/elk.eps 1", "d/elk.jpg 1"});
+        const auto batch = AddBatch(batchName, BatchType::Illustration);
+        WaitFor(Macros::AddAssets().ImportAsync(batch, {GetTempPath("d/elk.eps"), GetTempPath("d/elk.jpg")}));
+        const auto asset = Dbs::Assets()[*batch->AssetIDs().begin()];
+        FillInMetadata(asset, "Elk");
+        return asset;
+    }
+
+    /// Returns the version of the drawing or of the picture that the portal has.
+    int GetVersionOnPortal(const Asset& asset, bool isDrawing) {
+        for (int version = 1; version < 10; ++version)
+            if (GetFileOnPortal(asset, !isDrawing) == MakeFile(isDrawing, version))
+                return version;
+        return 0;
+    }
+};
+
+TEST_F(ReplacedDrawingTest, TheAgencyNeverGetsAnOldFileBecauseItIsBesideTheChosenOne) {
+    struct Replacement {
+        QStringList exported;
+        QString chosen;
+        /// The file that an alert names, because it may not match the chosen one. Empty if no alert appears.
+        QString keptFile = {};
+    };
+
+    const struct {
+        const char* name;
+        std::vector<Replacement> replacements;
+        int drawing;
+        int picture;
+    } cases[] = {
+        {.name = "both files are exported again",
+         .replacements = {{.exported = {"d/elk.eps 2", "d/elk.jpg 2"}, .chosen = "d/elk.eps"}},
+         .drawing = 2,
+         .picture = 2},
+        {.name = "only the picture is exported again",
+         .replacements = {{.exported = {"d/elk.jpg 2"}, .chosen = "d/elk.jpg"}},
+         .drawing = 1,
+         .picture = 2},
+        {.name = "both files are exported to a new folder, and then only the picture to the old one",
+         .replacements = {{.exported = {"e/elk.eps 2", "e/elk.jpg 2"}, .chosen = "e/elk.eps", .keptFile = "d/elk.jpg"},
+                          {.exported = {}, .chosen = "e/elk.jpg"},
+                          {.exported = {"d/elk.jpg 3"}, .chosen = "d/elk.jpg", .keptFile = "e/elk.eps"}},
+         .drawing = 2,
+         .picture = 3},
+        {.name = "both files are exported to a new folder, and then only the drawing to the old one",
+         .replacements = {{.exported = {"e/elk.eps 2", "e/elk.jpg 2"}, .chosen = "e/elk.jpg", .keptFile = "d/elk.eps"},
+                          {.exported = {}, .chosen = "e/elk.eps"},
+                          {.exported = {"d/elk.eps 3"}, .chosen = "d/elk.eps", .keptFile = "e/elk.jpg"}},
+         .drawing = 3,
+         .picture = 2},
+        {.name = "both files are exported under a new name",
+         .replacements = {{.exported = {"d/moose.eps 2", "d/moose.jpg 2"},
+                           .chosen = "d/moose.eps",
+                           .keptFile = "d/elk.jpg"},
+                          {.exported = {}, .chosen = "d/moose.jpg"}},
+         .drawing = 2,
+         .picture = 2},
+        {.name = "the old drawing is beside the new picture, but the user has just replaced the drawing",
+         .replacements = {{.exported = {"e/elk.eps 2"}, .chosen = "e/elk.eps", .keptFile = "d/elk.jpg"},
+                          {.exported = {"d/elk.jpg 2"}, .chosen = "d/elk.jpg"}},
+         .drawing = 2,
+         .picture = 2},
+        {.name = "a copy of the picture is beside the new drawing, and then both are exported there",
+         .replacements = {{.exported = {"e/elk.eps 2", "e/elk.jpg 1"}, .chosen = "e/elk.eps"},
+                          {.exported = {"e/elk.eps 3", "e/elk.jpg 3"}, .chosen = "e/elk.jpg"}},
+         .drawing = 3,
+         .picture = 3},
+        {.name = "the folder also has an old picture with another extension",
+         .replacements = {{.exported = {"d/elk.jpeg 4", "d/elk.eps 2"}, .chosen = "d/elk.eps"}},
+         .drawing = 2,
+         .picture = 1},
+    };
+
+    for (const auto& c : cases)
+        for (const bool isReviewed : {false, true}) {
+            SCOPED_TRACE(std::string(c.name) + (isReviewed ? ", after a review" : ""));
+            for (const char* folder : {"d", "e"})
+                QDir(GetTempPath(folder)).removeRecursively();
+            const auto elk = AddElk(c.name + QString::number(isReviewed));
+            if (isReviewed) {
+                Upload({elk});
+                GetPortal()->Review(elk->KRTID(), Verdict::Revise);
+                Sync();
+                ASSERT_EQ(elk->Status(), AssetStatus::Revise) << GetHistoryText();
+            }
+            for (const auto& [exported, chosen, keptFile] : c.replacements) {
+                SCOPED_TRACE("chosen: " + chosen.toStdString());
+                Export(exported);
+                Platform().alerts.clear();
+                Macros::ReImportAsset().Request(elk->ID(), GetTempPath(chosen));
+                EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+                EXPECT_EQ(Platform().alerts, keptFile.isEmpty() ? QStringList()
+                                                                : QStringList(Env::rsc(Phrase::PartnerFileNotReplaced,
+                                                                                       GetTempPath(keptFile))));
+            }
+            Upload({elk});
+            EXPECT_EQ(GetVersionOnPortal(*elk, true), c.drawing) << "the agency has another version of the drawing";
+            EXPECT_EQ(GetVersionOnPortal(*elk, false), c.picture) << "the agency has another version of the picture";
+        }
+}
+
+} // namespace
+} // namespace Velmora
