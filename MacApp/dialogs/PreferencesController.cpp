@@ -1,5 +1,6 @@
 #include "dialogs/PreferencesController.h"
 
+#include "appkit/Announcement.h"
 #include "appkit/NSImage.h"
 #include "catalogue/Country.h"
 #include "controls/ButtonVM.h"
@@ -128,6 +129,12 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
     });
     CloseOn(adapters_->preferences.Done);
     adapters_->preferences.Load();
+    // Connect this after the view-model is loaded, which first has to show the result. Screen readers would say only
+    // the name of the button that OnSigningInFinished focuses.
+    onSignInResult_ = Macros::FormLogin().StatusChanged.connect([this](bool running) {
+        if (!running)
+            AnnounceToScreenReader(ui_->loginStatusTextKRT->text() + ui_->loginResultKRT->text());
+    });
     adapters_->preferences.ModelToView();
     QObject::connect(ui_->darkTheme, &QCheckBox::toggled, &Theme::SetDark);
     ui_->tabControl->setCurrentIndex(int(tab));

@@ -38,6 +38,7 @@ private:
     std::unique_ptr<Ui::Preferences> ui_;
     std::unique_ptr<Adapters> adapters_;
     Connection onSignIn_;
+    Connection onSignInResult_;
 };
 
 } // namespace Velmora

@@ -1,5 +1,7 @@
 #include "previews/SetupStep.h"
 
+#include "operations/Macro_FormLogin.h"
+#include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -32,6 +34,9 @@ void StartSetupStep(SetupStep step) {
     switch (step) {
     case SetupStep::SignIn:
         Dbs::Admin().CountUse(UIEvent::AccountSignIn);
+        // The user has already clicked "Sign In", so open the sign-in page in the browser, too. The preferences show
+        // the progress.
+        Macros::FormLogin().Request();
         return Env::Platform().DoPreferences(PreferencesTab::General);
     case SetupStep::OpenSync:
         return Env::Platform().GoToUISection(UISection::Sync);

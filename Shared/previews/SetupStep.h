@@ -25,7 +25,7 @@ std::optional<SetupStep> GetNextSetupStep();
 /// Returns the text of the button that starts this step.
 Phrase GetSetupStepTitle(SetupStep step);
 
-/// Opens the window or section where the user can do this step.
+/// Opens the window or section where the user can do this step. For SignIn, also starts the sign-in.
 void StartSetupStep(SetupStep step);
 
 } // namespace Velmora

@@ -65,7 +65,7 @@ void MaintenanceVM::ModelToView() {
 void MaintenanceVM::ClearPreferences_Clicked() {
     Dbs::Admin().CountUse(UIEvent::ClearPreferences);
     if (!UserConfirms(Env::rsc(Phrase::AskResetPreferencesOfAccount, AccountSelectVM::GetOpenAccountName()),
-                      UIEvent::ClearPreferencesConfirmed))
+                      UIEvent::ClearPreferencesConfirmed, Phrase::ResetPreferences))
         return;
     Dbs::Options().Reset();
     Dbs::Admin().Reset();

@@ -13,6 +13,7 @@
 #include "desktop/DesktopTest.h"
 #include "editing/UndoStrip.h"
 #include "operations/Macro_AfterLogin.h"
+#include "operations/Macro_FormLogin.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Literals.h"
@@ -501,6 +502,8 @@ TEST_F(MainWindowTest, AfterTheSignInTheButtonOfAnEmptySectionLeadsToTheSync) {
     // an account of Quarrin. Its lists have other columns, so the program replaces the whole section, with the button
     // that was clicked. The new button must show the next step.
     Platform().onPreferencesOpened = [] {
+        // The sign-in fails here, because this test has no services.
+        EXPECT_TRUE(Macros::FormLogin().Failure()) << "no sign-in has started, so the user has to click again";
         SignIn("jonas");
         Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
         Macros::AfterLogin().SignedIn();

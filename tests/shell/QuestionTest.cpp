@@ -30,6 +30,7 @@ TEST_F(QuestionTest, AnUnintendedKeyPressNeverConfirmsADeletion) {
         {.confirmButton = Phrase::Replace, .isHarmless = true},
         {.confirmButton = Phrase::Delete, .isHarmless = false},
         {.confirmButton = Phrase::Quit, .isHarmless = false},
+        {.confirmButton = Phrase::ResetPreferences, .isHarmless = false},
     };
 
     for (const auto& [confirmButton, isHarmless] : cases)
