@@ -74,7 +74,9 @@ qsizetype CellTextPainter::FindSecondLineStart(const QString& text, const QFont&
         QTextLine firstLine = layout.createLine();
         firstLine.setLineWidth(area.width());
         layout.endLayout();
-        const bool isOneLine = firstLine.textLength() == text.size() || firstLine.naturalTextWidth() > area.width();
+        // Check the width, too: Qt wraps some texts that are exactly as wide as the area.
+        const bool isOneLine = firstLine.textLength() == text.size() || firstLine.naturalTextWidth() > area.width()
+                               || MeasureWidth(text, font_) <= area.width();
         secondLineStarts_.insert(key, new qsizetype(isOneLine ? 0 : firstLine.textLength()));
     }
     return *secondLineStarts_[key];

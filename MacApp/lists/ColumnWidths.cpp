@@ -222,9 +222,11 @@ void ColumnWidths::ShrinkOthersForAlwaysVisibleColumn() {
         ++visibleIndex;
     if (visibleIndex == int(storedWidths_.size()))
         return;
+    const auto getHiddenWidth = [&] {
+        return header.sectionPosition(visibleIndex) + header.sectionSize(visibleIndex) - table_.viewport()->width();
+    };
     const auto shrinkColumn = [&](int column, int minWidth) {
-        const int hiddenWidth =
-            header.sectionPosition(visibleIndex) + header.sectionSize(visibleIndex) - table_.viewport()->width();
+        const int hiddenWidth = getHiddenWidth();
         const int maxReduction = header.sectionSize(column) - minWidth;
         if (hiddenWidth > 0 && maxReduction > 0)
             header.resizeSection(column, header.sectionSize(column) - std::min(hiddenWidth, maxReduction));
@@ -241,7 +243,10 @@ void ColumnWidths::ShrinkOthersForAlwaysVisibleColumn() {
         if (definition.ID == ColumnID::AssetQuarrinCollectionName && storedWidths_[column] == definition.DefaultWidth)
             shrinkColumn(column, MinCollectionWidth);
     }
-    if (canShrinkText)
+    // Cut off titles to a few letters only if the user then sees enough of the other column to read it.
+    if (canShrinkText
+        && getHiddenWidth() - (header.sectionSize(widestTextColumn_) - MinTextWidth)
+               <= header.sectionSize(visibleIndex) / 2)
         shrinkColumn(widestTextColumn_, MinTextWidth);
 }
 

@@ -18,6 +18,7 @@ namespace {
 double GetInitialListShare(ViewSectionID section) {
     switch (section) {
     case ViewSectionID::Assets:
+        return 0.69;
     case ViewSectionID::Sales:
     case ViewSectionID::Briefs:
     case ViewSectionID::History:

@@ -4,6 +4,7 @@
 #include "catalogue/Assets.h"
 #include "desktop/ListsTest.h"
 #include "desktop/Menus.h"
+#include "lists/CellTextPainter.h"
 #include "lists/GridModel.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -257,6 +258,25 @@ TEST_F(ListLooksTest, AtLeastTwentyLettersOfATitleAreVisible) {
                   setTitleAndGrabCell(list, "Fresh blades of grapes after the rain"))
             << "the titles look the same";
     });
+}
+
+TEST_F(ListLooksTest, InANarrowWindowATitleIsNotCutOffForAStatusThatStaysHidden) {
+    constexpr int ReadableWidth = 120;
+    SampleCatalogue({.assets = 60, .sales = 200}).Fill();
+    FillAllColumnsOfFirstAsset();
+    Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
+    window_.Window().resize(1024, 768);
+    auto& list = Open(UISection::Assets);
+    EXPECT_GE(list.columnWidth(FindColumn(list, "Title")), ReadableWidth);
+}
+
+TEST_F(ListLooksTest, ATitleThatJustFitsItsColumnIsOnOneLine) {
+    const QString title = "Autumn walk";
+    const QFont font = window_.Window().font();
+    const qreal width = CellTextPainter::MeasureWidth(title, font), height = 3 * QFontMetricsF(font).height();
+    CellTextPainter painter;
+    EXPECT_EQ(painter.FindSecondLineStart(title, font, {width, height}), 0);
+    EXPECT_GT(painter.FindSecondLineStart(title, font, {width - 1, height}), 0);
 }
 
 TEST_F(ListLooksTest, TheStatusStaysVisibleWhenTheUserAddsAColumn) {
