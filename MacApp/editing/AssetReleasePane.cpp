@@ -42,6 +42,7 @@ protected:
             },
             this);
         list_->SetAllowMultiSelect(false);
+        list_->SetAlwaysVisibleColumn(ColumnID::ReleaseErrorCountImg);
         table_.KeyDown = [this](const QKeyEvent& event) { return OnKeyDown(event); };
     }
 

@@ -7,6 +7,7 @@
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/Menus.h"
+#include "lists/GridModel.h"
 #include "operations/Macro_AddReleases.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
@@ -189,6 +190,18 @@ TEST_F(AssetReleasePaneTest, ScreenReadersReadWhetherAReleaseIsChecked) {
     EXPECT_EQ(getSpokenState(), "Selected: Yes");
     ClickCheckBox(0);
     EXPECT_EQ(getSpokenState(), "Selected: No");
+}
+
+TEST_F(AssetReleasePaneTest, TheMarkOfAReleaseWithErrorsIsInView) {
+    // A long name must not push the mark out of the visible part of the list.
+    AddRelease("Maximiliane Wolkenstein-Trostburg, Innsbruck", /*hoursAgo*/ 0);
+    pane_.resize(350, 400);
+    ShowAssets({assets_[0]});
+    const auto& model = static_cast<const GridModel&>(*List().model());
+    int column = 0;
+    while (model.Column(column).ID != ColumnID::ReleaseErrorCountImg)
+        ++column;
+    EXPECT_LE(List().columnViewportPosition(column) + List().columnWidth(column), List().viewport()->width());
 }
 
 TEST_F(AssetReleasePaneTest, TheReleasesOfASoldAssetAreListedButCannotBeChanged) {
