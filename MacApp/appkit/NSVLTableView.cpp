@@ -305,9 +305,19 @@ bool NSVLTableView::viewportEvent(QEvent* event) {
     const auto type = event->type();
     if (type == QEvent::HoverEnter || type == QEvent::HoverMove || type == QEvent::HoverLeave) {
         const int previousRow = HoveredRow();
+        const QPointF position = static_cast<QHoverEvent*>(event)->position();
+        // Compare positions on the screen. The list itself may also move, for example when the progress of an import
+        // appears below it.
+        const QPointF screenPosition = viewport()->mapToGlobal(position);
+        if (type == QEvent::HoverEnter || !hoveredY_) {
+            mouseEntry_ = screenPosition;
+            hasMouseMoved_ = false;
+        }
+        constexpr int MinMovement = 10;
+        hasMouseMoved_ |= (screenPosition - mouseEntry_).manhattanLength() >= MinMovement;
         hoveredY_.reset();
         if (type != QEvent::HoverLeave)
-            hoveredY_ = int(static_cast<QHoverEvent*>(event)->position().y());
+            hoveredY_ = int(position.y());
         if (HoveredRow() != previousRow)
             viewport()->update();
     }

@@ -116,6 +116,10 @@ public:
     /// Returns the row under the mouse pointer, or -1.
     int HoveredRow() const { return hoveredY_ ? rowAt(*hoveredY_) : -1; }
 
+    /// Returns the same as HoveredRow, but -1 until the user has moved the mouse inside the list. After files were
+    /// dropped on the list, for example, the pointer only happens to be over a row.
+    int GetRowUserPointsAt() const { return hasMouseMoved_ ? HoveredRow() : -1; }
+
     /// Scrolls until the top of this row is `top` pixels below the top of the list, or as far as possible.
     void ScrollRowTo(int row, int top);
 
@@ -187,6 +191,10 @@ private:
     /// The vertical position of the mouse pointer. The list doesn't store the row under the pointer, because this may
     /// be another one after rows are added or removed.
     std::optional<int> hoveredY_;
+    /// Where on the screen the mouse pointer has entered the list.
+    QPointF mouseEntry_;
+    /// True if the pointer has moved away from `mouseEntry_` since.
+    bool hasMouseMoved_ = false;
     QString emptyText_;
 };
 

@@ -26,7 +26,6 @@ QWidget* BatchListController::MakeView() {
 void BatchListController::OnLoad() {
     ListController::OnLoad();
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { SelectActiveBatch(); });
-    SelectActiveBatch();
 }
 
 void BatchListController::OnUnload() {

@@ -1,6 +1,8 @@
 #include "lists/CatalogueGrids.h"
 
 #include "catalogue/UploadingAssets.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macro_AddReleases.h"
 #include "operations/Macro_MoveAssets.h"
 #include "operations/Macros.h"
 #include "runtime/IPlatform.h"
@@ -59,6 +61,10 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
     onSelectionChanged_ = SelectionChanged.connect([this] {
         if (WasSelectedByUser())
             movingItems_.clear();
+    });
+    onImport_ = Macros::AddAssets().StatusChanged.connect([this](bool isRunning) {
+        if (isRunning)
+            ReleaseSelectedRow();
     });
     SetRecordSource(Dbs::Assets());
     Opened(*this);
@@ -120,6 +126,10 @@ void AssetGridVM::ExecCommand(int command) {
 ReleaseGridVM::ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
                              ISelectionHandler<Release>* selection)
     : CommandGridVM(table, section, std::move(filter)), selection_(selection) {
+    onImport_ = Macros::AddReleases().StatusChanged.connect([this](bool isRunning) {
+        if (isRunning)
+            ReleaseSelectedRow();
+    });
     SetRecordSource(Dbs::Releases());
 }
 

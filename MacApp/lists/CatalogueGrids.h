@@ -56,6 +56,7 @@ private:
     std::vector<Item> movingItems_;
     Connection onActiveBatch_;
     Connection onProgress_;
+    Connection onImport_;
     Connection onMoveBegun_;
     Connection onMoveEnded_;
     Connection onSelectionChanged_;
@@ -86,6 +87,7 @@ protected:
 
 private:
     ISelectionHandler<Release>* const selection_;
+    Connection onImport_;
 };
 
 class ReviewGridVM final : public CommandGridVM<Review, ReviewGrid, ReviewGridCommand, ReviewSort> {

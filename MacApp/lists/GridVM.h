@@ -37,11 +37,29 @@ public:
     /// T is const if the records never change, as in the history. FastSort needs the type without const.
     using Sort = FastSort<std::remove_const_t<T>>;
 
+    /// The records that the user is probably looking at: the one under the mouse, the first selected one and the top
+    /// one. When other rows are added or removed, the first of these that still exists keeps its place on the screen.
+    struct ScrollAnchors {
+        /// Each record with its distance from the top of the view.
+        std::vector<std::pair<Item, int>> records = {};
+        /// True if the list is scrolled to its top, or was there until it had to keep a row in its place.
+        bool belongsAtTop = false;
+        int rowCount = 0;
+    };
+
+    /// The rows of a list, with their selection and scroll position.
+    struct State {
+        std::vector<Item> rows;
+        NSVLTableView::SelectionState selection;
+        ScrollAnchors anchors;
+    };
+
     GridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu = true)
         : GridVMBase(table, section, allowItemContextMenu), section_(section), filter_(std::move(filter)) {
         onSelection_ = table.SelectionDidChange.connect([this] {
             cachedSelection_.reset();
             if (!isProgramSelecting_) {
+                holdsSelectedRow_ = true;
                 itemsToSelect_.clear();
                 revealedItem_.reset();
             }
@@ -53,6 +71,30 @@ public:
             if (const Item item = ItemAt(row))
                 DoubleAction(item);
         });
+    }
+
+    /// Returns what the section's next list needs to restore the selection and the scroll position. This list loses its
+    /// rows, because copying a million of them would take too long. So delete it afterwards.
+    std::shared_ptr<const State> TakeState() {
+        if (stateToRestore_)
+            return std::move(stateToRestore_);
+        auto state = std::make_shared<State>();
+        state->selection = Table().SaveSelection();
+        state->anchors = GetScrollAnchors();
+        // A list that belongs at its top opens there, even if other rows have been added above the selected one.
+        if (state->anchors.belongsAtTop)
+            state->anchors.records.clear();
+        DetachModel();
+        state->rows = std::move(rows_);
+        return state;
+    }
+
+    /// Restores the selection and the scroll position of an earlier list as soon as this one is complete. Records that
+    /// the filter hides by then stay unselected. Call this before the first UpdateContent.
+    void RestoreWhenComplete(std::shared_ptr<const State> state) {
+        // The program may have already chosen what to select.
+        if (itemsToSelect_.empty())
+            stateToRestore_ = std::move(state);
     }
 
     ~GridVM() override {
@@ -136,6 +178,8 @@ public:
     /// Selects only these records. Records that aren't listed yet are selected as soon as they appear in the list,
     /// unless the user has selected others by then.
     void SelectItems(std::vector<Item> items) {
+        stateToRestore_.reset();
+        holdsSelectedRow_ = true;
         itemsToSelect_ = std::move(items);
         std::ranges::sort(itemsToSelect_);
         ApplyRequestedSelection();
@@ -200,6 +244,10 @@ protected:
     /// True if a list that is scrolled to its top stays there when rows are added, even if the row under the mouse
     /// moves.
     virtual bool StaysAtTop() const { return false; }
+
+    /// Call this before the user's new files appear in the list. If it is scrolled to its top, the new rows appear
+    /// there, even if a selected row moves. After the user selects another row, that one keeps its place again.
+    void ReleaseSelectedRow() { holdsSelectedRow_ = false; }
 
     /// A function that returns the next record that the list may show, or null after the last one.
     using Cursor = std::function<Item()>;
@@ -305,25 +353,29 @@ private:
         // thread pool prepares the memory for the rows.
         if (rows.size() > MaxRecordsWithoutYield)
             co_await PreallocateRowMemory(rows.size());
+        std::shared_ptr<const State> state;
         NSVLTableView::SelectionState oldSelection, newSelection;
         do {
             if (stop.stop_requested())
                 co_return;
+            state = stateToRestore_;
             oldSelection = Table().SaveSelection();
-            GridSelection<T> selection(oldSelection, rows_);
+            newSelection = {};
+            const auto& previousRows = state ? state->rows : rows_;
+            GridSelection<T> selection(state ? state->selection : oldSelection, previousRows);
             if (selection.IsEmpty())
                 break;
-            if (std::max(rows_.size(), rows.size()) <= MaxRecordsWithoutYield) {
+            if (std::max(previousRows.size(), rows.size()) <= MaxRecordsWithoutYield) {
                 newSelection = selection.FindIn(rows);
                 break;
             }
             newSelection =
                 co_await OnPool([selection = std::move(selection), &rows] { return selection.FindIn(rows); });
-            // Search again if the user has selected other rows meanwhile.
-        } while (stop.stop_requested() || oldSelection != Table().SaveSelection());
+            // Search again if other rows were selected meanwhile.
+        } while (stop.stop_requested() || state != stateToRestore_ || oldSelection != Table().SaveSelection());
         isReloading_ = false;
         const auto oldRows = ReplaceAndReturnOldRows(std::move(rows), newSelection);
-        if (oldRows.size() > MaxRecordsWithoutYield)
+        if (std::max(oldRows.size(), state ? state->rows.size() : 0) > MaxRecordsWithoutYield)
             co_await Yield();
     }
 
@@ -386,7 +438,10 @@ private:
     std::vector<Item> ReplaceAndReturnOldRows(std::vector<Item> rows, const NSVLTableView::SelectionState& selection) {
         const QScopedValueRollback programSelects(isProgramSelecting_, true);
         const int scrollPosition = Table().verticalScrollBar()->value();
-        const auto anchors = reloadReason_ == ReloadReason::ManyChanges ? GetScrollAnchors() : ScrollAnchors();
+        const auto state = std::exchange(stateToRestore_, {});
+        const auto anchors = state                                        ? state->anchors
+                             : reloadReason_ == ReloadReason::ManyChanges ? GetScrollAnchors()
+                                                                          : ScrollAnchors();
         rows_.swap(rows);
         cachedSelection_.reset();
         Model().Reset();
@@ -437,26 +492,22 @@ private:
             this->SelectionChanged();
     }
 
-    /// Visible records, each with its distance from the top of the view.
-    using ScrollAnchors = std::vector<std::pair<Item, int>>;
-
-    /// Returns the records that the user is probably looking at: the one under the mouse, the first selected one and
-    /// the top one. When other rows are added or removed, the first of these that still exists keeps its place on the
-    /// screen.
     ScrollAnchors GetScrollAnchors() {
-        ScrollAnchors anchors;
-        const bool isAtTop = Table().verticalScrollBar()->value() == 0;
+        const int scrollPosition = Table().verticalScrollBar()->value();
+        const bool isAtTop = scrollPosition == 0 || scrollPosition == positionAfterLeavingTop_;
+        ScrollAnchors anchors{.belongsAtTop = isAtTop, .rowCount = ItemCount()};
         if (isAtTop && StaysAtTop())
             return anchors;
         const auto add = [&](int row) {
             if (const Item item = ItemAt(row))
-                anchors.emplace_back(item, Table().rowViewportPosition(row));
+                anchors.records.emplace_back(item, Table().rowViewportPosition(row));
         };
-        add(Table().HoveredRow());
+        add(Table().GetRowUserPointsAt());
         const int topRow = Table().rowAt(0), bottomRow = Table().rowAt(Table().viewport()->height() - 1);
         const auto& ranges = GetTableView().SelectedRanges();
         const auto selectedInView = std::ranges::find_if(ranges, [&](const auto& range) { return range.end > topRow; });
-        if (selectedInView != ranges.end() && (bottomRow < 0 || selectedInView->begin <= bottomRow))
+        if ((holdsSelectedRow_ || !isAtTop) && selectedInView != ranges.end()
+            && (bottomRow < 0 || selectedInView->begin <= bottomRow))
             add(std::max(selectedInView->begin, topRow));
         // If the list is scrolled to its top, the user wants to see rows that are added there. So don't hold the top
         // row in its place.
@@ -466,9 +517,21 @@ private:
     }
 
     void RestoreScrollPosition(const ScrollAnchors& anchors) {
-        for (const auto& [item, top] : anchors)
-            if (const auto found = std::ranges::find(rows_, item); found != rows_.end())
-                return Table().ScrollRowTo(int(found - rows_.begin()), top);
+        const bool isRowInPlace = ScrollToFirstListedRecord(anchors);
+        auto& scrollBar = *Table().verticalScrollBar();
+        if (!isRowInPlace && anchors.belongsAtTop && ItemCount() > anchors.rowCount)
+            scrollBar.setValue(0);
+        positionAfterLeavingTop_ = anchors.belongsAtTop ? scrollBar.value() : 0;
+    }
+
+    /// Returns false if none of the records is listed any more.
+    bool ScrollToFirstListedRecord(const ScrollAnchors& anchors) {
+        for (const auto& [item, top] : anchors.records)
+            if (const auto found = std::ranges::find(rows_, item); found != rows_.end()) {
+                Table().ScrollRowTo(int(found - rows_.begin()), top);
+                return true;
+            }
+        return false;
     }
 
     void ApplyRequestedSelection() {
@@ -555,6 +618,8 @@ private:
     mutable SharedList<T> cachedSelection_;
     /// Changes of records that the rows don't show yet.
     std::vector<Change> queuedChanges_;
+    /// Null unless this list is still to restore the state of an earlier one.
+    std::shared_ptr<const State> stateToRestore_;
     bool isReloading_ = false;
     ReloadReason reloadReason_ = ReloadReason::NewFilter;
     /// Records that didn't pass the filter, but stayed in the list because they were selected. When removalTimer_
@@ -576,6 +641,13 @@ private:
     Item revealedItem_;
     /// True while the program changes the selection, not the user.
     bool isProgramSelecting_ = false;
+    /// True if the user or SelectItems has selected something since this list was opened and since the last call of
+    /// ReleaseSelectedRow.
+    bool holdsSelectedRow_ = false;
+    /// If the list was scrolled to its top and has left it only to keep a row in its place, this is its new scroll
+    /// position. Otherwise 0. While the list is still there, it returns to its top as soon as it need not keep a row in
+    /// place.
+    int positionAfterLeavingTop_ = 0;
     std::stop_source reloadStop_{std::nostopstate};
     std::stop_source lifetimeStop_;
     Connection onSelection_;

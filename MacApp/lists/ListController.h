@@ -121,6 +121,7 @@ protected:
                 Forget(PreviewSelection(previewStop_.get_token()));
                 OnSelectionChanged();
             });
+            grid_->RestoreWhenComplete(std::static_pointer_cast<const typename Grid::State>(std::move(ListState)));
             preview_->Load();
             preview_->OnActivate();
             LoadFilters();
@@ -134,6 +135,8 @@ protected:
             onSelection_.disconnect();
             previewStop_.request_stop();
             widgets_.grid->KeyDown = nullptr;
+            if (grid_)
+                ListState = grid_->TakeState();
             grid_.reset();
             DisconnectFilters();
             preview_->Unload();

@@ -242,8 +242,11 @@ void MainWindowController::AttachToolbar() {
 void MainWindowController::ReloadSectionIfAccountSiteChanged() {
     // Filters, columns and pages differ between the agency's sites Quarrin and Lumbre. The program learns only from the
     // first sign-in to which site a new user belongs.
-    if (section_ && isPaneForQuarrin_ != Dbs::Admin().DomainIsQUARRIN())
-        GoToUISection(*std::exchange(section_, {}));
+    if (!section_ || isPaneForQuarrin_ == Dbs::Admin().DomainIsQUARRIN())
+        return;
+    const UISection section = *section_;
+    ClosePane();
+    GoToUISection(section);
 }
 
 void MainWindowController::EvaluateStartupResult() {
@@ -352,11 +355,7 @@ void MainWindowController::SelectTab(UISection section) {
     }
     if (section == section_)
         return;
-    if (pane_) {
-        pane_->Unload();
-        pane_.reset();
-    }
-    section_.reset();
+    ClosePane();
     isPaneForQuarrin_ = Dbs::Admin().DomainIsQUARRIN();
     Dbs::Options().SetAssetColumnsForSite(isPaneForQuarrin_);
     if (const auto [searchedSection, searchText] = std::exchange(previousSearch_, {});
@@ -369,10 +368,21 @@ void MainWindowController::SelectTab(UISection section) {
     // move the pane's Cancel button away from the mouse pointer.
     ui_->uploadStatusPlace->setVisible(section != UISection::Upload);
     ui_->mainAreaLayout->addWidget(pane_->View());
+    pane_->ListState = std::move(listStates_[section]);
     pane_->Load();
     section_ = section;
     LocalizeSearchField();
     UpdateBatchSelectorColor();
+}
+
+void MainWindowController::ClosePane() {
+    if (pane_) {
+        pane_->Unload();
+        if (section_)
+            listStates_[*section_] = std::move(pane_->ListState);
+        pane_.reset();
+    }
+    section_.reset();
 }
 
 void MainWindowController::UpdateBatchSelectorColor() {

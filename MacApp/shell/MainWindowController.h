@@ -9,6 +9,7 @@
 
 #include <QUuid>
 
+#include <map>
 #include <memory>
 #include <optional>
 
@@ -79,6 +80,7 @@ private:
     void InitSourceList();
     void AttachToolbar();
     void SelectTab(UISection section);
+    void ClosePane();
     void LocalizeSidebarButtons();
     void LocalizeSearchField();
     void OnSearchRequested();
@@ -106,6 +108,8 @@ private:
     /// Lumbre.
     bool isPaneForQuarrin_ = false;
     std::unique_ptr<NSVLViewController> pane_;
+    /// The selection and the scroll position that the list of each closed section had.
+    std::map<UISection, std::shared_ptr<const void>> listStates_;
     Timer announceCount_{[this] { AnnounceSearchResultCount(); }};
     Connection onLanguage_;
     Connection onSaveError_;

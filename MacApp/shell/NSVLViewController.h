@@ -4,6 +4,8 @@
 #include <QUuid>
 #include <QWidget>
 
+#include <memory>
+
 namespace Velmora {
 
 enum class PreviewMode;
@@ -33,6 +35,10 @@ public:
 
     /// Updates all texts after a change of the language.
     virtual void Localize() = 0;
+
+    /// The selection and the scroll position of the pane's list. Load restores them, and Unload stores them here for
+    /// the section's next pane. Null if the pane doesn't have such a list.
+    std::shared_ptr<const void> ListState;
 
 protected:
     /// Creates the pane's widget, with its view-models and adapters.

@@ -86,6 +86,15 @@ TEST_F(ActiveBatchTest, ASearchThatLeavesOneOfSeveralSelectedBatchesDoesNotActiv
     EXPECT_EQ(GetActiveBatchName(), otherName) << "a click on the batch doesn't activate it either";
 }
 
+TEST_F(ActiveBatchTest, ReturningToTheBatchesDoesNotActivateTheOneThatWasSelectedThere) {
+    ClickRow(list, "Sea");
+    Open(UISection::Assets);
+    Dbs::Admin().SetActiveBatch(hills);
+    auto& reopenedList = Open(UISection::Batches);
+    EXPECT_EQ(GetActiveBatchName(), "Hills");
+    EXPECT_EQ(GetColumnTexts(reopenedList, "Name").value(reopenedList.SelectedRows().at(0)), "Hills");
+}
+
 } // namespace
 
 } // namespace Velmora

@@ -7,6 +7,8 @@
 #include "desktop/ListsTest.h"
 #include "desktop/Menus.h"
 #include "lists/GridCellDelegate.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macros.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -377,6 +379,65 @@ TEST_F(CatalogueListsTest, AnAssetThatTheProgramGoesToIsListedWhileItIsSelectedE
     // Return opens the selected asset, but now there is none.
     QTest::keyClick(&list, Qt::Key_Return);
     EXPECT_EQ(Platform().openedDialogs, QStringList()) << "Return opened an asset that isn't listed";
+}
+
+TEST_F(CatalogueListsTest, ASectionKeepsItsSelectionAndPositionWhileAnotherOneIsOpen) {
+    const auto trees = AddBatch("Trees"), flowers = AddBatch("Flowers");
+    for (int i = 0; i < 100; ++i)
+        AddAsset(QString::number(i), i % 10 == 0 ? flowers : trees);
+    auto* list = &Open(UISection::Assets);
+    const auto getSelectedTitles = [&] {
+        QStringList titles;
+        for (const int row : list->SelectedRows())
+            titles << GetColumnTexts(*list, "Title").value(row);
+        return titles;
+    };
+    const auto leaveAndReturn = [&] {
+        Open(UISection::Sales);
+        list = &Open(UISection::Assets);
+    };
+    list->SelectRows({50, 51, 52, 53, 54, 55, 56, 57, 58, 59});
+    list->ScrollRowTo(45, 0);
+    const int scrollPosition = list->verticalScrollBar()->value();
+    QStringList titles = getSelectedTitles();
+    leaveAndReturn();
+    EXPECT_EQ(getSelectedTitles(), titles);
+    EXPECT_EQ(list->verticalScrollBar()->value(), scrollPosition);
+
+    // The list now hides one of the selected assets.
+    Open(UISection::Sales);
+    Dbs::Admin().SetActiveBatch(trees);
+    list = &Open(UISection::Assets);
+    titles.removeIf([](const QString& title) { return title.endsWith('0'); });
+    EXPECT_EQ(getSelectedTitles(), titles);
+    Dbs::Admin().SetActiveBatch(nullptr);
+    leaveAndReturn();
+    EXPECT_EQ(getSelectedTitles(), titles) << "an asset is selected again, although the list had forgotten it";
+}
+
+TEST_F(CatalogueListsTest, NewFilesAreInViewEvenIfAnAssetIsSelected) {
+    const auto batch = AddBatch("Trees");
+    for (int i = 0; i < 60; ++i)
+        AddAsset(QString::number(i), batch);
+    auto& list = Open(UISection::Assets);
+    const auto addAssetsDuringImport = [&](int count) {
+        Macros::AddAssets().SetRunning(true);
+        for (int i = 0; i < count; ++i)
+            AddAsset("new", batch);
+        ProcessChanges();
+    };
+    list.SelectRow(1);
+    // After so many changes, the list reloads itself.
+    constexpr int EnoughForAReload = 150;
+    for (const int count : {EnoughForAReload, 1}) {
+        addAssetsDuringImport(count);
+        EXPECT_EQ(list.verticalScrollBar()->value(), 0);
+    }
+    // The user describes one of the new assets while the import continues.
+    list.SelectRow(0);
+    addAssetsDuringImport(1);
+    EXPECT_GT(list.verticalScrollBar()->value(), 0) << "the asset that the user is describing has moved";
+    Macros::AddAssets().SetRunning(false);
 }
 
 TEST_F(CatalogueListsTest, AFilterAlsoHidesTheSelectedAsset) {

@@ -291,9 +291,16 @@ protected:
 
     void SelectNote(int number) { ClickRow(FindRow(number)); }
 
-    void MoveMouseTo(int number) {
-        QHoverEvent hover(QEvent::HoverMove, QPointF(GetRowCenter(FindRow(number))), {}, {});
+    void SendHoverEvent(QEvent::Type type, QPoint position) {
+        QHoverEvent hover(type, QPointF(position), {}, {});
         QApplication::sendEvent(table.viewport(), &hover);
+    }
+
+    /// Moves the mouse from the left edge of the list to this note.
+    void MoveMouseTo(int number) {
+        const QPoint position = GetRowCenter(FindRow(number));
+        SendHoverEvent(QEvent::HoverEnter, {0, position.y()});
+        SendHoverEvent(QEvent::HoverMove, position);
     }
 
     void MoveMouseAway() {
@@ -668,10 +675,58 @@ TEST_F(GridScrollingTest, TheRowUnderTheMouseStaysInPlaceEvenIfTheSelectedOneIsR
     }
 }
 
-TEST_F(GridScrollingTest, AListThatIsScrolledToItsTopShowsNewRowsThere) {
-    ASSERT_EQ(table.verticalScrollBar()->value(), 0);
-    AddAndRemoveRowsAtTop(FewRows);
-    EXPECT_EQ(table.verticalScrollBar()->value(), 0) << "the list has scrolled down, so the new rows are out of view";
+TEST_F(GridScrollingTest, AListThatIsScrolledToItsTopShowsNewRowsThereUnlessTheUserPointsAtARow) {
+    const auto isAtTopAfterNewRows = [&] {
+        AddAndRemoveRowsAtTop(FewRows);
+        return table.verticalScrollBar()->value() == 0;
+    };
+    EXPECT_TRUE(isAtTopAfterNewRows());
+    SendHoverEvent(QEvent::HoverEnter, GetRowCenter(2));
+    EXPECT_TRUE(isAtTopAfterNewRows()) << "the mouse has not moved since the user dropped files on the list";
+    // The list moves under the mouse, for example when the progress of the import appears.
+    constexpr QPoint Offset(0, 50);
+    table.move(table.pos() - Offset);
+    SendHoverEvent(QEvent::HoverMove, GetRowCenter(2) + Offset);
+    EXPECT_TRUE(isAtTopAfterNewRows()) << "only the list has moved, not the mouse";
+    MoveMouseTo(20);
+    EXPECT_FALSE(isAtTopAfterNewRows()) << "the row under the mouse has moved";
+    EXPECT_FALSE(isAtTopAfterNewRows()) << "the row under the mouse has moved with the second change";
+    MoveMouseAway();
+    EXPECT_TRUE(isAtTopAfterNewRows()) << "the list doesn't return to its top";
+}
+
+TEST_F(GridVMTest, ALongListRestoresItsSelectionUnlessTheProgramSelectsSomethingElseMeanwhile) {
+    constexpr int RecordCount = 5000, SelectedRow = 4000;
+    for (int i = 0; i < RecordCount; ++i)
+        notes.Add(QString::number(i));
+    const auto waitForRows = [](const NoteGrid& grid) { return RunUntil([&] { return grid.IsComplete(); }); };
+    auto grid = std::make_unique<NoteGrid>(table, notes);
+    grid->UpdateContent();
+    ASSERT_TRUE(waitForRows(*grid));
+    table.SelectRow(SelectedRow);
+    const auto selected = grid->SelectedItem();
+    const int scrollPosition = table.verticalScrollBar()->value();
+
+    const auto reopenList = [&] {
+        const auto state = grid->TakeState();
+        grid.reset();
+        grid = std::make_unique<NoteGrid>(table, notes);
+        grid->RestoreWhenComplete(state);
+        grid->UpdateContent();
+        ASSERT_FALSE(grid->IsComplete());
+    };
+    reopenList();
+    // The user leaves the list before it is complete.
+    reopenList();
+    ASSERT_TRUE(waitForRows(*grid));
+    EXPECT_EQ(grid->SelectedItem(), selected);
+    EXPECT_EQ(table.verticalScrollBar()->value(), scrollPosition);
+
+    reopenList();
+    const auto other = notes.AsList().front();
+    grid->SelectItem(other);
+    ASSERT_TRUE(waitForRows(*grid));
+    EXPECT_EQ(GetSelectedTexts(*grid), QStringList{other->Data().Text});
 }
 
 TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
