@@ -45,6 +45,8 @@ namespace Velmora {
 
 namespace {
 
+/// The size of the window when a user starts the program for the first time.
+constexpr QSize FirstWindowSize(1600, 950);
 /// The value of WindowMetrics::State for a maximized window.
 constexpr int MaximizedState = 2;
 /// The approximate size of the frame that the window manager adds. The exact size is known only after the window is
@@ -175,6 +177,11 @@ void MainWindowController::MakeWebViews() {
 void MainWindowController::ShowWindow() {
     const WindowMetrics& saved = Dbs::Options().Data().Windows[0];
     QRect geometry(saved.Left, saved.Top, saved.Width, saved.Height);
+    // The stored default is too small for the list of assets. So open the first window larger.
+    if (saved == OptionsFields().Windows[0]) {
+        geometry.setSize(FirstWindowSize);
+        geometry.moveCenter(QGuiApplication::primaryScreen()->availableGeometry().center());
+    }
     // Make sure that the whole window is on a screen. Since its position was saved, the screen may have been removed,
     // or its resolution reduced. The saved height doesn't include the title bar, so leave space for it.
     const QScreen* screen = QGuiApplication::screenAt(geometry.center());

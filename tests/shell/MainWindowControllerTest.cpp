@@ -523,6 +523,9 @@ TEST_F(MainWindowTest, TheWindowOpensWhereItWasAndFitsOnTheScreen) {
         next.ShowWindow();
         return next.Window().geometry();
     };
+    MainWindowController first;
+    first.ShowWindow();
+    EXPECT_GT(first.Window().height(), OptionsFields().Windows[0].Height) << "the first window is small";
     const QRect onScreen(40, 50, 700, 500), largerThanScreen(300, 200, 3000, 2000);
     EXPECT_EQ(reopenAt(onScreen), onScreen);
     const QRect screenArea = window().screen()->availableGeometry();
