@@ -97,8 +97,7 @@ bool Releases::IsUsedAtAgency(const QUuid& releaseID) const {
     using enum AssetStatus;
     return std::ranges::any_of(uses_.GetAssetIDs(releaseID), [](const QUuid& assetID) {
         const auto asset = Dbs::Assets()[assetID];
-        return asset
-               && IsOneOf(asset->Status(), {Submitted, Resubmitted, Active, Revise, ReadyResubmit, QueuedResubmit});
+        return asset && IsOneOf(asset->Status(), {Submitted, Resubmitted, Active});
     });
 }
 

@@ -46,8 +46,8 @@ public:
     /// Returns how many assets have this release.
     int UseCount(const QUuid& releaseID) const { return int(uses_.GetAssetIDs(releaseID).size()); }
 
-    /// True if the agency has this release with an asset. It keeps the release as it is until the user submits the
-    /// asset again.
+    /// True if a submitted or published asset has this release. The agency keeps the release as it is until the user
+    /// submits the asset again.
     bool IsUsedAtAgency(const QUuid& releaseID) const;
 
     /// Returns the releases of all assets in this batch, without duplicates.

@@ -88,7 +88,7 @@ TEST_F(ReleaseFormTest, TheFormSaysWhenTheAgencyGetsTheChangesIfItHasTheRelease)
     asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release_->ID()); });
     Dbs::Assets().AddOrUpdate(asset, false);
     const std::pair<AssetStatus, bool> cases[] = {
-        {AssetStatus::ReadySubmit, false}, {AssetStatus::Active, true}, {AssetStatus::Revise, true}};
+        {AssetStatus::Revise, false}, {AssetStatus::Submitted, true}, {AssetStatus::Active, true}};
     for (const auto& [status, isShown] : cases) {
         asset->SetStatus(status);
         Open();
