@@ -35,10 +35,11 @@ QStringList SplitIntoCells(QStringView line, QChar separator) {
     return cells;
 }
 
-/// Reads a year with four digits, or with only its last two, as German spreadsheets write it.
+/// Reads a year with four digits, or with only its last two, as German spreadsheets write it. "98" is 1998, because
+/// nobody has photos of 2098.
 int ParseYear(const QString& text) {
     const int year = text.toInt();
-    return year < 100 ? year + 2000 : year;
+    return year >= 100 ? year : year + (year < 50 ? 2000 : 1900);
 }
 
 /// A date with slashes, such as "06/13/2020", or "13/06/2020" if the day comes first.
@@ -225,18 +226,17 @@ std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>&
         if (const auto unambiguous = ParseUnambiguousDate(date))
             return unambiguous;
         if (const auto slashedDate = SlashedDate::Parse(date)) {
-            const auto matchesFileDate = [&](bool dayFirst) {
-                return fileDate->Date() == slashedDate->ToDate(dayFirst).Date();
-            };
-            if (fileDate && slashedDate->CanSwapDayAndMonth() && (matchesFileDate(true) || matchesFileDate(false)))
+            const bool dayFirst = header_->DayComesFirst();
+            if (fileDate && !header_->HasDayFirstDate && slashedDate->CanSwapDayAndMonth()
+                && fileDate->Date() == slashedDate->ToDate(!dayFirst).Date())
                 return fileDate;
-            return slashedDate->ToDate(header_->DayComesFirst);
+            return slashedDate->ToDate(dayFirst);
         }
     } catch (const Exception&) {
         // This day doesn't exist, like the 31st of June. Throw the exception below, as for other invalid dates.
     }
     throw Exception(Env::rsc(Phrase::InvalidDate, GetValue("CreatedDate")) + ". "
-                    + Env::rsc(Phrase::AllowedDateForms, header_->DayComesFirst
+                    + Env::rsc(Phrase::AllowedDateForms, header_->DayComesFirst()
                                                              ? QStringLiteral("yyyy-mm-dd, dd/mm/yyyy, dd.mm.yyyy")
                                                              : QStringLiteral("yyyy-mm-dd, mm/dd/yyyy, dd.mm.yyyy")));
 }

@@ -73,10 +73,15 @@ public:
     /// Returns the column names that the program doesn't know.
     const QStringList& UnknownColumns() const { return unknownColumns_; }
 
-    /// True if "06/03/2020" means the 6th of March, and false if it means the 3rd of June. Another date in the sheet
-    /// may show this: "13/06/2020" can only begin with the day. Otherwise, it is true if the sheet has semicolons. Only
-    /// spreadsheets in countries with a decimal comma write them, and there the day comes first.
-    bool DayComesFirst = false;
+    /// True if "06/03/2020" means the 6th of March, and false if it means the 3rd of June. If no other date in the
+    /// sheet shows this, the day comes first in sheets with semicolons: only spreadsheets in countries with a decimal
+    /// comma write them.
+    bool DayComesFirst() const { return HasDayFirstDate || (separator_ == ';' && !HasMonthFirstDate); }
+
+    /// True if the sheet has a date such as "13/06/2020", which can only begin with the day.
+    bool HasDayFirstDate = false;
+    /// True if the sheet has a date such as "06/13/2020", which can only begin with the month.
+    bool HasMonthFirstDate = false;
 
 private:
     QString fileName_;
@@ -130,9 +135,9 @@ public:
     const Velmora::Country* Country() const;
     /// Returns the position of the color type in its list (see ControlledValues), or 0 if the cell is empty.
     qint32 Color() const;
-    /// Returns the created date. A date such as "06/03/2020" may be in June or in March. If the media file itself has
-    /// one of these two dates, which is `fileDate`, this one is right. Otherwise, CSV_MetadataHeader::DayComesFirst
-    /// decides.
+    /// Returns the created date. A date such as "06/03/2020" may be in June or in March.
+    /// CSV_MetadataHeader::DayComesFirst decides, unless the other meaning is `fileDate`, the date of the media file
+    /// itself. If another date in the sheet can only begin with the day, `fileDate` doesn't matter.
     std::optional<DateTime> CreatedDate(const std::optional<DateTime>& fileDate = {}) const;
     /// Returns true if the created date can only begin with the day, as in "13/06/2020", and false if it can only begin
     /// with the month. Returns nothing for all other texts.

@@ -64,7 +64,8 @@ MetadataFile ParseSheet(QString text, const QString& fileName) {
     const auto hasDate = [&](bool dayFirst) {
         return std::ranges::count(file.rows, dayFirst, &CSV_Metadata::IsCreatedDateDayFirst) > 0;
     };
-    header->DayComesFirst = hasDate(true) || (header->Separator() == ';' && !hasDate(false));
+    header->HasDayFirstDate = hasDate(true);
+    header->HasMonthFirstDate = hasDate(false);
     return file;
 }
 

@@ -111,7 +111,7 @@ QString DescribeDeletionConsequences(const Selection& assets) {
             continue;
         // Read StoredStatus, because Status returns Deleted if the asset is already marked as deleted.
         isSent = isSent || IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Active});
-        // A resubmitted asset is only marked as deleted, so a sync doesn't add it again.
+        // A resubmitted asset is only marked as deleted, and the user can restore it.
         mayReturn = mayReturn || IsOneOf(asset->StoredStatus(), {Submitted, Active});
         waitsOnPortal = waitsOnPortal || asset->CanStillBeSubmittedOnPortal();
     }

@@ -16,8 +16,6 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 
-#include <QFile>
-
 namespace Velmora {
 
 namespace {
@@ -39,17 +37,17 @@ bool HasWorkOfOtherUser(const KRT_UserAccount& user) {
            || Dbs::Statements().Count() > 0;
 }
 
-/// Returns the label of another account on this computer that belongs to the same user. Empty if there is none.
-Task<QString> FindOtherAccountAsync(QString userID) {
+/// Finds another account on this computer that belongs to the same user, and returns its label. The label is empty if
+/// the account's preferences were reset. Then this function returns the name of its folder.
+Task<std::optional<QString>> FindOtherAccountAsync(QString userID) {
     for (const QString& folder : Env::ListAccountDirNames()) {
         if (folder == Env::Current().AccountDirName)
             continue;
         Admin account;
-        const QString path = Admin::GetPathInAccount(folder);
-        if (QFile::exists(path) && co_await account.ReadFromFile(path) && account.Data().UserID == userID)
-            co_return account.GetLabel();
+        if (co_await account.ReadFromFile(Admin::GetPathInAccount(folder)) && account.Data().UserID == userID)
+            co_return account.GetLabel().isEmpty() ? folder : account.GetLabel();
     }
-    co_return QString();
+    co_return std::nullopt;
 }
 
 Task<bool> UpdateAccountAsync(PortalSignIn signIn, std::stop_token stop) {
@@ -68,11 +66,11 @@ Task<bool> UpdateAccountAsync(PortalSignIn signIn, std::stop_token stop) {
     // the same contributor would upload and edit the same work without knowing of each other. But if the open account
     // already belongs to this contributor, such accounts exist since an earlier version, and both must stay usable.
     if (!OwnsOpenAccount(user)) {
-        const QString otherAccount = co_await FindOtherAccountAsync(user.id);
+        const auto otherAccount = co_await FindOtherAccountAsync(user.id);
         ThrowIfStopped(stop);
-        if (!otherAccount.isEmpty()) {
+        if (otherAccount) {
             SignOut();
-            Env::Platform().ShowAlertDialog(Env::rsc(Phrase::ContributorHasOtherAccount, user.username, otherAccount),
+            Env::Platform().ShowAlertDialog(Env::rsc(Phrase::ContributorHasOtherAccount, user.username, *otherAccount),
                                             AlertStyle::Warning);
             co_return false;
         }

@@ -35,8 +35,10 @@ void StartSetupStep(SetupStep step) {
     case SetupStep::SignIn:
         Dbs::Admin().CountUse(UIEvent::AccountSignIn);
         // The user has already clicked "Sign In", so open the sign-in page in the browser, too. The preferences show
-        // the progress.
-        Macros::FormLogin().Request();
+        // the progress. An outdated page may still show "Sign In" when the user has signed in, and another request
+        // would delete this sign-in.
+        if (!Dbs::Admin().Data().LoginData.LoginIsOk())
+            Macros::FormLogin().Request();
         return Env::Platform().DoPreferences(PreferencesTab::General);
     case SetupStep::OpenSync:
         return Env::Platform().GoToUISection(UISection::Sync);

@@ -356,13 +356,10 @@ TEST_F(MetadataCSV, ATimecodeHasThreeOrFourNumbers) {
 
 TEST_F(MetadataCSV, DatesAreReadInTheUsualFormsOfSeveralCountries) {
     const std::pair<const char*, std::optional<DateTime>> validDates[] = {
-        {"2021-07-31 14:05", DateTime(2021, 7, 31)},
-        {"2021/07/03", DateTime(2021, 7, 3)},
-        {"7/31/2021", DateTime(2021, 7, 31)},
-        {"7/3/00", DateTime(2000, 7, 3)},
-        {"3.7.2021", DateTime(2021, 7, 3)},
-        {"31.07.21", DateTime(2021, 7, 31)},
-        {"", std::nullopt},
+        {"2021-07-31 14:05", DateTime(2021, 7, 31)}, {"2021/07/03", DateTime(2021, 7, 3)},
+        {"7/31/2021", DateTime(2021, 7, 31)},        {"7/3/00", DateTime(2000, 7, 3)},
+        {"3.7.2021", DateTime(2021, 7, 3)},          {"31.07.21", DateTime(2021, 7, 31)},
+        {"31.07.98", DateTime(1998, 7, 31)},         {"", std::nullopt},
     };
     for (const auto& [text, date] : validDates)
         EXPECT_EQ(MakeRow("CreatedDate", text).CreatedDate(), date) << text;
@@ -404,10 +401,13 @@ TEST_F(MetadataCSV, ThePhotosOwnDateDecidesWhatAnAmbiguousDateMeans) {
         const auto sheets = ReadSheet(sheet);
         const CSV_Metadata* row = sheets.GetForFilePath("a.jpg");
         ASSERT_TRUE(row);
-        EXPECT_EQ(row->CreatedDate(noonOfJune3), noonOfJune3) << sheet;
-        EXPECT_EQ(row->CreatedDate(noonOfMarch6), noonOfMarch6) << sheet;
+        EXPECT_EQ(row->CreatedDate(noonOfJune3)->Date(), noonOfJune3.Date()) << sheet;
+        EXPECT_EQ(row->CreatedDate(noonOfMarch6)->Date(), noonOfMarch6.Date()) << sheet;
         EXPECT_EQ(row->CreatedDate(june4), otherwise) << sheet;
     }
+    const auto sheet = ReadSheet("FileName,CreatedDate\na.jpg,03/06/2020\nb.jpg,13/06/2020");
+    EXPECT_EQ(sheet.GetForFilePath("a.jpg")->CreatedDate(noonOfMarch6), DateTime(2020, 6, 3))
+        << "the other date in the sheet shows that the day comes first";
 }
 
 TEST_F(MetadataCSV, TheSeparatorIsFoundEvenIfColumnNamesContainCommasAndSemicolons) {
