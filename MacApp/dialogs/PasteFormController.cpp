@@ -49,13 +49,14 @@ constexpr int GapRow = 4;
 struct PasteFormController::Adapters {
     Ui::PasteForm& ui;
     WindowVM window;
-    LabelVM whatToCopy{*ui.whatToCopy};
+    LabelVM sentBack{*ui.sentBack}, whatToCopy{*ui.whatToCopy};
     ProgressBarVM progress{*ui.progress};
     ButtonVM cancel{*ui.cancel}, ok{*ui.ok};
     std::deque<CheckBoxVM> boxes;
     PasteFormVM form{{.window = window,
                       .source = ui.source->ViewModel(),
                       .target = ui.target->ViewModel(),
+                      .sentBack = sentBack,
                       .whatToCopy = whatToCopy,
                       .boxes = MakeBoxes(),
                       .progress = progress,

@@ -17,6 +17,9 @@ public:
         IViewVM& window;
         AssetSummaryVM source;
         AssetSummaryVM target;
+        /// Warns that the agency has sent back some of the targets. The next sync would send the pasted values to the
+        /// agency, which already has these assets.
+        ILabelVM& sentBack;
         ILabelVM& whatToCopy;
         /// Contains a check box for each flag except the poster timecode.
         std::map<PasteFlag, ICheckBoxVM*> boxes;
@@ -43,6 +46,7 @@ private:
     ICheckBoxVM& Box(PasteFlag flag) const { return *controls_.boxes.at(flag); }
 
     void Localize();
+    void ShowSentBackCount();
     void SetClearEnableStates();
     void ShowBusy(bool busy);
     Task<> PasteMetadataIntoAssetsAsync();

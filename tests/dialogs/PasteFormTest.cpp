@@ -79,6 +79,22 @@ TEST_F(PasteFormTest, PastingChangesNeitherTheSourceNorASubmittedAsset) {
     EXPECT_EQ(undo_.TopUndoDescription(), Env::rsc(Phrase::PastedMetadata, ChangedCount));
 }
 
+TEST_F(PasteFormTest, AWarningCountsTheOtherSelectedAssetsThatTheAgencyHasSentBack) {
+    using enum AssetStatus;
+    AssetList assets;
+    for (const AssetStatus status : {Revise, Revise, QueuedResubmit, New}) {
+        assets.push_back(Add("Boat", "A boat.", 2));
+        assets.back()->SetStatus(status);
+    }
+    Open<PasteFormController>(assets[0], assets);
+    EXPECT_EQ(Text("sentBack"), "The agency has sent back 2 of these assets to be revised.");
+    EXPECT_TRUE(Find<QWidget>(Window(), "sentBack").isVisible());
+
+    // If the user has selected a single asset, the warning isn't needed.
+    Open<PasteFormController>(assets[0], AssetList{assets[1]});
+    EXPECT_FALSE(Find<QWidget>(Window(), "sentBack").isVisible());
+}
+
 TEST_F(PasteFormTest, TheDialogSaysHowLongTheDescriptionOfTheSourceIs) {
     Open<PasteFormController>(Add("Harbour", "At dawn.", 1), AssetList{Add("Boat", "A boat.", 2)});
     EXPECT_EQ(Button("pasteDescription").text(), "Description (8 characters)");
