@@ -39,6 +39,12 @@ bool IsUnwantedRepeat(const QWidget& receiver, const QEvent& event) {
     return key.isAutoRepeat() && IsReturn(key) && !(text && !text->isReadOnly());
 }
 
+/// A copy of a key press that is marked as a repeat.
+class RepeatedPress final : public QKeyEvent {
+public:
+    explicit RepeatedPress(const QKeyEvent& press) : QKeyEvent(press) { m_autoRepeat = true; }
+};
+
 /// Shows the focus frames of a window from a key press until the next mouse press. Qt itself would show them from the
 /// first Tab until the window closes.
 void UpdateFocusFrames(QWidget& window, const QEvent& event) {
@@ -104,7 +110,26 @@ bool NSApplication::IsAltPressOvertakenByOtherKey(const QObject& receiver, const
     return isAltPress && !altIsLatestKey_;
 }
 
+bool NSApplication::IsUnmarkedRepeat(const QObject& receiver, const QEvent& event) {
+    // Check only events that come from the window system. While a screen reader runs, Qt sends each key a second time,
+    // and this second event has no time.
+    if (!receiver.isWindowType() || !event.spontaneous()
+        || !IsOneOf(event.type(), {QEvent::ShortcutOverride, QEvent::KeyPress, QEvent::KeyRelease}))
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    const std::pair keyAndTime(key.key(), key.timestamp());
+    if (event.type() == QEvent::KeyRelease)
+        lastRelease_ = keyAndTime;
+    return event.type() != QEvent::KeyRelease && !key.isAutoRepeat() && keyAndTime == lastRelease_;
+}
+
 bool NSApplication::notify(QObject* receiver, QEvent* event) {
+    if (IsUnmarkedRepeat(*receiver, *event)) {
+        RepeatedPress repeat(static_cast<const QKeyEvent&>(*event));
+        const bool handled = notify(receiver, &repeat);
+        event->setAccepted(repeat.isAccepted());
+        return handled;
+    }
     if (IsAltPressOvertakenByOtherKey(*receiver, *event))
         return true;
     // If Alt is pressed or released, repaint the window: the shortcut letters of its menus are underlined only while

@@ -105,6 +105,9 @@ void NSSegmentedControl::keyPressEvent(QKeyEvent* event) {
     const int step = event->key() == Qt::Key_Right ? 1 : event->key() == Qt::Key_Left ? -1 : 0;
     if (segments_.empty() || (step == 0 && event->key() != Qt::Key_Space))
         return QWidget::keyPressEvent(event);
+    // Don't let a held Space switch a segment on and off.
+    if (step == 0 && event->isAutoRepeat())
+        return;
     const int focused = GetFocusedSegment();
     focusedSegment_ = focused >= 0 ? (focused + step + SegmentCount()) % SegmentCount()
                       : step < 0   ? SegmentCount() - 1

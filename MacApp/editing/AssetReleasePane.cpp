@@ -69,7 +69,8 @@ private:
         if (event.key() != Qt::Key_Space)
             return list_->KeyDown(event);
         const auto release = list_->SelectedItem();
-        if (release) {
+        // Don't let a held key add and remove the release in turn.
+        if (release && !event.isAutoRepeat()) {
             ToggleSelection(release);
             table_.viewport()->update();
             ReportNameChangesToScreenReader(table_);

@@ -78,6 +78,29 @@ TEST_F(ButtonsTest, ReturnPressesTheFocusedButtonOrElseTheDefaultButton) {
         }
 }
 
+TEST_F(ButtonsTest, AHeldKeyPressesAButtonOnceEvenIfQtDoesNotMarkTheRepeats) {
+    const auto send = [this](QEvent::Type type, Qt::Key key, quint64 time) {
+        QKeyEvent event(type, key, {});
+        event.setTimestamp(time);
+        QSpontaneKeyEvent::setSpontaneous(&event);
+        qApp->notify(dialog_.windowHandle(), &event);
+    };
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space}) {
+        help_.setFocus();
+        send(QEvent::KeyPress, key, 1000);
+        // X11 sends a release and a press at the same time for each repeat.
+        for (const quint64 time : {1500, 1530, 1560}) {
+            send(QEvent::KeyRelease, key, time);
+            send(QEvent::KeyPress, key, time);
+        }
+        send(QEvent::KeyRelease, key, 1570);
+        EXPECT_EQ(TakePressed(), QList<QAbstractButton*>{&help_});
+        send(QEvent::KeyPress, key, 1700);
+        send(QEvent::KeyRelease, key, 1800);
+        EXPECT_EQ(TakePressed(), QList<QAbstractButton*>{&help_}) << "the next press of the key was ignored";
+    }
+}
+
 TEST_F(ButtonsTest, AfterAClickReturnDoesNotCancelWhatTheClickStarted) {
     // The click starts something, such as a sign-in. A second press of the same button would cancel it. So after the
     // click, Return presses the default button "OK" instead.

@@ -368,6 +368,17 @@ TEST_F(ControlsTest, ClickingAFilterTurnsItOnAndKeepsTheOthers) {
     EXPECT_EQ(CountNewEvents(), 1) << "the click isn't reported";
 }
 
+TEST_F(ControlsTest, AHeldSpaceTurnsAFilterOnOnlyOnce) {
+    NSSegmentedControl control;
+    control.SetSegmentCount(2);
+    SegmentsMultiVM filters(control);
+    for (const bool isRepeat : {false, true}) {
+        QKeyEvent press(QEvent::KeyPress, Qt::Key_Space, {}, {}, isRepeat);
+        QApplication::sendEvent(&control, &press);
+        EXPECT_TRUE(filters.GetState(0));
+    }
+}
+
 TEST_F(ControlsTest, ScreenReadersReadTheFocusedSegmentAndItsState) {
     constexpr int WithLabel = 0, WithToolTip = 1, WithIconAndLabel = 2;
     NSSegmentedControl control;

@@ -181,6 +181,9 @@ TEST_F(AssetReleasePaneTest, SpaceAddsTheReleaseThatWasClickedLast) {
     ASSERT_EQ(CountAssets(ada), 0);
     QTest::keyClick(&List(), Qt::Key_Space);
     EXPECT_EQ(CountAssets(ada), 2) << "not the two assets that can be edited have the release";
+    QKeyEvent repeat(QEvent::KeyPress, Qt::Key_Space, {}, {}, /*autorep*/ true);
+    QApplication::sendEvent(&List(), &repeat);
+    EXPECT_EQ(CountAssets(ada), 2) << "a held key has removed the release again";
 }
 
 TEST_F(AssetReleasePaneTest, ScreenReadersReadWhetherAReleaseIsChecked) {
