@@ -18,6 +18,15 @@ namespace {
 
 using Command = AssetGridCommand;
 
+/// Returns the button that queues the asset. If it is disabled, its tooltip explains why, unless the asset is already
+/// queued.
+Html QueueButton(const std::shared_ptr<Asset>& asset) {
+    CommandState state = AssetGrid::CommandAllow(Command::QueueUpload, {asset});
+    if (!state.IsAllowed && !asset->IsInQueue())
+        state.Title = Env::rsc(asset->GetUploadQueueObstacle());
+    return Preview::ActionButton(Command::QueueUpload, state, Phrase::QueueForUploadLink);
+}
+
 Html ActionBar(const std::shared_ptr<Asset>& asset) {
     const auto button = [&](Command command, const Html& label) {
         return Preview::ActionButton<AssetGrid>(command, AssetGrid::Selection{asset}, label);
@@ -25,8 +34,7 @@ Html ActionBar(const std::shared_ptr<Asset>& asset) {
     return Preview::ActionBar(
         button(Command::Edit, Phrase::Edit)
         << button(Command::Move, Phrase::Move) << button(Command::ReImport, Phrase::ReplaceFileLink)
-        << button(Command::QueueUpload, Phrase::QueueForUploadLink)
-        << Preview::PortalButton<AssetGrid>(Command::ViewOnKRTSite, AssetGrid::Selection{asset})
+        << QueueButton(asset) << Preview::PortalButton<AssetGrid>(Command::ViewOnKRTSite, AssetGrid::Selection{asset})
         << (asset->IsDeleted() ? button(Command::Undelete, Phrase::Restore) : button(Command::Delete, Phrase::Delete)));
 }
 

@@ -8,6 +8,7 @@
 #include "catalogue/Tags.h"
 #include "previews/PageText.h"
 #include "runtime/AppEvent.h"
+#include "runtime/Phrase.h"
 #include "submission/History.h"
 #include "submission/Reasons.h"
 #include "submission/Releases.h"
@@ -171,6 +172,18 @@ TEST_F(ListPagesTest, ThePageOfARejectedAssetShowsTheReasonAndTheNoteOfTheReview
                                                  "|Review|Focus|Too soft|Sorry|Keywords|beach|sand|");
     // The review has a page of its own in the list of reviews.
     EXPECT_EQ(BuildTextWithBars<Review>({review}), "|Photo|Rejected|Rejection|Focus|Too soft|Sorry|");
+}
+
+TEST_F(ListPagesTest, ADisabledQueueButtonExplainsWhyUnlessTheAssetIsQueued) {
+    const auto asset = AddAsset(batch_, [](AssetFields& f) { f.Status = AssetStatus::New; });
+    ASSERT_TRUE(asset->HasErrors());
+    const auto hasToolTip = [&](Phrase toolTip) {
+        const QString button = QStringLiteral(R"(href="#" title="%1")").arg(Env::rsc(toolTip));
+        return BuildPage<Asset>({asset}).ToString().contains(button);
+    };
+    EXPECT_TRUE(hasToolTip(Phrase::CorrectErrorsAndTryAgain));
+    asset->SetStatusAndNotify(AssetStatus::Queued);
+    EXPECT_TRUE(hasToolTip(Phrase::QueueForUploadLink));
 }
 
 TEST_F(ListPagesTest, ThePageOfADeletedAssetOffersToRestoreIt) {
