@@ -64,6 +64,11 @@ bool WindowNote::eventFilter(QObject* watched, QEvent* event) {
     return NSLabel::eventFilter(watched, event);
 }
 
+bool WindowNote::event(QEvent* event) {
+    // If a text is too long, NSLabel paints it without calling paintEvent, and so without the background.
+    return event->type() == QEvent::Paint ? QLabel::event(event) : NSLabel::event(event);
+}
+
 void WindowNote::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     Painting::DrawBox(&painter, rect(), Theme::IsDark() ? backgroundColor_.darker(190) : backgroundColor_, {});
