@@ -6,8 +6,7 @@ namespace Velmora {
 
 void NSImageView::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    // Make a disabled photo half transparent. Qt would show it in grey, but its colours matter.
-    painter.setOpacity(isEnabled() ? 1 : 0.5);
+    // Paint a photo in its own colours even if its asset is locked. Qt would show a disabled photo in grey.
     image_.paint(&painter, rect());
 }
 
