@@ -105,7 +105,8 @@ void DrawPushButton(const QStyleOption* option, QPainter* painter, const QWidget
                               : colors.Button,
                 colors.Border);
     } else {
-        DrawBox(painter, option->rect, {}, colors.Hairline);
+        // This colour is translucent, so the outline is visible on each background.
+        DrawBox(painter, option->rect, {}, colors.Pressed);
     }
     if (HasKeyboardFocus(option) && isFilled)
         DrawFocusRing(painter, QRectF(option->rect).adjusted(2, 2, -2, -2), Theme::CornerRadius - 2, colors.OnAccent);

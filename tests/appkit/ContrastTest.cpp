@@ -2,6 +2,7 @@
 #include "appkit/Theme.h"
 #include "desktop/DesktopTest.h"
 
+#include <QGroupBox>
 #include <QHBoxLayout>
 #include <QLineEdit>
 
@@ -80,6 +81,24 @@ TEST(ContrastTest, TextsAndOutlinesHaveEnoughContrastToEveryBackground) {
                     EXPECT_GE(Contrast(color, background), minContrast)
                         << what << ": " << color.name().toStdString() << " on " << background.name().toStdString()
                         << (isDark ? " in the dark theme" : " in the light theme");
+    }
+}
+
+TEST(ContrastTest, TheOutlineOfADisabledButtonIsVisibleOnACard) {
+    // Cards are group boxes, which have a background of their own.
+    constexpr double MinContrast = 1.15;
+    const auto restoreLightTheme = qScopeGuard([] { Theme::SetDark(false); });
+    for (const bool isDark : {false, true}) {
+        Theme::SetDark(isDark);
+        QGroupBox card;
+        NSButton button;
+        button.setEnabled(false);
+        (new QHBoxLayout(&card))->addWidget(&button);
+        card.resize(200, 100);
+        const QImage picture = card.grab().toImage();
+        const QPoint outline(button.x(), button.geometry().center().y());
+        EXPECT_GE(Contrast(picture.pixelColor(outline), picture.pixelColor(outline - QPoint(3, 0))), MinContrast)
+            << (isDark ? "in the dark theme" : "in the light theme");
     }
 }
 
