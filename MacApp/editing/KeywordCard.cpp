@@ -111,7 +111,8 @@ KeywordCard MakeCard(const std::shared_ptr<TagsBoxVM>& box) {
             card.rows.front().toolTip = Env::rsc(Phrase::NotInVocabularyClickToAdd);
             card.rows.push_back({.kind = KeywordRow::Button, .text = heading.toolTip, .onClick = heading.onClick});
         } else if (card.rows.size() == 1 && !obstacle.isEmpty()) {
-            card.rows.push_back({.kind = KeywordRow::Note, .text = obstacle});
+            card.rows.push_back(
+                {.kind = KeywordRow::Note, .text = Env::rsc(Phrase::KeywordUnknownToAgency), .toolTip = obstacle});
         }
         break;
     }

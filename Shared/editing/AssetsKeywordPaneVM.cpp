@@ -11,13 +11,17 @@
 #include "operations/Macro_GetKeywordSuggestions.h"
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macros.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
+#include "runtime/Phrases.h"
 #include "runtime/Throttles.h"
 #include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "undo/UndoHandler.h"
 #include "upload/AssetMetadataWriter.h"
 #include "viewmodels/PreferencesTab.h"
+
+#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -73,6 +77,7 @@ void AssetsKeywordPaneVM::OnLoad() {
     });
     // This event is raised when the vocabulary was downloaded or its language has changed, for example.
     connect(Dbs::Terms().CollectionChanged, [this](const auto&) {
+        ShowKeywordHint();
         // The pane ignores updates that carry `ownChangeID_`, because it already shows its own edits. But FillTermPanel
         // uses `digest_`, which may still lack the latest edit. So change the ID, and the pane will show the update for
         // this edit, too.
@@ -94,7 +99,7 @@ void AssetsKeywordPaneVM::OnUnload() {
 }
 
 void AssetsKeywordPaneVM::Localize() {
-    controls_.keywordField.SetPlaceholder(Env::rsc(Phrase::TypeKeywordsHint));
+    ShowKeywordHint();
     controls_.addKeywords.SetToolTip(Env::rsc(Phrase::AddKeywords));
     controls_.removeAllTerms.SetToolTip(Env::rsc(Phrase::RemoveAllKeywords));
     controls_.tagsLabel.SetText(Env::rsc(Phrase::TagsAndSuggestions));
@@ -102,6 +107,15 @@ void AssetsKeywordPaneVM::Localize() {
     controls_.removeAllTags.SetToolTip(Env::rsc(Phrase::RemoveAllTags));
     controls_.tagsAdvice.SetText(Env::rsc(Phrase::WordsNotSubmitted));
     refineType_.Localize();
+}
+
+void AssetsKeywordPaneVM::ShowKeywordHint() {
+    QString hint = Env::rsc(Phrase::TypeKeywordsHint);
+    // Users expect to write keywords in the language of the program. So name the language if it is another one.
+    const Language& language = KeywordText::Language();
+    if (language.CultureInfo().language() != QLocale(Phrases::Current().Language()).language())
+        hint += Literals::OpeningBracket % language.DisplayName % Literals::ClosingBracket;
+    controls_.keywordField.SetPlaceholder(hint);
 }
 
 void AssetsKeywordPaneVM::EnableFields(bool enabled) {

@@ -85,6 +85,7 @@ protected:
 private:
     using TermBoxes = std::vector<std::shared_ptr<MultiTermBoxVM>>;
 
+    void ShowKeywordHint();
     bool IsOwnOrBackgroundChange(std::optional<QUuid> changeID) const;
     /// Shows the terms and keywords of the selected assets, which `digest` summarises. `boxes` contains the items of
     /// the term panel, one for each term, already sorted. If it is empty, this function creates them.

@@ -589,7 +589,7 @@ TEST_F(KeywordPaneTest, AKeywordOutsideTheVocabularyCanBeSentOnlyInLatinLetters)
     Pane pane({AddPhoto({.tags = {"my dog", "water", "犬小屋"}})});
     // Below each keyword is its meaning, or what the user can do with it.
     EXPECT_THAT(pane.Tags(), ElementsAre("my dog", Env::rsc(Phrase::AddAsOwnKeyword), "water", Offer("lake"), "犬小屋",
-                                         Env::rsc(Phrase::NoOwnKeywordsInCJK)));
+                                         Env::rsc(Phrase::KeywordUnknownToAgency)));
 }
 
 TEST_F(KeywordPaneTest, InGermanAKeywordOutsideTheVocabularySaysThatItCannotBeSent) {
@@ -600,12 +600,23 @@ TEST_F(KeywordPaneTest, InGermanAKeywordOutsideTheVocabularySaysThatItCannotBeSe
     AddTagWithMeanings("my dog", {});
     Pane pane({AddPhoto({.tags = {"my dog"}})});
     WaitForAnswers();
-    const QString reason = Env::rsc(Phrase::NoOwnKeywordsInLanguage);
-    EXPECT_THAT(pane.Tags(), ElementsAre("my dog", reason));
+    const QString advice = Env::rsc(Phrase::KeywordUnknownToAgency);
+    EXPECT_THAT(pane.Tags(), ElementsAre("my dog", advice));
     Pane::Click(pane.tags, "my dog");
-    EXPECT_EQ(Pane::GetRows(pane.tags)[0].row->toolTip, reason);
-    EXPECT_THAT(pane.Tags(), ElementsAre("my dog", reason)) << "the click has added the keyword nevertheless";
+    EXPECT_THAT(pane.Tags(), ElementsAre("my dog", advice)) << "the click has added the keyword nevertheless";
+    for (const auto& row : Pane::GetRows(pane.tags))
+        EXPECT_EQ(row.row->toolTip, Env::rsc(Phrase::NoOwnKeywordsInLanguage));
     EXPECT_EQ(Platform().alerts, QStringList()) << "an alert repeats what the panel says";
+}
+
+TEST_F(KeywordPaneTest, TheFieldNamesTheLanguageOfTheKeywordsIfItIsNotThatOfTheProgram) {
+    Pane pane({AddPhoto({})});
+    const QString hint = Env::rsc(Phrase::TypeKeywordsHint);
+    EXPECT_EQ(pane.field.placeholderText(), hint);
+    SetKeywordLanguage("de");
+    WaitFor(Dbs::Terms().UpdateIndexAndNotifyAsync());
+    WaitForAnswers();
+    EXPECT_EQ(pane.field.placeholderText(), hint + " (Deutsch)");
 }
 
 TEST_F(KeywordPaneTest, InGermanAToolTipSaysWhyAKeywordWithTermsCannotBeSentItself) {
