@@ -95,7 +95,7 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     // Otherwise these texts would interrupt a screen reader while it reads the name aloud.
     nameTimer_.setSingleShot(true);
     nameTimer_.callOnTimeout([this] { UpdateAccessibleName(); });
-    for (auto* event : {&form_->ViewModel().AssetsChanged, &form_->ViewModel().LockChanged})
+    for (auto* event : {&form_->ViewModel().AssetsChanged, &form_->ViewModel().MessageChanged})
         connections_.emplace_back(event->connect([this] { nameTimer_.start(0); }));
 }
 
@@ -117,8 +117,8 @@ void AssetsWindowController::UpdateAccessibleName() {
     const auto& assets = form_->ViewModel().SelectedAssets();
     const QString title = assets.size() == 1 ? assets.front()->Title() : QString();
     QString name = title.isEmpty() ? window_.windowTitle() : title;
-    if (form_->ViewModel().IsLocked())
-        name += QStringLiteral(". ") + Env::rsc(Phrase::EditableStatuses);
+    if (const QString& message = form_->ViewModel().Message(); !message.isEmpty())
+        name += QStringLiteral(". ") + message;
     window_.setAccessibleName(name);
 }
 

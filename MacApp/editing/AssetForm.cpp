@@ -106,7 +106,7 @@ struct AssetForm::Adapters {
 AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     : QWidget(parent),
       countsRow_(new QWidget(this)),
-      whyLocked_(SetObjectName(new NSLabel, "whyLocked")),
+      message_(SetObjectName(new NSLabel, "message")),
       thumbnails_(SetObjectName(new AssetThumbnails, "thumbnails")),
       generalPane_(SetObjectName(new AssetGeneralPane, "generalPane")),
       keywordPane_(SetObjectName(new AssetKeywordPane(arrangement == Arrangement::Tabs ? "AssetForm" : "AssetsWindow"),
@@ -124,7 +124,11 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
         counters.push_back({countedType.type, countedType.name, button});
     }
     ButtonVM& notEditable = adapters_->AddCountLabel(*countsRow_, "notShownCount");
-    whyLocked_->SetSecondary(true);
+    message_->SetSecondary(true);
+    message_->setWordWrap(true);
+    // Even if the reviewers have written a long comment, leave enough space for the form.
+    message_->setMaximumHeight(8 * message_->fontMetrics().lineSpacing());
+    message_->hide();
     countsRow->addStretch();
 
     auto* help = SetObjectName(new NSLabel, "noSelectHelpText");
@@ -142,7 +146,7 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
                                                    .selectedCount = adapters_->labels.emplace_back(*selectedCount),
                                                    .counters = counters,
                                                    .notEditableCount = notEditable,
-                                                   .lockReason = adapters_->labels.emplace_back(*whyLocked_),
+                                                   .message = adapters_->labels.emplace_back(*message_),
                                                    .thumbSelector = thumbnails_->PageSelector(),
                                                    .thumbnail = thumbnails_->Thumbnail(),
                                                    .thumbWall = thumbnails_->Wall(),
@@ -211,20 +215,16 @@ QWidget* AssetForm::ArrangePanesOnTabs() {
     auto* splitter = MakePictureSplitter(thumbnails_, tabs_, "AssetFormPictures", 0.25);
     countsRow_->setContentsMargins(12, Theme::GridUnit, 12, 0);
     countsRow_->setFixedHeight(Theme::ControlHeight + Theme::GridUnit);
-    whyLocked_->setContentsMargins(12, 0, 12, Theme::Spacing);
-    whyLocked_->setWordWrap(true);
+    message_->setContentsMargins(12, 0, 12, Theme::Spacing);
     auto* page = new QWidget;
     auto* column = MakeTightLayout<QVBoxLayout>(page);
     column->addWidget(countsRow_);
-    column->addWidget(whyLocked_);
+    column->addWidget(message_);
     column->addWidget(splitter);
     return page;
 }
 
 QWidget* AssetForm::ArrangePanesSideBySide() {
-    // Let the window get narrower than this text. The end of the text is then cut off.
-    whyLocked_->setMinimumWidth(1);
-    countsRow_->layout()->addWidget(whyLocked_);
     auto* firstColumn = MakePictureSplitter(thumbnails_, WrapWithHeading(generalPane_), "AssetsWindowPictures", 0.38);
     firstColumn->setMinimumWidth(300);
     columns_ = SetObjectName(new QSplitter, "mainSplitter");
@@ -240,7 +240,12 @@ QWidget* AssetForm::ArrangePanesSideBySide() {
         userColumnWidths_ = {widths[0], widths[1], isCollapsed ? userColumnWidths_[2] : widths[2]};
         DividerMoved();
     });
-    return columns_;
+    message_->setContentsMargins(Theme::Margin, Theme::Spacing, Theme::Margin, Theme::Spacing);
+    auto* page = new QWidget;
+    auto* column = MakeTightLayout<QVBoxLayout>(page);
+    column->addWidget(message_);
+    column->addWidget(columns_, 1);
+    return page;
 }
 
 QWidget* AssetForm::WrapWithHeading(QWidget* pane) {

@@ -96,8 +96,8 @@ private:
     QWidget& FindWidgetToFocusInsteadOf(const QWidget& field);
 
     QWidget* countsRow_;
-    /// Explains which assets can be edited. The label is visible only while all selected assets are locked.
-    NSLabel* whyLocked_;
+    /// Shows AssetsFormVM::Message.
+    NSLabel* message_;
     AssetThumbnails* thumbnails_;
     AssetGeneralPane* generalPane_;
     AssetKeywordPane* keywordPane_;

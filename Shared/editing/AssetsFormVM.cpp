@@ -5,10 +5,15 @@
 #include "catalogue/Refs.h"
 #include "runtime/AppEvent.h"
 #include "runtime/BusyCursor.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
+#include "submission/Reason.h"
+#include "submission/Reviews.h"
 #include "undo/UndoAssetPosterTimecode.h"
 #include "undo/UndoHandler.h"
+
+#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -20,6 +25,22 @@ constexpr qint64 RefreshDelayMs = 100;
 
 bool IsRemoved(const std::shared_ptr<Asset>& asset) {
     return !Dbs::Assets().ContainsKey(asset->ID());
+}
+
+/// Returns the reviewers' reasons and comment if the agency has sent back this asset. They remain of interest until the
+/// user submits the asset again.
+QString GetRevisionRequest(const Asset& asset) {
+    using enum AssetStatus;
+    const bool isSentBack = IsOneOf(asset.Status(), {Revise, ReadyResubmit, QueuedResubmit});
+    const auto review = isSentBack ? Dbs::Reviews().GetForAsset(asset) : nullptr;
+    if (!review || review->Status() != ReviewStatus::ToRevise)
+        return {};
+    QStringList lines;
+    for (const auto& reason : review->ReasonList())
+        lines << reason->Title() % Literals::LabelSeparator % reason->Description();
+    lines << review->Note();
+    lines.removeAll(QString());
+    return lines.join('\n');
 }
 
 } // namespace
@@ -52,6 +73,10 @@ void AssetsFormVM::OnLoad() {
     }));
     connections_.emplace_back(Dbs::Assets().CollectionChangedUnthrottled.connect(
         [this](const CollectionChange<Asset>& change) { OnCatalogueChanged(change); }));
+    // A sync stores the status of an asset first, and its review later. An event of the reviews also follows each
+    // change of their reasons.
+    connections_.emplace_back(
+        Dbs::Reviews().CollectionChanged.connect([this](const CollectionChange<Review>&) { ShowMessage(); }));
     connections_.emplace_back(CachedPathCheck::Changed.connect([this](const QString&) {
         if (digest_->TotalAssetCount() == 1)
             ShowSingleThumbnail();
@@ -215,12 +240,9 @@ Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
     }
     if (update.reason != ThrottleReason::DataChanged)
         timecodeSaveDelay_.Stop();
-    const bool wasLocked = IsLocked();
     if (digest)
         digest_ = digest;
     ModelToView(update);
-    if (IsLocked() != wasLocked)
-        LockChanged();
 }
 
 void AssetsFormVM::ModelToView(Update update) {
@@ -231,6 +253,7 @@ void AssetsFormVM::ModelToView(Update update) {
         else
             ShowThumbnailWall();
         ShowAssetCounts();
+        ShowMessage();
     } catch (...) {
         VL::ReportAppEvent(AppEvent::AssetFormFailed, std::current_exception());
     }
@@ -308,8 +331,20 @@ void AssetsFormVM::ShowAssetCounts() {
     controls_.notEditableCount.SetVisible(ignored > 0);
     controls_.notEditableCount.SetText(Env::rsc(Phrase::NotEditable, QLocale().toString(ignored)));
     controls_.notEditableCount.SetToolTip(Env::rsc(Phrase::EditableStatuses));
-    controls_.lockReason.SetVisible(IsLocked());
-    controls_.lockReason.SetText(Env::rsc(Phrase::EditableStatuses));
+}
+
+void AssetsFormVM::ShowMessage() {
+    const auto asset = digest_->TotalAssetCount() == 1 ? digest_->EditableAsset() : nullptr;
+    const QString message = IsLocked() ? Env::rsc(Phrase::EditableStatuses)
+                            : asset    ? GetRevisionRequest(*asset)
+                                       : QString();
+    if (message == message_)
+        return;
+    message_ = message;
+    controls_.message.SetVisible(!message.isEmpty());
+    controls_.message.SetText(message);
+    controls_.message.SetColor((IsLocked() ? ColorName::Plain : ColorName::Warning).toString());
+    MessageChanged();
 }
 
 void AssetsFormVM::SaveThumbTimecode() {

@@ -31,8 +31,8 @@ public:
         ILabelVM& selectedCount;
         std::vector<Counter> counters;
         IButtonVM& notEditableCount;
-        /// Explains why none of the selected assets can be edited.
-        ILabelVM& lockReason;
+        /// Shows the text of Message.
+        ILabelVM& message;
 
         /// Page 0 shows the picture of a single asset, page 1 the thumbnails of several.
         ITabContainerVM& thumbSelector;
@@ -58,8 +58,8 @@ public:
     /// Raised when SelectedAssets has changed: after SetAssets, or because some of the assets were removed from the
     /// catalogue.
     Event<> AssetsChanged;
-    /// Raised when IsLocked has changed.
-    Event<> LockChanged;
+    /// Raised when Message has changed.
+    Event<> MessageChanged;
 
     /// Shows these assets. For a large selection, this takes a moment. First stores what the user has typed for the
     /// previous assets. But if the assets that can be edited are still the same, the user can continue typing.
@@ -82,6 +82,10 @@ public:
 
     /// True if assets are selected, but none of them can be edited.
     bool IsLocked() const { return digest_->IgnoredAssetCount() > 0 && digest_->EditableAssetCount() == 0; }
+
+    /// Returns the text above the fields. If the agency has sent back the selected asset, this is what the reviewers
+    /// want to have changed. If none of the selected assets can be edited, it explains why. Otherwise it is empty.
+    const QString& Message() const { return message_; }
 
     /// Applies a new position of the slider that sets the size of texts and thumbnails. `value` is between 0 and 100.
     void OnSliderChanged(int value) { controls_.sliderHandler.OnSliderChanged(value); }
@@ -124,6 +128,7 @@ private:
     void ShowSingleThumbnail();
     void ShowThumbnailWall();
     void ShowAssetCounts();
+    void ShowMessage();
     void SaveThumbTimecode();
 
     const Controls controls_;
@@ -138,6 +143,7 @@ private:
     Timer refreshTimer_;
     std::stop_source refreshStop_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
+    QString message_;
     std::vector<std::shared_ptr<Asset>> shownThumbs_;
     /// Saves the poster frame that the user has chosen for a video. While the user drags the slider, it passes many
     /// frames, and only the last one is saved.

@@ -13,6 +13,8 @@
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
+#include "submission/Reasons.h"
+#include "submission/Reviews.h"
 #include "support/SampleVideo.h"
 #include "support/SignedIn.h"
 #include "undo/UndoHandler.h"
@@ -279,7 +281,7 @@ TEST_F(AssetsWindowTest, ASubmittedAssetAmongOthersIsCountedAsNotEditable) {
     const QPoint mouse = count.mapTo(&editor_.Window(), count.rect().center());
     const auto* widgetUnderMouse = editor_.Window().childAt(mouse);
     EXPECT_EQ(widgetUnderMouse ? widgetUnderMouse->toolTip() : QString(), Env::rsc(Phrase::EditableStatuses));
-    EXPECT_FALSE(Find<QLabel>(editor_.Window(), "whyLocked").isVisible())
+    EXPECT_FALSE(Find<QLabel>(editor_.Window(), "message").isVisible())
         << "a message says that nothing can be edited, although the other assets can";
 }
 
@@ -287,7 +289,7 @@ TEST_F(AssetsWindowTest, AMessageExplainsWhyASubmittedAssetCannotBeEdited) {
     Submit(Ash);
     const auto ash = list_.SelectedItem();
     Edit({Ash});
-    const auto& message = Find<QLabel>(editor_.Window(), "whyLocked");
+    const auto& message = Find<QLabel>(editor_.Window(), "message");
     EXPECT_TRUE(message.isVisible());
     EXPECT_EQ(message.text(), Env::rsc(Phrase::EditableStatuses));
     ProcessDueEvents();
@@ -297,6 +299,44 @@ TEST_F(AssetsWindowTest, AMessageExplainsWhyASubmittedAssetCannotBeEdited) {
     ash->SetStatusAndNotify(AssetStatus::Revise);
     WaitForRefresh();
     EXPECT_EQ(editor_.Window().accessibleName(), "Ash") << "screen readers still read the message";
+}
+
+TEST_F(AssetsWindowTest, WhatTheReviewersWantToHaveChangedStaysVisibleWhileTheUserChangesIt) {
+    Edit({Ash});
+    const auto ash = list_.SelectedItem();
+    // A sync stores the new status first, then the review, and at last the reason.
+    ash->SetStatusAndNotify(AssetStatus::Revise);
+    WaitForRefresh();
+    const auto review = std::make_shared<Review>();
+    review->Change([&](ReviewFields& f) {
+        f.BatchID = batch_->ID();
+        f.AssetIDs = {ash->ID()};
+        f.Status = ReviewStatus::ToRevise;
+        f.Note = "Nice light.";
+    });
+    Dbs::Reviews().AddOrUpdate(review);
+    WaitForRefresh();
+    const auto reason = std::make_shared<Reason>();
+    reason->Change([&](ReasonFields& f) {
+        f.ReviewID = review->ID();
+        f.Title = "Title";
+        f.Description = "This is an elm.";
+    });
+    Dbs::Reasons().AddOrUpdate(reason);
+    WaitForRefresh();
+
+    const QString expected = "Title: This is an elm.\nNice light.";
+    const auto& message = Find<QLabel>(editor_.Window(), "message");
+    EXPECT_TRUE(message.isVisible());
+    EXPECT_EQ(message.text(), expected);
+    EXPECT_EQ(editor_.Window().accessibleName(), "Ash. " + expected) << "screen readers don't read the message";
+
+    // After the first change, the asset is ready to be submitted again.
+    ash->SetStatusAndNotify(AssetStatus::ReadyResubmit);
+    WaitForRefresh();
+    EXPECT_EQ(message.text(), expected);
+    Edit({Ash, Elm});
+    EXPECT_FALSE(message.isVisible()) << "the message doesn't say which of the two assets it concerns";
 }
 
 TEST_F(AssetsWindowTest, ATypedTitleIsStoredInAllSelectedAssetsWhenTheUserPauses) {
