@@ -70,11 +70,8 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
             list.SelectItem(asset);
     }));
     connections_.emplace_back(ui_->close->Activated.connect([this] { window_.close(); }));
-    connections_.emplace_back(ui_->toggleReleases->Activated.connect([this] {
-        constexpr auto hide = MiscFlag::HideAssetsWindowReleases;
-        Dbs::Options().Set(hide, !IsReleasePaneHidden());
-        UpdateReleasePane();
-    }));
+    connections_.emplace_back(
+        ui_->toggleReleases->Activated.connect([this] { SetReleasePaneVisible(IsReleasePaneHidden()); }));
     connections_.emplace_back(form_->DividerMoved.connect([this] { UpdateReleasesButtonTitle(); }));
     // These shortcuts apply only if the focused field doesn't handle the key itself. For example, Copy in a text field
     // copies the selected text, not the assets.
@@ -83,7 +80,8 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     };
     addShortcut(QKeySequence::Copy, [this] { adapters_->editor.CopyMetadataToClipboard(); });
     addShortcut(QKeyCombination(Qt::ControlModifier, Qt::Key_K), [this] { form_->ShowKeywordSuggestions(); });
-    addShortcut(AssetForm::TabKeys[1], [this] { form_->SetEditMode(1); });
+    for (int pane = 0; pane < int(std::size(AssetForm::TabKeys)); ++pane)
+        addShortcut(AssetForm::TabKeys[pane], [this, pane] { ShowAndFocusPane(pane); });
     addShortcut(QKeySequence::Back, [this] { ui_->selectPrevious->click(); });
     addShortcut(QKeySequence::Forward, [this] { ui_->selectNext->click(); });
     try {
@@ -127,6 +125,18 @@ void AssetsWindowController::Localize() {
     ui_->close->setToolTip(QKeySequence(QKeyCombination(Qt::CTRL, Qt::Key_W)).toString(QKeySequence::NativeText));
     ui_->undoStrip->Localize();
     ui_->sizeSlider->setAccessibleName(Env::rsc(Phrase::PreviewSize));
+    UpdateReleasePane();
+}
+
+void AssetsWindowController::ShowAndFocusPane(int pane) {
+    constexpr int Releases = 2;
+    if (pane == Releases && IsReleasePaneHidden())
+        SetReleasePaneVisible(true);
+    form_->SetEditMode(pane);
+}
+
+void AssetsWindowController::SetReleasePaneVisible(bool visible) {
+    Dbs::Options().Set(MiscFlag::HideAssetsWindowReleases, !visible);
     UpdateReleasePane();
 }
 

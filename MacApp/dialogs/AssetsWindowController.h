@@ -35,9 +35,13 @@ private:
 
     void Localize();
     /// Changes the window's name for screen readers, because Qt doesn't inform them when the window's title changes.
-    /// The name contains the asset's title, which says more than the file names in the title bar. It also says why an
-    /// asset can't be edited, because the keyboard focus never reaches the text that explains this.
+    /// The name contains the asset's title, which says more than the file names in the title bar. It also contains the
+    /// message above the fields, because the keyboard focus never reaches it.
     void UpdateAccessibleName();
+    /// Moves the keyboard focus into a pane: 0 general fields, 1 keywords, 2 releases. If the releases are hidden,
+    /// shows them first.
+    void ShowAndFocusPane(int pane);
+    void SetReleasePaneVisible(bool visible);
     void UpdateReleasePane();
     /// True if the user has hidden the releases with the button, or has dragged their divider to the edge.
     bool IsReleasePaneHidden() const;

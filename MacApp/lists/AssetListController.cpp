@@ -27,10 +27,10 @@ QWidget* AssetListController::MakeView() {
 
 void AssetListController::OnLoad() {
     ListController::OnLoad();
-    if (List()) {
-        PreviewPaneVM().ListGridVM = List()->GetWeakPointer();
-        List()->SetAlwaysVisibleColumn(ColumnID::AssetStatusStr);
-    }
+    if (!List())
+        return;
+    PreviewPaneVM().ListGridVM = List()->GetWeakPointer();
+    List()->SetAlwaysVisibleColumn(ColumnID::AssetStatusStr);
     const std::pair<QKeySequence, std::function<void()>> shortcuts[] = {
         {QKeySequence("Ctrl+E"), [this] { ToggleEditMode(); }},
         {AssetForm::TabKeys[0], [this] { SetEditMode(0); }},
@@ -41,6 +41,10 @@ void AssetListController::OnLoad() {
              if (form_)
                  form_->ShowKeywordSuggestions();
          }},
+        {QKeySequence::Back, [this] { List()->SelectPreviousItem(); }},
+        {QKeySequence::Forward, [this] { List()->SelectNextItem(); }},
+        // The list handles this key itself while it has the focus. But a click on the page beside it takes the focus.
+        {QKeySequence("Ctrl+U"), [this] { List()->RunIfAllowed(AssetGridCommand::QueueUpload); }},
     };
     for (const auto& [key, action] : shortcuts) {
         // The shortcuts belong to the splitter, because Qt ignores shortcuts of hidden widgets. While there are no

@@ -722,6 +722,16 @@ TEST_F(AssetsWindowTest, AltKFocusesTheKeywordFieldAndTabVisitsTheRestOfItsPane)
         EXPECT_EQ(Press(Qt::Key_Tab), expected);
 }
 
+TEST_F(AssetsWindowTest, AltWithALetterFocusesAPaneAndShowsHiddenReleases) {
+    Edit({Ash});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
+    Click("toggleReleases");
+    ASSERT_FALSE(Find<QWidget>(editor_.Window(), "releaseGrid").isVisible());
+    EXPECT_EQ(Press(Qt::Key_R, Qt::AltModifier), "releaseGrid");
+    EXPECT_EQ(Press(Qt::Key_G, Qt::AltModifier), "title");
+    EXPECT_EQ(Press(Qt::Key_R, Qt::AltModifier), "releaseGrid") << "the releases were hidden again";
+}
+
 TEST_F(AssetsWindowTest, ControlKShowsSuggestedKeywords) {
     Edit({Ash});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));

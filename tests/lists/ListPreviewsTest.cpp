@@ -1,6 +1,7 @@
 #include "appkit/NSComboBox.h"
 #include "appkit/NSSegmentedControl.h"
 #include "catalogue/Assets.h"
+#include "catalogue/Refs.h"
 #include "desktop/ListsTest.h"
 #include "previews/WebViewHost.h"
 #include "runtime/Deployment.h"
@@ -195,6 +196,30 @@ TEST_F(ListPreviewsTest, AShortcutOpensEachTabOfTheFormAndFocusesItsField) {
             EXPECT_EQ(QApplication::focusWidget()->objectName(), field);
         }
     }
+}
+
+TEST_F(ListPreviewsTest, WhileThePreviewHasTheFocusKeysStillSelectTheNextAssetAndQueueIt) {
+    std::map<QString, std::shared_ptr<Asset>> assets;
+    for (const char* title : {"Ash", "Elm"}) {
+        assets[title] = AddAsset(title);
+        assets[title]->Change([](AssetFields& f) {
+            f.KRTID = "1";
+            f.ShootCountry = Refs::UnitedStates();
+            f.TermRefs.IDs = {1, 2, 3, 4, 5};
+            f.Status = AssetStatus::ReadySubmit;
+        });
+    }
+    auto& list = Open(UISection::Assets);
+    ActivateWindow();
+    const QStringList titles = GetColumnTexts(list, "Title");
+    ClickRow(list, titles[0]);
+    Find<QWidget>(Pane(), "previewSlider").setFocus();
+    PressKey(Qt::Key_Right, Qt::AltModifier);
+    PressKey(Qt::Key_U, Qt::ControlModifier);
+    EXPECT_TRUE(RunUntil([&] { return assets[titles[1]]->IsInQueue(); }));
+    EXPECT_FALSE(assets[titles[0]]->IsInQueue());
+    PressKey(Qt::Key_Left, Qt::AltModifier);
+    EXPECT_EQ(list.currentIndex().row(), 0);
 }
 
 TEST_F(ListPreviewsTest, WithoutAssetsTheShortcutsOfTheFormDoNotMoveTheFocus) {
