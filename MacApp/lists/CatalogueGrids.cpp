@@ -64,7 +64,7 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
     });
     onImport_ = Macros::AddAssets().StatusChanged.connect([this](bool isRunning) {
         if (isRunning)
-            ReleaseSelectedRow();
+            LetSelectedRowMove();
     });
     SetRecordSource(Dbs::Assets());
     Opened(*this);
@@ -128,7 +128,7 @@ ReleaseGridVM::ReleaseGridVM(NSVLTableView& table, ViewSectionID section, Filter
     : CommandGridVM(table, section, std::move(filter)), selection_(selection) {
     onImport_ = Macros::AddReleases().StatusChanged.connect([this](bool isRunning) {
         if (isRunning)
-            ReleaseSelectedRow();
+            LetSelectedRowMove();
     });
     SetRecordSource(Dbs::Releases());
 }

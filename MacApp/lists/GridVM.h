@@ -245,9 +245,9 @@ protected:
     /// moves.
     virtual bool StaysAtTop() const { return false; }
 
-    /// Call this before the user's new files appear in the list. If it is scrolled to its top, the new rows appear
+    /// Call this before the user's new files appear in the list. If the list is scrolled to its top, these rows appear
     /// there, even if a selected row moves. After the user selects another row, that one keeps its place again.
-    void ReleaseSelectedRow() { holdsSelectedRow_ = false; }
+    void LetSelectedRowMove() { holdsSelectedRow_ = false; }
 
     /// A function that returns the next record that the list may show, or null after the last one.
     using Cursor = std::function<Item()>;
@@ -642,7 +642,7 @@ private:
     /// True while the program changes the selection, not the user.
     bool isProgramSelecting_ = false;
     /// True if the user or SelectItems has selected something since this list was opened and since the last call of
-    /// ReleaseSelectedRow.
+    /// LetSelectedRowMove.
     bool holdsSelectedRow_ = false;
     /// If the list was scrolled to its top and has left it only to keep a row in its place, this is its new scroll
     /// position. Otherwise 0. While the list is still there, it returns to its top as soon as it need not keep a row in
