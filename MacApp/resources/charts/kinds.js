@@ -11,7 +11,8 @@ const chartKinds = (() => {
     const sums = [M.Royalties, M.Downloads];
     const any = {xs: groups, ys: ALL_MEASURES};
     const ring = {xs: groups, ys: sums, draw: drawRing, isNarrow: true};
-    // These charts add up the states of the USA. Others can show each state.
+    // These charts add up the states of the USA. Their stored options name Metric.CountryOrState, which has a group for
+    // each state, so repairOptions replaces it.
     const countries = [M.MapPlace, ...groups.filter(metric => metric !== M.CountryOrState)];
     // These charts have a row for each asset. Without a limit, there could be a hundred thousand rows.
     const assets =
