@@ -8,6 +8,7 @@
 #include <QPointer>
 #include <QTabBar>
 #include <QTableView>
+#include <QTimer>
 
 namespace Velmora {
 
@@ -104,14 +105,28 @@ private:
     const QPointer<QWidget> control_;
 };
 
+/// Deletes the object of a part that has been replaced. Screen readers still ask for the old object when they get the
+/// new one: if both have the same parent, they don't repeat the names of the window and of the control.
+void DeletePartObjectLater(QAccessible::Id part) {
+    constexpr auto TimeToCompare = std::chrono::seconds(10);
+    QTimer::singleShot(TimeToCompare, [part] { QAccessible::deleteAccessibleInterface(part); });
+}
+
 /// The accessible object of a whole control. Its children are the objects of the control's parts.
 class AccessibleControlObject final : public QAccessibleWidget {
 public:
-    explicit AccessibleControlObject(QWidget* control) : QAccessibleWidget(control, QAccessible::Grouping) {}
+    explicit AccessibleControlObject(QWidget* control)
+        : QAccessibleWidget(control,
+                            qobject_cast<QComboBox*>(control) ? QAccessible::ComboBox : QAccessible::Grouping) {}
 
     ~AccessibleControlObject() override {
         for (const QAccessible::Id part : std::as_const(partIDs_))
             QAccessible::deleteAccessibleInterface(part);
+    }
+
+    /// Returns no name for a drop-down. Screen readers already read the label beside it, and would repeat this text.
+    QString text(QAccessible::Text text) const override {
+        return role() == QAccessible::ComboBox && text == QAccessible::Name ? QString() : QAccessibleWidget::text(text);
     }
 
     int childCount() const override { return CountParts(widget()); }
@@ -127,7 +142,7 @@ public:
         if (object && object->Part == part)
             return object;
         if (object)
-            QAccessible::deleteAccessibleInterface(id);
+            DeletePartObjectLater(id);
         object = new AccessiblePartObject(*widget(), number, std::move(part));
         id = QAccessible::registerAccessibleInterface(object);
         return object;

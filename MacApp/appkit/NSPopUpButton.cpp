@@ -11,6 +11,7 @@ namespace Velmora {
 
 NSPopUpButton::NSPopUpButton(QWidget* parent) : DropDownField(parent) {
     ConnectCatchingExceptions(this, &QComboBox::activated, this, [this] { Activated(); });
+    connect(this, &QComboBox::currentTextChanged, this, [this] { ReportFocusedPart(*this); });
 }
 
 bool NSPopUpButton::IsSearchKey(const QKeyEvent& key) const {

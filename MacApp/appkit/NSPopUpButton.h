@@ -1,5 +1,6 @@
 #pragma once
 
+#include "appkit/AccessibleParts.h"
 #include "appkit/DropDownField.h"
 #include "base/Event.h"
 
@@ -10,8 +11,12 @@
 
 namespace Velmora {
 
-/// A button that shows one of several items and lets the user pick another.
-class NSPopUpButton : public DropDownField {
+/// A button that shows one of several items and lets the user pick another. For screen readers, the shown text is a
+/// part of the button. Otherwise they wouldn't read it when it changes.
+class NSPopUpButton : public DropDownField, public AccessibleParts {
+    Q_OBJECT
+    Q_INTERFACES(Velmora::AccessibleParts)
+
 public:
     explicit NSPopUpButton(QWidget* parent = nullptr);
 
@@ -26,6 +31,16 @@ public:
     void showPopup() override;
     void hidePopup() override;
 
+    int PartCount() override { return ShownText().isEmpty() ? 0 : 1; }
+
+    AccessiblePart PartAt(int) override { return {.role = QAccessible::ListItem, .name = ShownText()}; }
+
+    QRect FrameOfPart(int) override { return rect(); }
+
+    int FocusedPart() override { return 0; }
+
+    void PressPart(int) override { showPopup(); }
+
 protected:
     /// Letters search for an item, and Backspace deletes the last letter of the search. Space opens the list, but
     /// during a search it is a part of the text.
@@ -39,6 +54,9 @@ protected:
     void initStyleOption(QStyleOptionComboBox* option) const override;
 
 private:
+    /// Returns the placeholder, or the text of the selected item if there is no placeholder.
+    QString ShownText() const { return placeholderText().isEmpty() ? currentText() : placeholderText(); }
+
     /// True if the user has typed a letter so recently that the next one continues the search.
     bool IsSearching() const {
         return sinceLastLetter_.isValid() && sinceLastLetter_.elapsed() < QApplication::keyboardInputInterval();

@@ -312,6 +312,26 @@ TEST_F(ControlsTest, TypingWithoutAMatchKeepsAnItemThatTheProgramHasSelectedMean
     EXPECT_EQ(choice.SelectedIndex(), News) << "the selection is that of the previous record";
 }
 
+TEST_F(ControlsTest, ScreenReadersReadTheTextThatADropDownShows) {
+    NSPopUpButton button;
+    button.addItems({"News", "Sports"});
+    button.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&button));
+    button.setFocus();
+    EXPECT_EQ(GetSpokenText(button), "News");
+    const auto* news = QAccessible::queryAccessibleInterface(&button)->focusChild();
+    const QAccessible::Id newsID = QAccessible::uniqueId(const_cast<QAccessibleInterface*>(news));
+    QTest::keyClick(&button, Qt::Key_Down);
+    EXPECT_EQ(GetSpokenText(button), "Sports");
+    EXPECT_EQ(QAccessible::accessibleInterface(newsID), news)
+        << "the object of the old text is gone, so Orca repeats the names of the window and of the group";
+    button.setPlaceholderText("Various");
+    EXPECT_EQ(GetSpokenText(button), "Various");
+    button.setPlaceholderText({});
+    button.clear();
+    EXPECT_EQ(GetSpokenText(button), "") << "a drop-down without any text has a part";
+}
+
 TEST_F(ControlsTest, AWindowCanHaveSegmentsForOnlySomeItemsOfAChoice) {
     // The choice has four items, and the window has segments for two of them.
     constexpr int Charts = 1, Map = 2, Table = 3, NoSuchItem = 99;
