@@ -14,8 +14,8 @@ constexpr int FlashMs = 500;
 
 } // namespace
 
-FieldStatusVM::FieldStatusVM(NSVLImageView& view, QWidget& field)
-    : ControlAdapter(view), field_(field), flashTimer_([this] { UpdateImage(); }) {
+FieldStatusVM::FieldStatusVM(NSVLImageView& view, QWidget& field, const QLabel* explanation)
+    : ControlAdapter(view), field_(field), explanation_(explanation), flashTimer_([this] { UpdateImage(); }) {
     UpdateImage();
     onLanguage_ = Phrases::Current().LanguageChanged.connect([this] { UpdateImage(); });
     onClicked_ = view.Activated.connect([this] {
@@ -23,6 +23,11 @@ FieldStatusVM::FieldStatusVM(NSVLImageView& view, QWidget& field)
         UpdateImage();
         DoEvent(Clicked);
     });
+}
+
+void FieldStatusVM::SetError(const QString& error) {
+    SetAndUpdate(error_, error);
+    UpdateDescriptionForScreenReader();
 }
 
 void FieldStatusVM::UpdateImage() {
@@ -52,7 +57,19 @@ void FieldStatusVM::UpdateImage() {
     Control().setFocusPolicy(isTabStop ? Qt::TabFocus : Qt::NoFocus);
     if (isTabStop)
         QWidget::setTabOrder(&field_, &Control());
-    field_.setAccessibleDescription(enabled_ && !copy_ && revealError_ ? error_ : QString());
+    UpdateDescriptionForScreenReader();
+}
+
+void FieldStatusVM::UpdateDescriptionForScreenReader() {
+    QStringList parts;
+    if (explanation_)
+        parts << explanation_->text();
+    if (enabled_ && !copy_ && revealError_)
+        parts << error_;
+    parts.removeAll(QString());
+    // Qt reports a new description to screen readers even if it is the same as before.
+    if (const QString description = parts.join(QStringLiteral(". ")); description != field_.accessibleDescription())
+        field_.setAccessibleDescription(description);
 }
 
 } // namespace Velmora

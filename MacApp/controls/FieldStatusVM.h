@@ -4,6 +4,8 @@
 #include "base/Clock.h"
 #include "controls/ControlAdapter.h"
 
+#include <QLabel>
+
 namespace Velmora {
 
 /// The adapter of the icon beside a field. The icon shows whether the field is required, correct or wrong, and its
@@ -11,10 +13,11 @@ namespace Velmora {
 /// icon look like a copy button.
 ///
 /// Screen readers read the error together with the field, so Tab normally skips the icon. Tab reaches it only while the
-/// field is locked.
+/// field is locked. If the field has a label that explains its text, such as the format of a date, screen readers read
+/// this label, too.
 class FieldStatusVM final : public ControlAdapter<NSVLImageView>, public IFieldStatusVM {
 public:
-    FieldStatusVM(NSVLImageView& view, QWidget& field);
+    FieldStatusVM(NSVLImageView& view, QWidget& field, const QLabel* explanation = nullptr);
 
     bool Obliged() const override { return obliged_; }
 
@@ -26,7 +29,8 @@ public:
 
     void SetCopy(bool clickCopiesFieldToClipboard) override { SetAndUpdate(copy_, clickCopiesFieldToClipboard); }
 
-    void SetError(const QString& error) override { SetAndUpdate(error_, error); }
+    /// Call this function after every edit, even if the error stays the same: it also updates what screen readers read.
+    void SetError(const QString& error) override;
 
     /// Shows or hides the icon. The widget itself stays enabled.
     void SetEnabled(bool enabled) override { SetAndUpdate(enabled_, enabled); }
@@ -39,8 +43,10 @@ private:
     }
 
     void UpdateImage();
+    void UpdateDescriptionForScreenReader();
 
     QWidget& field_;
+    const QLabel* explanation_;
     bool enabled_ = true;
     bool obliged_ = false;
     bool revealError_ = false;

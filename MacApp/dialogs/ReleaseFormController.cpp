@@ -27,7 +27,8 @@ struct ReleaseFormController::Adapters {
     SegmentsSingleVM type{*ui.type}, enhanced{*ui.enhanced};
     DropDownVM gender{*ui.gender}, ethnicities{*ui.ethnicities};
     DateExtVM birthDate{*ui.birthDate, *ui.birthDateInfo};
-    FieldStatusVM birthDateStatus{*ui.birthDateStatus, *ui.birthDate}, enhancedStatus{*ui.enhancedStatus, *ui.enhanced};
+    FieldStatusVM birthDateStatus{*ui.birthDateStatus, *ui.birthDate, ui.birthDateInfo},
+        enhancedStatus{*ui.enhancedStatus, *ui.enhanced};
     ButtonVM enhancedHelp{*ui.enhancedHelp}, cancel{*ui.cancel}, ok{*ui.ok};
 
     ReleaseFormVM form{{.window = window,

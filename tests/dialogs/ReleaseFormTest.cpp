@@ -11,6 +11,7 @@
 #include "viewmodels/DateBaseVM.h"
 
 #include <QAbstractButton>
+#include <QLabel>
 #include <QLineEdit>
 #include <gmock/gmock.h>
 
@@ -72,14 +73,17 @@ TEST_F(ReleaseFormTest, ErrorsDisappearWhileTheUserFillsInAModelRelease) {
     EXPECT_TRUE(ShowsMessage("birthDateStatus", errors.BirthDateErrorString()));
     EXPECT_TRUE(ShowsMessage("enhancedStatus", errors.DigitalEnhancementErrorString()));
     const auto& birthDate = Find<QWidget>(Window(), "birthDate");
-    EXPECT_EQ(birthDate.accessibleDescription(), errors.BirthDateErrorString())
-        << "screen readers don't read the error together with the field";
+    const auto& birthDateInfo = Find<QLabel>(Window(), "birthDateInfo");
+    EXPECT_EQ(birthDate.accessibleDescription(), birthDateInfo.text() + ". " + errors.BirthDateErrorString())
+        << "screen readers don't read how to write a date, or don't read the error";
 
     Type("birthDate", DateBaseVM::GetValueAsDateStr(DateTime(1990, 3, 14)));
     ChooseSegment("enhanced", NotEnhancedSegment);
     EXPECT_TRUE(ShowsMessage("birthDateStatus", Env::rsc(Phrase::NoErrors)));
     EXPECT_TRUE(ShowsMessage("enhancedStatus", Env::rsc(Phrase::NoErrors)));
-    EXPECT_EQ(birthDate.accessibleDescription(), "") << "screen readers still read the error";
+    EXPECT_EQ(birthDate.accessibleDescription(), "14 March 1990") << "screen readers don't read the understood date";
+    Type("birthDate", DateBaseVM::GetValueAsDateStr(DateTime(1991, 3, 14)));
+    EXPECT_EQ(birthDate.accessibleDescription(), "14 March 1991") << "screen readers read the previous date";
     EXPECT_EQ(release_->ErrorCount(), 2) << "the release has changed before the user has pressed OK";
 }
 
