@@ -46,8 +46,8 @@ private:
 
 void AnnounceNow(const QString& text) {
     // Screen readers remember the text of an object, so create a new object for each announcement. They ask for the
-    // text a little later, so don't delete the object at once.
-    constexpr auto TimeToRead = std::chrono::seconds(10);
+    // text later, after all earlier changes of the window. After a first sync, this takes them many seconds.
+    constexpr auto TimeToRead = std::chrono::seconds(60);
     auto* announcement = new Announcement(text);
     QTimer::singleShot(TimeToRead, [id = QAccessible::registerAccessibleInterface(announcement)] {
         QAccessible::deleteAccessibleInterface(id);

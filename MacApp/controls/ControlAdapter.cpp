@@ -18,7 +18,10 @@ std::optional<QColor> FindNamedColor(const QString& name) {
 }
 
 void UseToolTipAsAccessibleName(QAbstractButton& button) {
-    button.setAccessibleName(button.text().isEmpty() ? button.toolTip() : QString());
+    const QString name = button.text().isEmpty() ? button.toolTip() : QString();
+    // Qt reports a new name to screen readers even if it is the same as before.
+    if (name != button.accessibleName())
+        button.setAccessibleName(name);
 }
 
 FieldBackground::FieldBackground(QWidget& field) : field_(field) {

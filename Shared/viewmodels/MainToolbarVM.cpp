@@ -39,10 +39,11 @@ void MainToolbarVM::OnLoad() {
     listen(batches_.Control().SelectionChanged, [this] { OnBatchChosen(); });
     listen(Dbs::Admin().ActiveBatchChanged, [this] { SelectActiveBatchInDropDown(); });
     listen(Dbs::Batches().CollectionChangedUnthrottled, [this](const Batches::Change& change) {
-        // Each deleted batch is reported separately. The timer runs after all of them, so the list is updated only
-        // once.
-        if (change.action == Batches::Change::Removed)
-            removalTimer_.Start(0);
+        // Each new or deleted batch is reported separately. The timer runs after all of them, so the list is updated
+        // only once. Otherwise screen readers would get so many events during a first sync that they drop the message
+        // at its end.
+        if (IsOneOf(change.action, {Batches::Change::Added, Batches::Change::Removed}))
+            refreshTimer_.Start(0);
         else if (change.action != Batches::Change::Changed || Dbs::Batches().HaveBatchNamesChanged())
             RefreshBatches();
         // If an asset moves to another batch, the collection of assets reports it neither as added nor as removed. So

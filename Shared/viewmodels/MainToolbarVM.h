@@ -32,7 +32,8 @@ private:
     /// Updates the list of batches a moment after the last change. The items show how many assets each batch has, and
     /// an import changes these numbers many times.
     EventThrottler refreshThrottler_;
-    Timer removalTimer_{[this] { RefreshBatches(); }};
+    /// Updates the list of batches once after all changes that were made in a row, such as the new batches of a sync.
+    Timer refreshTimer_{[this] { RefreshBatches(); }};
     QHash<QUuid, int> shownAssetCounts_;
     /// The last active batch that was missing in the toolbar's list, because filters hid it. OnBatchChosen activates it
     /// again if the user has typed letters into the list that match no batch.

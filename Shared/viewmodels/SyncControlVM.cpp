@@ -20,6 +20,8 @@ namespace Velmora {
 
 namespace {
 
+constexpr int StatusPauseMs = 500;
+
 /// Importing the portfolio takes long, so the user must choose it again for each sync.
 void ClearPortfolioOption() {
     Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncPortfolio, false); });
@@ -31,6 +33,7 @@ void SyncControlVM::OnLoad() {
     auto& sync = Macros::Sync();
     ClearPortfolioOption();
     ShowAction({});
+    controls_.progress.SetVisible(sync.Running());
     controls_.progress.SetIndeterminate(sync.Running());
     Localize();
     preview_.Load();
@@ -48,7 +51,7 @@ void SyncControlVM::OnLoad() {
         // The download of pictures may continue after the sync. Its messages must not hide the error of a failed sync.
         // When the download has finished, show the latest message of the sync again.
         if (!hasFailed_)
-            controls_.progressText.SetText(text.isEmpty() ? syncAction_ : text);
+            ShowStatus(text.isEmpty() ? syncAction_ : text);
     }));
     // This event is also raised after a reset of the preferences, which resets the options of the sync, too.
     // SetSyncButtonState updates their check boxes.
@@ -59,6 +62,7 @@ void SyncControlVM::OnLoad() {
 void SyncControlVM::OnUnload() {
     preview_.Unload();
     listeners_.clear();
+    statusPause_.Stop();
 }
 
 void SyncControlVM::OnActivate() {
@@ -80,11 +84,24 @@ void SyncControlVM::Localize() {
     controls_.autoSync.SetText(Env::rsc(Phrase::SyncAfterEverySignIn));
 }
 
-void SyncControlVM::ShowAction(const QString& text, bool hasFailed) {
-    controls_.progressText.SetText(text);
-    controls_.progressText.SetColor((hasFailed ? ColorName::Error : ColorName::Plain).toString());
+void SyncControlVM::ShowAction(const QString& text) {
     syncAction_ = text;
-    hasFailed_ = hasFailed;
+    hasFailed_ = false;
+    ShowStatus(text);
+}
+
+void SyncControlVM::ShowStatus(const QString& text) {
+    status_ = text;
+    if (!statusPause_.IsActive())
+        UpdateStatusLine();
+}
+
+void SyncControlVM::UpdateStatusLine() {
+    controls_.progressText.SetColor((hasFailed_ ? ColorName::Error : ColorName::Plain).toString());
+    if (std::exchange(shownStatus_, status_) == status_)
+        return;
+    controls_.progressText.SetText(status_);
+    statusPause_.Start(StatusPauseMs);
 }
 
 void SyncControlVM::SetSyncButtonState() {
@@ -121,6 +138,7 @@ void SyncControlVM::OnSyncClicked() {
     // the sync, too.
     if (!closed.stop_requested()) {
         ShowAction(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingSync) % Literals::Ellipsis);
+        UpdateStatusLine();
         controls_.progress.SetIndeterminate(true);
     }
     if (cancels)
@@ -155,9 +173,13 @@ void SyncControlVM::OnSyncStatusChanged(bool running) {
     // Update the preview immediately. By itself, it waits for a pause between changes. During the download of pictures,
     // there may be no pause for an hour.
     preview_.Refresh();
+    controls_.progress.SetVisible(running);
     if (running)
         return controls_.progress.SetIndeterminate(true);
-    ShowAction(syncAction_, !Macros::Sync().FirstFailure().isEmpty());
+    // Show the result at once.
+    hasFailed_ = !Macros::Sync().FirstFailure().isEmpty();
+    status_ = syncAction_;
+    UpdateStatusLine();
 }
 
 } // namespace Velmora

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/Clock.h"
 #include "base/Task.h"
 #include "viewmodels/ControlInterfaces.h"
 #include "viewmodels/VM.h"
@@ -37,7 +38,11 @@ protected:
     void OnUnload() override;
 
 private:
-    void ShowAction(const QString& text, bool hasFailed = false);
+    void ShowAction(const QString& text);
+    /// Shows a text in the status line. If the line has just changed, the text has to wait for a moment, and only the
+    /// latest text appears. Call UpdateStatusLine to show it at once.
+    void ShowStatus(const QString& text);
+    void UpdateStatusLine();
     void SetSyncButtonState();
     void OnSyncClicked();
     void OnSyncOptionsChanged();
@@ -55,6 +60,12 @@ private:
     QString syncAction_;
     /// True if the latest sync has ended with an error.
     bool hasFailed_ = false;
+    /// The latest text for the status line, and the one that the line shows.
+    QString status_;
+    QString shownStatus_;
+    /// Runs for a moment after each change of the status line. A first sync changes its status hundreds of times, and
+    /// screen readers drop messages, such as the one at the end of the sync, if they get too many changes.
+    Timer statusPause_{[this] { UpdateStatusLine(); }};
     std::vector<Connection> listeners_;
     std::stop_source alive_;
 };

@@ -43,6 +43,9 @@ protected:
         return line.palette().color(line.foregroundRole()) == Theme::Current().Error;
     }
 
+    /// The status line changes at most once within this time. Only results appear at once.
+    void WaitForStatusLine() { clock_.Advance(500); }
+
     void WaitForSync() {
         ASSERT_TRUE(RunUntil([this] {
             clock_.Advance(200);
@@ -59,15 +62,17 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsASync) {
     SyncButton().click();
     ASSERT_TRUE(RunUntil([this] { return !agency_.GetRequestHitByInjectedFault().isEmpty(); }));
     EXPECT_EQ(SyncButton().text(), "Cancel Sync");
+    WaitForStatusLine();
     EXPECT_EQ(Find<NSLabel>(Pane(), "syncProgressText").text(), "Getting batches…");
     const auto& bar = Find<QProgressBar>(Pane(), "syncProgress");
+    EXPECT_TRUE(bar.isVisible());
     EXPECT_EQ(bar.maximum(), 0) << "while a sync can't know its progress, the bar should only show that it is running";
 
     SyncButton().click();
     WaitForSync();
     ProcessChanges();
     EXPECT_EQ(SyncButton().text(), "Start Sync");
-    EXPECT_TRUE(bar.maximum() > 0 && bar.value() == 0) << "the bar still shows that a sync is running";
+    EXPECT_FALSE(bar.isVisible()) << "the bar still shows that a sync is running";
     EXPECT_EQ(GetColumnTexts(Find<NSVLTableView>(Pane(), "historyGrid"), "Result"), QStringList{"Canceled"});
     EXPECT_EQ(Dbs::Assets().Count(), 0) << "the cancelled sync has imported assets";
 }
@@ -117,9 +122,33 @@ TEST_F(SyncPaneTest, TheErrorOfASyncStaysVisibleWhenPicturesArriveLater) {
     WaitForSync();
     // The program downloads pictures after the sync, and shows this progress in the same line.
     Macros::DownloadAssetThumbs().ReportAction("A late picture");
+    WaitForStatusLine();
     const QString text = Find<NSLabel>(Pane(), "syncProgressText").text();
     EXPECT_TRUE(text.startsWith("Sync ended – Error: ")) << text.toStdString();
     EXPECT_TRUE(IsProgressTextRed());
+    // Start the next sync as the program does after a sign-in, without the button.
+    Forget(Macros::Sync().StartAsync());
+    WaitForStatusLine();
+    EXPECT_FALSE(IsProgressTextRed()) << "the status of the next sync looks like an error";
+    WaitForSync();
+}
+
+TEST_F(SyncPaneTest, TheStatusLineChangesRarelyDuringASyncButShowsTheResultAtOnce) {
+    // Each change is an event for screen readers. If they get too many, they drop the message at the end of the sync.
+    const auto& line = Find<NSLabel>(Pane(), "syncProgressText");
+    SyncButton().click();
+    const QString first = line.text();
+    Macros::Sync().ReportAction("An early step");
+    Macros::Sync().ReportAction("A later step");
+    EXPECT_EQ(line.text(), first);
+    WaitForStatusLine();
+    EXPECT_EQ(line.text(), "A later step");
+    Macros::Sync().ReportAction("The last step");
+    ASSERT_TRUE(RunUntil([this] {
+        clock_.Advance(200);
+        return !Macros::Sync().Running();
+    }));
+    EXPECT_EQ(line.text(), "Sync ended");
 }
 
 TEST_F(SyncPaneTest, TheResultOfASuccessfulSyncReturnsAfterLaterPictures) {
@@ -128,9 +157,11 @@ TEST_F(SyncPaneTest, TheResultOfASuccessfulSyncReturnsAfterLaterPictures) {
     SyncButton().click();
     WaitForSync();
     Macros::DownloadAssetThumbs().ReportAction("A late picture");
+    WaitForStatusLine();
     EXPECT_EQ(line.text(), "A late picture");
     const QString downloadsEnded;
     Macros::DownloadAssetThumbs().ReportAction(downloadsEnded);
+    WaitForStatusLine();
     EXPECT_EQ(line.text(), "Sync ended");
     EXPECT_FALSE(IsProgressTextRed()) << "the result looks like an error";
 }

@@ -82,7 +82,8 @@ TEST_F(MainToolbarTest, TheBatchSelectorListsAllBatchesByName) {
     MakeBatch("Storm");
     const auto harbour = MakeBatch("harbour");
     // Each entry also shows how many assets the batch has.
-    EXPECT_EQ(GetBatchEntries(), QStringList({"All Batches", "harbour (0)", "Storm (0)"}));
+    EXPECT_TRUE(
+        RunUntil([this] { return GetBatchEntries() == QStringList({"All Batches", "harbour (0)", "Storm (0)"}); }));
     harbour->Delete();
     EXPECT_TRUE(RunUntil([this] { return GetBatchEntries() == QStringList({"All Batches", "Storm (0)"}); }));
 }
@@ -90,6 +91,7 @@ TEST_F(MainToolbarTest, TheBatchSelectorListsAllBatchesByName) {
 TEST_F(MainToolbarTest, TheArrowKeysChooseTheActiveBatch) {
     controller_.Activate();
     const auto harbour = MakeBatch("Harbour");
+    ProcessDueEvents();
     batches_.setFocus();
     QTest::keyClick(&batches_, Qt::Key_Down);
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), harbour);
@@ -106,6 +108,7 @@ TEST_F(MainToolbarTest, TheBatchSelectorShowsTheNewNameOfTheActiveBatch) {
 TEST_F(MainToolbarTest, AButtonShowsAllBatchesInsteadOfTheActiveOne) {
     controller_.Activate();
     Dbs::Admin().SetActiveBatch(MakeBatch("Storm"));
+    ProcessDueEvents();
     EXPECT_EQ(batches_.currentText(), "Storm (0)");
     Click("toolShowAllBatches");
     EXPECT_FALSE(Dbs::Admin().ActiveBatch());
