@@ -86,9 +86,10 @@ std::function<void()> GetShortcutAction(const QKeyEvent& key, QWidget* focus) {
         return [focus] { focus->window()->close(); };
     if (key.keyCombination() == QKeyCombination(Qt::Key_F10) && mainWindow && focus->window() == &mainWindow->Window())
         return [mainWindow] { mainWindow->Menu().OpenFirstMenu(); };
-    // Ignore Ctrl+U and Ctrl+D where the user edits assets. On X11, they would delete text in the field. Users may
-    // press Ctrl+U there by mistake, because it queues assets in the lists.
-    if (IsInAssetEditor(focus) && (isCtrlWith(Qt::Key_U) || isCtrlWith(Qt::Key_D)))
+    // Ignore Ctrl+U and Ctrl+D where the user edits assets, also in the field for new keywords. On X11, they would
+    // delete text in the field. Users may press Ctrl+U there by mistake, because it queues assets in the lists.
+    if ((IsInAssetEditor(focus) || qobject_cast<QPlainTextEdit*>(focus))
+        && (isCtrlWith(Qt::Key_U) || isCtrlWith(Qt::Key_D)))
         return [] {};
     // While a dialog is open, don't undo edits in the windows behind it, because the user wouldn't see that.
     if (QApplication::activeModalWidget())

@@ -37,7 +37,8 @@ QString GetRevisionRequest(const Asset& asset) {
         return {};
     QStringList lines;
     for (const auto& reason : review->ReasonList())
-        lines << reason->Title() % Literals::LabelSeparator % reason->Description();
+        lines << (reason->Description().isEmpty() ? reason->Title()
+                                                  : reason->Title() % Literals::LabelSeparator % reason->Description());
     lines << review->Note();
     lines.removeAll(QString());
     return lines.join('\n');

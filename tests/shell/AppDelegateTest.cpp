@@ -47,6 +47,7 @@
 #include <QJsonObject>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QSessionManager>
 #include <QTemporaryDir>
@@ -554,7 +555,7 @@ TEST_F(AppDelegateTest, TheKeysForUndoRedoAndCloseWorkInTheEditor) {
     });
 }
 
-TEST_F(AppDelegateTest, LettersTypedWithCtrlOrAltDoNotReachATitle) {
+TEST_F(AppDelegateTest, LettersTypedWithCtrlOrAltDoNotReachTheFieldsOfTheEditor) {
     // Some desktops use such keys for editing. For example, Ctrl+U would delete the title.
     struct LetterCounter : QObject {
         bool eventFilter(QObject*, QEvent* event) override {
@@ -570,12 +571,15 @@ TEST_F(AppDelegateTest, LettersTypedWithCtrlOrAltDoNotReachATitle) {
         auto& title = OpenTitleEditor();
         ReplaceText(title, "Harbour");
         title.lineEdit()->selectAll();
-        LetterCounter counter;
-        title.installEventFilter(&counter);
-        QTest::keyClick(&title, Qt::Key_U, Qt::ControlModifier);
-        QTest::keyClick(&title, Qt::Key_D, Qt::ControlModifier);
-        QTest::keyClick(&title, Qt::Key_R, Qt::AltModifier);
-        EXPECT_EQ(counter.letterCount, 0);
+        auto& keywordField = *title.window()->findChild<QPlainTextEdit*>("keywordField");
+        for (QWidget* field : std::initializer_list<QWidget*>{&title, &keywordField}) {
+            LetterCounter counter;
+            field->installEventFilter(&counter);
+            QTest::keyClick(field, Qt::Key_U, Qt::ControlModifier);
+            QTest::keyClick(field, Qt::Key_D, Qt::ControlModifier);
+            QTest::keyClick(field, Qt::Key_R, Qt::AltModifier);
+            EXPECT_EQ(counter.letterCount, 0) << field->objectName().toStdString();
+        }
         Quit();
     });
 }
