@@ -2,10 +2,12 @@
 
 #include "appkit/ControlText.h"
 #include "runtime/Enum.h"
+#include "runtime/Literals.h"
 
 #include <QDynamicPropertyChangeEvent>
 #include <QHelpEvent>
 #include <QStylePainter>
+#include <QTextLayout>
 #include <QToolTip>
 
 namespace Velmora {
@@ -21,17 +23,52 @@ inline constexpr auto EnumMembers<Theme::TextStyle> = EnumTable<Theme::TextStyle
 
 namespace {
 
-bool IsCut(const QLabel& label) {
-    return !label.wordWrap() && std::ranges::any_of(label.text().split('\n'), [&](const QString& line) {
-        return label.fontMetrics().horizontalAdvance(line) > label.contentsRect().width();
-    });
+QRect GetTextArea(const QLabel& label) {
+    const int margin = label.margin();
+    return label.contentsRect().adjusted(margin, margin, -margin, -margin);
 }
 
-/// Paints a label whose text is too long: the shorter text, if there is one, or else the beginning of each line with an
-/// ellipsis.
+/// Returns the lines of the label's text, after Qt has wrapped them.
+QStringList GetLines(const QLabel& label) {
+    const QStringList paragraphs = label.text().split('\n');
+    if (!label.wordWrap())
+        return paragraphs;
+    QStringList lines;
+    for (const QString& paragraph : paragraphs) {
+        QTextLayout layout(paragraph, label.font());
+        layout.beginLayout();
+        for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+            line.setLineWidth(GetTextArea(label).width());
+            lines << paragraph.mid(line.textStart(), line.textLength()).trimmed();
+        }
+        layout.endLayout();
+    }
+    return lines;
+}
+
+/// Returns how many lines of wrapped text fit into the label. At least one is always shown.
+qsizetype CountFittingLines(const QLabel& label) {
+    const QFontMetrics metrics = label.fontMetrics();
+    return std::max(1, (GetTextArea(label).height() + metrics.leading()) / metrics.lineSpacing());
+}
+
+bool IsCut(const QLabel& label) {
+    const QStringList lines = GetLines(label);
+    return (label.wordWrap() && lines.size() > CountFittingLines(label))
+           || std::ranges::any_of(lines, [&](const QString& line) {
+                  return label.fontMetrics().horizontalAdvance(line) > GetTextArea(label).width();
+              });
+}
+
+/// Paints a label whose text is too long: the shorter text, if there is one, or else the lines that fit. Each line that
+/// is cut off ends with an ellipsis, and so does the last one if others follow.
 void PaintShortened(QLabel& label, const QString& shorterText) {
-    const QRect area = label.contentsRect();
-    QStringList lines = (shorterText.isEmpty() ? label.text() : shorterText).split('\n');
+    const QRect area = GetTextArea(label);
+    QStringList lines = shorterText.isEmpty() ? GetLines(label) : shorterText.split('\n');
+    if (const qsizetype count = CountFittingLines(label); label.wordWrap() && lines.size() > count) {
+        lines = lines.first(count);
+        lines.last() += Literals::Ellipsis;
+    }
     for (QString& line : lines)
         line = label.fontMetrics().elidedText(line, Qt::ElideRight, area.width());
     QStylePainter(&label).drawItemText(area, int(label.alignment()), label.palette(), label.isEnabled(),

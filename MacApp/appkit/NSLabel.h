@@ -10,7 +10,7 @@
 namespace Velmora {
 
 /// A label that always shows plain text. Many texts come from outside the program, so HTML in them must have no effect.
-/// If a line is too long for the label, a tooltip shows the whole text.
+/// If the text doesn't fit into the label, it ends with an ellipsis, and a tooltip shows the whole text.
 ///
 /// In Qt Designer forms, the dynamic property `textStyle` selects a Theme::TextStyle, such as "Title", and `secondary`
 /// makes the text grey.

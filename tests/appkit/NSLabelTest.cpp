@@ -14,6 +14,8 @@ protected:
     /// Returns the tooltip that appears when the mouse pointer stays over the label.
     static QString GetToolTip(NSLabel& label) {
         QToolTip::hideText();
+        // Qt hides a tooltip a moment later.
+        EXPECT_TRUE(RunUntil([] { return QToolTip::text().isEmpty(); }));
         QHelpEvent event(QEvent::ToolTip, QPoint(5, 5), label.mapToGlobal(QPoint(5, 5)));
         QApplication::sendEvent(&label, &event);
         return QToolTip::text();
@@ -31,6 +33,12 @@ TEST_F(NSLabelTest, AToolTipShowsTheFullTextIfTheLabelCutsItOff) {
     EXPECT_EQ(GetToolTip(label), label.text());
     label.setText("Saved\nChanged since it was added: Harbor.jpg");
     EXPECT_EQ(GetToolTip(label), label.text()) << "only the first of two lines fits";
+
+    label.setWordWrap(true);
+    label.resize(tooNarrow, label.heightForWidth(tooNarrow));
+    EXPECT_EQ(GetToolTip(label), "") << "a tooltip appeared although all lines of the wrapped text fit";
+    label.resize(tooNarrow, label.height() - label.fontMetrics().height());
+    EXPECT_EQ(GetToolTip(label), label.text()) << "the last line of the wrapped text doesn't fit";
 }
 
 TEST_F(NSLabelTest, ALabelWithAToolTipOfItsOwnShowsThisOne) {
