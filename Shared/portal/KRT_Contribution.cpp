@@ -107,15 +107,20 @@ bool KRT_Contribution::UploadIsInvalid() const {
     return status == State::Invalid;
 }
 
+bool KRT_Contribution::WasSubmittedAt(const std::optional<DateTime>& time) const {
+    const auto getSeconds = [](const DateTime& t) { return t.Ticks() / DateTime::TicksPerSecond; };
+    const auto submitted = SubmittedAt();
+    return submitted && time ? getSeconds(*submitted) == getSeconds(*time) : submitted == time;
+}
+
 bool KRT_Contribution::HasUnrecordedSubmission(const Asset& asset) const {
     using enum AssetStatus;
-    const auto submitted = SubmittedAt();
     const auto recorded = asset.RevisedSubmission();
     // If the reviewers have sent the asset back, `recorded` is the date of the submission that they reviewed. If the
     // portal reports another date, somebody has submitted the asset again. Older versions of the program didn't store
     // `recorded`. Then assume that there is no new submission.
     const bool isRevision = IsOneOf(asset.StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
-    const bool isRecorded = !submitted || (isRevision && (!recorded || *recorded == *submitted));
+    const bool isRecorded = !SubmittedAt() || (isRevision && (!recorded || WasSubmittedAt(recorded)));
     return !isRecorded || IsOneOf(Status(), {Submitted, Resubmitted, Active, Rejected});
 }
 

@@ -54,6 +54,10 @@ struct KRT_Contribution : KRT_Response {
     /// have sent the asset back since.
     bool HasUnrecordedSubmission(const Asset& asset) const;
 
+    /// True if this is the time of the last submission that the portal reports. Compares whole seconds, because the
+    /// portal sometimes leaves out the milliseconds.
+    bool WasSubmittedAt(const std::optional<DateTime>& time) const;
+
     /// True if the portal has no file for this contribution yet. An upload may still be running, or may have been
     /// interrupted.
     bool AwaitsFirstFile() const { return !file_uploaded && !submitted_at && !UploadIsInvalid(); }

@@ -86,8 +86,8 @@ bool IsAheadOfPortal(const Asset& asset, const KRT_Contribution& contribution) {
     // If the portal says that the reviewers have sent the asset back, the user may already have edited or resubmitted
     // it since.
     if (portalStatus == Revise)
-        return (status == ReadyResubmit && (!revisedSubmission || revisedSubmission == contribution.SubmittedAt()))
-               || (status == Resubmitted && revisedSubmission == contribution.SubmittedAt()
+        return (status == ReadyResubmit && (!revisedSubmission || contribution.WasSubmittedAt(revisedSubmission)))
+               || (status == Resubmitted && contribution.WasSubmittedAt(revisedSubmission)
                    && !WasSentBackAgain(asset, contribution));
     // If the asset is submitted here but not on the portal, the portal is only late to show it: nobody can withdraw a
     // submission.
@@ -96,7 +96,7 @@ bool IsAheadOfPortal(const Asset& asset, const KRT_Contribution& contribution) {
     // If this program doesn't know the status that the portal shows, keep the stored status. But don't keep a status
     // that allows edits if somebody has submitted the asset on the portal since.
     if (portalStatus == Unknown)
-        return !asset.AllowEdit() || !contribution.submitted_at || revisedSubmission == contribution.SubmittedAt();
+        return !asset.AllowEdit() || !contribution.submitted_at || contribution.WasSubmittedAt(revisedSubmission);
     // Invalid means that the portal can't use the file. If the asset can be edited, keep its status, so that the user
     // can replace the file and upload it again. The same applies to a deleted asset that the user may restore.
     if (portalStatus == Invalid) {

@@ -588,6 +588,25 @@ TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStillCountsAsSubmitted) {
     sendBackAndSync();
 }
 
+TEST_F(OddPortalTest, ARevisedPhotoIsSubmittedThoughThePortalLeavesOutTheMillisecondsOfItsLastSubmission) {
+    // If the portal reports a later submission than the one that the reviewers sent back, somebody has submitted the
+    // photo elsewhere, and the program must not do it again. But this is the same submission.
+    const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
+    Upload({photo});
+    GetPortal()->Contribution(photo->KRTID()).submittedAt = GetFromPortal(*photo).submittedAt.addMSecs(1);
+    GetPortal()->Review(photo->KRTID(), Verdict::Revise);
+    Sync();
+    GetPortal()->options.omitsMilliseconds = true;
+    EditTitle(photo, "Quay");
+    // The batch has changed, so the sync gets the photo again.
+    EditDescriptionOnWebSite(*photo, "Polished");
+    Sync();
+    EXPECT_EQ(photo->Status(), AssetStatus::ReadyResubmit) << "the sync has forgotten that the photo was revised";
+    Submit({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
+    EXPECT_EQ(GetFromPortal(*photo).timesSubmitted, 2) << GetHistoryText();
+}
+
 TEST_F(OddPortalTest, AFileArrivesThoughTheStorageMarksItsETagsAsWeak) {
     // The storage confirms each part of a file with an ETag. The program passes these on to the portal, which knows
     // them only without the mark "W/" of a weak ETag.
