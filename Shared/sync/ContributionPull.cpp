@@ -148,6 +148,9 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // adds an entry to the history that says so.
     const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->SubmittedWithoutLatestEdits();
     bool hasNewValues = MergeContribution(*asset, contribution);
+    // Another computer has uploaded this asset. If the portal still has to read the file, it may replace the texts.
+    if (!found)
+        asset->SetFileNotReadByPortal(!contribution.submitted_at && !contribution.MetadataExtractionDone());
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
     if (found && IsAheadOfPortal(*found, contribution)) {

@@ -435,6 +435,36 @@ TEST_F(MergedEditsTest, TextsOfASubmissionFromAnotherComputerReplaceThoseOfAnUpl
     }
 }
 
+TEST_F(MergedEditsTest, AVideoFromAnotherComputerIsNotSubmittedWithTheTextsOfItsCamera) {
+    // Another computer has uploaded a video, and cancelled the upload before the portal had read the file. A sync
+    // brings the video here. When the portal reads the file, it replaces the title, the description and the keywords.
+    // Nobody has chosen these texts, so the program must submit those that the sync has found.
+    GetPortal()->options.overwritesVideoTexts = true;
+    GetPortal()->options.fillsEmptyVideoTexts = true;
+
+    enum { BeforeFileIsRead, AfterFileIsRead, AfterAnotherSync };
+
+    for (const auto submission : {BeforeFileIsRead, AfterFileIsRead, AfterAnotherSync}) {
+        SCOPED_TRACE(submission);
+        const auto uploaded = AddToNewBatch(BatchType::Video, "file");
+        UploadAndCancelBeforeFileIsRead(uploaded);
+        // Forget the video, so that the sync adds it like one of another computer.
+        Dbs::Assets().Remove(uploaded);
+        Sync();
+        const auto video = Dbs::Assets().GetForKRTID(uploaded->KRTID());
+        ASSERT_TRUE(video);
+        if (submission != BeforeFileIsRead)
+            WaitUntilFileIsRead();
+        if (submission == AfterAnotherSync)
+            Sync();
+
+        SubmitOnce(video);
+        EXPECT_EQ(GetTitleOnPortal(*video), uploaded->Title());
+        EXPECT_EQ(GetPortalValue(*video, "caption"), uploaded->Description());
+        EXPECT_THAT(GetKeywords(GetFromPortal(*video)), UnorderedElementsAreArray(GetKeywords(*uploaded)));
+    }
+}
+
 TEST_F(MergedEditsTest, ADeletedCityIsReplacedByTheOneThatAnotherComputerHasSubmittedSince) {
     // The portal may find a city in an asset's file. So if the user has deleted the city, the program deletes any city
     // that appears on the portal until it knows that the portal has read the file. But if somebody has submitted a city
