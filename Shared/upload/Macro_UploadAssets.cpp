@@ -135,9 +135,22 @@ Task<> Macro_UploadAssets::RunAsync() {
         AddToHistory(job, state_.Outage);
         ReportFailure({}, AppEvent::NextUploadNotStarted, state_.Outage);
     }
-    ShowResultAndRaiseEnded(Env::rsc(state_.Stop.stop_requested() ? Phrase::Canceled
-                                     : state_.HadWork             ? Phrase::UploadEnded
-                                                                  : Phrase::NothingQueued));
+    ShowResultAndRaiseEnded(GetResultText());
+}
+
+QString Macro_UploadAssets::GetResultText() const {
+    if (state_.Stop.stop_requested())
+        return Env::rsc(Phrase::Canceled);
+    if (!state_.HadWork)
+        return Env::rsc(Phrase::NothingQueued);
+    const auto unsubmittedCount = std::ranges::count_if(state_.UnqueuedIDs, [](const QUuid& id) {
+        const auto asset = Dbs::Assets()[id];
+        return asset && asset->Status() == AssetStatus::ReadySubmit;
+    });
+    // If the program should have submitted these assets, the alert about failures already names them.
+    if (unsubmittedCount == 0 || Dbs::Options().Is(MiscFlag::SubmitAfterUpload))
+        return Env::rsc(Phrase::UploadEnded);
+    return Env::rsc(Phrase::UploadEnded) % u'\n' % Env::rsc(Phrase::NotSubmittedYet, unsubmittedCount);
 }
 
 /// Checks that the portal answers and that the catalogue can be saved. Without that, a run can't start, and can't
@@ -188,6 +201,7 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
         state_.HadWork = true;
         if (AssetSubmission::IsAutoSubmitDisabled(*asset)) {
             asset->RemoveFromUploadQueue();
+            state_.UnqueuedIDs.insert(asset->ID());
             // The queue may contain thousands of such assets, so don't block the main thread.
             co_await Yield();
             continue;
@@ -301,10 +315,12 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     asset->SetUploadPercentageAndNotify(0);
     if (asset->Status() == oldStatus && !isPostponed && !WasStepStopped(stepStop.get_token()))
         state_.SkippedIDs.insert(asset->ID());
-    if (!isQueued)
+    if (!isQueued) {
         state_.AssetsWithSentFile.remove(asset->ID());
-    else if (oldStatus == AssetStatus::Queued && asset->Status() != oldStatus)
+        state_.UnqueuedIDs.insert(asset->ID());
+    } else if (oldStatus == AssetStatus::Queued && asset->Status() != oldStatus) {
         state_.AssetsWithSentFile.insert(asset->ID());
+    }
     state_.StepStopSources.remove(asset->ID());
     // A finished step changes how much of the queue is done, so update the progress bar. While videos are uploaded, the
     // bar shows the progress of the current file instead.

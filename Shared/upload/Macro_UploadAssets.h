@@ -80,6 +80,8 @@ private:
         QSet<QUuid> SkippedIDs = {};
         /// The assets whose files were sent in this run, and that wait in the queue for their next step.
         QSet<QUuid> AssetsWithSentFile = {};
+        /// The assets that have left the queue in this run.
+        QSet<QUuid> UnqueuedIDs = {};
         /// The stop sources of the running steps, by the IDs of their assets.
         QHash<QUuid, std::stop_source> StepStopSources = {};
         /// The suspended coroutine of the run, while it waits for a running step to finish or pause. ResumeRun resumes
@@ -88,6 +90,8 @@ private:
     };
 
     Task<> RunAsync();
+    /// Returns the text that tells the user how the run has ended.
+    QString GetResultText() const;
     Task<> ThrowIfOutageAsync();
     Task<> ProcessQueueAsync();
     /// Waits half a minute, and then checks whether the outage is over.

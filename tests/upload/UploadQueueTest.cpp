@@ -101,6 +101,17 @@ TEST_F(UploadQueueTest, TheTotalProgressAdvancesWithEachFile) {
     EXPECT_EQ(endTexts, QStringList(Env::rsc(Phrase::UploadEnded)));
 }
 
+TEST_F(UploadQueueTest, AfterAnUploadWithoutSubmissionsTheResultSaysHowManyAssetsAreLeftToSubmit) {
+    SetSubmitAfterUpload(false);
+    QString endText;
+    const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { endText = text; });
+    const Assets photos = AddPhotos(2);
+    Upload(photos);
+    EXPECT_EQ(endText, Env::rsc(Phrase::UploadEnded) + '\n' + Env::rsc(Phrase::NotSubmittedYet, 2));
+    Submit({photos[0]});
+    EXPECT_EQ(endText, Env::rsc(Phrase::UploadEnded)) << "the other photo doesn't belong to this upload";
+}
+
 TEST_F(UploadQueueTest, TenPhotosAreUploadedAtOnceButAVideoAlone) {
     // A video uses the whole bandwidth. So once it has started, the program uploads only one asset at a time, also
     // after the video. This queue has twelve photos, the video, and two more photos.
