@@ -25,9 +25,10 @@ namespace Velmora {
 
 namespace {
 
-/// A warning names at most this many files or keywords. Otherwise it wouldn't fit beside the button.
+/// A warning names at most this many files. Otherwise the advice after their names wouldn't fit beside the button.
 constexpr qsizetype MaxFiles = 2;
-constexpr qsizetype MaxKeywords = 4;
+/// The keywords are at the end of their warning. If they don't fit, the label cuts them off, and its tooltip shows all.
+constexpr qsizetype MaxKeywords = 20;
 
 /// Returns the first names and the number of the others, for example "Moon.eps, Rocket.eps, +9".
 QString FirstNames(QStringList names, qsizetype max) {
