@@ -1,6 +1,7 @@
 #include "upload/AssetFileUpload.h"
 
 #include "base/Clock.h"
+#include "base/PathCheck.h"
 #include "catalogue/PendingUserDecision.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -13,6 +14,7 @@
 #include "settings/Options.h"
 #include "upload/AWS.h"
 #include "upload/AssetMetadataWriter.h"
+#include "upload/ChangedFiles.h"
 #include "upload/ChunkedUpload.h"
 #include "upload/RetrySchedule.h"
 
@@ -53,11 +55,22 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
         asset_.MarkFileForReplacement();
         co_await SaveCatalogueOrThrowAsync();
     }
+    // Don't await this check: the upload sends copies of the files, so it can go on even if the drive with the
+    // originals doesn't respond.
+    if (!context_.SendsOldVersion)
+        Forget(FindChangedOriginalAsync(alive_.get_token()));
     for (const AssetFile& file : AssetFile::ListFor(asset_)) {
         if (replacementBucket)
             co_await KRTCmd::ReplaceContributionAsync(asset_, *replacementBucket, file.IsRaster(), stop_);
         co_await UploadFileAsync(file, replacementBucket.has_value());
     }
+}
+
+Task<> AssetFileUpload::FindChangedOriginalAsync(std::stop_token destroyed) {
+    const auto files =
+        co_await FindChangedFilesAsync(FindMountPoint(asset_.FileOrRasterOrigPath()), {asset_.SharedData()}, destroyed);
+    if (!destroyed.stop_requested() && !files.empty() && !files.front().IsMissing)
+        changedOriginal_ = files.front().Name;
 }
 
 Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
@@ -85,6 +98,8 @@ Task<> AssetFileUpload::RequireUnchangedFilesAsync() const {
     ThrowIfStopped(stop_);
     if (asset_.FileHash() != assetAtStart_.FileHash() || asset_.RasterHash() != assetAtStart_.RasterHash())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));
+    if (!changedOriginal_.isEmpty())
+        throw UnusableFile(Env::rsc(Phrase::NotTheAddedFile, changedOriginal_));
 }
 
 void AssetFileUpload::ReportUpload(qint64 length, qint64 milliseconds, bool isReplacement) const {

@@ -15,33 +15,59 @@ namespace {
 /// isn't read again.
 using Digests = std::map<std::tuple<QString, qint64, QDateTime>, QByteArray>;
 
-bool IsChanged(const QString& originalPath, const QString& copyPath, const QByteArray& md5WhenAdded, Digests& digests) {
-    const QFileInfo copy(copyPath);
+/// A file as it was when the user added it.
+struct AddedFile {
+    QString path;
+    /// The path of the copy that the program made. There may be no copy, or no longer one.
+    QString copyPath;
+    /// The size and the digest in the catalogue. The size is 0 and the digest empty if they are unknown.
+    qint64 size = 0;
+    QByteArray md5;
+    QDateTime addedAt;
+};
+
+bool IsChanged(const AddedFile& added, Digests& digests) {
     // The path of an asset that comes from the portal is only a file name. Don't check it: it could match an unrelated
     // file in the working directory.
-    if (!copy.isFile() || !QDir::isAbsolutePath(originalPath))
+    if (!QDir::isAbsolutePath(added.path))
         return false;
-    const QFileInfo original(originalPath);
-    if (!original.isFile() || !original.isReadable())
+    const QFileInfo file(added.path), copy(added.copyPath);
+    if (!file.isFile() || !file.isReadable())
         return false;
-    if (original.size() != copy.size())
+    const bool hasCopy = copy.isFile();
+    const qint64 oldSize = hasCopy ? copy.size() : added.size;
+    const bool hasNewSize = oldSize > 0 && file.size() != oldSize;
+    // The size in the catalogue may be wrong: older versions of the program kept the old size when the user replaced a
+    // file. So without a copy, compare the digest, too, if the catalogue has one.
+    if (hasNewSize && (hasCopy || added.md5.isEmpty()))
         return true;
-    // The program made the copy when the user added the file. If the original is older than that, it hasn't changed
-    // since.
-    if (md5WhenAdded.isEmpty() || original.lastModified() <= copy.lastModified())
+    // If a file of the same size is older than the import, it hasn't changed since. Then don't read it, because it may
+    // be a large video.
+    const QDateTime addedAt = hasCopy ? copy.lastModified() : added.addedAt;
+    if (added.md5.isEmpty() || (!hasNewSize && file.lastModified() <= addedAt))
         return false;
-    QByteArray& md5 = digests[{originalPath, original.size(), original.lastModified()}];
+    QByteArray& md5 = digests[{added.path, file.size(), file.lastModified()}];
     if (md5.isEmpty())
-        md5 = Util::CalcMD5FileHash(originalPath);
-    return !md5.isEmpty() && md5 != md5WhenAdded;
+        md5 = Util::CalcMD5FileHash(added.path);
+    return !md5.isEmpty() && md5 != added.md5;
 }
 
-QString FindChangedFile(const Asset& asset, Digests& digests) {
-    if (IsChanged(asset.FileOrigPath(), asset.LocalCopyFilePath(), asset.FileHash(), digests))
-        return asset.FileOrigName();
-    if (IsChanged(asset.RasterOrigPath(), asset.LocalCopyRasterPath(), asset.RasterHash(), digests))
-        return asset.RasterOrigName();
-    return {};
+std::optional<ChangedFile> FindChangedFile(const Asset& asset, Digests& digests) {
+    const QDateTime addedAt = asset.AddedAt().ToUtc().ToQDateTime();
+    const AddedFile mainFile{asset.FileOrigPath(), asset.LocalCopyFilePath(), asset.FileSize(), asset.FileHash(),
+                             addedAt};
+    const AddedFile rasterFile{asset.RasterOrigPath(), asset.LocalCopyRasterPath(), asset.RasterFileSize(),
+                               asset.RasterHash(), addedAt};
+    if (IsChanged(mainFile, digests))
+        return ChangedFile{asset.ID(), asset.FileOrigName(), asset.Status()};
+    if (IsChanged(rasterFile, digests))
+        return ChangedFile{asset.ID(), asset.RasterOrigName(), asset.Status()};
+    // If the reviewers have sent the asset back, the portal already has its files.
+    if (asset.Status() != AssetStatus::Queued || asset.PhysicalUploadFilesFound())
+        return {};
+    const bool isRasterMissing = QFile::exists(asset.FilePath());
+    return ChangedFile{asset.ID(), isRasterMissing ? asset.RasterOrigName() : asset.FileOrRasterOrigName(),
+                       asset.Status(), true};
 }
 
 } // namespace
@@ -54,15 +80,14 @@ FindChangedFilesAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetF
     // often the upload queue changes.
     const auto lock = co_await mutex.LockAsync(stop);
     auto [files, newDigests] = co_await OnPool([assets = std::move(assets), digests = knownDigests, stop]() mutable {
-        std::vector<ChangedFile> changed;
+        std::vector<ChangedFile> found;
         for (const auto& fields : assets) {
             if (stop.stop_requested())
                 break;
-            const Asset asset(fields);
-            if (const QString name = FindChangedFile(asset, digests); !name.isEmpty())
-                changed.push_back({name, asset.Status()});
+            if (const auto file = FindChangedFile(Asset(fields), digests))
+                found.push_back(*file);
         }
-        return std::pair(changed, digests);
+        return std::pair(found, digests);
     });
     knownDigests = std::move(newDigests);
     co_return files;

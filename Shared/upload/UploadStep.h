@@ -34,6 +34,9 @@ public:
         AsyncMutex& ReleaseMutex;
         /// The releases that this run of the upload has linked to each contribution.
         ReleaseLinks& Links;
+        /// True if the Upload page had warned the user that the asset's file has changed. The user has started the
+        /// upload nevertheless, so the version that was added is sent.
+        bool SendsOldVersion = false;
     };
 
     /// Returns the text that stands for an asset in messages: its title and its file name.

@@ -38,9 +38,9 @@ QString FirstNames(QStringList names, qsizetype max) {
     return names.join(QStringLiteral(", "));
 }
 
-Task<> UploadAndReportAsync() {
+Task<> UploadAndReportAsync(QSet<QUuid> announcedChanges) {
     try {
-        co_await Macros::UploadAssets().UploadAsync();
+        co_await Macros::UploadAssets().UploadAsync(std::move(announcedChanges));
     } catch (...) {
         VL::ReportAppEvent(AppEvent::UploadFailed, std::current_exception());
     }
@@ -114,12 +114,12 @@ void UploadControlVM::ShowProgressOrWarnings() {
 
 QStringList UploadControlVM::Warnings() const {
     QStringList warnings;
-    QStringList files;
+    QStringList files, missingFiles;
     bool isResubmission = false;
-    for (const auto& [drive, changed] : changedFiles_)
-        for (const auto& [name, status] : changed) {
-            files << name;
-            isResubmission |= status == AssetStatus::QueuedResubmit;
+    for (const auto& [drive, found] : changedFiles_)
+        for (const ChangedFile& file : found) {
+            (file.IsMissing ? missingFiles : files) << file.Name;
+            isResubmission |= file.Status == AssetStatus::QueuedResubmit;
         }
     // Show this warning first, because a file can't be replaced after its submission.
     if (const qsizetype count = files.size(); count > 0) {
@@ -131,6 +131,9 @@ QStringList UploadControlVM::Warnings() const {
                                   : Util::PlurifyRscIndex(int(count), Phrase::OneFileChanged, Phrase::ManyFilesChanged);
         warnings << Env::rsc(phrase, FirstNames(files, MaxFiles));
     }
+    if (const qsizetype count = missingFiles.size(); count > 0)
+        warnings << Env::rsc(Util::PlurifyRscIndex(int(count), Phrase::OneFileMissing, Phrase::ManyFilesMissing),
+                             FirstNames(missingFiles, MaxFiles));
     if (const qsizetype count = waitingKeywords_.size(); count > 0)
         warnings << Env::rsc(
             Util::PlurifyRscIndex(int(count), Phrase::OneKeywordAwaitsChoice, Phrase::ManyKeywordsAwaitChoice),
@@ -205,6 +208,11 @@ void UploadControlVM::OnUploadButtonClicked() {
     Dbs::Admin().CountUse(UIEvent::Upload);
     const bool cancels = Macros::UploadAssets().Running();
     const auto closed = alive_.get_token();
+    QSet<QUuid> announcedChanges;
+    for (const auto& [drive, files] : changedFiles_)
+        for (const ChangedFile& file : files)
+            if (!file.IsMissing)
+                announcedChanges << file.AssetID;
     if (!cancels)
         Env::Platform().ShowConfigFormIfNeeded();
     // ShowConfigFormIfNeeded lets a new user sign in. Meanwhile, the main window may have replaced this pane by a new
@@ -216,7 +224,7 @@ void UploadControlVM::OnUploadButtonClicked() {
     if (cancels)
         Macros::UploadAssets().Cancel();
     else
-        Forget(UploadAndReportAsync());
+        Forget(UploadAndReportAsync(std::move(announcedChanges)));
 }
 
 } // namespace Velmora

@@ -57,7 +57,7 @@ private:
     bool saysNothingQueued_ = false;
     /// Keywords in the queue that won't be sent, because the user hasn't chosen their meaning. Empty during an upload.
     QSet<QString> waitingKeywords_;
-    /// Files in the queue that have changed since the user added them, by drive. Empty during an upload.
+    /// Files in the queue that are missing or have changed since the user added them, by drive. Empty during an upload.
     std::map<QByteArray, std::vector<ChangedFile>> changedFiles_;
     SmartDelay checkQueueDelay_{0, [this] { UpdateQueueWarnings(); }};
     std::stop_source checkQueueStop_;

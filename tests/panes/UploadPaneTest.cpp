@@ -128,7 +128,7 @@ protected:
 
 TEST_F(UploadPaneTest, AssetsOfTheActiveBatchCanBeMovedToTheQueueAndBack) {
     // The batch has three assets. The asset of another batch isn't listed.
-    EXPECT_TRUE(WaitForLabel("newGridLabel", "3 new assets"));
+    EXPECT_TRUE(WaitForLabel("newGridLabel", "3 assets not queued"));
     EXPECT_FALSE(Button("moveToQueue").isEnabled()) << "the button is enabled, although no asset is selected";
     QueueAll();
     EXPECT_FALSE(Button("moveToQueue").isEnabled())
@@ -136,7 +136,7 @@ TEST_F(UploadPaneTest, AssetsOfTheActiveBatchCanBeMovedToTheQueueAndBack) {
 
     ClickRow(List("queueGrid"), "Quay");
     ClickButton("moveToNew");
-    EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"));
+    EXPECT_TRUE(WaitForLabel("newGridLabel", "1 asset not queued"));
     const auto& quay = photos_[1];
     EXPECT_EQ(quay->Status(), AssetStatus::Ready);
 }
@@ -298,9 +298,41 @@ TEST_F(UploadPaneTest, TheWarningAboutAChangedFileDependsOnWhatTheUserCanStillDo
         << "the file has been uploaded, so the user can't replace it any more";
     harbor->SetStatusAndNotify(AssetStatus::Queued);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
-    // The reviewers have sent the asset back, and the user submits it again.
+    // The reviewers have sent the asset back, and the user submits it again. By then, the program has deleted its copy.
+    QFile::remove(harbor->LocalCopyFilePath());
     harbor->SetStatusAndNotify(AssetStatus::QueuedResubmit);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor.jpg")));
+}
+
+TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesAreMissing) {
+    QueueAll();
+    // Without the copy, the program needs the original, which doesn't exist.
+    QFile::remove(photos_[0]->LocalCopyFilePath());
+    ReturnToProgram();
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileMissing, photos_[0]->FileOrigName())));
+}
+
+TEST_F(UploadPaneTest, TheOldVersionOfAChangedPhotoIsUploadedOnlyIfTheUserWasWarned) {
+    SignIn(agency_);
+    const auto &harbor = photos_[0], &boats = photos_[2];
+    for (const auto& photo : {harbor, boats})
+        photo->SetFileOrigPath(GetTempPath(photo->Title() + ".jpg"));
+    ExportAgain("Harbor.jpg", "a larger photo");
+    QueueAll();
+    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    // The user exports this photo just before the click, so the page can't warn any more.
+    ExportAgain("Boats.jpg", "a larger photo");
+    StallNextUpload();
+    ClickButton("upload");
+    ASSERT_TRUE(WaitForStalledUpload());
+    // The upload doesn't wait for the check of the file, so let the check finish before the last photo is sent.
+    agency_.InjectFault(1, ServiceFault::Stall, "storage/");
+    agency_.SendHeldAnswers();
+    ASSERT_TRUE(WaitForStalledUpload());
+    WaitForPoolWork();
+    ASSERT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), !IsRunning(); }));
+    EXPECT_EQ(harbor->Status(), AssetStatus::Submitted);
+    EXPECT_EQ(boats->Status(), AssetStatus::Ready);
 }
 
 TEST_F(UploadPaneTest, TheHistoryShowsItsNewestLineEvenIfTheMouseRestsOnTheOneBefore) {
@@ -334,7 +366,7 @@ TEST_F(UploadPaneTest, FiltersOfTheAssetListDoNotHideAssetsOnTheUploadPage) {
     ASSERT_EQ(CountRows(List("grid")), 0);
     window_.GoToUISection(UISection::Upload);
     EXPECT_TRUE(WaitForLabel("queueGridLabel", "2 assets in the queue"));
-    EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"));
+    EXPECT_TRUE(WaitForLabel("newGridLabel", "1 asset not queued"));
 }
 
 TEST_F(UploadPaneTest, ADoubleClickOnUploadDoesNotCancelTheUpload) {
@@ -384,7 +416,7 @@ TEST_F(UploadPaneTest, AfterACanceledUploadTheUserCanQueueAndUploadTheAssetsAgai
     // The same button cancels the upload.
     ClickButton("upload");
     ASSERT_TRUE(RunUntil([] { return !IsRunning(); }));
-    EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"))
+    EXPECT_TRUE(WaitForLabel("newGridLabel", "1 asset not queued"))
         << "the asset whose upload was canceled is still in the queue";
 
     QueueAll();

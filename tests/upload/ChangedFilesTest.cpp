@@ -1,0 +1,142 @@
+#include "upload/ChangedFiles.h"
+
+#include "support/HungDrive.h"
+#include "upload/UploadTest.h"
+
+#include <QDir>
+
+namespace Velmora {
+namespace {
+
+using testing::HasSubstr;
+
+/// Tests originals that the user has changed after adding them, for example by exporting a drawing again.
+class ChangedFilesTest : public UploadTest {
+protected:
+    /// Adds an asset whose original file still exists. The program has a copy of it.
+    std::shared_ptr<Asset> AddWithOriginal(const QString& name, BatchType type, const QByteArray& content) {
+        const auto asset = AddAsset(*AddBatch(name, type), name, content);
+        asset->SetFileOrigPath(GetTempPath("drive/" + name + ".eps"));
+        WriteFile(asset->FileOrigPath(), content);
+        return asset;
+    }
+
+    /// Returns the files with warnings. A missing file has a question mark.
+    static QStringList FindFiles(const Assets& assets) {
+        std::vector<std::shared_ptr<const AssetFields>> fields;
+        for (const auto& asset : assets)
+            fields.push_back(asset->SharedData());
+        QStringList names;
+        for (const ChangedFile& file : WaitFor(FindChangedFilesAsync("drive", fields, {})))
+            names << file.Name + (file.IsMissing ? "?" : "");
+        return names;
+    }
+};
+
+TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) {
+    // The program deletes its copies after an upload, and may make none. Then the catalogue tells whether a file has
+    // changed. The catalogue of an older version may lack the size and the digest, or have a wrong size.
+    const QByteArray oldContent = "old", otherContent = "new", longerContent = "longer";
+
+    const struct {
+        const char* name;
+        QByteArray content;
+        bool isOlderThanImport = false;
+        qint64 storedSize = 3;
+        QByteArray storedDigest = ComputeDigest("old");
+        AssetStatus status = AssetStatus::Queued;
+        QStringList expected = {};
+    } cases[] = {
+        {.name = "unchanged", .content = oldContent},
+        {.name = "another size", .content = longerContent, .expected = {"file.mov"}},
+        {.name = "another size, digest unknown",
+         .content = longerContent,
+         .storedDigest = {},
+         .expected = {"file.mov"}},
+        {.name = "the same size, exported since", .content = otherContent, .expected = {"file.mov"}},
+        // Such a file can't have changed. It isn't read, because that takes long for a video.
+        {.name = "the same size, older than the import", .content = otherContent, .isOlderThanImport = true},
+        {.name = "wrong size in the catalogue", .content = oldContent, .isOlderThanImport = true, .storedSize = 77},
+        {.name = "size unknown", .content = otherContent, .storedSize = 0, .expected = {"file.mov"}},
+        {.name = "size and digest unknown", .content = otherContent, .storedSize = 0, .storedDigest = {}},
+        {.name = "sent back by the reviewers",
+         .content = longerContent,
+         .status = AssetStatus::QueuedResubmit,
+         .expected = {"file.mov"}},
+        {.name = "missing", .content = {}, .expected = {"file.mov?"}},
+        {.name = "missing, but the portal has it", .content = {}, .status = AssetStatus::QueuedResubmit},
+    };
+
+    const QString path = GetTempPath("file.mov");
+    const auto batch = AddBatch("Films", BatchType::Video);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
+        const auto video = AddAsset(*batch, c.name, oldContent);
+        QFile::remove(video->LocalCopyFilePath());
+        video->Change([&](AssetFields& f) {
+            f.FileOrigPath = path;
+            f.FileSize = c.storedSize;
+            f.FileHash = c.storedDigest;
+            f.Status = c.status;
+        });
+        QFile::remove(path);
+        if (!c.content.isEmpty()) {
+            WriteFile(path, c.content);
+            QFile file(path);
+            const int age = c.isOlderThanImport ? 3600 : -3600;
+            ASSERT_TRUE(
+                file.open(QFile::ReadWrite)
+                && file.setFileTime(video->AddedAt().ToUtc().ToQDateTime().addSecs(-age), QFile::FileModificationTime));
+        }
+        EXPECT_EQ(FindFiles({video}), c.expected);
+    }
+}
+
+TEST_F(ChangedFilesTest, ADrawingThatIsExportedAgainDuringTheUploadIsNotSoldInItsOldForm) {
+    // While the first photo is being sent, the user exports one file of a drawing again. The upload has copies of both
+    // old files. It must not submit them, but go on with the other assets.
+    for (const bool isPicture : {false, true}) {
+        SCOPED_TRACE(isPicture ? "the picture is exported" : "the vector file is exported");
+        const QString suffix = QString::number(isPicture);
+        const auto first = AddWithOriginal("First" + suffix, BatchType::Photo, "photo"),
+                   drawing = AddWithOriginal("Elk" + suffix, BatchType::Illustration, "elk"),
+                   last = AddWithOriginal("Last" + suffix, BatchType::Photo, "photo");
+        const QString picturePath = GetTempPath("drive/Elk" + suffix + ".jpg");
+        drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picturePath, ComputeDigest("picture"), 7}; });
+        WriteFile(picturePath, "picture");
+        WriteFile(drawing->LocalCopyRasterPath(), "picture");
+
+        Queue({first, drawing, last});
+        ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+        WriteFile(isPicture ? picturePath : drawing->FileOrigPath(), "exported again");
+        // The upload doesn't wait for the check of the file, so let the check finish before the files are sent.
+        HoldAnswerTo("storage/");
+        agency_.SendHeldAnswers();
+        ASSERT_TRUE(WaitForHeldRequest());
+        WaitForPoolWork();
+        FinishUpload();
+
+        EXPECT_EQ(drawing->Status(), AssetStatus::Ready) << GetHistoryText();
+        EXPECT_TRUE(drawing->IsLocal()) << "the portal still has the old drawing";
+        ASSERT_EQ(Platform().alerts.size(), 1);
+        EXPECT_THAT(
+            std::exchange(Platform().alerts, {}).first().toStdString(),
+            HasSubstr(Env::rsc(Phrase::NotTheAddedFile, "Elk" + suffix + (isPicture ? ".jpg" : ".eps")).toStdString()));
+        for (const auto& photo : {first, last})
+            EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    }
+}
+
+TEST_F(ChangedFilesTest, AnUploadOfCopiesDoesNotWaitForADriveThatDoesNotRespond) {
+    const auto photo = AddWithOriginal("Harbor", BatchType::Photo, "photo");
+    HungDrive drive(QFileInfo(photo->FileOrigPath()).path());
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(HungDrive::GetWaitingCount(), 1) << "the upload hasn't checked the original file";
+    // The check now ends after the step that has started it.
+    drive.Resume();
+    WaitForPoolWork();
+}
+
+} // namespace
+} // namespace Velmora
