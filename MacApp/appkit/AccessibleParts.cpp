@@ -88,9 +88,9 @@ public:
     }
 
     QStringList actionNames() const override {
-        const bool canBePressed =
-            Part.isEnabled
-            && IsOneOf(Part.role, {QAccessible::Button, QAccessible::CheckBox, QAccessible::RadioButton});
+        const bool canBePressed = Part.isEnabled
+                                  && IsOneOf(Part.role, {QAccessible::Button, QAccessible::CheckBox,
+                                                         QAccessible::RadioButton, QAccessible::ListItem});
         return canBePressed ? QStringList(pressAction()) : QStringList();
     }
 
@@ -208,9 +208,9 @@ void ReportNameChangesToScreenReader(QWidget& control) {
         QAccessibleEvent event(object, QAccessible::NameChanged);
         QAccessible::updateAccessibility(&event);
     };
-    // Qt passes the value of a drop-down, or the current tab of a tab bar, to screen readers as the control's name. So
-    // report a changed value as a changed name.
-    if (qobject_cast<QComboBox*>(&control) || qobject_cast<QTabBar*>(&control))
+    // Qt passes the value of an editable drop-down, or the current tab of a tab bar, to screen readers as the control's
+    // name. So report a changed value as a changed name. Other drop-downs report their value as an accessible part.
+    if ((qobject_cast<QComboBox*>(&control) && !AsAccessibleParts(&control)) || qobject_cast<QTabBar*>(&control))
         return reportNameChange(QAccessible::queryAccessibleInterface(&control));
     const auto* list = qobject_cast<QTableView*>(&control);
     if (!list || !list->currentIndex().isValid())
