@@ -62,12 +62,12 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
         if (WasSelectedByUser())
             movingItems_.clear();
     });
-    onImport_ = Macros::AddAssets().StatusChanged.connect([this](bool isRunning) {
-        if (isRunning)
-            LetSelectedRowMove();
-    });
     SetRecordSource(Dbs::Assets());
     Opened(*this);
+}
+
+int AssetGridVM::ImportCount() const {
+    return Macros::AddAssets().StartCount();
 }
 
 int AssetGridVM::ProgressAt(int row, ColumnID column) const {
@@ -126,15 +126,15 @@ void AssetGridVM::ExecCommand(int command) {
 ReleaseGridVM::ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
                              ISelectionHandler<Release>* selection)
     : CommandGridVM(table, section, std::move(filter)), selection_(selection) {
-    onImport_ = Macros::AddReleases().StatusChanged.connect([this](bool isRunning) {
-        if (isRunning)
-            LetSelectedRowMove();
-    });
     SetRecordSource(Dbs::Releases());
 }
 
 bool ReleaseGridVM::PassesFilter(const Release& release, const Velmora::FilterData& filter) const {
     return filter.ReleasePredicate ? filter.ReleasePredicate(release) : release.PassesFilter(filter);
+}
+
+int ReleaseGridVM::ImportCount() const {
+    return Macros::AddReleases().StartCount();
 }
 
 Qt::CheckState ReleaseGridVM::CheckStateAt(int row) const {

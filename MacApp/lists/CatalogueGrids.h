@@ -41,6 +41,7 @@ public:
 protected:
     bool PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const override;
     bool StaysWhileSelected(const Asset& asset) const override;
+    int ImportCount() const override;
     std::optional<Phrase> EmptyPhrase() const override;
     void DoubleAction(const Item& asset) override;
     void ExecCommand(int command) override;
@@ -56,7 +57,6 @@ private:
     std::vector<Item> movingItems_;
     Connection onActiveBatch_;
     Connection onProgress_;
-    Connection onImport_;
     Connection onMoveBegun_;
     Connection onMoveEnded_;
     Connection onSelectionChanged_;
@@ -71,6 +71,7 @@ public:
 
 protected:
     bool PassesFilter(const Release& release, const Velmora::FilterData& filter) const override;
+    int ImportCount() const override;
 
     void DoubleAction(const Item&) override { RunIfAllowed(ReleaseGridCommand::Edit); }
 
@@ -87,7 +88,6 @@ protected:
 
 private:
     ISelectionHandler<Release>* const selection_;
-    Connection onImport_;
 };
 
 class ReviewGridVM final : public CommandGridVM<Review, ReviewGrid, ReviewGridCommand, ReviewSort> {

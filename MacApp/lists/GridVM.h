@@ -51,6 +51,7 @@ public:
     struct State {
         std::vector<Item> rows;
         NSVLTableView::SelectionState selection;
+        int importCountAtSelection;
         ScrollAnchors anchors;
     };
 
@@ -59,7 +60,7 @@ public:
         onSelection_ = table.SelectionDidChange.connect([this] {
             cachedSelection_.reset();
             if (!isProgramSelecting_) {
-                holdsSelectedRow_ = true;
+                importCountAtSelection_ = ImportCount();
                 itemsToSelect_.clear();
                 revealedItem_.reset();
             }
@@ -80,10 +81,10 @@ public:
             return std::move(stateToRestore_);
         auto state = std::make_shared<State>();
         state->selection = Table().SaveSelection();
-        state->anchors = GetScrollAnchors();
-        // A list that belongs at its top opens there, even if other rows have been added above the selected one.
-        if (state->anchors.belongsAtTop)
-            state->anchors.records.clear();
+        state->importCountAtSelection = importCountAtSelection_;
+        // When the user returns to the section, the mouse will be somewhere else.
+        constexpr int NoRow = -1;
+        state->anchors = GetScrollAnchors(NoRow);
         DetachModel();
         state->rows = std::move(rows_);
         return state;
@@ -179,7 +180,7 @@ public:
     /// unless the user has selected others by then.
     void SelectItems(std::vector<Item> items) {
         stateToRestore_.reset();
-        holdsSelectedRow_ = true;
+        importCountAtSelection_ = ImportCount();
         itemsToSelect_ = std::move(items);
         std::ranges::sort(itemsToSelect_);
         ApplyRequestedSelection();
@@ -245,9 +246,10 @@ protected:
     /// moves.
     virtual bool StaysAtTop() const { return false; }
 
-    /// Call this before the user's new files appear in the list. If the list is scrolled to its top, these rows appear
-    /// there, even if a selected row moves. After the user selects another row, that one keeps its place again.
-    void LetSelectedRowMove() { holdsSelectedRow_ = false; }
+    /// Returns how many imports have started that add the user's files to this list. After the start of an import, a
+    /// list that is scrolled to its top shows new rows there, even if the selected row moves. When the user selects or
+    /// clicks a row, this one keeps its place again.
+    virtual int ImportCount() const { return 0; }
 
     /// A function that returns the next record that the list may show, or null after the last one.
     using Cursor = std::function<Item()>;
@@ -282,6 +284,8 @@ protected:
     CellValue ValueAt(int row, ColumnID column) const override { return GetCellValue(column, *rows_[row]); }
 
     Item ItemAt(int row) const { return row >= 0 && row < int(rows_.size()) ? rows_[row] : Item(); }
+
+    void OnRowPressed() final { importCountAtSelection_ = ImportCount(); }
 
     void OnSortChanged() final {
         // Before the first UpdateContent there is nothing to sort.
@@ -439,9 +443,19 @@ private:
         const QScopedValueRollback programSelects(isProgramSelecting_, true);
         const int scrollPosition = Table().verticalScrollBar()->value();
         const auto state = std::exchange(stateToRestore_, {});
-        const auto anchors = state                                        ? state->anchors
-                             : reloadReason_ == ReloadReason::ManyChanges ? GetScrollAnchors()
-                                                                          : ScrollAnchors();
+        ScrollAnchors anchors;
+        if (state) {
+            importCountAtSelection_ = state->importCountAtSelection;
+            anchors = state->anchors;
+            // Show the files that the user has added while the section was closed.
+            if (anchors.belongsAtTop && !HoldsSelectedRow())
+                anchors.records.clear();
+        } else if (reloadReason_ == ReloadReason::ManyChanges) {
+            anchors = GetScrollAnchors(Table().GetRowUserPointsAt());
+        } else {
+            // Keep the scroll position after a new filter or order, even if more rows are listed now.
+            anchors = {.belongsAtTop = BelongsAtTop(), .rowCount = int(rows.size())};
+        }
         rows_.swap(rows);
         cachedSelection_.reset();
         Model().Reset();
@@ -471,7 +485,7 @@ private:
         const auto isReset = [](const Change& change) { return change.action == Change::Reset || !change.item; };
         if (changes.size() > MaxQueuedChanges || std::ranges::any_of(changes, isReset))
             return StartReload(ReloadReason::ManyChanges);
-        const auto anchors = GetScrollAnchors();
+        const auto anchors = GetScrollAnchors(Table().GetRowUserPointsAt());
         // Each change searches all rows. So for a long list, apply only as many changes as fit into a time slice.
         auto next = changes.begin();
         for (const TimeSlice timeSlice;
@@ -492,9 +506,16 @@ private:
             this->SelectionChanged();
     }
 
-    ScrollAnchors GetScrollAnchors() {
+    bool BelongsAtTop() {
         const int scrollPosition = Table().verticalScrollBar()->value();
-        const bool isAtTop = scrollPosition == 0 || scrollPosition == positionAfterLeavingTop_;
+        return scrollPosition == 0 || scrollPosition == positionAfterLeavingTop_;
+    }
+
+    /// False if an import has started since the user or SelectItems last selected a row.
+    bool HoldsSelectedRow() const { return importCountAtSelection_ == ImportCount(); }
+
+    ScrollAnchors GetScrollAnchors(int rowUnderMouse) {
+        const bool isAtTop = BelongsAtTop();
         ScrollAnchors anchors{.belongsAtTop = isAtTop, .rowCount = ItemCount()};
         if (isAtTop && StaysAtTop())
             return anchors;
@@ -502,11 +523,11 @@ private:
             if (const Item item = ItemAt(row))
                 anchors.records.emplace_back(item, Table().rowViewportPosition(row));
         };
-        add(Table().GetRowUserPointsAt());
+        add(rowUnderMouse);
         const int topRow = Table().rowAt(0), bottomRow = Table().rowAt(Table().viewport()->height() - 1);
         const auto& ranges = GetTableView().SelectedRanges();
         const auto selectedInView = std::ranges::find_if(ranges, [&](const auto& range) { return range.end > topRow; });
-        if ((holdsSelectedRow_ || !isAtTop) && selectedInView != ranges.end()
+        if ((HoldsSelectedRow() || !isAtTop) && selectedInView != ranges.end()
             && (bottomRow < 0 || selectedInView->begin <= bottomRow))
             add(std::max(selectedInView->begin, topRow));
         // If the list is scrolled to its top, the user wants to see rows that are added there. So don't hold the top
@@ -641,9 +662,8 @@ private:
     Item revealedItem_;
     /// True while the program changes the selection, not the user.
     bool isProgramSelecting_ = false;
-    /// True if the user or SelectItems has selected something since this list was opened and since the last call of
-    /// LetSelectedRowMove.
-    bool holdsSelectedRow_ = false;
+    /// The result of ImportCount when the user last selected or clicked a row, or when SelectItems was last called.
+    int importCountAtSelection_ = 0;
     /// If the list was scrolled to its top and has left it only to keep a row in its place, this is its new scroll
     /// position. Otherwise 0. While the list is still there, it returns to its top as soon as it need not keep a row in
     /// place.

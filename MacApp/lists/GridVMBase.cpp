@@ -124,6 +124,7 @@ GridVMBase::GridVMBase(NSVLTableView& table, ViewSectionID section, bool allowIt
     QObject::connect(&header, &QHeaderView::sectionResized, &context_, [this](int section, int, int width) {
         RunCatchingExceptions([&] { OnSectionResized(section, width); });
     });
+    ConnectCatchingExceptions(&table_, &QTableView::pressed, &context_, [this] { OnRowPressed(); });
     QObject::connect(&model_, &GridModel::modelReset, &context_, [this] { widths_.WidenForNewRows(); });
     QObject::connect(&model_, &GridModel::rowsInserted, &context_, [this](const QModelIndex&, int row) {
         widths_.DistributeWidth();

@@ -71,6 +71,9 @@ protected:
 
     virtual void ExecCommand(int) {}
 
+    /// Called after the user has pressed a mouse button on a row, even if the row was already selected.
+    virtual void OnRowPressed() {}
+
     /// Called after SortProperty or SortAscending may have changed. Sorts the rows.
     virtual void OnSortChanged() = 0;
 

@@ -8,8 +8,11 @@
 namespace Velmora {
 
 void Macro::SetRunning(bool running) {
-    if (std::exchange(running_, running) != running)
-        StatusChanged(running);
+    if (std::exchange(running_, running) == running)
+        return;
+    if (running)
+        ++startCount_;
+    StatusChanged(running);
 }
 
 void Macro::SetProgress(int progress) {

@@ -33,6 +33,9 @@ public:
     /// browser, for example, the operation only waits for the user.
     bool HasActiveRun() const { return activeRuns_ > 0; }
 
+    /// Returns how often Running() has become true.
+    int StartCount() const { return startCount_; }
+
     /// Raises StatusChanged if the value changes.
     void SetRunning(bool running) override;
 
@@ -74,6 +77,7 @@ protected:
 
 private:
     bool running_ = false;
+    int startCount_ = 0;
     int activeRuns_ = 0;
     int progress_ = 0;
     std::stop_source stop_;

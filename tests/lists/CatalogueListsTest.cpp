@@ -438,6 +438,48 @@ TEST_F(CatalogueListsTest, NewFilesAreInViewEvenIfAnAssetIsSelected) {
     addAssetsDuringImport(1);
     EXPECT_GT(list.verticalScrollBar()->value(), 0) << "the asset that the user is describing has moved";
     Macros::AddAssets().SetRunning(false);
+
+    addAssetsDuringImport(1);
+    EXPECT_EQ(list.verticalScrollBar()->value(), 0);
+    const int selectedRow = list.SelectedRows().at(0), position = list.rowViewportPosition(selectedRow);
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, {10, position + 5});
+    addAssetsDuringImport(1);
+    EXPECT_EQ(list.rowViewportPosition(selectedRow + 1), position)
+        << "the asset has moved, although the user has clicked it again to describe it";
+    Macros::AddAssets().SetRunning(false);
+}
+
+TEST_F(CatalogueListsTest, TheSelectedAssetStaysInPlaceWhenASyncAddsOthersEvenAfterAReturnToItsSection) {
+    const auto batch = AddBatch("Trees");
+    for (int i = 0; i < 60; ++i)
+        AddAsset(QString::number(i), batch);
+    auto* list = &Open(UISection::Assets);
+    const auto addAssets = [&] {
+        for (int i = 0; i < 30; ++i)
+            AddAsset("new", batch);
+        ProcessChanges();
+    };
+    const auto getPosition = [&] { return list->rowViewportPosition(list->SelectedRows().at(0)); };
+    list->SelectRow(2);
+    const int position = getPosition();
+    addAssets();
+    ASSERT_EQ(getPosition(), position);
+    Open(UISection::Sales);
+    list = &Open(UISection::Assets);
+    EXPECT_EQ(getPosition(), position) << "the list has lost its position";
+    addAssets();
+    EXPECT_EQ(getPosition(), position) << "the asset has moved after the return";
+    Open(UISection::Sales);
+    addAssets();
+    list = &Open(UISection::Assets);
+    EXPECT_EQ(getPosition(), position) << "the asset has moved because of a sync in another section";
+
+    Open(UISection::Sales);
+    Macros::AddAssets().SetRunning(true);
+    addAssets();
+    Macros::AddAssets().SetRunning(false);
+    list = &Open(UISection::Assets);
+    EXPECT_EQ(list->verticalScrollBar()->value(), 0) << "the files that the user has just added are out of view";
 }
 
 TEST_F(CatalogueListsTest, AFilterAlsoHidesTheSelectedAsset) {

@@ -693,6 +693,12 @@ TEST_F(GridScrollingTest, AListThatIsScrolledToItsTopShowsNewRowsThereUnlessTheU
     EXPECT_FALSE(isAtTopAfterNewRows()) << "the row under the mouse has moved with the second change";
     MoveMouseAway();
     EXPECT_TRUE(isAtTopAfterNewRows()) << "the list doesn't return to its top";
+    MoveMouseTo(20);
+    EXPECT_FALSE(isAtTopAfterNewRows());
+    MoveMouseAway();
+    // The user changes a filter above the list.
+    grid.UpdateContent();
+    EXPECT_TRUE(isAtTopAfterNewRows()) << "the list doesn't return to its top after a change of the filter";
 }
 
 TEST_F(GridVMTest, ALongListRestoresItsSelectionUnlessTheProgramSelectsSomethingElseMeanwhile) {
