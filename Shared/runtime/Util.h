@@ -13,6 +13,7 @@
 #include <concepts>
 #include <optional>
 #include <span>
+#include <stop_token>
 #include <vector>
 
 namespace Velmora {
@@ -154,7 +155,8 @@ public:
 
     // Digests. The result is empty if the file doesn't exist or an error occurs.
 
-    static QByteArray CalcMD5FileHash(const QString& path);
+    /// A stop ends the calculation early, with an empty result.
+    static QByteArray CalcMD5FileHash(const QString& path, const std::stop_token& stop = {});
 
     /// Returns the digest in hexadecimal digits.
     static QString CalcMD5FileString(const QString& path);

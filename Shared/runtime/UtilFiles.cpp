@@ -96,13 +96,22 @@ QString DecodeUtf8OrLegacy(QByteArrayView bytes, bool isAmongLegacyLines) {
 
 } // namespace
 
-QByteArray Util::CalcMD5FileHash(const QString& path) {
+QByteArray Util::CalcMD5FileHash(const QString& path, const std::stop_token& stop) {
     QFile file(path);
     if (!file.exists())
         return {};
-    QCryptographicHash hash(QCryptographicHash::Md5);
-    if (file.open(QFile::ReadOnly) && hash.addData(&file))
-        return hash.result();
+    if (file.open(QFile::ReadOnly)) {
+        QCryptographicHash hash(QCryptographicHash::Md5);
+        QByteArray buffer(1 << 20, Qt::Uninitialized);
+        qint64 length = 0;
+        while ((length = file.read(buffer.data(), buffer.size())) > 0) {
+            if (stop.stop_requested())
+                return {};
+            hash.addData(QByteArrayView(buffer).first(length));
+        }
+        if (length == 0)
+            return hash.result();
+    }
     VL::ReportAppEvent(AppEvent::FileNotHashed, std::make_exception_ptr(Exception(file.errorString())));
     return {};
 }

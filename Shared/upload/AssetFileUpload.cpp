@@ -66,10 +66,18 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
     }
 }
 
-Task<> AssetFileUpload::FindChangedOriginalAsync(std::stop_token destroyed) {
+Task<> AssetFileUpload::CheckOriginalAsync() {
+    // Await this check: no file is sent, so the asset could be submitted before the check has finished. But don't wait
+    // longer for a drive that doesn't respond.
+    constexpr qint64 MaxWaitMs = 60'000;
+    if (!context_.SendsOldVersion && (co_await CheckPath(asset_.FileOrRasterOrigPath(), MaxWaitMs)).Exists)
+        co_await FindChangedOriginalAsync(stop_);
+}
+
+Task<> AssetFileUpload::FindChangedOriginalAsync(std::stop_token stop) {
     const auto files =
-        co_await FindChangedFilesAsync(FindMountPoint(asset_.FileOrRasterOrigPath()), {asset_.SharedData()}, destroyed);
-    if (!destroyed.stop_requested() && !files.empty() && !files.front().IsMissing)
+        co_await FindChangedFilesAsync(FindMountPoint(asset_.FileOrRasterOrigPath()), {asset_.SharedData()}, stop);
+    if (!stop.stop_requested() && !files.empty() && !files.front().IsMissing)
         changedOriginal_ = files.front().Name;
 }
 

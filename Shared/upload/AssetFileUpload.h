@@ -21,6 +21,10 @@ public:
     /// Sends all files of the asset for a new contribution. An illustration may have two: a vector file and a JPEG.
     Task<> UploadAsync() { return SendFilesAsync({}); }
 
+    /// Call this instead of UploadAsync if an interrupted upload has already sent all files. Checks whether the user's
+    /// original file has changed, so that RequireUnchangedFilesAsync can throw.
+    Task<> CheckOriginalAsync();
+
     /// Replaces the files of an existing contribution. `bucket` is the region of the storage that gets the new files.
     Task<> ReplaceAsync(QString bucket) { return SendFilesAsync(std::move(bucket)); }
 
@@ -33,7 +37,7 @@ public:
 
 private:
     Task<> SendFilesAsync(std::optional<QString> replacementBucket);
-    Task<> FindChangedOriginalAsync(std::stop_token destroyed);
+    Task<> FindChangedOriginalAsync(std::stop_token stop);
     Task<> UploadFileAsync(AssetFile file, bool isReplacement);
     void ReportUpload(qint64 length, qint64 milliseconds, bool isReplacement) const;
 

@@ -184,8 +184,7 @@ Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesO
     // create a second contribution.
     co_await SaveCatalogueOrThrowAsync();
     AssetFileUpload files(context_, *job);
-    if (!areFilesOnPortal)
-        co_await files.UploadAsync();
+    co_await (areFilesOnPortal ? files.CheckOriginalAsync() : files.UploadAsync());
     areFilesSent_ = true;
     asset_.SetRawUploadedAt(DateTime::UtcNow());
 

@@ -26,7 +26,7 @@ struct AddedFile {
     QDateTime addedAt;
 };
 
-bool IsChanged(const AddedFile& added, Digests& digests) {
+bool IsChanged(const AddedFile& added, Digests& digests, const std::stop_token& stop) {
     // The path of an asset that comes from the portal is only a file name. Don't check it: it could match an unrelated
     // file in the working directory.
     if (!QDir::isAbsolutePath(added.path))
@@ -48,22 +48,24 @@ bool IsChanged(const AddedFile& added, Digests& digests) {
         return false;
     QByteArray& md5 = digests[{added.path, file.size(), file.lastModified()}];
     if (md5.isEmpty())
-        md5 = Util::CalcMD5FileHash(added.path);
+        md5 = Util::CalcMD5FileHash(added.path, stop);
     return !md5.isEmpty() && md5 != added.md5;
 }
 
-std::optional<ChangedFile> FindChangedFile(const Asset& asset, Digests& digests) {
+std::optional<ChangedFile> FindChangedFile(const Asset& asset, Digests& digests, const std::stop_token& stop) {
     const QDateTime addedAt = asset.AddedAt().ToUtc().ToQDateTime();
     const AddedFile mainFile{asset.FileOrigPath(), asset.LocalCopyFilePath(), asset.FileSize(), asset.FileHash(),
                              addedAt};
     const AddedFile rasterFile{asset.RasterOrigPath(), asset.LocalCopyRasterPath(), asset.RasterFileSize(),
                                asset.RasterHash(), addedAt};
-    if (IsChanged(mainFile, digests))
+    if (IsChanged(mainFile, digests, stop))
         return ChangedFile{asset.ID(), asset.FileOrigName(), asset.Status()};
-    if (IsChanged(rasterFile, digests))
+    if (IsChanged(rasterFile, digests, stop))
         return ChangedFile{asset.ID(), asset.RasterOrigName(), asset.Status()};
-    // If the reviewers have sent the asset back, the portal already has its files.
-    if (asset.Status() != AssetStatus::Queued || asset.PhysicalUploadFilesFound())
+    // The portal already has the files if the reviewers have sent the asset back, and perhaps after an interrupted
+    // upload. The upload then doesn't need them here.
+    const bool mayBeOnPortal = asset.IsOnKRT() && !asset.ReImported();
+    if (asset.Status() != AssetStatus::Queued || mayBeOnPortal || asset.PhysicalUploadFilesFound())
         return {};
     const bool isRasterMissing = QFile::exists(asset.FilePath());
     return ChangedFile{asset.ID(), isRasterMissing ? asset.RasterOrigName() : asset.FileOrRasterOrigName(),
@@ -84,7 +86,7 @@ FindChangedFilesAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetF
         for (const auto& fields : assets) {
             if (stop.stop_requested())
                 break;
-            if (const auto file = FindChangedFile(Asset(fields), digests))
+            if (const auto file = FindChangedFile(Asset(fields), digests, stop))
                 found.push_back(*file);
         }
         return std::pair(found, digests);

@@ -22,7 +22,7 @@ struct ChangedFile {
 /// each asset.
 ///
 /// All files must be on the same drive. If the drive doesn't respond, the task never finishes, and later calls for this
-/// drive wait until their token is stopped.
+/// drive wait until their token is stopped. After a stop, the result is incomplete.
 Task<std::vector<ChangedFile>>
 FindChangedFilesAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets, std::stop_token stop);
 

@@ -105,6 +105,8 @@ void Macro_UploadAssets::CancelButKeepQueue() {
 }
 
 void Macro_UploadAssets::StopStep(const QUuid& assetID) {
+    // The user is replacing the file. The warning on the Upload page was about the old one.
+    state_.AnnouncedChanges.remove(assetID);
     if (const auto step = state_.StepStopSources.find(assetID); step != state_.StepStopSources.end())
         step->request_stop();
 }

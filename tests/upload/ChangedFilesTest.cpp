@@ -1,9 +1,11 @@
 #include "upload/ChangedFiles.h"
 
+#include "operations/Macro_ReImportAsset.h"
 #include "support/HungDrive.h"
 #include "upload/UploadTest.h"
 
 #include <QDir>
+#include <QImage>
 
 namespace Velmora {
 namespace {
@@ -45,6 +47,7 @@ TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) 
         qint64 storedSize = 3;
         QByteArray storedDigest = ComputeDigest("old");
         AssetStatus status = AssetStatus::Queued;
+        bool wasUploadInterrupted = false;
         QStringList expected = {};
     } cases[] = {
         {.name = "unchanged", .content = oldContent},
@@ -65,6 +68,7 @@ TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) 
          .expected = {"file.mov"}},
         {.name = "missing", .content = {}, .expected = {"file.mov?"}},
         {.name = "missing, but the portal has it", .content = {}, .status = AssetStatus::QueuedResubmit},
+        {.name = "missing, but an interrupted upload may have sent it", .content = {}, .wasUploadInterrupted = true},
     };
 
     const QString path = GetTempPath("file.mov");
@@ -78,6 +82,7 @@ TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) 
             f.FileSize = c.storedSize;
             f.FileHash = c.storedDigest;
             f.Status = c.status;
+            f.KRTID = c.wasUploadInterrupted ? "4711" : "";
         });
         QFile::remove(path);
         if (!c.content.isEmpty()) {
@@ -125,6 +130,83 @@ TEST_F(ChangedFilesTest, ADrawingThatIsExportedAgainDuringTheUploadIsNotSoldInIt
         for (const auto& photo : {first, last})
             EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     }
+}
+
+TEST_F(ChangedFilesTest, APhotoThatWasExportedAgainIsNotSubmittedAfterAnInterruptedUploadHasSentItsOldForm) {
+    // The connection is lost when the portal has the old photo. The next upload needn't send it again, but must still
+    // compare it with the original. It submits the photo only if the original's drive doesn't respond.
+    for (const bool isDriveDead : {false, true}) {
+        SCOPED_TRACE(isDriveDead ? "the drive doesn't respond" : "the drive responds");
+        const auto photo = AddWithOriginal(isDriveDead ? "Quay" : "Harbor", BatchType::Photo, "photo");
+        WriteFile(photo->FileOrigPath(), "exported again");
+        Queue({photo});
+        ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+        FailAllRequests(ServiceFault::Unavailable, GetContributionPath(*photo));
+        FinishUpload();
+        StopFaults();
+        ASSERT_TRUE(photo->IsOnKRT()) << "the upload has deleted the old photo from the portal";
+        const int requestsBefore = CountFileRequests();
+        Platform().alerts.clear();
+
+        std::optional<HungDrive> drive;
+        if (isDriveDead)
+            drive.emplace(QFileInfo(photo->FileOrigPath()).path());
+        Queue({photo});
+        upload_ = StartUpload();
+        if (isDriveDead) {
+            ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
+            clock_.RunTimeouts();
+        }
+        ASSERT_TRUE(Finishes(*upload_));
+        EXPECT_EQ(CountFileRequests(), requestsBefore) << "the upload has sent the photo again";
+        EXPECT_EQ(photo->Status(), isDriveDead ? AssetStatus::Submitted : AssetStatus::Ready) << GetHistoryText();
+    }
+}
+
+TEST_F(ChangedFilesTest, AWarningAboutAFileDoesNotCoverLaterVersions) {
+    // The Upload page has warned that Harbor was exported again. While Harbor waits in the running upload, the user
+    // chooses the new version with "Replace File", and then exports a third one. Nobody was warned about that.
+    Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
+    const auto first = AddWithOriginal("First", BatchType::Photo, "photo"),
+               harbor = AddWithOriginal("Harbor", BatchType::Photo, "photo"),
+               last = AddWithOriginal("Last", BatchType::Photo, "photo");
+    Queue({first, harbor, last});
+    HoldAnswerTo("storage/");
+    upload_ = CatchFailure(Macros::UploadAssets().UploadAsync({harbor->ID()}));
+    ASSERT_TRUE(WaitForHeldRequest());
+    const QString path = GetTempPath("drive/new.jpg");
+    QImage picture(2000, 1500, QImage::Format_RGB32);
+    picture.fill(Qt::blue);
+    ASSERT_TRUE(picture.save(path));
+    Macros::ReImportAsset().Request(harbor->ID(), path);
+    ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    ASSERT_EQ(harbor->Status(), AssetStatus::Queued) << GetHistoryText();
+    WriteFile(path, "exported again");
+
+    // The upload doesn't wait for the check of the file, so let the check finish before the files are sent.
+    for (int file = 0; file < 2; ++file) {
+        HoldAnswerTo("storage/");
+        agency_.SendHeldAnswers();
+        ASSERT_TRUE(WaitForHeldRequest());
+        WaitForPoolWork();
+    }
+    FinishUpload();
+    EXPECT_EQ(harbor->Status(), AssetStatus::Ready) << GetHistoryText();
+}
+
+TEST_F(ChangedFilesTest, ACheckThatIsStoppedDoesNotReadTheRestOfALargeVideo) {
+    // The click on "Start Upload" stops the check of the Upload page. The checks of the upload wait for its end.
+    constexpr qint64 HugeSize = 1'000'000'000'000;
+    const auto video = AddWithOriginal("Clip", BatchType::Video, "video");
+    QFile::remove(video->LocalCopyFilePath());
+    ASSERT_TRUE(QFile::resize(video->FileOrigPath(), HugeSize));
+    HungDrive drive(QFileInfo(video->FileOrigPath()).path());
+    std::stop_source stop;
+    const auto check = FindChangedFilesAsync("drive", {video->SharedData()}, stop.get_token());
+    ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
+    stop.request_stop();
+    drive.Resume();
+    EXPECT_TRUE(RunUntil([&] { return check.isReady(); }, 20)) << "the check still reads the video";
 }
 
 TEST_F(ChangedFilesTest, AnUploadOfCopiesDoesNotWaitForADriveThatDoesNotRespond) {
