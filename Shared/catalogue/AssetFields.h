@@ -54,7 +54,8 @@ enum class AssetFlag : quint32 {
     /// queues or unqueues the asset clears this flag.
     UnqueuedByEdit = 0x100000,
     /// The portal hasn't read the metadata in the asset's file yet. When it does, it may fill empty fields with them.
-    /// Cleared as soon as the portal has read the file.
+    /// Cleared as soon as the portal has read the file. But if the portal then has only the texts of the camera
+    /// (KRT_Contribution::HasTextsOfCamera), the flag stays until the program has sent others.
     FileNotReadByPortal = 0x200000,
     /// The asset was submitted while the portal lacked its latest edits. The program still has to report in the history
     /// whether the portal accepted them afterwards.

@@ -129,14 +129,6 @@ void RefreshPortalState(AssetFields& f) {
     f.Set(AssetFlag::StockDirty, isEdited || f.Has(AssetFlag::NeedsFullWrite));
 }
 
-/// True if the portal has just read a video and replaced the texts that it had before. The catalogue got those texts
-/// from the portal, so they don't count as edits. But the new ones come from the camera, and nobody has chosen them.
-bool WereTextsReplacedByFile(const Asset& asset, const Asset& portalAsset) {
-    return asset.FileNotReadByPortal() && !portalAsset.FileNotReadByPortal()
-           && asset.AssetMediaType() == MediaType::Video && asset.Title() != portalAsset.Title()
-           && asset.Description() != portalAsset.Description();
-}
-
 /// Merges the user's keywords with those of the portal. The result has the terms of both sides, without those that
 /// either side has removed.
 TermRefs MergeTerms(const AssetFields& f, const TermRefs& portalTerms) {
@@ -203,8 +195,6 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
     if (!portalAsset.NeedsFullWrite()) {
         SetNeedsFullWrite(false);
         SetFileNotReadByPortal(false);
-    } else if (WereTextsReplacedByFile(*this, portalAsset)) {
-        SetNeedsFullWrite(true);
     }
     const auto before = SharedData();
     ChangeAndNotify([&](AssetFields& f) {

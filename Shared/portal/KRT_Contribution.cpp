@@ -236,6 +236,24 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
         asset.SetRasterOrigPath(GetFileName(raster_file_name));
 }
 
+bool KRT_Contribution::HasTextsOfCamera(const Asset& asset) const {
+    // If NeedsFullWrite is set, this program has uploaded the video itself, and sends all texts again anyway.
+    if (asset.AssetMediaType() != MediaType::Video || !asset.FileNotReadByPortal() || asset.NeedsFullWrite()
+        || !MetadataExtractionDone() || HasUnrecordedSubmission(asset))
+        return false;
+    const Asset earlier(asset.GetPortalVersion());
+    if (headline == earlier.Title() && caption == earlier.Description())
+        return false;
+    // Somebody may also have edited the texts on the web site or on another computer. These edits must not be lost. The
+    // portal discards all keywords when it reads a video, but a person usually keeps some.
+    Velmora::TermRefs terms, knownTerms = asset.TermRefs();
+    terms.RegisterAndAddTerms(Terms());
+    std::ranges::for_each(earlier.TermRefs().IDs, [&](qint32 id) { knownTerms.Add(id); });
+    return knownTerms.Count() > 0 && std::ranges::none_of(knownTerms.IDs, [&](qint32 id) {
+               return terms.FindTermWithSameIDOrText(id, knownTerms).has_value();
+           });
+}
+
 Asset KRT_Contribution::CopyWithPortalValues(const Asset& asset) const {
     Asset portalVersion(asset.GetPortalVersion());
     // The portal stores only the day of a photo, without the time. If it still has the day that the program sent last,
@@ -250,6 +268,15 @@ Asset KRT_Contribution::CopyWithPortalValues(const Asset& asset) const {
     // edited. So clear the flag only if somebody has submitted the asset on the portal: that person has approved the
     // portal's texts.
     portalVersion.SetNeedsFullWrite(!HasUnrecordedSubmission(asset));
+    // Ignore the texts of the camera, as if the portal hadn't read the file yet. Don't mark the earlier texts as edits:
+    // they would overwrite what somebody enters on the web site later. The submission sends them.
+    if (HasTextsOfCamera(asset)) {
+        const Asset earlier(asset.GetPortalVersion());
+        portalVersion.SetTitle(earlier.Title());
+        portalVersion.SetDescription(earlier.Description());
+        portalVersion.SetFileNotReadByPortal(true);
+        return portalVersion;
+    }
     Velmora::TermRefs terms;
     terms.RegisterAndAddTerms(Terms());
     // Usually ignore an answer without keywords, because the portal sometimes leaves them out by mistake. But

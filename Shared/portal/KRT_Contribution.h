@@ -91,8 +91,13 @@ struct KRT_Contribution : KRT_Response {
     /// releases.
     void ReadAssetFromKRT(Asset& asset) const;
 
+    /// True if the portal has read a video that another computer has uploaded, and has replaced the title, description
+    /// and keywords that a sync had found. The new ones come from the camera, and nobody has chosen them.
+    bool HasTextsOfCamera(const Asset& asset) const;
+
     /// Returns a copy of the asset with the values that the portal has now. The portal doesn't store all values, for
-    /// example the time of day of a photo. These come from Asset::GetPortalVersion.
+    /// example the time of day of a photo. These come from Asset::GetPortalVersion. So do the title, the description
+    /// and the keywords if the portal has only those of the camera.
     Asset CopyWithPortalValues(const Asset& asset) const;
 
     template <class V>

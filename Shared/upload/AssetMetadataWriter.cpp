@@ -251,6 +251,15 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteToPortalAsync(bool isFir
         && !HasAcceptedKeywords(answer, validKeywords_, isFirstAttempt && written.NeedsFullWrite()))
         answer.keywords.clear();
 
+    // The next attempt has to send all fields, or the asset would be submitted with the texts of the camera. First
+    // accept what somebody has changed in other fields on the portal.
+    if (answer.HasTextsOfCamera(*asset_)) {
+        MergePortalChanges(*asset_, answer);
+        asset_->MarkFileForReplacement();
+        wasOverwrittenByPortal_ = true;
+        co_return answer;
+    }
+
     const bool isUnchanged = !HasChanged(written.Data(), asset_->Data());
     bool hasPortalChanges = false;
     if (GetRefusalReason(answer).isEmpty()) {

@@ -447,22 +447,64 @@ TEST_F(MergedEditsTest, AVideoFromAnotherComputerIsNotSubmittedWithTheTextsOfIts
     for (const auto submission : {BeforeFileIsRead, AfterFileIsRead, AfterAnotherSync}) {
         SCOPED_TRACE(submission);
         const auto uploaded = AddToNewBatch(BatchType::Video, "file");
+        uploaded->SetCity("Bergen");
         UploadAndCancelBeforeFileIsRead(uploaded);
         // Forget the video, so that the sync adds it like one of another computer.
         Dbs::Assets().Remove(uploaded);
         Sync();
         const auto video = Dbs::Assets().GetForKRTID(uploaded->KRTID());
         ASSERT_TRUE(video);
-        if (submission != BeforeFileIsRead)
+        if (submission != BeforeFileIsRead) {
             WaitUntilFileIsRead();
+            EditOnWebSite(*video, {{"city", "Oslo"}});
+        }
         if (submission == AfterAnotherSync)
-            Sync();
+            SyncTwice();
 
         SubmitOnce(video);
         EXPECT_EQ(GetTitleOnPortal(*video), uploaded->Title());
         EXPECT_EQ(GetPortalValue(*video, "caption"), uploaded->Description());
         EXPECT_THAT(GetKeywords(GetFromPortal(*video)), UnorderedElementsAreArray(GetKeywords(*uploaded)));
+        if (submission != BeforeFileIsRead)
+            EXPECT_EQ(GetPortalValue(*video, "city"), "Oslo") << "the edit on the web site is lost";
     }
+}
+
+TEST_F(MergedEditsTest, AVideoWhoseDescriptionComesFromTheCameraIsSubmittedWithTheTitleOfTheUser) {
+    // As above, but the user has kept the description that the program had found in the file. So the portal replaces
+    // only the title and the keywords.
+    GetPortal()->options.overwritesVideoTexts = true;
+    const auto uploaded = AddToNewBatch(BatchType::Video, "file");
+    uploaded->SetDescription("Recorded by the camera");
+    UploadAndCancelBeforeFileIsRead(uploaded);
+    Dbs::Assets().Remove(uploaded);
+    Sync();
+    const auto video = Dbs::Assets().GetForKRTID(uploaded->KRTID());
+    ASSERT_TRUE(video);
+    WaitUntilFileIsRead();
+    Sync();
+    SubmitOnce(video);
+    EXPECT_EQ(GetTitleOnPortal(*video), uploaded->Title());
+}
+
+TEST_F(MergedEditsTest, TextsFromTheWebSiteReplaceThoseThatASyncHasFoundBeforeAVideoWasRead) {
+    // A sync brings a video of another computer here while the portal still reads the file. Later, somebody edits the
+    // texts on the web site. They differ from those here, but they don't come from the camera.
+    GetPortal()->options.readDelaySeconds = 60;
+    const auto uploaded = AddToNewBatch(BatchType::Video, "file");
+    UploadAndCancelBeforeFileIsRead(uploaded);
+    Dbs::Assets().Remove(uploaded);
+    Sync();
+    const auto video = Dbs::Assets().GetForKRTID(uploaded->KRTID());
+    ASSERT_TRUE(video);
+    WaitUntilFileIsRead();
+    EditOnWebSite(*video, {{"headline", "Harbor at dawn"}, {"caption", "Polished"}});
+
+    SyncTwice();
+    EXPECT_EQ(video->Title(), "Harbor at dawn");
+    SubmitOnce(video);
+    EXPECT_EQ(GetTitleOnPortal(*video), "Harbor at dawn");
+    EXPECT_EQ(GetPortalValue(*video, "caption"), "Polished");
 }
 
 TEST_F(MergedEditsTest, ADeletedCityIsReplacedByTheOneThatAnotherComputerHasSubmittedSince) {
