@@ -57,7 +57,7 @@ void Asset::SetReImportedAndNotify(bool on) {
     ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::ReImported, on); });
 }
 
-void Asset::MarkFileForReplacement() {
+void Asset::RequireSendingAllFieldsAndNotify() {
     ChangeAndNotify([](AssetFields& f) { f.RequireSendingAllFields(); });
 }
 

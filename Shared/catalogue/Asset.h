@@ -45,8 +45,9 @@ public:
     void SetUploadOrderAndNotify(qint32 order);
     void SetIsDeletedAndNotify(bool on);
     void SetReImportedAndNotify(bool on);
-    /// Records that the program is about to replace the asset's file on the portal.
-    void MarkFileForReplacement();
+    /// Makes the next write send all fields, because the portal overwrites some when it reads a new file. Call this
+    /// before the program replaces the asset's file on the portal, or if the portal has already overwritten fields.
+    void RequireSendingAllFieldsAndNotify();
     /// Records that the portal has received the asset's new file.
     void MarkFileSent();
     void SetSubmittedByThisProgramAndNotify(bool byThisProgram);

@@ -244,12 +244,16 @@ bool KRT_Contribution::HasTextsOfCamera(const Asset& asset) const {
     const Asset earlier(asset.GetPortalVersion());
     if (headline == earlier.Title() && caption == earlier.Description())
         return false;
-    // Somebody may also have edited the texts on the web site or on another computer. These edits must not be lost. The
-    // portal discards all keywords when it reads a video, but a person usually keeps some.
+    // Somebody may also have edited the texts on the web site or on another computer. These edits must not be lost. So
+    // check the keywords, too: when the portal reads a video, it discards all of them. If it has at least one of the
+    // known keywords, a person has chosen the texts.
+    //
+    // This check has a limit. After the portal has discarded the keywords, somebody may enter other texts and only new
+    // keywords on the web site. These texts count as those of the camera.
     Velmora::TermRefs terms, knownTerms = asset.TermRefs();
     terms.RegisterAndAddTerms(Terms());
     std::ranges::for_each(earlier.TermRefs().IDs, [&](qint32 id) { knownTerms.Add(id); });
-    return knownTerms.Count() > 0 && std::ranges::none_of(knownTerms.IDs, [&](qint32 id) {
+    return earlier.TermRefs().Count() > 0 && std::ranges::none_of(knownTerms.IDs, [&](qint32 id) {
                return terms.FindTermWithSameIDOrText(id, knownTerms).has_value();
            });
 }

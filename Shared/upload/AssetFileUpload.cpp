@@ -47,12 +47,12 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
         // Check first that the new files exist: the portal deletes the old ones when their replacement begins.
         co_await RequireFilesAsync();
         // A sync may be sending edits of this asset. Wait for the portal's answer, because it still describes the old
-        // file. If it came later, it would remove the mark that MarkFileForReplacement sets below.
+        // file. If it came later, it would remove the mark that RequireSendingAllFieldsAndNotify sets below.
         co_await AssetMetadataWriter::WaitForWritesToPortalAsync(asset_.ID(), stop_);
         // Save that the portal is getting new files. The portal fills some fields with metadata from a new file. If
         // this attempt fails, the next one would otherwise take these values for edits that somebody has made on the
         // portal.
-        asset_.MarkFileForReplacement();
+        asset_.RequireSendingAllFieldsAndNotify();
         co_await SaveCatalogueOrThrowAsync();
     }
     // Don't await this check: the upload sends copies of the files, so it can go on even if the drive with the

@@ -92,10 +92,14 @@ QString FormatAnswer(const char* label, const KRT_Contribution& answer) {
 } // namespace
 
 void AssetMetadataWriter::MergePortalChanges(Asset& asset, const KRT_Contribution& contribution) {
+    const bool hasTextsOfCamera = contribution.HasTextsOfCamera(asset);
     // The asset now has newer values from the portal. An undo would replace them with old ones, so clear the undo
     // history.
     if (asset.MergePortalChanges(contribution.CopyWithPortalValues(asset)))
         Dbs::UndoHandler().Clear();
+    // If the next write sent only the user's edits, the asset would be submitted with the texts of the camera.
+    if (hasTextsOfCamera)
+        asset.RequireSendingAllFieldsAndNotify();
 }
 
 bool AssetMetadataWriter::HasKeywordsToLookUp(const Asset& asset) {
@@ -251,11 +255,9 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteToPortalAsync(bool isFir
         && !HasAcceptedKeywords(answer, validKeywords_, isFirstAttempt && written.NeedsFullWrite()))
         answer.keywords.clear();
 
-    // The next attempt has to send all fields, or the asset would be submitted with the texts of the camera. First
-    // accept what somebody has changed in other fields on the portal.
+    // Don't treat this answer as a confirmation. The next attempt sends all fields.
     if (answer.HasTextsOfCamera(*asset_)) {
         MergePortalChanges(*asset_, answer);
-        asset_->MarkFileForReplacement();
         wasOverwrittenByPortal_ = true;
         co_return answer;
     }

@@ -20,6 +20,9 @@ public:
 
     /// Copies changes from the portal into the asset. Somebody may have made them on the portal's web site or on
     /// another computer. Fields with edits that the portal doesn't have yet keep the user's values.
+    ///
+    /// If the portal has replaced the texts of a video with those of its camera, the asset keeps its own texts, and the
+    /// next write sends all fields.
     static void MergePortalChanges(Asset& asset, const KRT_Contribution& contribution);
 
     /// True if the user has edited the asset, and the portal doesn't have these edits yet. Changes of files and

@@ -442,10 +442,21 @@ TEST_F(MergedEditsTest, AVideoFromAnotherComputerIsNotSubmittedWithTheTextsOfIts
     GetPortal()->options.overwritesVideoTexts = true;
     GetPortal()->options.fillsEmptyVideoTexts = true;
 
-    enum { BeforeFileIsRead, AfterFileIsRead, AfterAnotherSync };
+    const struct {
+        const char* name;
+        bool isFileRead = true;
+        bool changesKeyword = false;
+        bool syncsAgain = false;
+    } cases[] = {
+        {.name = "the portal hasn't read the file yet", .isFileRead = false},
+        {.name = "the portal has read the file"},
+        {.name = "another sync follows", .syncsAgain = true},
+        {.name = "the user replaces a keyword", .changesKeyword = true},
+        {.name = "another sync sends the replaced keyword", .changesKeyword = true, .syncsAgain = true},
+    };
 
-    for (const auto submission : {BeforeFileIsRead, AfterFileIsRead, AfterAnotherSync}) {
-        SCOPED_TRACE(submission);
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.name);
         const auto uploaded = AddToNewBatch(BatchType::Video, "file");
         uploaded->SetCity("Bergen");
         UploadAndCancelBeforeFileIsRead(uploaded);
@@ -454,18 +465,21 @@ TEST_F(MergedEditsTest, AVideoFromAnotherComputerIsNotSubmittedWithTheTextsOfIts
         Sync();
         const auto video = Dbs::Assets().GetForKRTID(uploaded->KRTID());
         ASSERT_TRUE(video);
-        if (submission != BeforeFileIsRead) {
+        if (c.isFileRead) {
             WaitUntilFileIsRead();
             EditOnWebSite(*video, {{"city", "Oslo"}});
         }
-        if (submission == AfterAnotherSync)
+        if (c.changesKeyword)
+            ReplaceKeyword(video, "sky", "dolphin");
+        const QStringList keywords = GetKeywords(*video);
+        if (c.syncsAgain)
             SyncTwice();
 
         SubmitOnce(video);
         EXPECT_EQ(GetTitleOnPortal(*video), uploaded->Title());
         EXPECT_EQ(GetPortalValue(*video, "caption"), uploaded->Description());
-        EXPECT_THAT(GetKeywords(GetFromPortal(*video)), UnorderedElementsAreArray(GetKeywords(*uploaded)));
-        if (submission != BeforeFileIsRead)
+        EXPECT_THAT(GetKeywords(GetFromPortal(*video)), UnorderedElementsAreArray(keywords));
+        if (c.isFileRead)
             EXPECT_EQ(GetPortalValue(*video, "city"), "Oslo") << "the edit on the web site is lost";
     }
 }
@@ -505,6 +519,27 @@ TEST_F(MergedEditsTest, TextsFromTheWebSiteReplaceThoseThatASyncHasFoundBeforeAV
     SubmitOnce(video);
     EXPECT_EQ(GetTitleOnPortal(*video), "Harbor at dawn");
     EXPECT_EQ(GetPortalValue(*video, "caption"), "Polished");
+}
+
+TEST_F(MergedEditsTest, ATitleFromTheWebSiteIsSubmittedWithTheFirstKeywordsOfAVideo) {
+    // A sync brings a video without keywords here while the portal still reads the file. Somebody edits the title on
+    // the web site, and the user adds the first keywords here. The portal can't have these keywords yet, so their
+    // absence doesn't mean that the title comes from the camera.
+    const auto uploaded = AddToNewBatch(BatchType::Video, "file");
+    UploadAndCancelBeforeFileIsRead(uploaded);
+    EditOnWebSite(*uploaded, {}, {.removed = GetKeywords(*uploaded)});
+    Dbs::Assets().Remove(uploaded);
+    Sync();
+    const auto video = Dbs::Assets().GetForKRTID(uploaded->KRTID());
+    ASSERT_TRUE(video);
+    ASSERT_THAT(GetKeywords(*video), testing::IsEmpty());
+    WaitUntilFileIsRead();
+    EditOnWebSite(*video, {{"headline", "Harbor at dawn"}});
+
+    const UndoAssetTagTerms::Edit edit{.termsToAdd = uploaded->TermRefs().IDs};
+    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(Assets{video}, edit));
+    SubmitOnce(video);
+    EXPECT_EQ(GetTitleOnPortal(*video), "Harbor at dawn");
 }
 
 TEST_F(MergedEditsTest, ADeletedCityIsReplacedByTheOneThatAnotherComputerHasSubmittedSince) {
