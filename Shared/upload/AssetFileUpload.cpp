@@ -58,7 +58,7 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
     // Don't await this check: the upload sends copies of the files, so it can go on even if the drive with the
     // originals doesn't respond.
     if (!context_.SendsOldVersion)
-        Forget(FindChangedOriginalAsync(alive_.get_token()));
+        Forget(FindChangedOriginalAsync());
     for (const AssetFile& file : AssetFile::ListFor(asset_)) {
         if (replacementBucket)
             co_await KRTCmd::ReplaceContributionAsync(asset_, *replacementBucket, file.IsRaster(), stop_);
@@ -67,14 +67,29 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
 }
 
 Task<> AssetFileUpload::CheckOriginalAsync() {
-    // Await this check: no file is sent, so the asset could be submitted before the check has finished. But don't wait
-    // longer for a drive that doesn't respond.
-    constexpr qint64 MaxWaitMs = 60'000;
-    if (!context_.SendsOldVersion && (co_await CheckPath(asset_.FileOrRasterOrigPath(), MaxWaitMs)).Exists)
-        co_await FindChangedOriginalAsync(stop_);
+    if (context_.SendsOldVersion)
+        co_return;
+    // Wait for this check: no file is sent, so the asset could be submitted before the check has finished. But the
+    // check never finishes if the drive with the original stops responding. So keep testing the drive, and stop waiting
+    // if it doesn't respond for a minute.
+    constexpr qint64 MaxResponseMs = 60'000, PollIntervalMs = 100;
+    const QString path = asset_.FileOrRasterOrigPath();
+    auto check = FindChangedOriginalAsync();
+    auto driveTest = CheckPath(path, MaxResponseMs);
+    while (!check.isReady()) {
+        if (driveTest.isReady()) {
+            if (!(co_await driveTest).Exists)
+                break;
+            driveTest = CheckPath(path, MaxResponseMs);
+        }
+        co_await Delay(PollIntervalMs, stop_);
+    }
+    Forget(std::move(check));
 }
 
-Task<> AssetFileUpload::FindChangedOriginalAsync(std::stop_token stop) {
+Task<> AssetFileUpload::FindChangedOriginalAsync() {
+    // This object may be deleted before the check has finished.
+    const std::stop_token stop = alive_.get_token();
     const auto files =
         co_await FindChangedFilesAsync(FindMountPoint(asset_.FileOrRasterOrigPath()), {asset_.SharedData()}, stop);
     if (!stop.stop_requested() && !files.empty() && !files.front().IsMissing)

@@ -37,7 +37,7 @@ public:
 
 private:
     Task<> SendFilesAsync(std::optional<QString> replacementBucket);
-    Task<> FindChangedOriginalAsync(std::stop_token stop);
+    Task<> FindChangedOriginalAsync();
     Task<> UploadFileAsync(AssetFile file, bool isReplacement);
     void ReportUpload(qint64 length, qint64 milliseconds, bool isReplacement) const;
 

@@ -80,8 +80,10 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
         if (IsSubmittedAlready(failure))
             co_return QueueToFetchSubmissionResult();
         // If the portal has the files and this computer no longer does, keep the contribution (the portal's record of
-        // the asset): it may have the only copy.
-        if (!areFilesSent_ || co_await AreLocalFilesUnchangedAsync())
+        // the asset): it may have the only copy. Also keep it if the user has cancelled an upload that needn't send the
+        // files again. The local files may be on a drive that doesn't respond, and the cancellation would wait for it.
+        const bool isCancelledWithOldFiles = leftover == Leftover::WholeFile && stop_.stop_requested();
+        if (!isCancelledWithOldFiles && (!areFilesSent_ || co_await AreLocalFilesUnchangedAsync()))
             co_await DiscardContributionAsync();
         RequireBatchOnPortal();
         std::rethrow_exception(failure);

@@ -15,12 +15,34 @@ using testing::HasSubstr;
 /// Tests originals that the user has changed after adding them, for example by exporting a drawing again.
 class ChangedFilesTest : public UploadTest {
 protected:
+    /// A file of this size takes many minutes to read. It needs no space on the disk, because it has no content.
+    static constexpr qint64 HugeSize = 1'000'000'000'000;
+
     /// Adds an asset whose original file still exists. The program has a copy of it.
     std::shared_ptr<Asset> AddWithOriginal(const QString& name, BatchType type, const QByteArray& content) {
         const auto asset = AddAsset(*AddBatch(name, type), name, content);
         asset->SetFileOrigPath(GetTempPath("drive/" + name + ".eps"));
         WriteFile(asset->FileOrigPath(), content);
         return asset;
+    }
+
+    /// Uploads an asset, and interrupts the connection when the portal has the file. The next upload needn't send the
+    /// file again.
+    void InterruptUploadAfterFileWasSent(const std::shared_ptr<Asset>& asset) {
+        Queue({asset});
+        ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
+        FailAllRequests(ServiceFault::Unavailable, GetContributionPath(*asset));
+        FinishUpload();
+        StopFaults();
+        ASSERT_TRUE(asset->IsOnKRT()) << "the upload has deleted the file from the portal";
+    }
+
+    /// True if the program has opened this file and not closed it yet.
+    static bool IsOpen(const QString& path) {
+        const QDir openFiles("/proc/self/fd");
+        return std::ranges::any_of(openFiles.entryList(QDir::Files | QDir::System), [&](const QString& number) {
+            return QFile::symLinkTarget(openFiles.filePath(number)) == path;
+        });
     }
 
     /// Returns the files with warnings. A missing file has a question mark.
@@ -139,12 +161,7 @@ TEST_F(ChangedFilesTest, APhotoThatWasExportedAgainIsNotSubmittedAfterAnInterrup
         SCOPED_TRACE(isDriveDead ? "the drive doesn't respond" : "the drive responds");
         const auto photo = AddWithOriginal(isDriveDead ? "Quay" : "Harbor", BatchType::Photo, "photo");
         WriteFile(photo->FileOrigPath(), "exported again");
-        Queue({photo});
-        ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage/"));
-        FailAllRequests(ServiceFault::Unavailable, GetContributionPath(*photo));
-        FinishUpload();
-        StopFaults();
-        ASSERT_TRUE(photo->IsOnKRT()) << "the upload has deleted the old photo from the portal";
+        InterruptUploadAfterFileWasSent(photo);
         const int requestsBefore = CountFileRequests();
         Platform().alerts.clear();
 
@@ -160,6 +177,31 @@ TEST_F(ChangedFilesTest, APhotoThatWasExportedAgainIsNotSubmittedAfterAnInterrup
         ASSERT_TRUE(Finishes(*upload_));
         EXPECT_EQ(CountFileRequests(), requestsBefore) << "the upload has sent the photo again";
         EXPECT_EQ(photo->Status(), isDriveDead ? AssetStatus::Submitted : AssetStatus::Ready) << GetHistoryText();
+    }
+}
+
+TEST_F(ChangedFilesTest, AnUploadDoesNotWaitForADriveThatStopsRespondingWhileItsVideoIsCompared) {
+    // An interrupted upload has already sent the video. The next one compares the original with it. That takes very
+    // long here, because the original has become huge. Meanwhile, its drive stops responding. The upload then submits
+    // the video after a time-out, unless the user cancels it before.
+    for (const bool isCancelled : {false, true}) {
+        SCOPED_TRACE(isCancelled ? "the user cancels the upload" : "the time-out ends the wait");
+        const auto video = AddWithOriginal(isCancelled ? "Quay" : "Harbor", BatchType::Video, "video");
+        InterruptUploadAfterFileWasSent(video);
+        QFile::remove(video->LocalCopyFilePath());
+        ASSERT_TRUE(QFile::resize(video->FileOrigPath(), HugeSize));
+
+        Queue({video});
+        upload_ = StartUpload();
+        ASSERT_TRUE(RunUntil([&] { return IsOpen(video->FileOrigPath()); }));
+        const HungDrive drive(QFileInfo(video->FileOrigPath()).path());
+        ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }, 20)) << "the upload ignores the drive";
+        if (isCancelled)
+            Macros::UploadAssets().Cancel();
+        else
+            clock_.RunTimeouts();
+        ASSERT_TRUE(RunUntil([&] { return upload_->isReady(); }, 20)) << "the upload still waits for the drive";
+        EXPECT_EQ(video->Status(), isCancelled ? AssetStatus::Ready : AssetStatus::Submitted) << GetHistoryText();
     }
 }
 
@@ -196,7 +238,6 @@ TEST_F(ChangedFilesTest, AWarningAboutAFileDoesNotCoverLaterVersions) {
 
 TEST_F(ChangedFilesTest, ACheckThatIsStoppedDoesNotReadTheRestOfALargeVideo) {
     // The click on "Start Upload" stops the check of the Upload page. The checks of the upload wait for its end.
-    constexpr qint64 HugeSize = 1'000'000'000'000;
     const auto video = AddWithOriginal("Clip", BatchType::Video, "video");
     QFile::remove(video->LocalCopyFilePath());
     ASSERT_TRUE(QFile::resize(video->FileOrigPath(), HugeSize));
