@@ -10,9 +10,13 @@ function createThumbnail(sums, key) {
     return frame;
 }
 
-/** Returns the tooltip of an asset: its title, unless the catalogue lacks it, and the agency's number. */
+/**
+ * Returns the tooltip of an asset: its title, unless the catalogue lacks it, and the agency's number. If both are
+ * unknown, the tooltip says that.
+ */
 function getTitleAndNumber(sums, key) {
-    return [sums.data.assetTitles[key], sums.data.assetIDs[key]].filter(Boolean).join('\n');
+    return [sums.data.assetTitles[key], sums.data.assetIDs[key]].filter(Boolean).join('\n')
+        || getGroupName(sums, Metric.Asset, key);
 }
 
 function hasPictures(sums, items) {
