@@ -126,9 +126,9 @@ QStringList UploadControlVM::Warnings() const {
         // Tell the user to replace the changed files before the upload. An asset that is queued to be resubmitted must
         // leave the queue first, because the command "Replace File" is disabled for it.
         const Phrase phrase = isResubmission
-                                  ? Util::PlurifyRscIndex(int(count), Phrase::OneFileChangedBeforeResubmission,
-                                                          Phrase::ManyFilesChangedBeforeResubmission)
-                                  : Util::PlurifyRscIndex(int(count), Phrase::OneFileChanged, Phrase::ManyFilesChanged);
+                                  ? Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersionBeforeResubmission,
+                                                          Phrase::ManyNewerVersionsBeforeResubmission)
+                                  : Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersion, Phrase::ManyNewerVersions);
         warnings << Env::rsc(phrase, FirstNames(files, MaxFiles));
     }
     if (const qsizetype count = missingFiles.size(); count > 0)

@@ -242,7 +242,7 @@ TEST_F(UploadPaneTest, ASecondWarningDoesNotMoveTheWidgetsBelow) {
     SampleUploads::WriteFile(GetTempPath("Boats.jpg"), "a larger photo");
     photos_[2]->SetFileOrigPath(GetTempPath("Boats.jpg"));
     ReturnToProgram();
-    const QString bothWarnings = Env::rsc(Phrase::OneFileChanged, "Boats.jpg") + "\n" + warning;
+    const QString bothWarnings = Env::rsc(Phrase::OneNewerVersion, "Boats.jpg") + "\n" + warning;
     EXPECT_TRUE(WaitForLabel("uploadProgressText", bothWarnings));
     EXPECT_EQ(Button("upload").toolTip(), bothWarnings);
     ProcessChanges();
@@ -267,17 +267,17 @@ TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesHaveChanged) {
     ExportAgain("Harbor.jpg", oldContent);
     ExportAgain("Boats.jpg", changedContent);
     QueueAll();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Boats.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Boats.jpg")));
 
     ExportAgain("Harbor.jpg", longerContent);
     ReturnToProgram();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyFilesChanged, "Boats.jpg, Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyNewerVersions, "Boats.jpg, Harbor.jpg")));
 
     // The user lets the program replace "Boats" by its new version.
     const auto& boats = photos_[2];
     PaintPhoto(GetTempPath("Boats.jpg"));
     Macros::ReImportAsset().Request(boats->ID(), GetTempPath("Boats.jpg"));
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor.jpg")));
     EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue")) << "the replaced photo has left the queue";
 
     // The user restores the old version of the other file.
@@ -291,17 +291,17 @@ TEST_F(UploadPaneTest, TheWarningAboutAChangedFileDependsOnWhatTheUserCanStillDo
     harbor->SetFileOrigPath(GetTempPath("Harbor.jpg"));
     ExportAgain("Harbor.jpg", "a larger photo");
     QueueAll();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor.jpg")));
     // An interrupted upload has already sent the file. Only the submission is left.
     harbor->SetStatusAndNotify(AssetStatus::QueuedSubmit);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
         << "the file has been uploaded, so the user can't replace it any more";
     harbor->SetStatusAndNotify(AssetStatus::Queued);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor.jpg")));
     // The reviewers have sent the asset back, and the user submits it again. By then, the program has deleted its copy.
     QFile::remove(harbor->LocalCopyFilePath());
     harbor->SetStatusAndNotify(AssetStatus::QueuedResubmit);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersionBeforeResubmission, "Harbor.jpg")));
 }
 
 TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesAreMissing) {
@@ -319,7 +319,7 @@ TEST_F(UploadPaneTest, TheOldVersionOfAChangedPhotoIsUploadedOnlyIfTheUserWasWar
         photo->SetFileOrigPath(GetTempPath(photo->Title() + ".jpg"));
     ExportAgain("Harbor.jpg", "a larger photo");
     QueueAll();
-    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor.jpg")));
     // The user exports this photo just before the click, so the page can't warn any more.
     ExportAgain("Boats.jpg", "a larger photo");
     StallNextUpload();
