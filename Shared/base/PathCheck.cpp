@@ -50,6 +50,56 @@ struct PathCheckAwaiter {
     PathInfo await_resume() const { return answer->info; }
 };
 
+/// Waits until the token requests a stop. Any thread may request it, so this also tells the main thread that work on
+/// another thread has finished.
+struct StopAwaiter {
+    std::stop_token stop;
+    std::optional<std::stop_callback<std::function<void()>>> onStop = {};
+
+    bool await_ready() const { return stop.stop_requested(); }
+
+    void await_suspend(std::coroutine_handle<> coroutine) {
+        onStop.emplace(stop, [coroutine] { PostToMainThread([coroutine] { coroutine.resume(); }); });
+    }
+
+    void await_resume() const {}
+};
+
+/// A folder whose files AccessFileAsync accesses.
+struct AccessedFolder {
+    /// Locked while an access is running. So if the folder doesn't respond, it blocks only one thread.
+    AsyncMutex mutex;
+    /// Requests a stop when the folder doesn't respond. Replaced when the folder responds again.
+    std::stop_source hangs;
+};
+
+/// Runs the access when the folder's earlier ones have finished, unless the caller has stopped waiting by then. The
+/// caller may also stop waiting later. This coroutine still goes on until the access has finished, because only that
+/// shows when the folder responds again.
+Task<> RunAccessAsync(std::shared_ptr<AccessedFolder> folder, std::function<void()> access, std::stop_source finished,
+                      std::stop_source endWait) {
+    constexpr qint64 MaxResponseMs = 60'000;
+    const auto lock = co_await folder->mutex.LockAsync(endWait.get_token());
+    ThrowIfStopped(endWait.get_token());
+    std::stop_source started;
+    ThreadPool::StartPathCheckThatMayHang([=]() mutable {
+        started.request_stop();
+        access();
+        finished.request_stop();
+    });
+    // Start the timer only now, because the access may have waited for a free thread.
+    co_await StopAwaiter{started.get_token()};
+    Timer timer([&] {
+        if (!finished.stop_requested())
+            folder->hangs.request_stop();
+    });
+    timer.Start(MaxResponseMs);
+    co_await StopAwaiter{finished.get_token()};
+    if (folder->hangs.stop_requested())
+        folder->hangs = {};
+    endWait.request_stop();
+}
+
 /// The paths of one drive that are waiting for their check. The last one was added last, and is checked first.
 struct DriveQueue {
     bool isBeingChecked = false;
@@ -96,6 +146,27 @@ QByteArray FindMountPoint(const QString& path) {
         ::endmntent(table);
     }
     return drive;
+}
+
+Task<> Detail::AccessFolderAsync(QString path, std::function<void()> access, std::stop_token stop) {
+    static QHash<QString, std::shared_ptr<AccessedFolder>> folders;
+    ThrowIfStopped(stop);
+    auto& knownFolder = folders[QFileInfo(QDir::cleanPath(path)).path()];
+    if (!knownFolder)
+        knownFolder = std::make_shared<AccessedFolder>();
+    const auto folder = knownFolder;
+    if (folder->hangs.stop_requested())
+        throw FolderNotResponding(path);
+    // The wait ends when the access has finished, when the caller cancels it, or when the folder doesn't respond.
+    std::stop_source finished, endWait;
+    const std::stop_callback onStop(stop, [&] { endWait.request_stop(); });
+    const std::stop_callback onHang(folder->hangs.get_token(), [&] { endWait.request_stop(); });
+    Forget(RunAccessAsync(folder, std::move(access), finished, endWait));
+    co_await StopAwaiter{endWait.get_token()};
+    if (finished.stop_requested())
+        co_return;
+    ThrowIfStopped(stop);
+    throw FolderNotResponding(path);
 }
 
 Task<PathInfo> CheckPath(QString path, std::optional<qint64> timeoutMs) {

@@ -5,11 +5,44 @@
 
 #include <QString>
 
+#include <future>
+
 namespace Velmora {
 
 // Never access the user's files on the main thread, not even to check whether a file exists. They may be on a drive
 // that is asleep or never responds, and the program would freeze. Use these functions instead. Code that runs on the
-// pool can access the files itself.
+// pool can access the files itself, but it can't be cancelled while it waits for a drive.
+
+/// Thrown by AccessFileAsync if the folder of the file doesn't respond. The message is the path of the file.
+class FolderNotResponding : public Exception {
+public:
+    using Exception::Exception;
+};
+
+namespace Detail {
+
+Task<> AccessFolderAsync(QString path, std::function<void()> access, std::stop_token stop);
+
+} // namespace Detail
+
+/// Runs `work`, which accesses the file at this path or other files in the same folder, and returns its result:
+///
+///     const bool exists = co_await AccessFileAsync(path, [path] { return QFile::exists(path); }, stop);
+///
+/// Throws TaskCancelled as soon as the token requests a stop. Throws FolderNotResponding if `work` takes longer than a
+/// minute, and from then on at once for each file in this folder, until that `work` has finished. So `work` must be
+/// short: read a large file in parts, with a call for each part.
+///
+/// In each folder, only one access runs at a time. The others wait, and this time doesn't count.
+///
+/// `work` may still be running when the caller has got an exception. So it must own everything that it uses.
+template <typename Work>
+auto AccessFileAsync(QString path, Work work, std::stop_token stop) -> Task<std::invoke_result_t<Work>> {
+    const auto access = std::make_shared<std::packaged_task<std::invoke_result_t<Work>()>>(std::move(work));
+    auto result = access->get_future();
+    co_await Detail::AccessFolderAsync(std::move(path), [access] { (*access)(); }, std::move(stop));
+    co_return result.get();
+}
 
 /// The properties of a file or folder. If nothing exists at the path, all members are false or 0.
 struct PathInfo {
