@@ -76,6 +76,11 @@ void Asset::SetPartlyUploadedAndNotify(bool on) {
     ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::PartlyUploaded, on); });
 }
 
+void Asset::SetKnownPictureAndNotify(const QByteArray& picture, bool isRaster) {
+    ChangeAndNotify(
+        [&](AssetFields& f) { (isRaster ? f.Raster.Edit().KnownRasterPicture : f.KnownPicture) = picture; });
+}
+
 void Asset::SetUnqueuedByEditAndNotify(bool on) {
     ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::UnqueuedByEdit, on); });
 }

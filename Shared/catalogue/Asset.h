@@ -52,6 +52,7 @@ public:
     void MarkFileSent();
     void SetSubmittedByThisProgramAndNotify(bool byThisProgram);
     void SetPartlyUploadedAndNotify(bool on);
+    void SetKnownPictureAndNotify(const QByteArray& picture, bool isRaster);
     void SetUnqueuedByEditAndNotify(bool on);
     void SetSubmissionInDoubtAndNotify(bool on);
     void SetSubmittedWithoutLatestEditsAndNotify(bool on);

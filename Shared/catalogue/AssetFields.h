@@ -87,6 +87,8 @@ struct AssetVideo {
     qint32 OriginalFrameComposition = 0;
     qint32 OriginalFrameRate = 0;
     qint32 OriginalMediaFormat = 0;
+    /// When the clip was recorded or exported, as its file says. Many files don't say it.
+    std::optional<DateTime> FileCreatedAt;
 
     bool operator==(const AssetVideo&) const = default;
 };
@@ -108,6 +110,8 @@ struct AssetRaster {
     QString RasterOrigPath;
     QByteArray RasterHash;
     qint64 RasterFileSize = 0;
+    /// The same for this file as AssetFields::KnownPicture.
+    QByteArray KnownRasterPicture = {};
 
     bool operator==(const AssetRaster&) const = default;
 };
@@ -283,6 +287,11 @@ struct AssetFields : PersistableObject {
     std::optional<DateTime> ShootDate;
     QString FileOrigPath;
     QByteArray FileHash;
+    /// The digest of the latest picture in the asset's file that the user knows of, without its metadata
+    /// (FileVersion::Picture). That is the picture that the user has added. But if the user has exported the file again
+    /// and sends the old version nevertheless, it is the picture of the new version. Empty for assets that were added
+    /// before format 43.
+    QByteArray KnownPicture;
     qint64 FileSize = 0;
     qint32 ImageWidth = 0;
     qint32 ImageHeight = 0;

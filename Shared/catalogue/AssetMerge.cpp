@@ -67,6 +67,7 @@ AssetVideo Merged(AssetVideo mine, const AssetVideo& other) {
     KeepHigher(mine.VideoFramerate, other.VideoFramerate);
     FillIfEmpty(mine.VideoPixelFormat, other.VideoPixelFormat);
     FillIfEmpty(mine.AudioCodec, other.AudioCodec);
+    KeepHigher(mine.FileCreatedAt, other.FileCreatedAt);
     return mine;
 }
 
@@ -83,6 +84,7 @@ void MergeFiles(AssetFields& mine, const AssetFields& other) {
         mine.FileOrigPath = other.FileOrigPath;
         mine.FileHash = other.FileHash;
         mine.FileSize = other.FileSize;
+        mine.KnownPicture = other.KnownPicture;
     }
     if (HasBetterFileInfo(*other.Raster, *mine.Raster))
         mine.Raster = other.Raster;

@@ -42,12 +42,14 @@ void ConvertToType(AssetFields& f, AssetType type) {
         f.FileOrigPath = f.Raster->RasterOrigPath;
         f.FileHash = f.Raster->RasterHash;
         f.FileSize = f.Raster->RasterFileSize;
+        f.KnownPicture = f.Raster->KnownRasterPicture;
         f.Raster = AssetRaster();
     } else if (before == MediaType::Photo && after == MediaType::Illustration) {
-        f.Raster = AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize};
+        f.Raster = AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize, f.KnownPicture};
         f.FileOrigPath.clear();
         f.FileHash.clear();
         f.FileSize = 0;
+        f.KnownPicture.clear();
     }
 }
 

@@ -390,6 +390,11 @@ void SerializeFields(Stream& stream, Asset asset) {
         return;
     stream(keywords.AutoMatch);
     stream(f.Origin);
+    if (!stream.HasFieldsOfFormat(43))
+        return;
+    stream(f.KnownPicture);
+    stream(raster.KnownRasterPicture);
+    stream(video.FileCreatedAt);
 }
 
 /// Files before format 10 store V36TagRef::Selection not as a plain text, but as a record with this text as its only

@@ -57,6 +57,9 @@ void Img::Copy(const QString& from, const QString& to, const std::stop_token& st
     // long video.
     if (::ioctl(target.handle(), FICLONE, source.handle()) != 0)
         CopyBytes(source, target, stop);
+    // Keep the time of the last change. It shows later whether the user has changed the original since. If the disk
+    // can't store it, the program must compare the contents.
+    target.setFileTime(source.fileTime(QFile::FileModificationTime), QFile::FileModificationTime);
     if (::fsync(target.handle()) != 0)
         throw Exception(GetWriteError(target));
     ThrowIfStopped(stop);

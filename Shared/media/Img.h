@@ -69,8 +69,8 @@ public:
     static void DeleteAll(const QUuid& owner);
 
     /// Copies a file to a path in the cache. When this function returns, the whole copy is on the disk, so that a power
-    /// cut can't damage it. If copying fails or is stopped, an incomplete copy remains, which DeleteAll can delete.
-    /// Throws the same exceptions as CopyAll.
+    /// cut can't damage it. The copy has the same modification time as the original. If copying fails or is stopped, an
+    /// incomplete copy remains, which DeleteAll can delete. Throws the same exceptions as CopyAll.
     static void Copy(const QString& from, const QString& to, const std::stop_token& stop = {});
 
     /// Copies all files of a record for another record. Throws Exception if this fails, and TaskCancelled if `stop` is

@@ -2,6 +2,7 @@
 
 #include "backend/RuntimeItems.h"
 #include "exchange/NamedReleases.h"
+#include "media/FileVersion.h"
 #include "media/ImageFiles.h"
 #include "media/InputFile.h"
 #include "runtime/Dbs.h"
@@ -13,7 +14,6 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
-#include <QCryptographicHash>
 #include <QFileInfo>
 #include <QStringBuilder>
 
@@ -57,33 +57,17 @@ bool IsInDataFolder(const QString& path) {
     });
 }
 
-/// Reads the file in chunks, so that it can stop early when the user quits the program. A long video takes a while.
-QByteArray ComputeHash(const QString& path, const std::stop_token& stop) {
-    constexpr qint64 ChunkSize = 4 << 20;
-    QFile file(path);
-    if (!file.open(QFile::ReadOnly | QFile::Unbuffered))
-        throw Exception(file.errorString());
-    QCryptographicHash hash(QCryptographicHash::Md5);
-    for (QByteArray bytes = file.read(ChunkSize); !bytes.isEmpty(); bytes = file.read(ChunkSize)) {
-        ThrowIfStopped(stop);
-        hash.addData(bytes);
-    }
-    if (file.error() != QFile::NoError)
-        throw Exception(file.errorString());
-    return hash.result();
-}
-
 /// Copies the file for the new asset if `copyAll` is true, or if the file belongs to another asset (see
-/// IsInDataFolder). Returns the digest of the file that will be uploaded, which is the copy if there is one, and
+/// IsInDataFolder). Returns the digests of the file that will be uploaded, which is the copy if there is one, and
 /// otherwise the original.
-QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copyAll, const std::stop_token& stop) {
+FileVersion CopyAndReadVersion(const QString& path, const QUuid& assetID, bool copyAll, const std::stop_token& stop) {
     if (path.isEmpty())
         return {};
     const bool copy = copyAll || IsInDataFolder(path);
     const QString cached = Img::GetFilePathForImage(ImgSize::Full, assetID, Img::ImgTypeFromPath(path));
     if (copy)
         Img::Copy(path, cached, stop);
-    return ComputeHash(copy ? cached : path, stop);
+    return FileVersion::Read(copy ? cached : path, stop);
 }
 
 /// Reads the properties of a video. The messages of FFProbe don't help users, so this function replaces them with
@@ -138,6 +122,8 @@ Task<> AssetImporter::ReadFiles() {
     asset_->Change([&](AssetFields& f) {
         f.FileOrigPath = group_.MainPath;
         f.FileSize = fileDetails_.MainSize;
+        if (f.Embedded->ExifDateTimeOriginal != fileDetails_.MetaData.Taken)
+            f.Embedded.Edit().ExifDateTimeOriginal = fileDetails_.MetaData.Taken;
         f.Set(AssetFlag::StockDirty, true);
         f.Set(AssetFlag::NeedsFullWrite, true);
         if (!group_.RasterPath.isEmpty()) {
@@ -178,9 +164,8 @@ bool AssetImporter::FillInEmbeddedMetadata() {
             f.ShootDate = metadata.Taken;
         if (country)
             f.ShootCountry = country;
-        if (metadata.Taken || !metadata.Keywords.isEmpty() || !metadata.Country.isEmpty()) {
+        if (!metadata.Keywords.isEmpty() || !metadata.Country.isEmpty()) {
             auto& embedded = f.Embedded.Edit();
-            embedded.ExifDateTimeOriginal = metadata.Taken;
             embedded.IptcKeywords = metadata.Keywords;
             embedded.IptcCountry = metadata.Country;
         }
@@ -244,15 +229,20 @@ Task<> AssetImporter::MakePreviewsAndCopyFiles(std::stop_token stop) {
     auto previews = MakePreviews();
     std::exception_ptr failure;
     try {
-        const auto hashes = co_await OnPool(
+        const auto [mainVersion, rasterVersion] = co_await OnPool(
             [group = group_, id = asset_->ID(), copy = Dbs::Admin().CopyFileOnImport(group_.Type), stop] {
-                return std::pair(CopyAndHash(group.MainPath, id, copy, stop),
-                                 CopyAndHash(group.RasterPath, id, copy, stop));
+                return std::pair(CopyAndReadVersion(group.MainPath, id, copy, stop),
+                                 CopyAndReadVersion(group.RasterPath, id, copy, stop));
             });
         asset_->Change([&](AssetFields& f) {
-            f.FileHash = hashes.first;
-            if (!hashes.second.isEmpty())
-                f.Raster.Edit().RasterHash = hashes.second;
+            f.FileHash = mainVersion.Digest;
+            f.KnownPicture = mainVersion.Picture;
+            if (!rasterVersion.Digest.isEmpty()) {
+                f.Raster.Edit().RasterHash = rasterVersion.Digest;
+                f.Raster.Edit().KnownRasterPicture = rasterVersion.Picture;
+            }
+            if (asset_->AssetMediaType() == MediaType::Video)
+                f.Video.Edit().FileCreatedAt = mainVersion.CreatedAt;
         });
     } catch (...) {
         failure = std::current_exception();

@@ -82,8 +82,12 @@ void CopyFileFields(AssetFields& f, const AssetFields& newFields, const FileGrou
     if (!files.MainPath.isEmpty()) {
         f.FileOrigPath = newFields.FileOrigPath;
         f.FileHash = newFields.FileHash;
+        f.KnownPicture = newFields.KnownPicture;
         f.FileSize = newFields.FileSize;
     }
+    // Vector files have no date. If only the vector file of an illustration is replaced, keep the date of its picture.
+    if (GetFileKind(files.RasterOrMainPath()) != FileKind::Vector)
+        f.Embedded.Edit().ExifDateTimeOriginal = newFields.Embedded->ExifDateTimeOriginal;
     f.ImageWidth = newFields.ImageWidth;
     f.ImageHeight = newFields.ImageHeight;
     if (Asset::MediaTypeFromType(f.Type) == MediaType::Video) {
@@ -96,6 +100,7 @@ void CopyFileFields(AssetFields& f, const AssetFields& newFields, const FileGrou
         target.VideoPixelFormat = video.VideoPixelFormat;
         target.AudioCodec = video.AudioCodec;
         target.PosterTimecode = video.PosterTimecode;
+        target.FileCreatedAt = video.FileCreatedAt;
         f.Set(AssetFlag::Audio, newFields.Has(AssetFlag::Audio));
     }
 }

@@ -19,7 +19,7 @@ namespace Velmora {
 /// The number at the beginning of each record file. It contains the kind of file and the version of its format.
 struct PersistID {
     static constexpr qint32 CurrentMajor = 1;
-    static constexpr qint32 CurrentMinor = 42;
+    static constexpr qint32 CurrentMinor = 43;
 
     qint32 value = 0;
 

@@ -184,6 +184,9 @@ Asset MakeAssetWithAllValues() {
     });
     asset.SetAskedForUntil(values.New<DateTime>());
     asset.SetOrigin(values.New<QUuid>());
+    asset.SetKnownPicture(values.New<QByteArray>());
+    asset.SetKnownRasterPicture(values.New<QByteArray>());
+    asset.SetFileCreatedAt(values.New<DateTime>());
     return asset;
 }
 
@@ -280,6 +283,11 @@ QByteArray MakeRecord(const Asset& asset, qint32 format) {
         to.WriteString(u"de");
         to.Value(asset.Origin());
     }
+    if (format >= 43) {
+        to.Value(asset.KnownPicture());
+        to.Value(asset.KnownRasterPicture());
+        to.Value(asset.FileCreatedAt());
+    }
     return to.TakeBytes();
 }
 
@@ -313,6 +321,11 @@ Asset ResetValuesNewerThan(qint32 format, Asset asset) {
         });
     if (format < 42)
         asset.SetOrigin({});
+    if (format < 43) {
+        asset.SetKnownPicture({});
+        asset.SetKnownRasterPicture({});
+        asset.SetFileCreatedAt({});
+    }
     return asset;
 }
 

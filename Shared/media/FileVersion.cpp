@@ -1,0 +1,134 @@
+#include "media/FileVersion.h"
+
+#include "base/Task.h"
+#include "media/FileKind.h"
+#include "media/QuickTimeTags.h"
+
+#include <QtEndian>
+
+#include <exiv2/exiv2.hpp>
+
+namespace Velmora {
+
+namespace {
+
+/// Reads a JPEG file, which consists of segments. Each begins with 0xFF and a byte with its type.
+class JpegReader {
+public:
+    explicit JpegReader(QByteArrayView file) : file_(file) {}
+
+    /// Stores the picture's digest and date. Changes nothing if this isn't a JPEG file.
+    void ReadTo(FileVersion& version) {
+        if (!file_.startsWith("\xFF\xD8"))
+            return;
+        for (qsizetype offset = 2; offset >= 0 && offset + 4 <= file_.size();)
+            offset = ReadSegment(offset);
+        picture_.addData(QByteArray::number(orientation_));
+        version.Picture = picture_.result();
+        version.CreatedAt = takenAt_;
+    }
+
+private:
+    enum Marker : uchar {
+        EndOfImage = 0xD9,
+        StartOfScan = 0xDA,
+        App0 = 0xE0,
+        Exif = 0xE1,
+        Adobe = 0xEE,
+        App15 = 0xEF,
+        Comment = 0xFE
+    };
+
+    /// Returns the offset of the next segment, or -1 at the end of the picture. Cameras may append previews there.
+    qsizetype ReadSegment(qsizetype offset) {
+        const auto marker = uchar(file_[offset + 1]);
+        if (uchar(file_[offset]) != 0xFF || marker == EndOfImage)
+            return -1;
+        // A segment may begin with more than one 0xFF.
+        if (marker == 0xFF)
+            return offset + 1;
+        qsizetype end = offset + 2 + qFromBigEndian<quint16>(file_.data() + offset + 2);
+        if (marker == StartOfScan)
+            end = FindEndOfScan(end);
+        const QByteArrayView segment = file_.sliced(offset, std::min(end, file_.size()) - offset);
+        // These segments contain metadata. There is one exception: decoders need the one by Adobe to find the colors.
+        const bool isMetadata = (marker >= App0 && marker <= App15 && marker != Adobe) || marker == Comment;
+        if (!isMetadata)
+            picture_.addData(segment);
+        else if (marker == Exif && segment.sliced(4).startsWith(QByteArrayView("Exif\0\0", 6)))
+            ReadExif(segment.sliced(10));
+        return end;
+    }
+
+    /// The compressed pixels follow the segment StartOfScan. In them, 0xFF is always followed by 0 or by one of the
+    /// markers 0xD0 to 0xD7.
+    qsizetype FindEndOfScan(qsizetype offset) const {
+        for (;; offset += 2) {
+            offset = file_.indexOf('\xFF', offset);
+            if (offset < 0 || offset + 1 >= file_.size())
+                return file_.size();
+            const auto next = uchar(file_[offset + 1]);
+            if (next != 0 && (next < 0xD0 || next > 0xD7))
+                return offset;
+        }
+    }
+
+    void ReadExif(QByteArrayView bytes) {
+        Exiv2::ExifData exif;
+        try {
+            Exiv2::ExifParser::decode(exif, reinterpret_cast<const Exiv2::byte*>(bytes.data()), size_t(bytes.size()));
+        } catch (const Exiv2::Error&) {
+            // A file with damaged metadata is compared without them.
+            return;
+        }
+        const auto read = [&](const char* key) {
+            const auto tag = exif.findKey(Exiv2::ExifKey(key));
+            return tag == exif.end() ? QString() : QString::fromStdString(tag->toString());
+        };
+        if (const int orientation = read("Exif.Image.Orientation").toInt(); orientation > 0)
+            orientation_ = orientation;
+        const QString taken = read("Exif.Photo.DateTimeOriginal").trimmed();
+        const auto day = QDate::fromString(taken.left(10), QStringLiteral("yyyy:MM:dd"));
+        const auto time = QTime::fromString(taken.mid(11), QStringLiteral("HH:mm:ss"));
+        if (day.isValid() && time.isValid())
+            takenAt_ = DateTime::FromDate(day).AddMilliseconds(time.msecsSinceStartOfDay());
+    }
+
+    const QByteArrayView file_;
+    QCryptographicHash picture_{QCryptographicHash::Md5};
+    int orientation_ = 1;
+    std::optional<DateTime> takenAt_;
+};
+
+} // namespace
+
+bool FileVersionReader::ReadNextPart() {
+    constexpr qint64 PartSize = 4 << 20;
+    const FileKind kind = GetFileKind(file_.fileName());
+    if (!file_.isOpen()) {
+        if (!file_.open(QFile::ReadOnly | QFile::Unbuffered))
+            throw Exception(file_.errorString());
+        if (kind == FileKind::Video)
+            version_.CreatedAt = QuickTimeTags::Read(file_.fileName()).CreatedAt;
+    }
+    const QByteArray part = file_.read(PartSize);
+    if (file_.error() != QFile::NoError)
+        throw Exception(file_.errorString());
+    hash_.addData(part);
+    if (kind == FileKind::Photo)
+        photo_ += part;
+    if (!part.isEmpty())
+        return true;
+    version_.Digest = version_.Picture = hash_.result();
+    JpegReader(photo_).ReadTo(version_);
+    return false;
+}
+
+FileVersion FileVersion::Read(const QString& path, const std::stop_token& stop) {
+    FileVersionReader reader(path);
+    while (reader.ReadNextPart())
+        ThrowIfStopped(stop);
+    return reader.Result();
+}
+
+} // namespace Velmora

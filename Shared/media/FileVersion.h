@@ -1,0 +1,47 @@
+#pragma once
+
+#include "base/DateTime.h"
+
+#include <QCryptographicHash>
+#include <QFile>
+
+#include <optional>
+#include <stop_token>
+
+namespace Velmora {
+
+/// The facts that tell whether a file contains another picture than an earlier one at the same path.
+struct FileVersion {
+    /// The MD5 digest of the whole file.
+    QByteArray Digest;
+    /// The digest of what a viewer shows. Programs that write keywords, ratings or other metadata into a JPEG file
+    /// change `Digest`, but not this one. For files of other formats, both are the same.
+    QByteArray Picture;
+    /// When a photo was taken, in the local time of that place, or when a clip was recorded or exported, in UTC. Empty
+    /// if the file doesn't say it.
+    std::optional<DateTime> CreatedAt;
+
+    /// Reads the whole file. Throws Exception if that fails, and TaskCancelled if `stop` is requested.
+    static FileVersion Read(const QString& path, const std::stop_token& stop = {});
+};
+
+/// Reads the version of a file in parts of some megabytes. Each part may be read by another thread.
+class FileVersionReader {
+public:
+    explicit FileVersionReader(const QString& path) : file_(path) {}
+
+    /// Returns false when the whole file has been read. Throws Exception if that fails.
+    bool ReadNextPart();
+
+    /// Returns the result. Call this after ReadNextPart has returned false.
+    const FileVersion& Result() const { return version_; }
+
+private:
+    QFile file_;
+    QCryptographicHash hash_{QCryptographicHash::Md5};
+    /// The bytes that were read so far. Stays empty for a video, which may be too large for the memory.
+    QByteArray photo_;
+    FileVersion version_;
+};
+
+} // namespace Velmora
