@@ -15,6 +15,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/RunAndReportAs.h"
 #include "settings/Admin.h"
@@ -28,6 +29,7 @@
 #include <QListView>
 #include <QMimeDatabase>
 #include <QStandardPaths>
+#include <QStringBuilder>
 #include <QTimer>
 
 namespace Velmora {
@@ -35,7 +37,7 @@ namespace Velmora {
 namespace {
 
 struct FileDialogOptions {
-    Phrase title;
+    QString title;
     /// The title of the button that confirms the choice.
     Phrase buttonTitle;
     QString folder;
@@ -157,9 +159,8 @@ struct FileDialogDeleter {
 
 using FileDialogPtr = std::unique_ptr<QFileDialog, FileDialogDeleter>;
 
-FileDialogPtr MakeFileDialog(Phrase title, const QString& folder, const QString& filter) {
-    return FileDialogPtr(
-        new NonBlockingFileDialog(MainWindowController::GetDialogParent(), Env::rsc(title), folder, filter));
+FileDialogPtr MakeFileDialog(const QString& title, const QString& folder, const QString& filter) {
+    return FileDialogPtr(new NonBlockingFileDialog(MainWindowController::GetDialogParent(), title, folder, filter));
 }
 
 /// Shows the dialog and returns the chosen files. Each kind of dialog has its own saved size and position. The title of
@@ -222,8 +223,8 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
     const AssetType type = Asset::TypeForBatchType(batch->Type());
     auto kinds = GetFileKinds(batch->BatchMediaType());
     kinds.push_back(FileKind::MetadataCsv);
-    const QStringList paths = ChooseFiles(
-        {Phrase::ChooseFilesToAdd, Phrase::AddFiles, Dbs::Admin().GetLastPathAsset(type), batch->TypeStr(), kinds});
+    const QStringList paths = ChooseFiles({Env::rsc(Phrase::ChooseFilesToAdd), Phrase::AddFiles,
+                                           Dbs::Admin().GetLastPathAsset(type), batch->TypeStr(), kinds});
     if (paths.isEmpty())
         return;
     Dbs::Admin().SetLastPathAsset(type, GetFolder(paths));
@@ -239,7 +240,7 @@ void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Ass
         return ShowWarning(Phrase::ReleasesStillImporting);
     // While the user chooses, keep these assets from being uploaded or submitted without the new releases.
     const PendingUserDecision pendingDecision(assets);
-    const QStringList paths = ChooseFiles({Phrase::ChooseReleaseDocuments,
+    const QStringList paths = ChooseFiles({Env::rsc(Phrase::ChooseReleaseDocuments),
                                            Phrase::AddReleases,
                                            Dbs::Admin().Data().LastPathReleases,
                                            Env::rsc(Phrase::ReleasesSection),
@@ -255,9 +256,8 @@ void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
     const PendingUserDecision pendingDecision(asset->ID());
     const AssetType type = asset->Type();
     const MediaType media = asset->AssetMediaType();
-    const Phrase title = media == MediaType::Illustration ? Phrase::ChooseNewIllustrationFile
-                         : media == MediaType::Video      ? Phrase::ChooseNewVideoFile
-                                                          : Phrase::ChooseNewPhotoFile;
+    // Name the asset, because the list may have moved its rows just before the user opened the dialog.
+    const QString title = Env::rsc(Phrase::ReplaceFile) % Literals::LabelSeparator % asset->TitleOrFileName();
     const QStringList paths = ChooseFiles({title, Phrase::ReplaceFile, Dbs::Admin().GetLastPathAsset(type),
                                            Asset::TypeAsStr(type), GetFileKinds(media), QFileDialog::ExistingFile});
     if (paths.isEmpty())
@@ -267,7 +267,7 @@ void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
 }
 
 void FileChoosers::AddStatements() {
-    const QStringList paths = ChooseFiles({Phrase::ChooseRoyaltyStatementFiles,
+    const QStringList paths = ChooseFiles({Env::rsc(Phrase::ChooseRoyaltyStatementFiles),
                                            Phrase::Import,
                                            Dbs::Admin().Data().LastPathStatements,
                                            Env::rsc(Phrase::Statements),
@@ -282,9 +282,10 @@ QString FileChoosers::ChooseExportFilePath(ExportFormat format, const QString& s
     const QString suffix = Enum<ExportFormat>::GetName(format).toString();
     // Name only the usual suffix in this filter. With several suffixes, the file dialog might add a wrong one to the
     // name.
-    const auto dialog = MakeFileDialog(
-        Phrase::SaveExportAs, GetStartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
-        suffix.toUpper() + " (*." + suffix + ')');
+    const auto dialog =
+        MakeFileDialog(Env::rsc(Phrase::SaveExportAs),
+                       GetStartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
+                       suffix.toUpper() + " (*." + suffix + ')');
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     // Don't ask here whether to overwrite the file. The export asks, because only it knows the names of all files that
     // it will write.

@@ -376,6 +376,23 @@ TEST_F(FileChoosersTest, AnUploadWaitsWhileTheUserChoosesAReplacementFile) {
     EXPECT_EQ(photo->GetUploadHoldReason(), Phrase::NoText);
 }
 
+TEST_F(FileChoosersTest, TheTitleOfTheDialogNamesTheAssetWhoseFileIsReplaced) {
+    const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    photo->Change([](AssetFields& f) { f.FileOrigPath = "/photos/DSC_1.jpg"; });
+    const auto getTitle = [&] {
+        QString title;
+        HandleNextFileDialog([&](QFileDialog& dialog) {
+            title = dialog.windowTitle();
+            dialog.reject();
+        });
+        FileChoosers::ReImport(photo);
+        return title;
+    };
+    EXPECT_EQ(getTitle(), "Replace File: DSC_1.jpg");
+    photo->SetTitle("Harbour at dawn");
+    EXPECT_EQ(getTitle(), "Replace File: Harbour at dawn");
+}
+
 TEST_F(FileChoosersTest, ChosenStatementsAreImported) {
     SampleStatement july;
     july.AddSale({});
