@@ -6,30 +6,38 @@
 
 #include <QFileInfo>
 
+#include <ranges>
+
 namespace Velmora {
 
 namespace {
 
-/// Puts each vector file into one group with a picture whose normalized name is the same.
+/// Puts each vector file into one group with the pictures whose normalized name is the same.
 template <typename NormalizeName>
 void PairFiles(std::vector<FileGroup>& groups, NormalizeName normalizeName) {
-    QHash<QString, std::vector<FileGroup*>> unpairedGroups;
+    struct UnpairedGroups {
+        std::vector<FileGroup*> vectorFiles, pictures;
+    };
+
+    QHash<QString, UnpairedGroups> groupsByName;
     for (FileGroup& group : groups) {
         if (!group.MainPath.isEmpty() && !group.RasterPath.isEmpty())
             continue;
-        const auto pathMember = group.RasterPath.isEmpty() ? &FileGroup::MainPath : &FileGroup::RasterPath;
         // File names from a Mac store an accent and its letter as two characters. Combine them, so that equal names
         // match.
-        const QFileInfo file((group.*pathMember).normalized(QString::NormalizationForm_C));
-        auto& sameNameGroups = unpairedGroups[normalizeName(file.path() + '/' + file.completeBaseName())];
-        const auto partner =
-            std::ranges::find_if(sameNameGroups, [&](FileGroup* other) { return (other->*pathMember).isEmpty(); });
-        if (partner == sameNameGroups.end()) {
-            sameNameGroups.push_back(&group);
+        const QFileInfo file(group.RasterOrMainPath().normalized(QString::NormalizationForm_C));
+        auto& sameName = groupsByName[normalizeName(file.path() + '/' + file.completeBaseName())];
+        (group.RasterPath.isEmpty() ? sameName.vectorFiles : sameName.pictures).push_back(&group);
+    }
+    for (const auto& [vectorFiles, pictures] : std::as_const(groupsByName)) {
+        if (vectorFiles.empty() || pictures.empty())
             continue;
-        }
-        (*partner)->*pathMember = std::exchange(group.*pathMember, {});
-        sameNameGroups.erase(partner);
+        // Keep the group that comes first, so that the groups stay in the order of the paths.
+        FileGroup& pair = *std::min(vectorFiles.front(), pictures.front());
+        pair.MainPath = std::exchange(vectorFiles.front()->MainPath, {});
+        pair.RasterPath = std::exchange(pictures.front()->RasterPath, {});
+        for (FileGroup* other : pictures | std::views::drop(1))
+            pair.OtherRasterPaths << std::exchange(other->RasterPath, {});
     }
     std::erase_if(groups,
                   [](const FileGroup& group) { return group.MainPath.isEmpty() && group.RasterPath.isEmpty(); });
@@ -38,18 +46,21 @@ void PairFiles(std::vector<FileGroup>& groups, NormalizeName normalizeName) {
 } // namespace
 
 QString FileGroup::FileName() const {
-    return QFileInfo(RasterOrMainPath()).fileName();
+    return QFileInfo(OtherRasterPaths.isEmpty() ? RasterOrMainPath() : MainPath).fileName();
 }
 
 QString FileGroup::HistoryAction() const {
     QStringList names;
-    for (const QString& path : {MainPath, RasterPath})
+    for (const QString& path : QStringList{MainPath, RasterPath} + OtherRasterPaths)
         if (!path.isEmpty())
             names << QFileInfo(path).fileName();
     return Env::rsc(Phrase::ImportingFileWithDetail, Batch::TypeAsStr(Type), names.join(QStringLiteral(", ")));
 }
 
 QString FileGroup::HistoryResult() const {
+    if (!OtherRasterPaths.isEmpty())
+        return Env::rsc(Phrase::TwoPicturesForVectorFile, QFileInfo(RasterPath).fileName(),
+                        QFileInfo(OtherRasterPaths.first()).fileName());
     return IsValid() ? Env::rsc(Phrase::ImportedAs, Batch::TypeAsStr(Type)) : Env::rsc(Phrase::EpsWithoutJpeg);
 }
 

@@ -14,14 +14,20 @@ struct FileGroup {
     QString MainPath;
     /// The picture of an illustration. Empty for photos and videos.
     QString RasterPath;
+    /// More pictures with the name of the vector file. The program can't know which picture belongs to the vector file,
+    /// so it adds none of these files.
+    QStringList OtherRasterPaths = {};
 
     /// The file whose embedded metadata describes the asset.
     const QString& RasterOrMainPath() const { return RasterPath.isEmpty() ? MainPath : RasterPath; }
 
+    /// The name under which messages mention the group.
     QString FileName() const;
 
-    /// False for a vector file without a picture, because the agency needs both.
-    bool IsValid() const { return Type != BatchType::Illustration || !RasterPath.isEmpty(); }
+    /// False for a vector file that doesn't have exactly one picture. The agency needs both.
+    bool IsValid() const {
+        return Type != BatchType::Illustration || (!RasterPath.isEmpty() && OtherRasterPaths.isEmpty());
+    }
 
     // Texts for the list of finished uploads, syncs and imports (see History).
 
@@ -29,7 +35,7 @@ struct FileGroup {
     QString HistoryResult() const;
 
     /// Divides the files into groups, in the order of the paths. Metadata files are left out. For a batch of
-    /// illustrations, a vector file and a picture with the same name and folder form one group.
+    /// illustrations, a vector file and the pictures with the same name and folder form one group.
     static std::vector<FileGroup> CreateListFromPaths(const QStringList& paths, BatchType type);
 };
 

@@ -283,6 +283,18 @@ TEST_F(AddAssetsTest, AVectorFileWithoutItsPictureIsNotAdded) {
     EXPECT_TRUE(Platform().alerts[0].contains("lone.eps"));
 }
 
+TEST_F(AddAssetsTest, TwoPicturesWithTheNameOfAVectorFileAreRefusedTogetherWithIt) {
+    // The program can't know which picture belongs to the vector file. The other one would be sold as a drawing of its
+    // own.
+    Import(AddBatch(BatchType::Illustration), {WriteFile("rose.eps", "%!PS"), PaintPhoto("rose.jpeg", 2800, 1900),
+                                               PaintPhoto("rose.jpg", 2800, 1900), PaintPhoto("moon.jpg")});
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    EXPECT_TRUE(FindAsset("moon.jpg")) << "the other file of the folder wasn't added";
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    const QString reason = "rose.eps: " + Env::rsc(Phrase::TwoPicturesForVectorFile, "rose.jpeg", "rose.jpg");
+    EXPECT_TRUE(Platform().alerts[0].contains(reason)) << Platform().alerts[0].toStdString();
+}
+
 TEST_F(AddAssetsTest, APictureWithoutAVectorFileBecomesAnIllustrationToo) {
     Import(AddBatch(BatchType::Illustration), {PaintPhoto("moon.jpg")});
     const auto moon = FindAsset("moon.jpg");

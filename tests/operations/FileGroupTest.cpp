@@ -13,7 +13,9 @@ QStringList DescribeGroups(const QStringList& paths, BatchType type) {
         QString text = group.MainPath;
         if (!group.RasterPath.isEmpty())
             text += (text.isEmpty() ? "picture " : " with ") + group.RasterPath;
-        texts << (group.IsValid() ? text : text + " lacks its picture");
+        if (!group.OtherRasterPaths.isEmpty())
+            text += " or " + group.OtherRasterPaths.join(" or ");
+        texts << (group.IsValid() ? text : text + ", refused");
     }
     return texts;
 }
@@ -40,7 +42,7 @@ TEST(FileGroup, AVectorFileAndThePictureWithItsNameAreOneGroup) {
          .groups = {"picture /a/moon.jpg", "/a/Sun.EPS with /a/sun.jpg"}},
         {.label = "the folders differ",
          .paths = {"/a/sun.eps", "/b/sun.jpg"},
-         .groups = {"/a/sun.eps lacks its picture", "picture /b/sun.jpg"}},
+         .groups = {"/a/sun.eps, refused", "picture /b/sun.jpg"}},
         {.label = "the names of two illustrations differ only in case",
          .paths = {"/a/Sun.eps", "/a/sun.eps", "/a/sun.jpg", "/a/Sun.jpg"},
          .groups = {"/a/Sun.eps with /a/Sun.jpg", "/a/sun.eps with /a/sun.jpg"}},
@@ -54,8 +56,14 @@ TEST(FileGroup, AVectorFileAndThePictureWithItsNameAreOneGroup) {
          .paths = {u"/a/Bu\u0308ro.eps"_qs, u"/a/bu\u0308ro.eps"_qs, "/a/büro.jpg", "/a/Büro.jpg"},
          .groups = {u"/a/Bu\u0308ro.eps with /a/Büro.jpg"_qs, u"/a/bu\u0308ro.eps with /a/büro.jpg"_qs}},
         {.label = "there are more vector files than pictures",
-         .paths = {"/a/sun.jpg", "/a/sun.jpeg", "/a/sun.eps", "/a/SUN.eps", "/a/Sun.eps"},
-         .groups = {"/a/sun.eps with /a/sun.jpg", "/a/SUN.eps with /a/sun.jpeg", "/a/Sun.eps lacks its picture"}},
+         .paths = {"/a/SUN.eps", "/a/sun.jpg", "/a/sun.eps"},
+         .groups = {"/a/SUN.eps, refused", "/a/sun.eps with /a/sun.jpg"}},
+        {.label = "two pictures have exactly the same name",
+         .paths = {"/a/moon.jpg", "/a/sun.jpeg", "/a/sun.eps", "/a/sun.jpg"},
+         .groups = {"picture /a/moon.jpg", "/a/sun.eps with /a/sun.jpeg or /a/sun.jpg, refused"}},
+        {.label = "the names of two pictures differ from the vector file only in case",
+         .paths = {"/a/Sun.eps", "/a/sun.jpg", "/a/SUN.jpg"},
+         .groups = {"/a/Sun.eps with /a/sun.jpg or /a/SUN.jpg, refused"}},
     };
 
     for (const auto& test : cases)
