@@ -45,22 +45,25 @@ Phrase GetRefusal(MediaType type, FileKind kind) {
     }
 }
 
-/// Finds the other file of an illustration in the folder of `path`: the picture for a vector file, or the reverse.
-/// Chooses the same file as an import of the whole folder, but prefers `currentPath`, the other file that the asset has
-/// now. Returns the path and the digest. The digest is empty if the file can't be read.
-std::pair<QString, QByteArray> FindPartnerFile(const QString& path, const QString& currentPath) {
+/// Finds the files that may be the partner of `path` in a new version of an illustration: the pictures for a vector
+/// file, or the reverse. Finds the same files as an import of the whole folder.
+std::vector<PartnerFacts::File> FindFilesWithSameName(const QString& path, const QString& currentPartner) {
     const QDir folder = QFileInfo(path).dir();
-    // Put `path` first, followed by `currentPath`. If there are two pictures with the same name, such as bee.jpeg and
-    // bee.jpg, the first one is paired with the vector file.
+    // Put `path` first, so that its group is the first one. Put `currentPartner` second: if there are two vector files
+    // with the same name, such as bee.eps and bee.EPS, the first one gets into this group.
     QStringList paths{path};
     for (const QString& name : folder.entryList(QDir::Files))
         if (IsOneOf(GetFileKind(name), {FileKind::Vector, FileKind::Photo}))
             paths << folder.filePath(name);
-    if (const qsizetype current = paths.indexOf(currentPath); current > 0)
+    if (const qsizetype current = paths.indexOf(currentPartner); current > 0)
         paths.move(current, 1);
     const FileGroup group = FileGroup::CreateListFromPaths(paths, BatchType::Illustration).front();
-    const QString partner = group.MainPath == path ? group.RasterPath : group.MainPath;
-    return {partner, partner.isEmpty() ? QByteArray() : Util::CalcMD5FileHash(partner)};
+    std::vector<PartnerFacts::File> files;
+    for (const QString& partner :
+         group.MainPath == path ? QStringList(group.RasterPath) + group.OtherRasterPaths : QStringList(group.MainPath))
+        if (!partner.isEmpty())
+            files.push_back({partner, Util::CalcMD5FileHash(partner), QFileInfo(partner).lastModified()});
+    return files;
 }
 
 /// Throws NotReplaced if the current picture of an illustration has fewer pixels.
@@ -144,9 +147,9 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     // function.
     const auto pendingDecision = std::move(item.pendingDecision);
     const auto atEnd = qScopeGuard([&] {
-        // If only one of an illustration's two files was replaced, the other one may be next in this queue. Keep the
-        // illustration in assetsToRequeue_, so that it returns to the upload queue afterwards.
-        if (partialReplacements_.value(item.assetID).unreplacedFile.isEmpty())
+        // If the user has to decide about the other file of an illustration, this file may be next in this queue. Keep
+        // the illustration in assetsToRequeue_, so that it returns to the upload queue afterwards.
+        if (!NeedsDecisionOnPartner(item.assetID))
             assetsToRequeue_.remove(item.assetID);
     });
     const QString fileName = QFileInfo(item.path).fileName();
@@ -196,7 +199,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     if (!newPosterTimecode.isEmpty())
         note += " · " % Env::rsc(Phrase::PosterTimecode) % Literals::LabelSeparator % newPosterTimecode;
     Env::Platform().ShowNoteInMainWindow(note);
-    if (assetsToRequeue_.contains(item.assetID) && !partialReplacements_.contains(item.assetID) && !asset->HasErrors())
+    if (assetsToRequeue_.contains(item.assetID) && !NeedsDecisionOnPartner(item.assetID) && !asset->HasErrors())
         asset->MoveToUploadQueue(false);
 }
 
@@ -209,50 +212,54 @@ void Macro_ReImportAsset::OnFinished() {
 
 void Macro_ReImportAsset::ShowFailures() {
     QStringList notReplaced;
-    for (const auto& [assetID, partial] : partialReplacements_.asKeyValueRange())
-        if (const QString path = std::exchange(partial.unreplacedFile, {});
+    for (const auto& [assetID, replacement] : lastReplacements_.asKeyValueRange())
+        if (const QString path = std::exchange(replacement.fileToAskAbout, {});
             !path.isEmpty() && Dbs::Assets().ContainsKey(assetID))
             notReplaced << Env::rsc(Phrase::PartnerFileNotReplaced, path);
     failures_.ShowAlert(notReplaced);
 }
 
-Task<bool> Macro_ReImportAsset::AddOtherFileOfIllustrationAsync(std::shared_ptr<Asset> asset, FileGroup* files) {
+Task<PartnerAction> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> asset, FileGroup* files) {
     const bool isPicture = files->MainPath.isEmpty();
     // An illustration that has only a picture gets no vector file, even if there is one beside the new picture.
     if (isPicture && !asset->IsEPSIllustration())
-        co_return false;
-    const QString currentPath = isPicture ? asset->FileOrigPath() : asset->RasterOrigPath();
-    const auto [partner, digest] =
-        co_await OnPool([path = files->RasterOrMainPath(), currentPath] { return FindPartnerFile(path, currentPath); });
-    const QByteArray currentDigest = isPicture ? asset->FileHash() : asset->RasterHash();
-    const bool isCurrentFile = !partner.isEmpty() && partner == currentPath;
-    const bool hasCurrentContent = !digest.isEmpty() && digest == currentDigest;
-    if (isCurrentFile && hasCurrentContent)
-        co_return false;
-    // The asset's own file was exported again, or an unchanged copy of it is beside the new file. Take the copy, too,
-    // so that the asset knows its path when the user exports both files to this folder later. Any other file may be an
-    // old version, so never take it.
-    if (isCurrentFile || hasCurrentContent) {
-        (isPicture ? files->MainPath : files->RasterPath) = partner;
-        co_return false;
-    }
-    // If the user has just replaced the other file, too, no alert is needed, even if its old version is beside the new
-    // file.
-    const auto partial = partialReplacements_.constFind(asset->ID());
-    const bool completesPair = partial != partialReplacements_.cend() && partial->isPicture != isPicture
-                               && partial->uploadOrder == asset->UploadOrder()
-                               && (partner.isEmpty() || partial->oldDigests.contains(digest));
-    co_return !completesPair && !currentPath.isEmpty();
+        co_return PartnerAction::Keep;
+    PartnerFacts facts;
+    facts.currentPath = isPicture ? asset->FileOrigPath() : asset->RasterOrigPath();
+    facts.filesWithSameName = co_await OnPool([path = files->RasterOrMainPath(), current = facts.currentPath] {
+        return FindFilesWithSameName(path, current);
+    });
+    facts.currentDigest = isPicture ? asset->FileHash() : asset->RasterHash();
+    facts.replacedDigests = GetReplacedPartners(*asset, isPicture);
+    const PartnerDecision decision = DecideOnPartner(facts);
+    if (decision.action == PartnerAction::Take)
+        (isPicture ? files->MainPath : files->RasterPath) = decision.newPath;
+    co_return decision.action;
 }
 
-void Macro_ReImportAsset::PrepareAlertOnHalfReplacedIllustration(const Asset& before, bool replacedPictureNotVector) {
-    PartialReplacement& partial = partialReplacements_[before.ID()];
-    if (partial.isPicture != replacedPictureNotVector)
-        partial.oldDigests.clear();
-    partial.isPicture = replacedPictureNotVector;
-    partial.uploadOrder = before.UploadOrder();
-    partial.oldDigests << (replacedPictureNotVector ? before.RasterHash() : before.FileHash());
-    partial.unreplacedFile = replacedPictureNotVector ? before.FileOrigPath() : before.RasterOrigPath();
+QList<QByteArray> Macro_ReImportAsset::GetReplacedPartners(const Asset& asset, bool isPicture) const {
+    const auto last = lastReplacements_.constFind(asset.ID());
+    const bool wasPartnerReplaced =
+        last != lastReplacements_.cend() && last->isPicture != isPicture && last->uploadOrder == asset.UploadOrder();
+    return wasPartnerReplaced ? last->oldDigests : QList<QByteArray>();
+}
+
+void Macro_ReImportAsset::RememberReplacement(const Asset& before, bool isPicture, PartnerAction action) {
+    // If the user has replaced one file after the other, the illustration is complete. The next replacement begins a
+    // new version.
+    if (action == PartnerAction::Keep && !GetReplacedPartners(before, isPicture).isEmpty()) {
+        lastReplacements_.remove(before.ID());
+        return;
+    }
+    LastReplacement& last = lastReplacements_[before.ID()];
+    if (last.isPicture != isPicture)
+        last.oldDigests.clear();
+    last.isPicture = isPicture;
+    last.uploadOrder = before.UploadOrder();
+    last.oldDigests << (isPicture ? before.RasterHash() : before.FileHash());
+    last.fileToAskAbout.clear();
+    if (action == PartnerAction::Ask)
+        last.fileToAskAbout = isPicture ? before.FileOrigPath() : before.RasterOrigPath();
 }
 
 Task<Macro_ReImportAsset::Replacement> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path,
@@ -280,14 +287,15 @@ Task<Macro_ReImportAsset::Replacement> Macro_ReImportAsset::ReplaceFilesAsync(QU
         f.Video.Edit().PosterTimecode.clear();
     });
     const BatchType type = Batch::TypeForAssetType(asset->Type());
-    const bool isPicture = type == BatchType::Illustration && kind == FileKind::Photo;
+    const bool isIllustration = type == BatchType::Illustration;
+    const bool isPicture = isIllustration && kind == FileKind::Photo;
     *files = isPicture ? FileGroup{type, {}, path} : FileGroup{type, path, {}};
-    const bool isPartial = type == BatchType::Illustration && co_await AddOtherFileOfIllustrationAsync(asset, files);
+    const PartnerAction partnerAction = isIllustration ? co_await AddPartnerAsync(asset, files) : PartnerAction::Keep;
     const bool hadMainFile = !asset->FilePath().isEmpty();
     const qint64 minPixels = AssetImporter::MinPixels(type, hadMainFile || !files->MainPath.isEmpty());
     // The first vector file of an illustration demands a larger picture. The importer only checks new pictures, so
     // check the current one here if it stays.
-    if (type == BatchType::Illustration && !hadMainFile && files->RasterPath.isEmpty())
+    if (isIllustration && !hadMainFile && files->RasterPath.isEmpty())
         RequirePictureSize(*asset, minPixels);
     AssetImporter importer(newAsset, *files, minPixels);
     QString refusal;
@@ -330,10 +338,10 @@ Task<Macro_ReImportAsset::Replacement> Macro_ReImportAsset::ReplaceFilesAsync(QU
         if (!replaced.isEmpty())
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));
     Img::MoveAllFiles(newAsset->ID(), asset->ID());
-    if (isPartial)
-        PrepareAlertOnHalfReplacedIllustration(*asset, isPicture);
+    if (isIllustration)
+        RememberReplacement(*asset, isPicture, partnerAction);
     else
-        partialReplacements_.remove(assetID);
+        lastReplacements_.remove(assetID);
     const auto copy = std::make_shared<Asset>(*asset);
     copy->Change([&](AssetFields& f) {
         CopyFileFields(f, newAsset->Data(), *files);

@@ -2,6 +2,7 @@
 
 #include "catalogue/PendingUserDecision.h"
 #include "operations/FileGroup.h"
+#include "operations/IllustrationPartner.h"
 #include "operations/ImportFailures.h"
 #include "operations/QueueMacro.h"
 #include "runtime/AppEvent.h"
@@ -19,8 +20,8 @@ struct ReImport {
 
 /// Replaces the file of an asset. The asset keeps its texts, its batch and its IDs at the agency.
 ///
-/// If an illustration has a vector file and a picture, the user chooses only one of them. The other one is replaced,
-/// too, if it is in the same folder, has the same name, and has changed since the asset got it from there.
+/// If an illustration has a vector file and a picture, the user chooses only one of them. DecideOnPartner tells what
+/// becomes of the other one.
 class Macro_ReImportAsset final : public QueueMacro<ReImport> {
 public:
     Macro_ReImportAsset() : QueueMacro(AppEvent::ReimportFailed) {}
@@ -37,21 +38,21 @@ public:
     void ShowFailures();
 
 private:
-    /// The user has replaced only the vector file or only the picture of an illustration. The other file comes from
-    /// another folder or has another name, so the program can't know whether it still matches.
-    struct PartialReplacement {
+    /// The last time that the user chose a new vector file or a new picture for an illustration. The other file often
+    /// follows.
+    struct LastReplacement {
         bool isPicture = false;
         /// The asset's UploadOrder when the file was replaced. This number changes when the user queues the asset
-        /// again, and so accepts one new and one old file. Then the replacement is finished, although the other file is
-        /// still the old one.
+        /// again, and so accepts its two files. If the user then replaces the other file, this is a new version, and
+        /// the file that was replaced here may be outdated.
         qint32 uploadOrder = 0;
         /// The digests of the files that were replaced. For example, the user has replaced the picture, and now
         /// replaces the vector file. If the old picture is beside the new vector file, no alert is needed, because the
         /// asset already has a newer one.
         QList<QByteArray> oldDigests;
-        /// The path of the vector file if only the picture was replaced, and the reverse. Empty after an alert has
+        /// The path of the other file if the user has to decide whether it still matches. Empty after an alert has
         /// shown this path.
-        QString unreplacedFile;
+        QString fileToAskAbout;
     };
 
     /// What the user has to know about a successful replacement.
@@ -72,16 +73,23 @@ private:
     /// Replaces the asset's file, and stores the paths of all new files in `files`.
     Task<Replacement> ReplaceFilesAsync(QUuid assetID, QString path, FileGroup* files);
 
-    /// An illustration can have two files, a vector file and a picture, and `files` contains a new version of one of
-    /// them. Adds the other one if the asset should get it, too. Returns true if the asset keeps its other file
-    /// although that may not match the new one. Then the user has to decide.
-    Task<bool> AddOtherFileOfIllustrationAsync(std::shared_ptr<Asset> asset, FileGroup* files);
+    /// `files` contains a new version of one of an illustration's two files. Adds the other one if the asset should get
+    /// it, too.
+    Task<PartnerAction> AddPartnerAsync(std::shared_ptr<Asset> asset, FileGroup* files);
 
-    void PrepareAlertOnHalfReplacedIllustration(const Asset& before, bool replacedPictureNotVector);
+    /// Returns the digests of the asset's old vector files if `isPicture` is true and the user has replaced the vector
+    /// file just before, and the reverse.
+    QList<QByteArray> GetReplacedPartners(const Asset& asset, bool isPicture) const;
+
+    void RememberReplacement(const Asset& before, bool isPicture, PartnerAction action);
+
+    bool NeedsDecisionOnPartner(const QUuid& assetID) const {
+        return !lastReplacements_.value(assetID).fileToAskAbout.isEmpty();
+    }
 
     ImportFailures failures_;
     QSet<QUuid> assetsToRequeue_;
-    QHash<QUuid, PartialReplacement> partialReplacements_;
+    QHash<QUuid, LastReplacement> lastReplacements_;
     /// The stop token of the current item.
     std::stop_token stopToken_;
 };

@@ -13,12 +13,18 @@ namespace {
 /// picture of it, but the user chooses only one of them.
 class ReplacedDrawingTest : public UploadTest {
 protected:
-    /// Exports files such as "d/elk.eps 2", which is the second version of d/elk.eps.
+    /// Exports files such as "d/elk.eps 2", which is the second version of d/elk.eps. "d/elk.eps 2 yesterday" has an
+    /// older time.
     void Export(const QStringList& files) {
         for (const QString& file : files) {
             const QString path = GetTempPath(file.section(' ', 0, 0));
             EXPECT_TRUE(QDir().mkpath(QFileInfo(path).path()));
-            WriteFile(path, MakeFile(path.endsWith(".eps"), file.section(' ', 1).toInt()));
+            WriteFile(path, MakeFile(path.endsWith(".eps"), file.section(' ', 1, 1).toInt()));
+            QFile written(path);
+            if (file.endsWith("yesterday"))
+                EXPECT_TRUE(
+                    written.open(QFile::ReadWrite)
+                    && written.setFileTime(QDateTime::currentDateTime().addDays(-1), QFile::FileModificationTime));
         }
     }
 
@@ -103,9 +109,19 @@ TEST_F(ReplacedDrawingTest, TheAgencyNeverGetsAnOldFileBecauseItIsBesideTheChose
          .drawing = 3,
          .picture = 3},
         {.name = "the folder also has an old picture with another extension",
-         .replacements = {{.exported = {"d/elk.jpeg 4", "d/elk.eps 2"}, .chosen = "d/elk.eps"}},
+         .replacements = {{.exported = {"d/elk.jpeg 4 yesterday", "d/elk.eps 2"}, .chosen = "d/elk.eps"}},
          .drawing = 2,
          .picture = 1},
+        {.name = "the picture is exported with another extension",
+         .replacements = {{.exported = {"d/elk.eps 2", "d/elk.jpeg 2"}, .chosen = "d/elk.eps", .keptFile = "d/elk.jpg"},
+                          {.exported = {}, .chosen = "d/elk.jpeg"}},
+         .drawing = 2,
+         .picture = 2},
+        {.name = "the drawing is exported again, and then the picture under another name",
+         .replacements = {{.exported = {"d/elk.eps 2"}, .chosen = "d/elk.eps"},
+                          {.exported = {"d/elk_final.jpg 2"}, .chosen = "d/elk_final.jpg"}},
+         .drawing = 2,
+         .picture = 2},
     };
 
     for (const auto& c : cases)

@@ -1,0 +1,100 @@
+#include "operations/IllustrationPartner.h"
+
+#include <gtest/gtest.h>
+
+namespace Velmora {
+
+namespace {
+
+/// Returns "keep", "ask" or the path of the new partner.
+std::string Describe(const PartnerDecision& decision) {
+    switch (decision.action) {
+    case PartnerAction::Keep:
+        return "keep";
+    case PartnerAction::Ask:
+        return "ask";
+    case PartnerAction::Take:
+        return decision.newPath.toStdString();
+    }
+    return {};
+}
+
+TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertainlyTheNewVersion) {
+    // The illustration has the files old/lynx.eps and old/lynx.jpg, which was saved at 12:00. The user replaces the
+    // vector file. These pictures have the name of the new one and are beside it.
+    struct Picture {
+        const char* path;
+        const char* content;
+        int hour;
+    };
+
+    const struct {
+        const char* label;
+        std::vector<Picture> pictures;
+        /// The contents of the pictures that the user has replaced just before.
+        QList<QByteArray> replaced = {};
+        const char* expected;
+    } cases[] = {
+        {.label = "only the vector file has changed",
+         .pictures = {{"old/lynx.jpg", "current", 12}},
+         .expected = "keep"},
+        {.label = "both files were exported again",
+         .pictures = {{"old/lynx.jpg", "new", 13}},
+         .expected = "old/lynx.jpg"},
+        {.label = "the new picture keeps an old time, because it was unzipped",
+         .pictures = {{"old/lynx.jpg", "new", 9}},
+         .expected = "old/lynx.jpg"},
+        {.label = "the picture can't be read, so the replacement has to fail",
+         .pictures = {{"old/lynx.jpg", "", 12}},
+         .expected = "old/lynx.jpg"},
+        {.label = "the picture was exported again under another extension",
+         .pictures = {{"old/lynx.jpg", "current", 12}, {"old/lynx.jpeg", "new", 13}},
+         .expected = "ask"},
+        {.label = "both pictures have changed, and the one with the other extension is newer",
+         .pictures = {{"old/lynx.jpg", "new", 13}, {"old/lynx.jpeg", "newer", 14}},
+         .expected = "ask"},
+        {.label = "the picture with the other extension is older",
+         .pictures = {{"old/lynx.jpeg", "older", 11}, {"old/lynx.jpg", "current", 12}},
+         .expected = "keep"},
+        {.label = "the picture with the other extension is a copy",
+         .pictures = {{"old/lynx.jpeg", "current", 13}, {"old/lynx.jpg", "current", 12}},
+         .expected = "keep"},
+        {.label = "the user has just replaced the picture with the other extension",
+         .pictures = {{"old/lynx.jpg", "current", 12}, {"old/lynx.jpeg", "replaced", 13}},
+         .replaced = {"replaced"},
+         .expected = "keep"},
+        {.label = "the new folder has no picture", .pictures = {}, .expected = "ask"},
+        {.label = "the new folder has no picture, but the user has just replaced the picture",
+         .pictures = {},
+         .replaced = {"replaced"},
+         .expected = "keep"},
+        {.label = "the new folder has a copy of the picture",
+         .pictures = {{"new/lynx.jpg", "current", 12}},
+         .expected = "new/lynx.jpg"},
+        {.label = "the new folder has another picture, which may be an old version",
+         .pictures = {{"new/lynx.jpg", "other", 13}},
+         .expected = "ask"},
+        {.label = "the new folder has the picture that the user has just replaced",
+         .pictures = {{"new/lynx.jpg", "replaced", 13}},
+         .replaced = {"replaced"},
+         .expected = "keep"},
+        {.label = "the user has just replaced the picture, but the new folder has yet another one",
+         .pictures = {{"new/lynx.jpg", "other", 13}},
+         .replaced = {"replaced"},
+         .expected = "ask"},
+    };
+
+    for (const auto& test : cases) {
+        PartnerFacts facts{.currentPath = "old/lynx.jpg",
+                           .currentDigest = "current",
+                           .replacedDigests = test.replaced,
+                           .filesWithSameName = {}};
+        for (const auto& [path, content, hour] : test.pictures)
+            facts.filesWithSameName.push_back({path, content, QDateTime({2026, 5, 31}, {hour, 0})});
+        EXPECT_EQ(Describe(DecideOnPartner(facts)), test.expected) << test.label;
+    }
+}
+
+} // namespace
+
+} // namespace Velmora
