@@ -191,8 +191,10 @@ Task<> AssetImporter::ReadVideo() {
     if (asset_->ClipLength() < DateTime::TicksPerSecond)
         throw ClipTooShort(Env::rsc(Phrase::VideoTooShort, asset_->ClipLengthStr()));
     const auto sheetPoster = asset_->PosterTimecodeAsSpan();
-    const qint64 poster = sheetPoster.value_or(fileDetails_.MetaData.PosterTime);
+    qint64 poster = sheetPoster.value_or(fileDetails_.MetaData.PosterTime);
     const qint64 clipMilliseconds = asset_->ClipLength() / DateTime::TicksPerMillisecond;
+    if (poster == 0 && previousPosterTime_ <= clipMilliseconds)
+        poster = previousPosterTime_;
     if (sheetPoster > clipMilliseconds)
         posterTimecodeError_ = Env::rsc(Phrase::InvalidValueFor, QStringLiteral("PosterTimecode"))
                                % Literals::LabelSeparator % asset_->PosterTimecode() % " > " % asset_->ClipLengthStr();

@@ -34,6 +34,10 @@ public:
 
     const std::shared_ptr<Asset>& Result() const { return asset_; }
 
+    /// Tells which poster frame the user has chosen for the video that is replaced, in milliseconds from its start. The
+    /// new video keeps it if it is long enough and names no frame itself.
+    void SetPreviousPosterTime(qint64 milliseconds) { previousPosterTime_ = milliseconds; }
+
     /// Checks the files, and reads their sizes and embedded metadata.
     Task<> ReadFiles();
 
@@ -86,6 +90,7 @@ private:
     const FilesOfUnsavedRecords unsavedFiles_;
     FileGroup group_;
     qint64 minPixels_;
+    qint64 previousPosterTime_ = 0;
     FileDetails fileDetails_;
     QString posterTimecodeError_;
 };

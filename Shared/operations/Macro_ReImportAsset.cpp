@@ -108,6 +108,20 @@ void CopyFileFields(AssetFields& f, const AssetFields& newFields, const FileGrou
     }
 }
 
+/// Returns the time of the video's poster frame, or 0 if it is the one that the program chooses.
+qint64 GetChosenPosterTime(const Asset& video) {
+    Asset untouched(video);
+    untouched.SetDefaultPosterTimecode();
+    return untouched.PosterTimecode() == video.PosterTimecode() ? 0 : video.PosterTimecodeAsSpan().value_or(0);
+}
+
+/// True if both videos have their poster frame at the same time. Their timecodes may differ nevertheless, because these
+/// count frames.
+bool HaveSamePosterTime(const Asset& a, const Asset& b) {
+    constexpr qint64 LongestFrameMs = 50;
+    return std::abs(a.PosterTimecodeAsSpan().value_or(0) - b.PosterTimecodeAsSpan().value_or(0)) < LongestFrameMs;
+}
+
 QString FindDuplicateWarning(const Asset& asset) {
     if (asset.FileHash().isEmpty())
         return {};
@@ -298,6 +312,8 @@ Task<Macro_ReImportAsset::Replacement> Macro_ReImportAsset::ReplaceFilesAsync(QU
     if (isIllustration && !hadMainFile && files->RasterPath.isEmpty())
         RequirePictureSize(*asset, minPixels);
     AssetImporter importer(newAsset, *files, minPixels);
+    const QString oldPosterTimecode = asset->PosterTimecode();
+    importer.SetPreviousPosterTime(GetChosenPosterTime(*asset));
     QString refusal;
     std::exception_ptr failure;
     try {
@@ -326,8 +342,8 @@ Task<Macro_ReImportAsset::Replacement> Macro_ReImportAsset::ReplaceFilesAsync(QU
         throw NotReplaced(isStillStored ? Phrase::ReplaceNotInThisStatus : Phrase::Deleted);
     }
     // If the asset was moved to a batch of another type meanwhile, it may need other files, or store them in other
-    // fields. Then begin again.
-    if (asset->AssetMediaType() != newAsset->AssetMediaType()) {
+    // fields. If the user has chosen another poster frame, the new previews don't show it. Then begin again.
+    if (asset->AssetMediaType() != newAsset->AssetMediaType() || asset->PosterTimecode() != oldPosterTimecode) {
         co_await importer.DeleteWrittenFiles();
         co_return co_await ReplaceFilesAsync(assetID, path, files);
     }
@@ -353,7 +369,7 @@ Task<Macro_ReImportAsset::Replacement> Macro_ReImportAsset::ReplaceFilesAsync(QU
         copy->SetAlternateId(copy->FileOrRasterOrigName().toLower());
     copy->TrackEditForPortal(*asset);
     Replacement result;
-    if (copy->PosterTimecode() != asset->PosterTimecode())
+    if (!HaveSamePosterTime(*copy, *asset))
         result.newPosterTimecode = copy->PosterTimecode();
     assets.AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
     result.warning = FindDuplicateWarning(*asset);

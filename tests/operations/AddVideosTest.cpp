@@ -360,6 +360,31 @@ TEST_F(AddVideosTest, TheNoteAfterAReplacementSaysIfTheVideoHasAnotherPosterFram
                                              "File replaced with long.mp4 · Poster timecode: 00:00:06:00"}));
 }
 
+TEST_F(AddVideosTest, AReplacedVideoKeepsThePosterFrameThatTheUserHasChosen) {
+    Import(MakeVideoWithSound("red.mp4", "4"));
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    const auto asset = Dbs::Assets().AsList().at(0);
+    const auto choosePosterFrame = [&] { asset->SetPosterTimecode("00:00:02:10"); };
+    choosePosterFrame();
+    // This video is red, but blue between 1 and 3 seconds after its start. It has twice as many frames per second, and
+    // a timecode ends with the number of the frame.
+    const QString color = "-f lavfi -i color=%1:s=640x360:r=50:d=%2 ";
+    const QString mostlyRed = MakeWithFfmpeg(color.arg("red").arg(1) + color.arg("blue").arg(2)
+                                                 + color.arg("red").arg(5) + "-filter_complex concat=n=3",
+                                             "mostly red.mp4");
+    Platform().notes.clear();
+    Replace(*asset, mostlyRed);
+    EXPECT_EQ(asset->PosterTimecode(), "00:00:02:20");
+    EXPECT_GT(GetPreviewColor(*asset).blue(), 200) << "the preview doesn't show the poster frame";
+    EXPECT_EQ(Platform().notes, QStringList("File replaced with mostly red.mp4"));
+
+    Replace(*asset, MakeVideoWithSound("short.mp4", "1.6"));
+    EXPECT_EQ(asset->PosterTimecode(), "00:00:01:05") << "this isn't the frame after three quarters of the video";
+
+    Replace(*asset, MakeVideoWithSound("long.mp4", "4"), choosePosterFrame);
+    EXPECT_EQ(asset->PosterTimecode(), "00:00:02:10") << "the user has chosen this frame during the replacement";
+}
+
 TEST_F(AddVideosTest, AVideoThatIsReplacedByASilentOneLosesItsSoundProperties) {
     Import(MakeVideoWithSound("loud.mp4", "2"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
