@@ -114,6 +114,9 @@ public:
     QString MimeType() const;
 
     bool StatusIsPastSubmit() const;
+    /// True if the reviewers have sent the asset back, and it wasn't submitted again since. Deleting the asset doesn't
+    /// change that.
+    bool IsSentBack() const;
     /// True if errors in the asset's metadata are ignored, because nobody can correct them any more. Resubmitted assets
     /// are an exception: their errors still count.
     bool SuppressErrors() const;

@@ -94,6 +94,11 @@ bool Asset::StatusIsPastSubmit() const {
     return IsOneOf(Status(), {Active, Rejected, Withdrawn, Deleted});
 }
 
+bool Asset::IsSentBack() const {
+    using enum AssetStatus;
+    return IsOneOf(StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
+}
+
 bool Asset::SuppressErrors() const {
     return StatusIsPastSubmit() || Status() == AssetStatus::Submitted;
 }

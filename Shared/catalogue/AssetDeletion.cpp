@@ -42,9 +42,7 @@ Task<> RemoveFromReviews(QSet<QUuid> ids) {
 /// next sync adds the asset to the catalogue again. Usually, the sync then marks the asset as deleted, which hides it.
 /// But the user has to see the asset again if the agency may be selling it, or has asked for a revision.
 bool StaysDeletedAfterSync(const Asset& asset) {
-    using enum AssetStatus;
-    return asset.IsDeleted()
-           || (asset.AllowEdit() && !IsOneOf(asset.Status(), {Revise, ReadyResubmit, QueuedResubmit}));
+    return asset.IsDeleted() || (asset.AllowEdit() && !asset.IsSentBack());
 }
 
 /// Frees the memory of the deleted assets on the thread pool. `values` contains all assets from before the

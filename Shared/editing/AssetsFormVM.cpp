@@ -30,9 +30,7 @@ bool IsRemoved(const std::shared_ptr<Asset>& asset) {
 /// Returns the reviewers' reasons and comment if the agency has sent back this asset. They remain of interest until the
 /// user submits the asset again.
 QString GetRevisionRequest(const Asset& asset) {
-    using enum AssetStatus;
-    const bool isSentBack = IsOneOf(asset.Status(), {Revise, ReadyResubmit, QueuedResubmit});
-    const auto review = isSentBack ? Dbs::Reviews().GetForAsset(asset) : nullptr;
+    const auto review = asset.IsSentBack() ? Dbs::Reviews().GetForAsset(asset) : nullptr;
     if (!review || review->Status() != ReviewStatus::ToRevise)
         return {};
     QStringList lines;

@@ -119,8 +119,7 @@ bool KRT_Contribution::HasUnrecordedSubmission(const Asset& asset) const {
     // If the reviewers have sent the asset back, `recorded` is the date of the submission that they reviewed. If the
     // portal reports another date, somebody has submitted the asset again. Older versions of the program didn't store
     // `recorded`. Then assume that there is no new submission.
-    const bool isRevision = IsOneOf(asset.StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
-    const bool isRecorded = !SubmittedAt() || (isRevision && (!recorded || WasSubmittedAt(recorded)));
+    const bool isRecorded = !SubmittedAt() || (asset.IsSentBack() && (!recorded || WasSubmittedAt(recorded)));
     return !isRecorded || IsOneOf(Status(), {Submitted, Resubmitted, Active, Rejected});
 }
 

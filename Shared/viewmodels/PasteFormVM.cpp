@@ -71,11 +71,9 @@ void PasteFormVM::ModelToView(std::shared_ptr<Asset> source, AssetList targets) 
 }
 
 void PasteFormVM::ShowSentBackCount() {
-    using enum AssetStatus;
     // The user may have selected the source, too, but pasting doesn't change it.
-    const auto count = std::ranges::count_if(targets_, [this](const auto& asset) {
-        return asset != source_ && IsOneOf(asset->Status(), {Revise, ReadyResubmit, QueuedResubmit});
-    });
+    const auto count = std::ranges::count_if(
+        targets_, [this](const auto& asset) { return asset != source_ && asset->AllowEdit() && asset->IsSentBack(); });
     controls_.sentBack.SetVisible(count > 0 && targets_.size() > 1);
     controls_.sentBack.SetText(Env::rsc(Phrase::AssetsSentBackToRevise, count));
     controls_.sentBack.SetColor(ColorName::Warning.toString());
