@@ -6,6 +6,7 @@
 #include "grids/SharedList.h"
 #include "lists/GridSelection.h"
 #include "lists/GridVMBase.h"
+#include "lists/ScrollKeeper.h"
 #include "runtime/AppEvent.h"
 #include "runtime/BusyCursor.h"
 #include "runtime/Throttles.h"
@@ -37,22 +38,11 @@ public:
     /// T is const if the records never change, as in the history. FastSort needs the type without const.
     using Sort = FastSort<std::remove_const_t<T>>;
 
-    /// The records that the user is probably looking at: the one under the mouse, the first selected one and the top
-    /// one. When other rows are added or removed, the first of these that still exists keeps its place on the screen.
-    struct ScrollAnchors {
-        /// Each record with its distance from the top of the view.
-        std::vector<std::pair<Item, int>> records = {};
-        /// True if the list is scrolled to its top, or was there until it had to keep a row in its place.
-        bool belongsAtTop = false;
-        int rowCount = 0;
-    };
-
     /// The rows of a list, with their selection and scroll position.
     struct State {
         std::vector<Item> rows;
         NSVLTableView::SelectionState selection;
-        int importCountAtSelection;
-        ScrollAnchors anchors;
+        typename ScrollKeeper<T>::View view;
     };
 
     GridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu = true)
@@ -60,7 +50,7 @@ public:
         onSelection_ = table.SelectionDidChange.connect([this] {
             cachedSelection_.reset();
             if (!isProgramSelecting_) {
-                importCountAtSelection_ = ImportCount();
+                scrollKeeper_.OnRowSelected();
                 itemsToSelect_.clear();
                 revealedItem_.reset();
             }
@@ -81,10 +71,9 @@ public:
             return std::move(stateToRestore_);
         auto state = std::make_shared<State>();
         state->selection = Table().SaveSelection();
-        state->importCountAtSelection = importCountAtSelection_;
+        state->view = scrollKeeper_.GetView();
         // When the user returns to the section, the mouse will be somewhere else.
-        constexpr int NoRow = -1;
-        state->anchors = GetScrollAnchors(NoRow);
+        state->view.rowUnderMouse = {};
         DetachModel();
         state->rows = std::move(rows_);
         return state;
@@ -180,7 +169,7 @@ public:
     /// unless the user has selected others by then.
     void SelectItems(std::vector<Item> items) {
         stateToRestore_.reset();
-        importCountAtSelection_ = ImportCount();
+        scrollKeeper_.OnRowSelected();
         itemsToSelect_ = std::move(items);
         std::ranges::sort(itemsToSelect_);
         ApplyRequestedSelection();
@@ -242,13 +231,11 @@ protected:
 
     virtual void DoubleAction(const Item&) {}
 
-    /// True if a list that is scrolled to its top stays there when rows are added, even if the row under the mouse
-    /// moves.
+    /// True if a list that is scrolled to its top always stays there when rows are added. Otherwise, ScrollKeeper may
+    /// keep another row in place.
     virtual bool StaysAtTop() const { return false; }
 
-    /// Returns how many imports have started that add the user's files to this list. After the start of an import, a
-    /// list that is scrolled to its top shows new rows there, even if the selected row moves. When the user selects or
-    /// clicks a row, this one keeps its place again.
+    /// Returns how many imports have started that add the user's files to this list. ScrollKeeper needs this number.
     virtual int ImportCount() const { return 0; }
 
     /// A function that returns the next record that the list may show, or null after the last one.
@@ -285,7 +272,7 @@ protected:
 
     Item ItemAt(int row) const { return row >= 0 && row < int(rows_.size()) ? rows_[row] : Item(); }
 
-    void OnRowPressed() final { importCountAtSelection_ = ImportCount(); }
+    void OnRowPressed() final { scrollKeeper_.OnRowSelected(); }
 
     void OnSortChanged() final {
         // Before the first UpdateContent there is nothing to sort.
@@ -443,25 +430,17 @@ private:
         const QScopedValueRollback programSelects(isProgramSelecting_, true);
         const int scrollPosition = Table().verticalScrollBar()->value();
         const auto state = std::exchange(stateToRestore_, {});
-        ScrollAnchors anchors;
-        if (state) {
-            importCountAtSelection_ = state->importCountAtSelection;
-            anchors = state->anchors;
-            // Show the files that the user has added while the section was closed.
-            if (anchors.belongsAtTop && !HoldsSelectedRow())
-                anchors.records.clear();
-        } else if (reloadReason_ == ReloadReason::ManyChanges) {
-            anchors = GetScrollAnchors(Table().GetRowUserPointsAt());
-        } else {
-            // Keep the scroll position after a new filter or order, even if more rows are listed now.
-            anchors = {.belongsAtTop = BelongsAtTop(), .rowCount = int(rows.size())};
-        }
+        const auto view = state ? state->view : scrollKeeper_.GetView();
         rows_.swap(rows);
         cachedSelection_.reset();
         Model().Reset();
         Table().RestoreSelection(selection);
         Table().verticalScrollBar()->setValue(scrollPosition);
-        RestoreScrollPosition(anchors);
+        // After a new filter or order, the list keeps its scroll position, even if it has more rows now.
+        if (state || reloadReason_ == ReloadReason::ManyChanges)
+            scrollKeeper_.RestoreView(view);
+        else
+            scrollKeeper_.SetIsAtTop(view.isAtTop);
         UpdateEmptyText(FilterData().RawText());
         hasNewItemToSelect_ = !itemsToSelect_.empty();
         ApplyQueuedRecordChanges();
@@ -485,13 +464,13 @@ private:
         const auto isReset = [](const Change& change) { return change.action == Change::Reset || !change.item; };
         if (changes.size() > MaxQueuedChanges || std::ranges::any_of(changes, isReset))
             return StartReload(ReloadReason::ManyChanges);
-        const auto anchors = GetScrollAnchors(Table().GetRowUserPointsAt());
+        const auto view = scrollKeeper_.GetView();
         // Each change searches all rows. So for a long list, apply only as many changes as fit into a time slice.
         auto next = changes.begin();
         for (const TimeSlice timeSlice;
              next != changes.end() && (rows_.size() <= MaxRecordsWithoutYield || !timeSlice.IsOver());)
             ApplyRecordChange(*next++);
-        RestoreScrollPosition(anchors);
+        scrollKeeper_.RestoreView(view);
         if (next != changes.end()) {
             queuedChanges_.insert(queuedChanges_.begin(), next, changes.end());
             ApplyQueuedRecordChangesSoon();
@@ -504,55 +483,6 @@ private:
             ApplyRequestedSelection();
         if (std::exchange(wasSelectedRowRemoved_, false))
             this->SelectionChanged();
-    }
-
-    bool BelongsAtTop() {
-        const int scrollPosition = Table().verticalScrollBar()->value();
-        return scrollPosition == 0 || scrollPosition == positionAfterLeavingTop_;
-    }
-
-    /// False if an import has started since the user or SelectItems last selected a row.
-    bool HoldsSelectedRow() const { return importCountAtSelection_ == ImportCount(); }
-
-    ScrollAnchors GetScrollAnchors(int rowUnderMouse) {
-        const bool isAtTop = BelongsAtTop();
-        ScrollAnchors anchors{.belongsAtTop = isAtTop, .rowCount = ItemCount()};
-        if (isAtTop && StaysAtTop())
-            return anchors;
-        const auto add = [&](int row) {
-            if (const Item item = ItemAt(row))
-                anchors.records.emplace_back(item, Table().rowViewportPosition(row));
-        };
-        add(rowUnderMouse);
-        const int topRow = Table().rowAt(0), bottomRow = Table().rowAt(Table().viewport()->height() - 1);
-        const auto& ranges = GetTableView().SelectedRanges();
-        const auto selectedInView = std::ranges::find_if(ranges, [&](const auto& range) { return range.end > topRow; });
-        if ((HoldsSelectedRow() || !isAtTop) && selectedInView != ranges.end()
-            && (bottomRow < 0 || selectedInView->begin <= bottomRow))
-            add(std::max(selectedInView->begin, topRow));
-        // If the list is scrolled to its top, the user wants to see rows that are added there. So don't hold the top
-        // row in its place.
-        if (!isAtTop)
-            add(topRow);
-        return anchors;
-    }
-
-    void RestoreScrollPosition(const ScrollAnchors& anchors) {
-        const bool isRowInPlace = ScrollToFirstListedRecord(anchors);
-        auto& scrollBar = *Table().verticalScrollBar();
-        if (!isRowInPlace && anchors.belongsAtTop && ItemCount() > anchors.rowCount)
-            scrollBar.setValue(0);
-        positionAfterLeavingTop_ = anchors.belongsAtTop ? scrollBar.value() : 0;
-    }
-
-    /// Returns false if none of the records is listed any more.
-    bool ScrollToFirstListedRecord(const ScrollAnchors& anchors) {
-        for (const auto& [item, top] : anchors.records)
-            if (const auto found = std::ranges::find(rows_, item); found != rows_.end()) {
-                Table().ScrollRowTo(int(found - rows_.begin()), top);
-                return true;
-            }
-        return false;
     }
 
     void ApplyRequestedSelection() {
@@ -636,6 +566,10 @@ private:
     const FilterCallback filter_;
     std::function<Cursor()> makeCursor_;
     std::vector<Item> rows_;
+    ScrollKeeper<T> scrollKeeper_{
+        Table(),
+        rows_,
+        {.countImports = [this] { return ImportCount(); }, .alwaysShowsNewRows = [this] { return StaysAtTop(); }}};
     mutable SharedList<T> cachedSelection_;
     /// Changes of records that the rows don't show yet.
     std::vector<Change> queuedChanges_;
@@ -662,12 +596,6 @@ private:
     Item revealedItem_;
     /// True while the program changes the selection, not the user.
     bool isProgramSelecting_ = false;
-    /// The result of ImportCount when the user last selected or clicked a row, or when SelectItems was last called.
-    int importCountAtSelection_ = 0;
-    /// If the list was scrolled to its top and has left it only to keep a row in its place, this is its new scroll
-    /// position. Otherwise 0. While the list is still there, it returns to its top as soon as it need not keep a row in
-    /// place.
-    int positionAfterLeavingTop_ = 0;
     std::stop_source reloadStop_{std::nostopstate};
     std::stop_source lifetimeStop_;
     Connection onSelection_;
