@@ -116,8 +116,7 @@ void DeletePartObjectLater(QAccessible::Id part) {
 class AccessibleControlObject final : public QAccessibleWidget {
 public:
     explicit AccessibleControlObject(QWidget* control)
-        : QAccessibleWidget(control,
-                            qobject_cast<QComboBox*>(control) ? QAccessible::ComboBox : QAccessible::Grouping) {}
+        : QAccessibleWidget(control, AsAccessibleParts(control)->ControlRole()) {}
 
     ~AccessibleControlObject() override {
         for (const QAccessible::Id part : std::as_const(partIDs_))

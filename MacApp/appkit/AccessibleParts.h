@@ -36,6 +36,9 @@ public:
     virtual int FocusedPart() = 0;
     virtual void PressPart(int number) = 0;
 
+    /// Returns what the whole control is for screen readers.
+    virtual QAccessible::Role ControlRole() const { return QAccessible::Grouping; }
+
     /// Registers a factory that creates the accessible objects of all controls with this interface.
     static void InstallFactory();
 };

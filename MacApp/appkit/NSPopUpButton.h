@@ -41,6 +41,8 @@ public:
 
     void PressPart(int) override { showPopup(); }
 
+    QAccessible::Role ControlRole() const override { return QAccessible::ComboBox; }
+
 protected:
     /// Letters search for an item, and Backspace deletes the last letter of the search. Space opens the list, but
     /// during a search it is a part of the text.

@@ -14,8 +14,9 @@ constexpr int Padding = 8;
 } // namespace
 
 WindowNote::WindowNote(QWidget& area, QWidget* preferredArea)
-    : NSLabel(area.window()), area_(area), preferredArea_(preferredArea), hideTimer_([this] { hide(); }) {
+    : QLabel(area.window()), area_(area), preferredArea_(preferredArea), hideTimer_([this] { hide(); }) {
     hide();
+    setTextFormat(Qt::PlainText);
     setAttribute(Qt::WA_TransparentForMouseEvents);
     setContentsMargins(Padding, 0, Padding, 0);
     area.installEventFilter(this);
@@ -61,12 +62,7 @@ void WindowNote::UpdatePosition() {
 bool WindowNote::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Resize && isVisible())
         UpdatePosition();
-    return NSLabel::eventFilter(watched, event);
-}
-
-bool WindowNote::event(QEvent* event) {
-    // If a text is too long, NSLabel paints it without calling paintEvent, and so without the background.
-    return event->type() == QEvent::Paint ? QLabel::event(event) : NSLabel::event(event);
+    return QLabel::eventFilter(watched, event);
 }
 
 void WindowNote::paintEvent(QPaintEvent*) {

@@ -1,12 +1,13 @@
 #pragma once
 
-#include "appkit/NSLabel.h"
 #include "base/Clock.h"
+
+#include <QLabel>
 
 namespace Velmora {
 
 /// A short text with a coloured background that covers a part of its window. Clicks on it reach the widgets behind it.
-class WindowNote final : public NSLabel {
+class WindowNote final : public QLabel {
     Q_OBJECT
 
 public:
@@ -24,7 +25,6 @@ public:
     void ShowBriefly(const QString& text);
 
 protected:
-    bool event(QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
     bool eventFilter(QObject* watched, QEvent* event) override;
 

@@ -86,8 +86,9 @@ std::function<void()> GetShortcutAction(const QKeyEvent& key, QWidget* focus) {
         return [focus] { focus->window()->close(); };
     if (key.keyCombination() == QKeyCombination(Qt::Key_F10) && mainWindow && focus->window() == &mainWindow->Window())
         return [mainWindow] { mainWindow->Menu().OpenFirstMenu(); };
-    // Ignore Ctrl+U and Ctrl+D where the user edits assets, also in the field for new keywords. On X11, they would
-    // delete text in the field. Users may press Ctrl+U there by mistake, because it queues assets in the lists.
+    // Ignore Ctrl+U and Ctrl+D where the user edits assets, and in all fields with several lines, such as the one for
+    // new keywords. On X11, these keys would delete text. Users may press Ctrl+U by mistake, because it queues assets
+    // in the lists.
     if ((IsInAssetEditor(focus) || qobject_cast<QPlainTextEdit*>(focus))
         && (isCtrlWith(Qt::Key_U) || isCtrlWith(Qt::Key_D)))
         return [] {};
