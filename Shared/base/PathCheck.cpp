@@ -35,9 +35,7 @@ struct PathCheckAwaiter {
     void await_suspend(std::coroutine_handle<> coroutine) {
         answer->coroutine = coroutine;
         ThreadPool::StartPathCheckThatMayHang([path = path, answer = answer] {
-            const QFileInfo file(path);
-            const PathInfo info{file.exists(), file.isDir(), file.isReadable(), file.size()};
-            PostToMainThread([info, answer] {
+            PostToMainThread([info = GetPathInfo(path), answer] {
                 answer->info = info;
                 answer->Resume();
             });
@@ -90,13 +88,17 @@ Task<> RunAccessAsync(std::shared_ptr<AccessedFolder> folder, std::function<void
     // Start the timer only now, because the access may have waited for a free thread.
     co_await StopAwaiter{started.get_token()};
     Timer timer([&] {
-        if (!finished.stop_requested())
-            folder->hangs.request_stop();
+        if (finished.stop_requested())
+            return;
+        folder->hangs.request_stop();
+        ThreadPool::AddPathCheckThreads(1);
     });
     timer.Start(MaxResponseMs);
     co_await StopAwaiter{finished.get_token()};
-    if (folder->hangs.stop_requested())
+    if (folder->hangs.stop_requested()) {
         folder->hangs = {};
+        ThreadPool::AddPathCheckThreads(-1);
+    }
     endWait.request_stop();
 }
 
@@ -167,6 +169,13 @@ Task<> Detail::AccessFolderAsync(QString path, std::function<void()> access, std
         co_return;
     ThrowIfStopped(stop);
     throw FolderNotResponding(path);
+}
+
+PathInfo GetPathInfo(const QString& path) {
+    if (!QDir::isAbsolutePath(path))
+        return {};
+    const QFileInfo file(path);
+    return {file.exists(), file.isDir(), file.isReadable(), file.size()};
 }
 
 Task<PathInfo> CheckPath(QString path, std::optional<qint64> timeoutMs) {

@@ -52,6 +52,10 @@ struct PathInfo {
     qint64 Size = 0;
 };
 
+/// Returns what is at this path. May block forever, so don't call it on the main thread. A relative path always counts
+/// as missing, see CheckPath.
+PathInfo GetPathInfo(const QString& path);
+
 /// Returns what is at this path. Waits until the drive responds, or until the timeout if there is one. After a timeout,
 /// the result is the same as for a missing file.
 ///

@@ -127,6 +127,10 @@ void ThreadPool::StartPathCheckThatMayHang(std::function<void()> check) {
     GetPathCheckPool().start(std::move(check));
 }
 
+void ThreadPool::AddPathCheckThreads(int count) {
+    GetPathCheckPool().setMaxThreadCount(GetPathCheckPool().maxThreadCount() + count);
+}
+
 bool ThreadPool::HasUnfinishedWork() {
     return GetWorkPool().HasUnfinishedWork() || GetPathCheckPool().activeThreadCount() > 0;
 }

@@ -27,6 +27,11 @@ public:
     /// work.
     static void StartPathCheckThatMayHang(std::function<void()> check);
 
+    /// Changes the maximum number of threads for these checks. Main thread only. Call this with 1 if a check turns out
+    /// to hang, and with -1 when that check has finished. Otherwise, many hanging checks would leave no thread for
+    /// others.
+    static void AddPathCheckThreads(int count);
+
     /// True if any work or path check hasn't finished.
     static bool HasUnfinishedWork();
 

@@ -33,7 +33,7 @@ Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
     // Check that the file is still the same. Another video may have its path by now, for example after the user has
     // changed the camera's memory card.
     for (const AssetFile& file : AssetFile::ListFor(*asset))
-        co_await file.GetSizeOrThrowIfChangedAsync();
+        co_await file.GetSizeOrThrowIfChangedAsync({});
     const QByteArray hash = asset->FileHash();
     const auto result = co_await ImageFiles::ExtractVideoThumb(
         Singleton<RuntimeItems>::Instance().CreateFFMpeg(), asset->FilePath(), assetID, asset->PosterTimecodeAsSpan());

@@ -11,7 +11,6 @@
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 
-#include <QFile>
 #include <openssl/sha.h>
 
 namespace Velmora {
@@ -50,16 +49,6 @@ QString FormatHeaderNames(const AWS::Headers& headers) {
 } // namespace
 
 AWS::AWS() : client_({.timeout = TimeoutMs}) {}
-
-QByteArray AWS::ReadFileChunk(const QString& path, qint64 offset) {
-    QFile file(path);
-    QByteArray chunk;
-    if (file.open(QIODevice::ReadOnly) && file.seek(offset))
-        chunk = file.read(ChunkSize);
-    if (!file.isOpen() || file.error() != QFile::NoError)
-        throw Exception(Env::rsc(Phrase::UploadFileNotReadable, path));
-    return chunk;
-}
 
 QString AWS::encrypt(const QByteArray& chunk) {
     return QString::fromLatin1(Sha256(chunk).toHex());

@@ -28,10 +28,6 @@ public:
 
     AWS();
 
-    /// Reads the chunk that begins at `offset`. Returns an empty array at the end of the file. Throws Exception if the
-    /// file can't be read. Can be called from any thread.
-    static QByteArray ReadFileChunk(const QString& path, qint64 offset);
-
     /// Returns the SHA-256 digest of a chunk. Despite the name, nothing is encrypted. The portal needs the digest to
     /// sign the chunk's address. Can be called from any thread.
     static QString encrypt(const QByteArray& chunk);

@@ -1,7 +1,7 @@
 #include "upload/AssetFile.h"
 
-#include "runtime/Util.h"
 #include "upload/ChunkedUpload.h"
+#include "upload/FileReader.h"
 #include "upload/UploadExceptions.h"
 
 namespace Velmora {
@@ -21,15 +21,23 @@ std::vector<AssetFile> AssetFile::ListFor(const Asset& asset) {
     return files;
 }
 
-Task<qint64> AssetFile::GetSizeOrThrowIfChangedAsync() const {
-    const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(path_);
+Task<bool> AssetFile::DoAllExistAsync(Asset asset, std::stop_token stop) {
+    const auto files = ListFor(asset);
+    for (const AssetFile& file : files)
+        if (!(co_await FileReader::CheckAsync(file.path_, stop)).Exists)
+            co_return false;
+    co_return !files.empty();
+}
+
+Task<qint64> AssetFile::GetSizeOrThrowIfChangedAsync(std::stop_token stop) const {
+    const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(path_, stop);
     if (size_ == 0 || length == size_)
         co_return length;
     // The size in the catalogue may be wrong: older versions of the program kept the old size when the user replaced a
     // file. So compare the digest too, if the catalogue has one.
     if (digest_.isEmpty())
         ThrowFileChanged();
-    RequireSameDigest(co_await OnPool([path = path_] { return Util::CalcMD5FileHash(path); }));
+    RequireSameDigest(co_await FileReader::CalcMD5HashAsync(path_, stop));
     co_return length;
 }
 

@@ -13,14 +13,18 @@ public:
     /// than the returned objects.
     static std::vector<AssetFile> ListFor(const Asset& asset);
 
+    /// True if the asset has files, and all of them exist. Throws APIFatalException if their drive doesn't respond.
+    static Task<bool> DoAllExistAsync(Asset asset, std::stop_token stop);
+
     const QString& Path() const { return path_; }
 
     /// True if this is the JPEG of an illustration. The main file is then a vector file, if there is one.
     bool IsRaster() const { return isRaster_; }
 
     /// Returns the current size of the file. If the size has changed since the user added the file, also checks the
-    /// digest, and throws like RequireSameDigest. Throws APIFatalException if the file is missing.
-    Task<qint64> GetSizeOrThrowIfChangedAsync() const;
+    /// digest, and throws like RequireSameDigest. Throws APIFatalException if the file is missing or its drive doesn't
+    /// respond.
+    Task<qint64> GetSizeOrThrowIfChangedAsync(std::stop_token stop) const;
 
     /// Throws UnusableFile if `digest` isn't the digest of the file that the user added. The upload then makes no
     /// further attempt. But if the user has just replaced the asset's file, throws Exception, and the next attempt

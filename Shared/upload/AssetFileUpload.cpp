@@ -99,13 +99,13 @@ Task<> AssetFileUpload::FindChangedOriginalAsync() {
 Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
     const qint64 startedAt = Clock::Current().MonotonicMs();
     const QString contributionID = asset_.KRTID();
-    const qint64 length = co_await file.GetSizeOrThrowIfChangedAsync();
+    const qint64 length = co_await file.GetSizeOrThrowIfChangedAsync(stop_);
     ChunkedUpload upload(
         file.Path(), length,
         [&](auto chunk) {
             return UploadChunkWithRetriesAsync(std::move(chunk), contributionID, file.IsRaster(), stop_);
         },
-        context_.Progress);
+        context_.Progress, stop_);
     job_.FileSize += length;
     const auto etags = co_await upload.SendFileAsync(
         Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::MaxParallelChunks);

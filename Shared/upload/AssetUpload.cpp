@@ -13,6 +13,7 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
+#include "upload/AssetFile.h"
 #include "upload/AssetFileUpload.h"
 #include "upload/AssetMetadataWriter.h"
 #include "upload/BatchOnKRT.h"
@@ -120,8 +121,7 @@ Task<bool> AssetUpload::HasCurrentFileAsync(KRT_Contribution contribution) const
     // An illustration may have two files, but the portal confirms only one. So send both again if they still exist on
     // this computer.
     const bool canKeepPortalFile =
-        asset_.AssetMediaType() != MediaType::Illustration
-        || !co_await OnPool([asset = Asset(asset_)] { return asset.PhysicalUploadFilesFound(); });
+        asset_.AssetMediaType() != MediaType::Illustration || !co_await AssetFile::DoAllExistAsync(asset_, stop_);
     co_return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported()
         && canKeepPortalFile;
 }

@@ -1,24 +1,28 @@
 #include "upload/ChunkedUpload.h"
 
 #include "backend/APIExceptions.h"
-#include "base/PathCheck.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "upload/AWS.h"
+#include "upload/FileReader.h"
 
 #include <cmath>
 
 namespace Velmora {
 
-Task<qint64> ChunkedUpload::GetFileSizeAsync(QString path) {
-    const PathInfo file = co_await CheckPath(path);
+Task<qint64> ChunkedUpload::GetFileSizeAsync(QString path, std::stop_token stop) {
+    const PathInfo file = co_await FileReader::CheckAsync(path, std::move(stop));
     if (!file.Exists || file.IsFolder)
         throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, path));
     co_return file.Size;
 }
 
-ChunkedUpload::ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress)
-    : path_(std::move(path)), send_(std::move(send)), progress_(std::move(progress)), length_(length) {}
+ChunkedUpload::ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress, std::stop_token stop)
+    : path_(std::move(path)),
+      send_(std::move(send)),
+      progress_(std::move(progress)),
+      length_(length),
+      stop_(std::move(stop)) {}
 
 Task<std::vector<ETag>> ChunkedUpload::SendFileAsync(int maxParallelChunks) {
     std::vector<Task<>> workers;
@@ -62,8 +66,8 @@ Task<> ChunkedUpload::SendChunksAsync() {
 
 Task<ChunkedUpload::Chunk> ChunkedUpload::ReadChunkAsync(qint64 offset) {
     const auto lock = co_await readMutex_.LockAsync();
-    co_return co_await OnPool([path = path_, offset, digest = &digest_] {
-        const QByteArray bytes = AWS::ReadFileChunk(path, offset);
+    const QByteArray bytes = co_await FileReader::ReadAsync(path_, offset, AWS::ChunkSize, stop_);
+    co_return co_await OnPool([bytes, offset, digest = &digest_] {
         digest->addData(bytes);
         return Chunk{qint32(offset / AWS::ChunkSize + 1), bytes, AWS::encrypt(bytes)};
     });

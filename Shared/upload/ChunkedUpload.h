@@ -36,10 +36,11 @@ public:
     /// How many chunks of a file are sent at the same time, unless the settings allow only one.
     static constexpr int MaxParallelChunks = 5;
 
-    ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress);
+    /// The token stops only the reading of the file. `send` has to stop by itself.
+    ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress, std::stop_token stop);
 
-    /// Returns the size of a file. Throws APIFatalException if the file is missing.
-    static Task<qint64> GetFileSizeAsync(QString path);
+    /// Returns the size of a file. Throws APIFatalException if the file is missing or its drive doesn't respond.
+    static Task<qint64> GetFileSizeAsync(QString path, std::stop_token stop);
 
     qint64 Length() const { return length_; }
 
@@ -59,6 +60,7 @@ private:
     const ChunkSender send_;
     const Progress progress_;
     const qint64 length_;
+    const std::stop_token stop_;
     /// Where the next chunk begins in the file.
     qint64 nextOffset_ = 0;
     /// Locked while a chunk is read and added to `digest_`, so that the chunks are added in the order of the file.

@@ -315,10 +315,10 @@ void ReleaseUpload::SetBegunReleaseID(const QString& key, const std::optional<QS
 }
 
 Task<> ReleaseUpload::UploadFileAsync(QString path, QString releaseID) {
-    const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(path);
+    const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(path, stop_);
     ChunkedUpload upload(
         path, length, [&](auto chunk) { return UploadChunkAsync(std::move(chunk), releaseID, stop_); },
-        context_.Progress);
+        context_.Progress, stop_);
     const auto etags = co_await upload.SendFileAsync(ChunkedUpload::MaxParallelChunks);
     co_await KRTCmd::UpdateReleaseAsync(releaseID, etags, stop_);
 }

@@ -162,7 +162,7 @@ Task<> UploadStep::RequireFilesAsync() const {
     if (files.empty())
         throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
     for (const AssetFile& file : files)
-        co_await file.GetSizeOrThrowIfChangedAsync();
+        co_await file.GetSizeOrThrowIfChangedAsync(stop_);
 }
 
 Task<> UploadStep::DeleteLocalUploadCopiesAsync() const {

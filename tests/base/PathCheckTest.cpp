@@ -4,6 +4,8 @@
 #include "base/ThreadPool.h"
 #include "support/WaitFor.h"
 
+#include <list>
+
 namespace Velmora {
 
 namespace {
@@ -112,6 +114,16 @@ TEST_F(AccessFileTest, TheWaitForSlowAccessesToOtherFilesDoesNotCount) {
     second.Finish();
     EXPECT_FALSE(first.GetResult());
     EXPECT_FALSE(second.GetResult());
+}
+
+TEST_F(AccessFileTest, ManyFoldersThatDoNotRespondDoNotBlockTheOthers) {
+    // There are 256 threads for such accesses. The last access has to wait until the program has given up the others.
+    std::list<HangingAccess> accesses;
+    for (int i = 0; i < 256; ++i)
+        ASSERT_TRUE(accesses.emplace_back(QStringLiteral("/share/%1/a.mp4").arg(i)).WaitForStart());
+    auto last = GetNumberAsync("/a.mp4");
+    PassSeconds(61);
+    EXPECT_EQ(WaitFor(std::move(last)), 7);
 }
 
 TEST_F(AccessFileTest, AnExceptionReachesTheCaller) {

@@ -1,0 +1,74 @@
+#include "upload/FileReader.h"
+
+#include "backend/APIExceptions.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+
+#include <QCryptographicHash>
+#include <QFile>
+
+namespace Velmora {
+
+namespace {
+
+/// How many bytes are read at once. A drive that needs more than a minute for them counts as dead, so this is small
+/// enough for a slow connection that several uploads share.
+constexpr qint64 PartSize = 1024 * 1024;
+
+/// Runs `work`, a short access to the file at this path, and returns its result.
+template <typename Work>
+auto AccessAsync(QString path, Work work, std::stop_token stop) -> Task<std::invoke_result_t<Work>> {
+    if (path.startsWith(Env::DataPathAccountAssets() + '/'))
+        co_return co_await OnPool(std::move(work));
+    try {
+        co_return co_await AccessFileAsync(path, std::move(work), std::move(stop));
+    } catch (const FolderNotResponding&) {
+        throw APIFatalException(Env::rsc(Phrase::DriveDoesNotRespond, path));
+    }
+}
+
+QByteArray ReadPart(const QString& path, qint64 offset, qint64 size) {
+    QFile file(path);
+    QByteArray part;
+    if (file.open(QFile::ReadOnly) && file.seek(offset))
+        part = file.read(size);
+    if (!file.isOpen() || file.error() != QFile::NoError)
+        throw Exception(Env::rsc(Phrase::UploadFileNotReadable, path));
+    return part;
+}
+
+} // namespace
+
+Task<PathInfo> FileReader::CheckAsync(QString path, std::stop_token stop) {
+    return AccessAsync(path, [path] { return GetPathInfo(path); }, std::move(stop));
+}
+
+Task<QByteArray> FileReader::ReadAsync(QString path, qint64 offset, qint64 size, std::stop_token stop) {
+    QByteArray bytes;
+    for (bool isAtEnd = false; !isAtEnd && bytes.size() < size;) {
+        ThrowIfStopped(stop);
+        const qint64 position = offset + bytes.size(), partSize = std::min(PartSize, size - bytes.size());
+        const auto readPart = [=] { return ReadPart(path, position, partSize); };
+        const QByteArray part = co_await AccessAsync(path, readPart, stop);
+        bytes += part;
+        isAtEnd = part.size() < partSize;
+    }
+    co_return bytes;
+}
+
+Task<QByteArray> FileReader::CalcMD5HashAsync(QString path, std::stop_token stop) {
+    const auto hash = std::make_shared<QCryptographicHash>(QCryptographicHash::Md5);
+    qint64 size = PartSize;
+    for (qint64 offset = 0; size == PartSize; offset += size) {
+        ThrowIfStopped(stop);
+        const auto addPart = [=] {
+            const QByteArray part = ReadPart(path, offset, PartSize);
+            hash->addData(part);
+            return part.size();
+        };
+        size = co_await AccessAsync(path, addPart, stop);
+    }
+    co_return hash->result();
+}
+
+} // namespace Velmora
