@@ -6,6 +6,7 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
+#include "runtime/InterfaceLanguages.h"
 #include "runtime/RunAndReportAs.h"
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
@@ -20,8 +21,6 @@ namespace Velmora {
 namespace {
 
 constexpr int KeywordLanguageCount = 16;
-/// Keep this order: our file store numbers the texts of these languages in the same order, from `txt01` to `txt10`.
-constexpr const char* InterfaceLanguages[] = {"de", "en", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"};
 
 /// Unpacks an archive into `folder`, checks the digest of the file, and moves the file to `target`. Runs on the pool.
 void Install(const QString& archive, const QString& folder, const QString& name, const QString& expectedDigest,
@@ -48,10 +47,8 @@ RuntimeItems::RuntimeItems() {
     using Kind = RuntimeItem::Kind;
     for (int i = 0; i < KeywordLanguageCount; ++i)
         items_.push_back({Kind::TermData, QStringLiteral("td%1").arg(i + 3), QStringLiteral("tdata%1").arg(i)});
-    int keyNumber = 0;
-    for (const auto* language : InterfaceLanguages)
-        items_.push_back({Kind::Phrases, QStringLiteral("txt%1").arg(++keyNumber, 2, 10, QChar(u'0')),
-                          QStringLiteral("text") + language});
+    for (const InterfaceLanguage& language : InterfaceLanguages)
+        items_.push_back({Kind::Phrases, language.storeKey.toString(), "text" + language.code.toString()});
     // The files are downloaded in this order. The tools come last, since they are large and the user may need the
     // vocabularies at once.
     items_.push_back({Kind::Tool, "ffm", "ffmpeg"});

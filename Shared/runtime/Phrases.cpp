@@ -2,6 +2,7 @@
 
 #include "runtime/AppEvent.h"
 #include "runtime/Env.h"
+#include "runtime/InterfaceLanguages.h"
 #include "runtime/Literals.h"
 #include "runtime/VL.h"
 #include "store/RootFiles.h"
@@ -61,7 +62,8 @@ void Phrases::Load(const QString& language) {
     if (language != English)
         texts->english = LoadStrings(English);
     currentTexts_ = allTexts_.emplace_back(std::move(texts)).get();
-    Literals::LabelSeparator = Literals::FrenchLabelSeparator.sliced(language == u"fr" ? 0 : 1);
+    const bool hasSpaceBeforeColon = GetInterfaceLanguage(language).hasSpaceBeforeColon;
+    Literals::LabelSeparator = Literals::FrenchLabelSeparator.sliced(hasSpaceBeforeColon ? 0 : 1);
     Literals::LabelColon = Literals::LabelSeparator.chopped(1);
 }
 

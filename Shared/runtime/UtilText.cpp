@@ -1,5 +1,6 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Env.h"
+#include "runtime/InterfaceLanguages.h"
 #include "runtime/Literals.h"
 #include "runtime/Nouns.h"
 #include "runtime/Phrases.h"
@@ -135,9 +136,7 @@ QString Util::AppendStringSuffix(const QString& name) {
 }
 
 Phrase Util::PlurifyRscIndex(int count, Phrase singularPhrase, Phrase pluralPhrase) {
-    // In French and in Brazilian Portuguese, zero counts as one: "0 média", "0 mídia".
-    const QString& language = Phrases::Current().Language();
-    const bool isZeroSingular = language == u"fr" || language == u"pt";
+    const bool isZeroSingular = GetInterfaceLanguage(Phrases::Current().Language()).isZeroSingular;
     return count == 1 || (count == 0 && isZeroSingular) ? singularPhrase : pluralPhrase;
 }
 

@@ -3,6 +3,7 @@
 #include "base/HttpClient.h"
 #include "runtime/Deployment.h"
 #include "runtime/Env.h"
+#include "runtime/InterfaceLanguages.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {
@@ -162,11 +163,8 @@ QString Options::UploadRegionBucket(AssetType type, bool useBackup) const {
 // The program's language
 
 QString OptionsFields::DetectOSLanguage() {
-    static constexpr QStringView SupportedLanguages[] = {u"en", u"de", u"es", u"fr", u"it",
-                                                         u"ja", u"nl", u"pt", u"ru", u"tr"};
     const QLocale locale(QLocale::system().uiLanguages().value(0));
-    const QString code = QLocale::languageToCode(locale.language());
-    return std::ranges::count(SupportedLanguages, code) > 0 ? code : "en";
+    return GetInterfaceLanguage(QLocale::languageToCode(locale.language())).code.toString();
 }
 
 } // namespace Velmora

@@ -7,6 +7,7 @@
 #include "portal/KRTCmd.h"
 #include "portal/KRTUIAuth.h"
 #include "runtime/Dbs.h"
+#include "runtime/InterfaceLanguages.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -14,12 +15,6 @@
 namespace Velmora {
 
 namespace {
-
-/// Each language is named in the language itself, so that users find theirs even if they can't read the current one.
-constexpr std::pair<QStringView, QStringView> InterfaceLanguages[] = {
-    {u"en", u"English"}, {u"de", u"Deutsch"},    {u"es", u"Español"},   {u"fr", u"Français"}, {u"it", u"Italiano"},
-    {u"ja", u"日本語"},  {u"nl", u"Nederlands"}, {u"pt", u"Português"}, {u"ru", u"Русский"},  {u"tr", u"Türkçe"},
-};
 
 /// The list of default countries begins with two other choices, "none" and "last used". These are the indexes of both
 /// choices and of the first country.
@@ -73,8 +68,8 @@ void PreferencesVM::OnUnload() {
 void PreferencesVM::FillChoices() {
     for (const Language& language : Refs::Languages().List())
         ui_.keywordLanguage.AddItem(language.DisplayName);
-    for (const auto& [code, name] : InterfaceLanguages)
-        ui_.uiLanguage.AddItem(name.toString());
+    for (const InterfaceLanguage& language : InterfaceLanguages)
+        ui_.uiLanguage.AddItem(language.name.toString());
     for (const Phrase choice : {Phrase::None, Phrase::LastUsed})
         ui_.defaultCountry.AddItem(u'(' + Env::rsc(choice) + u')');
     for (const Country& country : Refs::Countries().List())
@@ -96,10 +91,7 @@ void PreferencesVM::FillControlsWithStoredSettings() {
     ui_.suggestions.ModelToView();
     ui_.updates.ModelToView();
     ui_.keywordLanguage.SetSelectedIndex(options.KeywordLanguage().Index);
-    const auto* activeLanguage = std::ranges::find(InterfaceLanguages, QStringView(options.Data().UILanguage),
-                                                   &std::pair<QStringView, QStringView>::first);
-    ui_.uiLanguage.SetSelectedIndex(
-        activeLanguage == std::end(InterfaceLanguages) ? 0 : int(activeLanguage - InterfaceLanguages));
+    ui_.uiLanguage.SetSelectedIndex(int(&GetInterfaceLanguage(options.Data().UILanguage) - InterfaceLanguages));
     ui_.defaultCountry.SetSelectedIndex(GetDefaultCountryIndex(account.Data()));
     ui_.uploadRegion.SetSelectedIndex(int(options.Data().UploadRegion));
     ui_.copyImages.SetChecked(account.CopyFileOnImport(BatchType::Photo));
@@ -150,7 +142,7 @@ void PreferencesVM::SaveAccount() {
 
 void PreferencesVM::SaveLanguages() {
     const Language* keywordLanguage = &Refs::Languages()[ui_.keywordLanguage.SelectedIndex()];
-    const QString uiLanguage = InterfaceLanguages[std::max(0, ui_.uiLanguage.SelectedIndex())].first.toString();
+    const QString uiLanguage = InterfaceLanguages[std::max(0, ui_.uiLanguage.SelectedIndex())].code.toString();
     Dbs::Options().Change([&](OptionsFields& f) {
         f.KeywordLanguage = keywordLanguage;
         f.UILanguage = uiLanguage;

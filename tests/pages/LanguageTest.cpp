@@ -3,6 +3,7 @@
 #include "desktop/Menus.h"
 #include "dialogs/AssetsWindowController.h"
 #include "pages/PagesTest.h"
+#include "runtime/InterfaceLanguages.h"
 #include "runtime/Phrase.h"
 #include "runtime/Phrases.h"
 #include "runtime/Util.h"
@@ -275,13 +276,14 @@ TEST_F(LanguageTest, TheAssetFormFitsIntoTheSmallestWindowInEveryLanguage) {
     window_.Window().resize(window_.Window().minimumSize());
     OpenSectionWithRows(UISection::Assets);
     List().selectRow(0);
-    for (const char* language : {"en", "de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
-        SetLanguage(language);
+    for (const InterfaceLanguage& language : InterfaceLanguages) {
+        SCOPED_TRACE(language.name.toString().toStdString());
+        SetLanguage(language.code.toString());
         ChooseMode(EditSegment);
         WaitForPoolWork();
         const auto& form = Find<QWidget>(Pane(), "tabPanel");
         const int rightEdgeOfForm = form.mapTo(&window_.Window(), QPoint(form.width(), 0)).x();
-        EXPECT_LE(rightEdgeOfForm, window_.Window().width()) << "labels in this language are too long: " << language;
+        EXPECT_LE(rightEdgeOfForm, window_.Window().width()) << "the labels are too long";
     }
 }
 
@@ -292,9 +294,10 @@ TEST_F(LanguageTest, TheTextsOfQtAreTranslatedIntoEveryLanguage) {
     const auto getUndoText = [&] {
         return std::unique_ptr<QMenu>(field.createStandardContextMenu())->actions().first()->text().section('\t', 0, 0);
     };
-    for (const char* language : {"de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
-        SetLanguage(language);
-        EXPECT_NE(getUndoText(), "&Undo") << "the menu isn't translated into this language: " << language;
+    for (const InterfaceLanguage& language : InterfaceLanguages) {
+        SetLanguage(language.code.toString());
+        const bool isEnglish = language.code == u"en";
+        EXPECT_EQ(getUndoText() == "&Undo", isEnglish) << language.name.toString().toStdString();
     }
     SetLanguage("en");
     EXPECT_EQ(getUndoText(), "&Undo");

@@ -8,6 +8,7 @@
 #include "catalogue/Refs.h"
 #include "desktop/DesktopTest.h"
 #include "runtime/Dbs.h"
+#include "runtime/InterfaceLanguages.h"
 #include "settings/Admin.h"
 #include "undo/UndoHandler.h"
 
@@ -587,8 +588,8 @@ TEST_F(AssetGeneralPaneTest, LabelsAndDatesFitIntoNarrowColumnsInAllLanguages) {
         EXPECT_LE(label.fontMetrics().horizontalAdvance(text), label.contentsRect().width())
             << "\"" << qPrintable(text) << "\" is cut off";
     };
-    for (const char* language : {"de", "en", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
-        Refs::Phrases().Load(language);
+    for (const InterfaceLanguage& language : InterfaceLanguages) {
+        Refs::Phrases().Load(language.code.toString());
         pane.reset();
         ShowAssets({oak});
         pane->resize(400, 900);
