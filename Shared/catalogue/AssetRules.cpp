@@ -116,7 +116,8 @@ bool Asset::NeedsSyncToKnowStatus() const {
 }
 
 bool Asset::CanStillBeSubmittedOnPortal() const {
-    return IsOnKRT() && !PartlyUploaded()
+    // An upload may have been interrupted when the portal already had the files.
+    return IsOnKRT() && (!PartlyUploaded() || RawUploadedAt())
            && !IsOneOf(StoredStatus(), {Submitted, Resubmitted, Active, Rejected, Withdrawn, Invalid});
 }
 

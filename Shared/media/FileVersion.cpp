@@ -117,7 +117,7 @@ bool FileVersionReader::ReadNextPart() {
     hash_.addData(part);
     if (kind == FileKind::Photo)
         photo_ += part;
-    if (!part.isEmpty())
+    if (!part.isEmpty() && !file_.atEnd())
         return true;
     version_.Digest = version_.Picture = hash_.result();
     JpegReader(photo_).ReadTo(version_);

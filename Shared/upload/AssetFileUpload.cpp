@@ -1,7 +1,6 @@
 #include "upload/AssetFileUpload.h"
 
 #include "base/Clock.h"
-#include "base/PathCheck.h"
 #include "catalogue/PendingUserDecision.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -14,7 +13,6 @@
 #include "settings/Options.h"
 #include "upload/AWS.h"
 #include "upload/AssetMetadataWriter.h"
-#include "upload/ChangedFiles.h"
 #include "upload/ChunkedUpload.h"
 #include "upload/RetrySchedule.h"
 
@@ -55,45 +53,11 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
         asset_.RequireSendingAllFieldsAndNotify();
         co_await SaveCatalogueOrThrowAsync();
     }
-    // Don't await this check: the upload sends copies of the files, so it can go on even if the drive with the
-    // originals doesn't respond.
-    if (!context_.SendsOldVersion)
-        Forget(FindChangedOriginalAsync());
     for (const AssetFile& file : AssetFile::ListFor(asset_)) {
         if (replacementBucket)
             co_await KRTCmd::ReplaceContributionAsync(asset_, *replacementBucket, file.IsRaster(), stop_);
         co_await UploadFileAsync(file, replacementBucket.has_value());
     }
-}
-
-Task<> AssetFileUpload::CheckOriginalAsync() {
-    if (context_.SendsOldVersion)
-        co_return;
-    // Wait for this check: no file is sent, so the asset could be submitted before the check has finished. But the
-    // check never finishes if the drive with the original stops responding. So keep testing the drive, and stop waiting
-    // if it doesn't respond for a minute.
-    constexpr qint64 MaxResponseMs = 60'000, PollIntervalMs = 100;
-    const QString path = asset_.FileOrRasterOrigPath();
-    auto check = FindChangedOriginalAsync();
-    auto driveTest = CheckPath(path, MaxResponseMs);
-    while (!check.isReady()) {
-        if (driveTest.isReady()) {
-            if (!(co_await driveTest).Exists)
-                break;
-            driveTest = CheckPath(path, MaxResponseMs);
-        }
-        co_await Delay(PollIntervalMs, stop_);
-    }
-    Forget(std::move(check));
-}
-
-Task<> AssetFileUpload::FindChangedOriginalAsync() {
-    // This object may be deleted before the check has finished.
-    const std::stop_token stop = alive_.get_token();
-    const auto files =
-        co_await FindChangedFilesAsync(FindMountPoint(asset_.FileOrRasterOrigPath()), {asset_.SharedData()}, stop);
-    if (!stop.stop_requested() && !files.empty() && !files.front().IsMissing)
-        changedOriginal_ = files.front().Name;
 }
 
 Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
@@ -121,8 +85,6 @@ Task<> AssetFileUpload::RequireUnchangedFilesAsync() const {
     ThrowIfStopped(stop_);
     if (asset_.FileHash() != assetAtStart_.FileHash() || asset_.RasterHash() != assetAtStart_.RasterHash())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));
-    if (!changedOriginal_.isEmpty())
-        throw UnusableFile(Env::rsc(Phrase::NotTheAddedFile, changedOriginal_));
 }
 
 void AssetFileUpload::ReportUpload(qint64 length, qint64 milliseconds, bool isReplacement) const {

@@ -16,37 +16,23 @@ public:
     AssetFileUpload(const Context& context, HistoryItem& job)
         : UploadStep(context), job_(job), assetAtStart_(*context.Asset) {}
 
-    ~AssetFileUpload() { alive_.request_stop(); }
-
     /// Sends all files of the asset for a new contribution. An illustration may have two: a vector file and a JPEG.
     Task<> UploadAsync() { return SendFilesAsync({}); }
-
-    /// Call this instead of UploadAsync if an interrupted upload has already sent all files. Checks whether the user's
-    /// original file has changed, so that RequireUnchangedFilesAsync can throw.
-    Task<> CheckOriginalAsync();
 
     /// Replaces the files of an existing contribution. `bucket` is the region of the storage that gets the new files.
     Task<> ReplaceAsync(QString bucket) { return SendFilesAsync(std::move(bucket)); }
 
     /// Throws if the user has replaced a file of the asset since this object was created. If the user is still
     /// replacing a file, first waits until that is done.
-    ///
-    /// Throws UnusableFile if the user's original file had changed before the upload sent the program's copy of it, for
-    /// example because a drawing was exported again. Otherwise the agency would sell the old drawing.
     Task<> RequireUnchangedFilesAsync() const;
 
 private:
     Task<> SendFilesAsync(std::optional<QString> replacementBucket);
-    Task<> FindChangedOriginalAsync();
     Task<> UploadFileAsync(AssetFile file, bool isReplacement);
     void ReportUpload(qint64 length, qint64 milliseconds, bool isReplacement) const;
 
     HistoryItem& job_;
     const Asset assetAtStart_;
-    /// The name of an original file that has changed since the user added it. Empty if there is none, or if the check
-    /// hasn't finished.
-    QString changedOriginal_;
-    std::stop_source alive_;
 };
 
 } // namespace Velmora

@@ -91,8 +91,13 @@ Task<> AssetSubmission::SubmitAsync() {
         RunAndDetectDeletedContributionAsync(SendFilesAndSubmitAsync(AssetStatus::Submitted, bucket, &job)));
     if (RecordJobResult(job, failure, AssetStatus::Submitted))
         co_return co_await DeleteLocalCopiesAndSendNewEditsAsync();
-    if (CastFailure<UnusableFile>(failure)
-        || (CastFailure<FilesNotConfirmed>(failure) && co_await AreLocalFilesUnchangedAsync())) {
+    if (CastFailure<NewerVersionFound>(failure)) {
+        // With this status, the user can replace the file, or queue the asset again to send the old version. The mark
+        // keeps a sync from changing the status. The portal keeps the old version, so that it needn't be sent again.
+        asset_.SetPartlyUploadedAndNotify(true);
+        LeaveQueue(AssetStatus::Ready, failure);
+    } else if (CastFailure<UnusableFile>(failure)
+               || (CastFailure<FilesNotConfirmed>(failure) && co_await AreLocalFilesUnchangedAsync())) {
         // Submitting this contribution (the portal's record of the asset) again would fail too. So delete it, and let
         // the user upload the asset again, with another file if necessary.
         SetAssetStatus(AssetStatus::Ready);
@@ -142,6 +147,7 @@ Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QSt
         const auto contribution = co_await GetContributionAsync(stop_);
         RequireNoUnrecordedSubmission(contribution);
         AssetMetadataWriter::MergePortalChanges(asset_, contribution);
+        co_await RequireNoNewerVersionAsync();
         AssetFileUpload files(context_, *job);
         co_await files.ReplaceAsync(bucket);
         co_await files.RequireUnchangedFilesAsync();
@@ -231,6 +237,10 @@ Task<> AssetSubmission::SendEditsBeforeSubmissionAsync() {
         // Save which edits the portal has. If the program is killed during the submission, its next start has to know
         // what the reviewers got.
         co_await SaveCatalogueOrThrowAsync();
+        // The program may have waited for the user all night. So check whether somebody has submitted the asset from
+        // another computer meanwhile, and whether the user has retouched or exported its file again.
+        RequireNoUnrecordedSubmission(contribution);
+        co_await RequireNoNewerVersionAsync();
     } while (!metadata.HasSentAllEdits() || !ReleaseUpload::AreReleasesLinkedToContribution(context_)
              || IsUserEditingAsset());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
@@ -238,9 +248,6 @@ Task<> AssetSubmission::SendEditsBeforeSubmissionAsync() {
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
 
     RequireReadyToSubmit();
-    // The program may have waited for the user all night. So check whether somebody has submitted the asset from
-    // another computer meanwhile.
-    RequireNoUnrecordedSubmission(contribution);
     if (!contribution.submittable) {
         VL::ReportAppEvent(AppEvent::ContributionNotSubmittable, nullptr,
                            QStringLiteral("Batch: %1, contribution: %2").arg(BatchKRTID(), asset_.KRTID()));

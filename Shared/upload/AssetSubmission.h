@@ -13,8 +13,8 @@ namespace Velmora {
 /// 4. Send the request to submit. If its answer is lost, ask the portal whether the request has arrived.
 ///
 /// A submission can't be undone. The asset's status proves nothing, because an edit, a sync or a restart may have set
-/// it. So this class itself checks that the asset has no errors, that its releases are linked, and that it isn't
-/// submitted already.
+/// it. So this class itself checks that the asset has no errors, that its releases are linked, that it isn't submitted
+/// already, and that there is no newer version of its file that the user doesn't know of.
 class AssetSubmission : public UploadStep {
 public:
     explicit AssetSubmission(const Context& context) : UploadStep(context) {}

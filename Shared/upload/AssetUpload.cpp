@@ -73,10 +73,12 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     const Leftover leftover = asset_.IsOnKRT() ? co_await CleanUpInterruptedUploadAsync() : Leftover::Nothing;
     if (leftover == Leftover::Submission)
         co_return QueueToFetchSubmissionResult();
-    if (leftover == Leftover::Nothing) {
+    if (leftover == Leftover::Nothing)
         co_await RequireFilesAsync();
+    // The submission checks this again. But if the user has to decide first, don't send a large file in vain.
+    co_await RequireNoNewerVersionAsync();
+    if (leftover == Leftover::Nothing)
         co_await CreateContributionAsync(bucket);
-    }
     if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job, leftover == Leftover::WholeFile))) {
         if (IsSubmittedAlready(failure))
             co_return QueueToFetchSubmissionResult();
@@ -118,10 +120,10 @@ Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
 }
 
 Task<bool> AssetUpload::HasCurrentFileAsync(KRT_Contribution contribution) const {
-    // An illustration may have two files, but the portal confirms only one. So send both again if they still exist on
-    // this computer.
-    const bool canKeepPortalFile =
-        asset_.AssetMediaType() != MediaType::Illustration || !co_await AssetFile::DoAllExistAsync(asset_, stop_);
+    // An illustration may have two files, but the portal confirms only one. If the upload was interrupted before it had
+    // sent both, send them again if they still exist on this computer.
+    const bool canKeepPortalFile = asset_.AssetMediaType() != MediaType::Illustration || asset_.RawUploadedAt()
+                                   || !co_await AssetFile::DoAllExistAsync(asset_, stop_);
     co_return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported()
         && canKeepPortalFile;
 }
@@ -186,7 +188,8 @@ Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesO
     // create a second contribution.
     co_await SaveCatalogueOrThrowAsync();
     AssetFileUpload files(context_, *job);
-    co_await (areFilesOnPortal ? files.CheckOriginalAsync() : files.UploadAsync());
+    if (!areFilesOnPortal)
+        co_await files.UploadAsync();
     areFilesSent_ = true;
     asset_.SetRawUploadedAt(DateTime::UtcNow());
 

@@ -1,8 +1,10 @@
 #include "upload/ChangedFiles.h"
 
-#include "runtime/Util.h"
+#include "base/PathCheck.h"
+#include "catalogue/Assets.h"
+#include "media/FileVersion.h"
+#include "runtime/Dbs.h"
 
-#include <QDateTime>
 #include <QDir>
 
 #include <map>
@@ -11,88 +13,191 @@ namespace Velmora {
 
 namespace {
 
-/// A cache of MD5 digests, by the path, size and modification time of the file. If none of these has changed, the file
-/// isn't read again.
-using Digests = std::map<std::tuple<QString, qint64, QDateTime>, QByteArray>;
-
 /// A file as it was when the user added it.
 struct AddedFile {
+    std::shared_ptr<const AssetFields> asset;
+    bool isRaster = false;
     QString path;
-    /// The path of the copy that the program made. There may be no copy, or no longer one.
-    QString copyPath;
-    /// The size and the digest in the catalogue. The size is 0 and the digest empty if they are unknown.
+    /// The size and the digests in the catalogue. The size is 0 and the digests are empty if they are unknown.
     qint64 size = 0;
-    QByteArray md5;
-    QDateTime addedAt;
+    QByteArray digest;
+    QByteArray knownPicture;
+    /// The time of the copy that the program made. There may be no copy, or no longer one.
+    std::optional<QDateTime> copyModifiedAt = {};
 };
 
-bool IsChanged(const AddedFile& added, Digests& digests, const std::stop_token& stop) {
-    // The path of an asset that comes from the portal is only a file name. Don't check it: it could match an unrelated
-    // file in the working directory.
-    if (!QDir::isAbsolutePath(added.path))
-        return false;
-    const QFileInfo file(added.path), copy(added.copyPath);
-    if (!file.isFile() || !file.isReadable())
-        return false;
-    const bool hasCopy = copy.isFile();
-    const qint64 oldSize = hasCopy ? copy.size() : added.size;
-    const bool hasNewSize = oldSize > 0 && file.size() != oldSize;
-    // The size in the catalogue may be wrong: older versions of the program kept the old size when the user replaced a
-    // file. So without a copy, compare the digest, too, if the catalogue has one.
-    if (hasNewSize && (hasCopy || added.md5.isEmpty()))
-        return true;
-    // If a file of the same size is older than the import, it hasn't changed since. Then don't read it, because it may
-    // be a large video.
-    const QDateTime addedAt = hasCopy ? copy.lastModified() : added.addedAt;
-    if (added.md5.isEmpty() || (!hasNewSize && file.lastModified() <= addedAt))
-        return false;
-    QByteArray& md5 = digests[{added.path, file.size(), file.lastModified()}];
-    if (md5.isEmpty())
-        md5 = Util::CalcMD5FileHash(added.path, stop);
-    return !md5.isEmpty() && md5 != added.md5;
+/// The current state of such a file.
+struct FileState {
+    bool exists = false;
+    qint64 size = 0;
+    QDateTime modifiedAt;
+};
+
+/// Returns the assets' files, grouped by their folders.
+std::map<QString, std::vector<AddedFile>> GroupByFolder(const std::vector<std::shared_ptr<const AssetFields>>& assets) {
+    std::map<QString, std::vector<AddedFile>> folders;
+    const auto add = [&](AddedFile file, const QString& copyPath) {
+        if (const QFileInfo copy(copyPath); copy.isFile()) {
+            file.size = copy.size();
+            file.copyModifiedAt = copy.lastModified();
+        }
+        folders[QFileInfo(file.path).path()].push_back(std::move(file));
+    };
+    for (const auto& fields : assets) {
+        const Asset asset(fields);
+        const bool hasRaster = !asset.RasterOrigPath().isEmpty();
+        if (!asset.FileOrigPath().isEmpty() || !hasRaster)
+            add({fields, false, asset.FileOrigPath(), asset.FileSize(), asset.FileHash(), asset.KnownPicture()},
+                asset.LocalCopyFilePath());
+        if (hasRaster)
+            add({fields, true, asset.RasterOrigPath(), asset.RasterFileSize(), asset.RasterHash(),
+                 asset.KnownRasterPicture()},
+                asset.LocalCopyRasterPath());
+    }
+    return folders;
 }
 
-std::optional<ChangedFile> FindChangedFile(const Asset& asset, Digests& digests, const std::stop_token& stop) {
-    const QDateTime addedAt = asset.AddedAt().ToUtc().ToQDateTime();
-    const AddedFile mainFile{asset.FileOrigPath(), asset.LocalCopyFilePath(), asset.FileSize(), asset.FileHash(),
-                             addedAt};
-    const AddedFile rasterFile{asset.RasterOrigPath(), asset.LocalCopyRasterPath(), asset.RasterFileSize(),
-                               asset.RasterHash(), addedAt};
-    if (IsChanged(mainFile, digests, stop))
-        return ChangedFile{asset.ID(), asset.FileOrigName(), asset.Status()};
-    if (IsChanged(rasterFile, digests, stop))
-        return ChangedFile{asset.ID(), asset.RasterOrigName(), asset.Status()};
+FileState GetState(const QString& path) {
+    // The path of an asset that comes from the portal is only a file name. Don't check it: it could match an unrelated
+    // file in the working directory.
+    const QFileInfo file(path);
+    if (!QDir::isAbsolutePath(path) || !file.isFile() || !file.isReadable())
+        return {};
+    return {true, file.size(), file.lastModified()};
+}
+
+/// True if the size or the time of the file allows that its content has changed. Otherwise it needn't be read.
+bool MayHaveChanged(const AddedFile& added, const FileState& state) {
+    if (added.size > 0 && state.size != added.size)
+        return true;
+    // The catalogue of an older version may lack the digests. Then only the size can show a change.
+    if (added.digest.isEmpty() && added.knownPicture.isEmpty())
+        return false;
+    // A copy has the time of its original. Without a copy, a file that is older than the import hasn't changed since.
+    return added.copyModifiedAt ? state.modifiedAt != added.copyModifiedAt
+                                : state.modifiedAt > added.asset->AddedAt.ToUtc().ToQDateTime();
+}
+
+/// Reads a file in parts, so that a slow drive doesn't look as if it didn't respond. If the file hasn't changed since
+/// an earlier call, returns the earlier result.
+Task<FileVersion> ReadVersionAsync(QString path, FileState state, std::stop_token stop) {
+    struct KnownVersion {
+        qint64 size;
+        QDateTime modifiedAt;
+        FileVersion version;
+    };
+
+    static QHash<QString, KnownVersion> versions;
+    if (const auto known = versions.constFind(path);
+        known != versions.cend() && known->size == state.size && known->modifiedAt == state.modifiedAt)
+        co_return known->version;
+    const auto reader = std::make_shared<FileVersionReader>(path);
+    while (co_await AccessFileAsync(path, [reader] { return reader->ReadNextPart(); }, stop)) {
+    }
+    versions.insert(path, {state.size, state.modifiedAt, reader->Result()});
+    co_return reader->Result();
+}
+
+/// True if this is another photo or clip than the asset's, which only has the same name. This happens when the user
+/// puts another memory card in.
+bool WasTakenAtAnotherTime(const AssetFields& asset, const FileVersion& version) {
+    switch (Asset::MediaTypeFromType(asset.Type)) {
+    case MediaType::Photo: {
+        const auto& takenAt = asset.Embedded->ExifDateTimeOriginal;
+        return takenAt && version.CreatedAt && version.CreatedAt != takenAt;
+    }
+    case MediaType::Video: {
+        // A video editor writes a new time into each export. So another time alone doesn't make another clip. But a new
+        // export can't be older than the import of the old one.
+        const auto& createdAt = asset.Video->FileCreatedAt;
+        return createdAt && version.CreatedAt && version.CreatedAt != createdAt
+               && *version.CreatedAt < asset.AddedAt.ToUtc();
+    }
+    default:
+        return false;
+    }
+}
+
+/// Compares a file with the asset's version of it. Returns nothing if the user needn't know about the difference.
+/// `version` isn't set if the file doesn't exist.
+std::optional<ChangedFile> FindChange(const AddedFile& added, const std::optional<FileVersion>& version) {
+    const Asset asset(added.asset);
+    ChangedFile file{asset.ID(), asset.TitleOrFileName(), asset.Status(), added.isRaster};
     // The portal already has the files if the reviewers have sent the asset back, and perhaps after an interrupted
     // upload. The upload then doesn't need them here.
-    const bool mayBeOnPortal = asset.IsOnKRT() && !asset.ReImported();
-    if (asset.Status() != AssetStatus::Queued || mayBeOnPortal || asset.PhysicalUploadFilesFound())
+    const bool isNeeded = !added.copyModifiedAt && (!asset.IsOnKRT() || asset.ReImported());
+    const bool isOtherFile = version && WasTakenAtAnotherTime(*added.asset, *version);
+    file.IsMissing = isNeeded && (!version || isOtherFile);
+    if (file.IsMissing || (isNeeded && version->Digest != added.digest))
+        return file;
+    if (!version || isOtherFile || version->Digest == added.digest || version->Picture == added.knownPicture)
         return {};
-    const bool isRasterMissing = QFile::exists(asset.FilePath());
-    return ChangedFile{asset.ID(), isRasterMissing ? asset.RasterOrigName() : asset.FileOrRasterOrigName(),
-                       asset.Status(), true};
+    file.NewPicture = version->Picture;
+    return file;
+}
+
+/// Checks files of the same folder.
+Task<std::vector<ChangedFile>> CheckFilesAsync(std::vector<AddedFile> files, std::stop_token stop) {
+    std::vector<ChangedFile> found;
+    QStringList paths;
+    for (const AddedFile& file : files)
+        paths << file.path;
+    std::vector<FileState> states(files.size());
+    try {
+        states = co_await AccessFileAsync(
+            paths.first(),
+            [paths] {
+                std::vector<FileState> result;
+                for (const QString& path : paths)
+                    result.push_back(GetState(path));
+                return result;
+            },
+            stop);
+    } catch (const FolderNotResponding&) {
+        // The files count as missing.
+    }
+    for (size_t i = 0; i < files.size(); ++i) {
+        const AddedFile& file = files[i];
+        std::optional<FileVersion> version;
+        if (states[i].exists) {
+            if (!MayHaveChanged(file, states[i]))
+                continue;
+            try {
+                version = co_await ReadVersionAsync(file.path, states[i], stop);
+            } catch (const TaskCancelled&) {
+                throw;
+            } catch (const Exception&) {
+                // A file that can't be read counts as missing, too.
+            }
+        }
+        if (const auto change = FindChange(file, version))
+            found.push_back(*change);
+    }
+    co_return found;
 }
 
 } // namespace
 
-Task<std::vector<ChangedFile>>
-FindChangedFilesAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets, std::stop_token stop) {
-    static std::map<QByteArray, std::pair<AsyncMutex, Digests>> drives;
-    auto& [mutex, knownDigests] = drives[drive];
-    // Run only one check at a time for each drive. If the drive doesn't respond, only one thread is blocked, however
-    // often the upload queue changes.
-    const auto lock = co_await mutex.LockAsync(stop);
-    auto [files, newDigests] = co_await OnPool([assets = std::move(assets), digests = knownDigests, stop]() mutable {
-        std::vector<ChangedFile> found;
-        for (const auto& fields : assets) {
-            if (stop.stop_requested())
-                break;
-            if (const auto file = FindChangedFile(Asset(fields), digests, stop))
-                found.push_back(*file);
+Task<std::vector<ChangedFile>> FindChangedFilesAsync(std::vector<std::shared_ptr<const AssetFields>> assets,
+                                                     std::stop_token stop) {
+    // Check many files at once, but not so many that a slow drive needs a minute for them.
+    constexpr size_t MaxFilesAtOnce = 200;
+    std::vector<ChangedFile> found;
+    const auto folders = co_await OnPool([assets = std::move(assets)] { return GroupByFolder(assets); });
+    for (const auto& [folder, files] : folders)
+        for (size_t first = 0; first < files.size(); first += MaxFilesAtOnce) {
+            const auto begin = files.begin() + ptrdiff_t(first);
+            const auto end = files.begin() + ptrdiff_t(std::min(first + MaxFilesAtOnce, files.size()));
+            const auto changed = co_await CheckFilesAsync(std::vector(begin, end), stop);
+            found.insert(found.end(), changed.begin(), changed.end());
         }
-        return std::pair(found, digests);
-    });
-    knownDigests = std::move(newDigests);
-    co_return files;
+    co_return found;
+}
+
+void AcceptOldVersions(const std::vector<ChangedFile>& files) {
+    for (const ChangedFile& file : files)
+        if (const auto asset = Dbs::Assets()[file.AssetID]; asset && !file.NewPicture.isEmpty())
+            asset->SetKnownPictureAndNotify(file.NewPicture, file.IsRaster);
 }
 
 } // namespace Velmora

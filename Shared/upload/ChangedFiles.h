@@ -6,24 +6,34 @@
 
 namespace Velmora {
 
-/// A file that has changed since the user added it, or that is missing.
+/// A file of an asset that the user has to know about before the upload: it is missing, or there is a newer version.
+///
+/// A newer version is the same photo, drawing or clip with another picture in it, for example because the user has
+/// retouched or exported it again. Other metadata alone make no newer version. A photo that was taken at another time
+/// is another photo: memory cards often contain files with the same names.
 struct ChangedFile {
     QUuid AssetID;
+    /// The title of the asset, or the name of the file if there is no title.
     QString Name;
     /// The status of the asset.
     AssetStatus Status{};
+    /// True for the JPEG file of an illustration.
+    bool IsRaster = false;
     /// True if the upload needs this file, but can't find it.
     bool IsMissing = false;
+    /// The picture in the newer version (FileVersion::Picture). Empty if the old version can't be sent any more,
+    /// because the program has no copy of it.
+    QByteArray NewPicture = {};
 };
 
-/// Returns the files that have changed since the user added them, such as a drawing that was exported again. The upload
-/// wouldn't send the new version: it sends the copy that the program made when the user added the file. Without a copy,
-/// the upload fails. Also returns the missing files of assets that wait for their upload. Returns at most one file of
-/// each asset.
-///
-/// All files must be on the same drive. If the drive doesn't respond, the task never finishes, and later calls for this
-/// drive wait until their token is stopped. After a stop, the result is incomplete.
-Task<std::vector<ChangedFile>>
-FindChangedFilesAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets, std::stop_token stop);
+/// Returns the newer versions of the assets' files that the user doesn't know of yet, and the missing files that an
+/// upload needs. If the drive with a file doesn't respond, the file counts as missing. Throws TaskCancelled if the
+/// token requests a stop.
+Task<std::vector<ChangedFile>> FindChangedFilesAsync(std::vector<std::shared_ptr<const AssetFields>> assets,
+                                                     std::stop_token stop);
+
+/// Records that the user knows of these newer versions and wants to send the old ones. Later calls of
+/// FindChangedFilesAsync don't return them any more. They do return versions that are even newer.
+void AcceptOldVersions(const std::vector<ChangedFile>& files);
 
 } // namespace Velmora

@@ -55,7 +55,7 @@ bool IsOnHold(const Asset& asset) {
 
 } // namespace
 
-Task<> Macro_UploadAssets::UploadAsync(QSet<QUuid> announcedChanges) {
+Task<> Macro_UploadAssets::UploadAsync() {
     if (Running() || !TestAndReportExecIsAllowed())
         co_return;
     // Store the text that the user is typing. A click on the upload button doesn't do that, because the button never
@@ -63,7 +63,7 @@ Task<> Macro_UploadAssets::UploadAsync(QSet<QUuid> announcedChanges) {
     Dbs::UndoHandler().CommitTypedTextAndEndEdit();
     HistoryItem job(HistoryItemType::Upload);
     job.Action = Env::rsc(Phrase::StartingUpload);
-    const auto failure = co_await CatchFailure(RunAsync(std::move(announcedChanges)));
+    const auto failure = co_await CatchFailure(RunAsync());
     SetProgress(0);
     if (state_.Stop.stop_requested())
         Dbs::Admin().SetShutdownAfterUpload(false);
@@ -105,8 +105,6 @@ void Macro_UploadAssets::CancelButKeepQueue() {
 }
 
 void Macro_UploadAssets::StopStep(const QUuid& assetID) {
-    // The user is replacing the file. The warning on the Upload page was about the old one.
-    state_.AnnouncedChanges.remove(assetID);
     if (const auto step = state_.StepStopSources.find(assetID); step != state_.StepStopSources.end())
         step->request_stop();
 }
@@ -119,10 +117,9 @@ bool Macro_UploadAssets::WasStepStopped(const std::stop_token& step) const {
     return step.stop_requested() && !state_.Stop.stop_requested();
 }
 
-Task<> Macro_UploadAssets::RunAsync(QSet<QUuid> announcedChanges) {
+Task<> Macro_UploadAssets::RunAsync() {
     const Run run(*this);
     state_ = {.Stop = run.Token(),
-              .AnnouncedChanges = std::move(announcedChanges),
               .InitialQueueSize = qsizetype(Dbs::Assets().UploadQueue().size()),
               .SlotLimit = Dbs::Options().Is(Switch::ForceSequentialFileUpload) ? 1 : MaxSlots};
     // Forget which releases are linked: somebody may have removed links on the portal's web site.
@@ -368,9 +365,7 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
     const auto waitForUser = [this, stop](std::function<bool()> isBusy) {
         return WaitWhileUserIsBusyAsync(std::move(isBusy), stop);
     };
-    const UploadStep::Context context{
-        asset,       progress,      stop,   staysQueued,
-        waitForUser, releaseMutex_, links_, state_.AnnouncedChanges.contains(asset->ID())};
+    const UploadStep::Context context{asset, progress, stop, staysQueued, waitForUser, releaseMutex_, links_};
     const auto showAction = [&](Phrase action) {
         ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::GetAssetLabel(*asset));
     };

@@ -31,11 +31,7 @@ class Macro_UploadAssets final : public Macro {
 public:
     /// Runs until all steps have finished, even after Cancel. At the end, an alert shows which assets have failed.
     /// Throws only if the upload can't start, for example because the portal doesn't answer.
-    ///
-    /// `announcedChanges` has the IDs of the assets whose files have changed, and about which the Upload page has
-    /// warned the user. They are uploaded in the version that the user added. Other assets with a changed file aren't
-    /// submitted.
-    Task<> UploadAsync(QSet<QUuid> announcedChanges = {});
+    Task<> UploadAsync();
 
     /// Stops the upload like Cancel, but leaves all assets in the queue for the next upload. Called when the program
     /// ends and when the user signs in again.
@@ -53,7 +49,6 @@ private:
     /// The state of one run of the upload.
     struct State {
         std::stop_token Stop = {};
-        QSet<QUuid> AnnouncedChanges = {};
         qsizetype InitialQueueSize = 0;
         /// How many steps may work at the same time.
         int SlotLimit = 0;
@@ -94,7 +89,7 @@ private:
         std::coroutine_handle<> SuspendedRun = {};
     };
 
-    Task<> RunAsync(QSet<QUuid> announcedChanges);
+    Task<> RunAsync();
     /// Returns the text that tells the user how the run has ended.
     QString GetResultText() const;
     Task<> ThrowIfOutageAsync();

@@ -30,6 +30,15 @@ public:
         : APIFatalException(reason) {}
 };
 
+/// Thrown when an asset isn't submitted because there is a newer version of its file, such as a retouched photo, and
+/// the user doesn't know yet that the program would send the old one. The portal may have the only copy of the old
+/// version, so it stays there.
+class NewerVersionFound : public APIFatalException {
+public:
+    explicit NewerVersionFound(const QString& name)
+        : APIFatalException(Env::rsc(Phrase::NewerVersionNotSubmitted, name)) {}
+};
+
 /// Thrown when an asset can't be submitted because the portal hasn't confirmed its files. The portal may never confirm
 /// them, so the files have to be sent again.
 class FilesNotConfirmed : public Exception {

@@ -11,6 +11,7 @@
 #include "upload/AssetFile.h"
 #include "upload/AssetMetadataWriter.h"
 #include "upload/BatchOnKRT.h"
+#include "upload/ChangedFiles.h"
 
 #include <QStringBuilder>
 
@@ -163,6 +164,13 @@ Task<> UploadStep::RequireFilesAsync() const {
         throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
     for (const AssetFile& file : files)
         co_await file.GetSizeOrThrowIfChangedAsync(stop_);
+}
+
+Task<> UploadStep::RequireNoNewerVersionAsync() const {
+    // If the old version isn't here any more and the portal lacks it, RequireFilesAsync refuses the new one.
+    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_))
+        if (!file.NewPicture.isEmpty())
+            throw NewerVersionFound(file.Name);
 }
 
 Task<> UploadStep::DeleteLocalUploadCopiesAsync() const {

@@ -34,9 +34,6 @@ public:
         AsyncMutex& ReleaseMutex;
         /// The releases that this run of the upload has linked to each contribution.
         ReleaseLinks& Links;
-        /// True if the Upload page had warned the user that the asset's file has changed. The user has started the
-        /// upload nevertheless, so the version that was added is sent.
-        bool SendsOldVersion = false;
     };
 
     /// Returns the text that stands for an asset in messages: its title and its file name.
@@ -97,6 +94,9 @@ protected:
     /// Throws APIFatalException if a file of the asset is missing. Throws UnusableFile if a file is no longer the one
     /// that the user added. A file of the same size counts as unchanged.
     Task<> RequireFilesAsync() const;
+
+    /// Throws NewerVersionFound if there is a newer version of the asset's file that the user doesn't know of.
+    Task<> RequireNoNewerVersionAsync() const;
 
     Task<bool> AreLocalFilesUnchangedAsync() const { co_return !co_await CatchFailure(RequireFilesAsync()); }
 

@@ -25,22 +25,19 @@ namespace Velmora {
 
 namespace {
 
-/// A warning names at most this many files. Otherwise the advice after their names wouldn't fit beside the button.
-constexpr qsizetype MaxFiles = 2;
-/// The keywords are at the end of their warning. If they don't fit, the label cuts them off, and its tooltip shows all.
-constexpr qsizetype MaxKeywords = 20;
-
-/// Returns the first names and the number of the others, for example "Moon.eps, Rocket.eps, +9".
-QString FirstNames(QStringList names, qsizetype max) {
+/// Returns the first 20 names and the number of the others, for example "Moon, Rocket, …, +9". They are at the end of a
+/// warning. If they don't fit, the label cuts them off, and its tooltip shows them.
+QString FirstNames(QStringList names) {
+    constexpr qsizetype MaxNames = 20;
     names.sort();
-    if (const qsizetype remainingCount = names.size() - max; remainingCount > 0)
-        names = names.first(max) << QStringLiteral("+%1").arg(remainingCount);
+    if (const qsizetype remainingCount = names.size() - MaxNames; remainingCount > 0)
+        names = names.first(MaxNames) << QStringLiteral("+%1").arg(remainingCount);
     return names.join(QStringLiteral(", "));
 }
 
-Task<> UploadAndReportAsync(QSet<QUuid> announcedChanges) {
+Task<> UploadAndReportAsync() {
     try {
-        co_await Macros::UploadAssets().UploadAsync(std::move(announcedChanges));
+        co_await Macros::UploadAssets().UploadAsync();
     } catch (...) {
         VL::ReportAppEvent(AppEvent::UploadFailed, std::current_exception());
     }
@@ -114,30 +111,31 @@ void UploadControlVM::ShowProgressOrWarnings() {
 
 QStringList UploadControlVM::Warnings() const {
     QStringList warnings;
-    QStringList files, missingFiles;
+    // An illustration may have two files. Name it only once.
+    QHash<QUuid, QString> newerVersions, missingFiles;
     bool isResubmission = false;
     for (const auto& [drive, found] : changedFiles_)
         for (const ChangedFile& file : found) {
-            (file.IsMissing ? missingFiles : files) << file.Name;
+            (file.IsMissing ? missingFiles : newerVersions)[file.AssetID] = file.Name;
             isResubmission |= file.Status == AssetStatus::QueuedResubmit;
         }
     // Show this warning first, because a file can't be replaced after its submission.
-    if (const qsizetype count = files.size(); count > 0) {
+    if (const qsizetype count = newerVersions.size(); count > 0) {
         // Tell the user to replace the changed files before the upload. An asset that is queued to be resubmitted must
         // leave the queue first, because the command "Replace File" is disabled for it.
-        const Phrase phrase = isResubmission
-                                  ? Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersionBeforeResubmission,
-                                                          Phrase::ManyNewerVersionsBeforeResubmission)
-                                  : Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersion, Phrase::ManyNewerVersions);
-        warnings << Env::rsc(phrase, FirstNames(files, MaxFiles));
+        const Phrase phrase =
+            isResubmission ? Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersionBeforeResubmission,
+                                                   Phrase::ManyNewerVersionsBeforeResubmission)
+                           : Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersion, Phrase::ManyNewerVersions);
+        warnings << Env::rsc(phrase, FirstNames(newerVersions.values()));
     }
     if (const qsizetype count = missingFiles.size(); count > 0)
         warnings << Env::rsc(Util::PlurifyRscIndex(int(count), Phrase::OneFileMissing, Phrase::ManyFilesMissing),
-                             FirstNames(missingFiles, MaxFiles));
+                             FirstNames(missingFiles.values()));
     if (const qsizetype count = waitingKeywords_.size(); count > 0)
         warnings << Env::rsc(
             Util::PlurifyRscIndex(int(count), Phrase::OneKeywordAwaitsChoice, Phrase::ManyKeywordsAwaitChoice),
-            FirstNames(waitingKeywords_.values(), MaxKeywords));
+            FirstNames(waitingKeywords_.values()));
     return warnings;
 }
 
@@ -187,7 +185,7 @@ Task<> UploadControlVM::FindQueueWarningsAsync(std::stop_token stop) {
 Task<> UploadControlVM::FindChangedFilesOnDriveAsync(QByteArray drive,
                                                      std::vector<std::shared_ptr<const AssetFields>> assets,
                                                      std::stop_token stop) {
-    std::vector<ChangedFile> files = co_await FindChangedFilesAsync(drive, std::move(assets), stop);
+    std::vector<ChangedFile> files = co_await FindChangedFilesAsync(std::move(assets), stop);
     if (stop.stop_requested())
         co_return;
     changedFiles_[drive] = std::move(files);
@@ -208,11 +206,8 @@ void UploadControlVM::OnUploadButtonClicked() {
     Dbs::Admin().CountUse(UIEvent::Upload);
     const bool cancels = Macros::UploadAssets().Running();
     const auto closed = alive_.get_token();
-    QSet<QUuid> announcedChanges;
-    for (const auto& [drive, files] : changedFiles_)
-        for (const ChangedFile& file : files)
-            if (!file.IsMissing)
-                announcedChanges << file.AssetID;
+    // The pane may be closed before the upload starts, see below.
+    const auto announcedFiles = changedFiles_;
     if (!cancels)
         Env::Platform().ShowConfigFormIfNeeded();
     // ShowConfigFormIfNeeded lets a new user sign in. Meanwhile, the main window may have replaced this pane by a new
@@ -222,9 +217,10 @@ void UploadControlVM::OnUploadButtonClicked() {
         controls_.progress.SetIndeterminate(true);
     }
     if (cancels)
-        Macros::UploadAssets().Cancel();
-    else
-        Forget(UploadAndReportAsync(std::move(announcedChanges)));
+        return Macros::UploadAssets().Cancel();
+    for (const auto& [drive, files] : announcedFiles)
+        AcceptOldVersions(files);
+    Forget(UploadAndReportAsync());
 }
 
 } // namespace Velmora

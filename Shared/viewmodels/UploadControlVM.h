@@ -57,7 +57,8 @@ private:
     bool saysNothingQueued_ = false;
     /// Keywords in the queue that won't be sent, because the user hasn't chosen their meaning. Empty during an upload.
     QSet<QString> waitingKeywords_;
-    /// Files in the queue that are missing or have changed since the user added them, by drive. Empty during an upload.
+    /// Missing files in the queue, and newer versions that the user doesn't know of yet, by drive. Empty during an
+    /// upload. When the user starts the upload, the old versions of these files are sent.
     std::map<QByteArray, std::vector<ChangedFile>> changedFiles_;
     SmartDelay checkQueueDelay_{0, [this] { UpdateQueueWarnings(); }};
     std::stop_source checkQueueStop_;

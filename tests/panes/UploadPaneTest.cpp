@@ -242,7 +242,7 @@ TEST_F(UploadPaneTest, ASecondWarningDoesNotMoveTheWidgetsBelow) {
     SampleUploads::WriteFile(GetTempPath("Boats.jpg"), "a larger photo");
     photos_[2]->SetFileOrigPath(GetTempPath("Boats.jpg"));
     ReturnToProgram();
-    const QString bothWarnings = Env::rsc(Phrase::OneNewerVersion, "Boats.jpg") + "\n" + warning;
+    const QString bothWarnings = Env::rsc(Phrase::OneNewerVersion, "Boats") + "\n" + warning;
     EXPECT_TRUE(WaitForLabel("uploadProgressText", bothWarnings));
     EXPECT_EQ(Button("upload").toolTip(), bothWarnings);
     ProcessChanges();
@@ -267,17 +267,17 @@ TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesHaveChanged) {
     ExportAgain("Harbor.jpg", oldContent);
     ExportAgain("Boats.jpg", changedContent);
     QueueAll();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Boats.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Boats")));
 
     ExportAgain("Harbor.jpg", longerContent);
     ReturnToProgram();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyNewerVersions, "Boats.jpg, Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyNewerVersions, "Boats, Harbor")));
 
     // The user lets the program replace "Boats" by its new version.
     const auto& boats = photos_[2];
     PaintPhoto(GetTempPath("Boats.jpg"));
     Macros::ReImportAsset().Request(boats->ID(), GetTempPath("Boats.jpg"));
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor")));
     EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue")) << "the replaced photo has left the queue";
 
     // The user restores the old version of the other file.
@@ -291,17 +291,17 @@ TEST_F(UploadPaneTest, TheWarningAboutAChangedFileDependsOnWhatTheUserCanStillDo
     harbor->SetFileOrigPath(GetTempPath("Harbor.jpg"));
     ExportAgain("Harbor.jpg", "a larger photo");
     QueueAll();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor")));
     // An interrupted upload has already sent the file. Only the submission is left.
     harbor->SetStatusAndNotify(AssetStatus::QueuedSubmit);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
         << "the file has been uploaded, so the user can't replace it any more";
     harbor->SetStatusAndNotify(AssetStatus::Queued);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor")));
     // The reviewers have sent the asset back, and the user submits it again. By then, the program has deleted its copy.
     QFile::remove(harbor->LocalCopyFilePath());
     harbor->SetStatusAndNotify(AssetStatus::QueuedResubmit);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersionBeforeResubmission, "Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersionBeforeResubmission, "Harbor")));
 }
 
 TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesAreMissing) {
@@ -309,7 +309,7 @@ TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesAreMissing) {
     // Without the copy, the program needs the original, which doesn't exist.
     QFile::remove(photos_[0]->LocalCopyFilePath());
     ReturnToProgram();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileMissing, photos_[0]->FileOrigName())));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileMissing, photos_[0]->Title())));
 }
 
 TEST_F(UploadPaneTest, TheOldVersionOfAChangedPhotoIsUploadedOnlyIfTheUserWasWarned) {
@@ -319,20 +319,17 @@ TEST_F(UploadPaneTest, TheOldVersionOfAChangedPhotoIsUploadedOnlyIfTheUserWasWar
         photo->SetFileOrigPath(GetTempPath(photo->Title() + ".jpg"));
     ExportAgain("Harbor.jpg", "a larger photo");
     QueueAll();
-    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor.jpg")));
+    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor")));
     // The user exports this photo just before the click, so the page can't warn any more.
     ExportAgain("Boats.jpg", "a larger photo");
-    StallNextUpload();
     ClickButton("upload");
-    ASSERT_TRUE(WaitForStalledUpload());
-    // The upload doesn't wait for the check of the file, so let the check finish before the last photo is sent.
-    agency_.InjectFault(1, ServiceFault::Stall, "storage/");
-    agency_.SendHeldAnswers();
-    ASSERT_TRUE(WaitForStalledUpload());
-    WaitForPoolWork();
-    ASSERT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), !IsRunning(); }));
+    ASSERT_TRUE(RunUntil([&] { return boats->Status() == AssetStatus::Ready && !IsRunning(); }));
     EXPECT_EQ(harbor->Status(), AssetStatus::Submitted);
-    EXPECT_EQ(boats->Status(), AssetStatus::Ready);
+    // After a warning, the old version of this photo is sent, too.
+    boats->MoveToUploadQueue(true);
+    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Boats")));
+    ClickButton("upload");
+    EXPECT_TRUE(RunUntil([&] { return boats->Status() == AssetStatus::Submitted; }));
 }
 
 TEST_F(UploadPaneTest, TheHistoryShowsItsNewestLineEvenIfTheMouseRestsOnTheOneBefore) {

@@ -92,6 +92,8 @@ protected:
         StopFaults();
         ASSERT_TRUE(asset->IsOnKRT()) << "the upload has deleted the file from the portal";
         Platform().alerts.clear();
+        // The program doesn't know whether the portal has all files, as after a kill. So it needs them again.
+        asset->SetRawUploadedAt({});
     }
 
     std::shared_ptr<Asset> AddForCase(const Case& moment) {
