@@ -1,6 +1,7 @@
 #include "appkit/NSPopUpButton.h"
 
 #include "appkit/Guard.h"
+#include "runtime/Literals.h"
 
 #include <QAbstractItemView>
 #include <QKeyEvent>
@@ -30,25 +31,38 @@ void NSPopUpButton::ContinueSearch(const QString& letter, int startIndex) {
     else
         typedText_ += letter;
     sinceLastLetter_.start();
-    // If the user types the same letter repeatedly, go through all items that begin with it. For any other text, prefer
-    // an item with exactly this text. Otherwise search from the second item on, because the first one often means that
-    // nothing is chosen ("Choose…").
+    keyboardIndex_ = FindTypedItem(startIndex).value_or(indexBeforeTyping_);
+}
+
+std::optional<int> NSPopUpButton::FindTypedItem(int startIndex) const {
+    if (typedText_.isEmpty())
+        return {};
+    // If the user types the same letter repeatedly, go through all items that begin with it.
     const QString first = typedText_.left(1);
     const bool isOneLetter = typedText_.count(first, Qt::CaseInsensitive) == typedText_.size();
-    const int exactMatch = findText(typedText_, Qt::MatchFixedString);
-    const int searchStart = (isOneLetter ? startIndex + 1 : exactMatch >= 0 ? exactMatch : 1) % std::max(count(), 1);
-    const auto matches = model()->match(model()->index(searchStart, modelColumn()), Qt::DisplayRole,
-                                        isOneLetter ? first : typedText_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
+    const bool continuesAfterItem = isOneLetter && itemText(startIndex).startsWith(first, Qt::CaseInsensitive);
+    if (const int exactMatch = findText(typedText_, Qt::MatchFixedString); exactMatch >= 0 && !isOneLetter)
+        return exactMatch;
+    std::optional<int> match, matchWithEllipsis;
+    for (int i = 0; i < count() && !match; ++i) {
+        const int index = (i + (continuesAfterItem ? startIndex + 1 : 0)) % count();
+        const QString text = itemText(index);
+        if (!text.startsWith(isOneLetter ? first : typedText_, Qt::CaseInsensitive))
+            continue;
+        // Items such as "Choose…" mean that nothing is chosen. So prefer all other items.
+        if (!text.endsWith(Literals::Ellipsis))
+            match = index;
+        else if (!matchWithEllipsis)
+            matchWithEllipsis = index;
+    }
     const bool isCode = typedText_.size() == 2 && typedText_.isUpper() && !isOneLetter;
     // If the user types "North", pauses and then types "Korea", the new text is the end of the selected item's name. So
     // don't look for an alias: "Korea" is an alias of South Korea.
     const bool isEndOfPreviousItem = itemText(indexBeforeTyping_).endsWith(typedText_);
-    const int aliasIndex =
-        ResolveAlias && !isEndOfPreviousItem && (matches.isEmpty() || isCode) ? findText(ResolveAlias(typedText_)) : -1;
-    if (aliasIndex >= 0)
-        keyboardIndex_ = aliasIndex;
-    else
-        keyboardIndex_ = typedText_.isEmpty() || matches.isEmpty() ? indexBeforeTyping_ : matches.front().row();
+    if (ResolveAlias && !isEndOfPreviousItem && (!match || isCode))
+        if (const int aliasIndex = findText(ResolveAlias(typedText_)); aliasIndex >= 0)
+            return aliasIndex;
+    return match ? match : matchWithEllipsis;
 }
 
 void NSPopUpButton::keyPressEvent(QKeyEvent* event) {

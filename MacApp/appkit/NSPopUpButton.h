@@ -8,6 +8,7 @@
 #include <QElapsedTimer>
 
 #include <functional>
+#include <optional>
 
 namespace Velmora {
 
@@ -68,6 +69,9 @@ private:
     /// Adds a letter to the searched text, or deletes one for Backspace, and sets `keyboardIndex_` to the item that is
     /// found. If no item matches, this is the item from before the search. `startIndex` is the current item.
     void ContinueSearch(const QString& letter, int startIndex);
+    /// Returns the item that `typedText_` means. Prefers an item with exactly this text, and otherwise the first one
+    /// that begins with it. If the user types a single letter repeatedly, returns the next item after `startIndex`.
+    std::optional<int> FindTypedItem(int startIndex) const;
 
     QElapsedTimer sinceLastLetter_;
     QString typedText_;

@@ -271,6 +271,28 @@ TEST_F(ControlsTest, TypingAWholeNameSelectsItAndNotALongerOne) {
     }
 }
 
+TEST_F(ControlsTest, TypingTheBeginningOfSeveralNamesSelectsTheFirstOne) {
+    const struct {
+        QStringList items;
+        QString typed;
+        QString expected;
+    } cases[] = {
+        {.items = {"Hombre", "Mujer", "Hombre transgénero"}, .typed = "hom", .expected = "Hombre"},
+        {.items = {"Deutsch", "English", "English (UK)"}, .typed = "eng", .expected = "English"},
+        // An item with an ellipsis means that nothing is chosen. So it is selected only if no other item matches.
+        {.items = {"Choose…", "Uganda", "Chad"}, .typed = "c", .expected = "Chad"},
+        {.items = {"Choose…", "Uganda", "Chad"}, .typed = "cho", .expected = "Choose…"},
+    };
+
+    for (const auto& [items, typed, expected] : cases) {
+        NSPopUpButton button;
+        button.addItems(items);
+        button.setCurrentIndex(1);
+        QTest::keyClicks(&button, typed);
+        EXPECT_EQ(button.currentText(), expected) << "typed: " << qPrintable(typed);
+    }
+}
+
 TEST_F(ControlsTest, TypingWithoutAMatchRestoresThePreviousSelection) {
     // Letters that the user types without a pause are one text. The list selects an item that begins with this text. If
     // there is none, it returns to the selection from before the typing.
