@@ -52,19 +52,23 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
     const auto lock = co_await mutex.LockAsync();
     Selection queueable;
     std::set<Phrase> reasons;
+    QStringList namesWithoutFiles;
     QSet<QUuid> checkedIDs;
     co_await ForEachInTimeSlices(assets, [&](const auto& asset) {
         const auto checkedCount = checkedIDs.size();
         checkedIDs.insert(asset->ID());
-        if (checkedIDs.size() == checkedCount || withoutFiles.contains(asset->ID()))
+        if (checkedIDs.size() == checkedCount)
             return;
-        if (const Phrase reason = asset->GetUploadQueueObstacle(); reason != Phrase::NoText)
+        if (withoutFiles.contains(asset->ID()))
+            namesWithoutFiles << asset->TitleOrFileName();
+        else if (const Phrase reason = asset->GetUploadQueueObstacle(); reason != Phrase::NoText)
             reasons.insert(reason);
         else
             queueable.push_back(asset);
     });
-    if (!withoutFiles.isEmpty())
-        ShowWarning({Env::rsc(Phrase::NotQueuedFilesMissing), Env::rsc(Phrase::ConnectDriveOrReplaceFiles)});
+    if (!namesWithoutFiles.isEmpty())
+        ShowWarning({Env::rsc(Phrase::NotQueuedFilesMissing), Util::JoinFirstNames(std::move(namesWithoutFiles)),
+                     Env::rsc(Phrase::ConnectDriveOrReplaceFiles)});
     if (queueable.empty() && !reasons.empty()) {
         QStringList lines(Env::rsc(Phrase::NothingQueued));
         for (const Phrase reason : reasons)

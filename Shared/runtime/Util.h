@@ -63,6 +63,10 @@ public:
     /// Cuts a text off after this many characters and appends an ellipsis. Doesn't change shorter texts.
     static QString TruncateString(const QString& text, int maximum);
 
+    /// Joins names in alphabetical order, for a warning. Only adds the number of those after the first 20:
+    /// "Moon, Rocket, …, Venus, +9".
+    static QString JoinFirstNames(QStringList names);
+
     /// Returns the next name in a series: "Sea" becomes "Sea 2", and "Sea 2" becomes "Sea 3".
     static QString AppendStringSuffix(const QString& name);
 
@@ -145,6 +149,10 @@ public:
     /// if the text is no date.
     static DateTime ParseDateType_YYYY_MM_DD(const QString& text, QChar separator);
     static DateTime ParseDateType_MM_DD_YYYY(const QString& text, QChar separator);
+
+    /// Returns the full year if a text contains only its last two digits. Of 21 it makes 2021, but 98 is 1998, because
+    /// nobody has photos of 2098. Doesn't change years from 100 on.
+    static int CompleteYear(int year) { return year >= 100 ? year : year + (year < 50 ? 2000 : 1900); }
 
     /// Returns a time in a video as hours, minutes, seconds and frames: "01:02:03:12".
     static QString TimeSpanWithFrames(qint64 milliseconds, double frameRate);

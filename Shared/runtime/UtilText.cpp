@@ -126,6 +126,14 @@ QString Util::TruncateString(const QString& text, int maximum) {
     return text.size() <= maximum ? text : text.first(maximum).append(Literals::Ellipsis);
 }
 
+QString Util::JoinFirstNames(QStringList names) {
+    constexpr qsizetype MaxNames = 20;
+    names.sort();
+    if (const qsizetype remainingCount = names.size() - MaxNames; remainingCount > 0)
+        names = names.first(MaxNames) << QStringLiteral("+%1").arg(remainingCount);
+    return names.join(QStringLiteral(", "));
+}
+
 QString Util::AppendStringSuffix(const QString& name) {
     // Don't count up a number of four or more digits: it is a year or comes from a camera.
     static const QRegularExpression copyNumber(QStringLiteral("(?<= )[0-9]{1,3}$"));
