@@ -35,11 +35,9 @@ QStringList SplitIntoCells(QStringView line, QChar separator) {
     return cells;
 }
 
-/// Reads a year with four digits, or with only its last two, as German spreadsheets write it. "98" is 1998, because
-/// nobody has photos of 2098.
+/// Reads a year with four digits, or with only its last two, as German spreadsheets write it.
 int ParseYear(const QString& text) {
-    const int year = text.toInt();
-    return year >= 100 ? year : year + (year < 50 ? 2000 : 1900);
+    return Util::CompleteYear(text.toInt());
 }
 
 /// A date with slashes, such as "06/13/2020", or "13/06/2020" if the day comes first.
@@ -237,8 +235,8 @@ std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>&
     }
     throw Exception(Env::rsc(Phrase::InvalidDate, GetValue("CreatedDate")) + ". "
                     + Env::rsc(Phrase::AllowedDateForms, header_->DayComesFirst()
-                                                             ? QStringLiteral("yyyy-mm-dd, dd/mm/yyyy, dd.mm.yyyy")
-                                                             : QStringLiteral("yyyy-mm-dd, mm/dd/yyyy, dd.mm.yyyy")));
+                                                             ? QStringLiteral("2024-05-31, 31/05/2024, 31.05.2024")
+                                                             : QStringLiteral("2024-05-31, 05/31/2024, 31.05.2024")));
 }
 
 std::optional<bool> CSV_Metadata::IsCreatedDateDayFirst() const {
