@@ -19,6 +19,15 @@ DateComboVM::DateComboVM(NSComboBox& combo, NSLabel& reflectedDateLabel)
     onEntered_ = combo.Activated.connect([this] { DoEvent(Entered); });
 }
 
+void DateComboVM::CompleteYear() {
+    if (Value())
+        return;
+    if (const auto date = Parse(combo_.currentText(), /*allowShortYear*/ true)) {
+        SetValue(date);
+        DoEvent(Changed);
+    }
+}
+
 void DateComboVM::SetEnabled(bool enabled) {
     reflectedDateLabel_.setEnabled(enabled);
     combo_.setEnabled(enabled);
@@ -39,8 +48,9 @@ void DateComboVM::ShowDate(const QString& text) {
 
 void DateComboVM::ShowReflectedDate(const QString& text, bool isUnderstood) {
     reflectedDateLabel_.setText(isUnderstood || !IsEmpty() ? text : QString());
-    // The label shows a shorter date if the full one doesn't fit.
-    const QString shortPattern = Util::GetDatePatternWithoutWeekday(QLocale()).replace("MMMM", "MMM");
+    // The label shows a shorter date if the full one doesn't fit. In Spanish and Portuguese, "23 de septiembre de 2026"
+    // becomes "23 sept 2026".
+    const QString shortPattern = Util::GetDatePatternWithoutWeekday(QLocale()).replace("MMMM", "MMM").remove(" 'de'");
     reflectedDateLabel_.SetShorterText(isUnderstood ? QLocale().toString(Value()->Date(), shortPattern) : QString());
     reflectedDateLabel_.setToolTip(EscapeToolTip(reflectedDateLabel_.text()));
 }

@@ -20,6 +20,8 @@ public:
 
     void AddItem(const QString& text) override { combo_.AddProposal(text); }
 
+    void CompleteYear() override;
+
     void SetEnabled(bool enabled) override;
     void SetVisible(bool visible) override;
     void SetPlaceholder(const QString& text) override;

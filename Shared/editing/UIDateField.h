@@ -21,6 +21,8 @@ protected:
     /// date.
     bool IsHalfTyped() const override { return !Value() && !date_.IsEmpty(); }
 
+    void CompleteValue() override { date_.CompleteYear(); }
+
     void SaveChange(const AssetList& assets) override;
     QString TextForClipboard() const override;
     void SetInfoText() override;

@@ -147,6 +147,8 @@ void UIField::CommitPendingEdit() {
 }
 
 void UIField::LostFocus() {
+    controls_.control.InsertInputMethodText();
+    CompleteValue();
     CommitPendingEdit();
     isBeingTyped_ = false;
 }

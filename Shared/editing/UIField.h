@@ -84,6 +84,9 @@ protected:
     /// text.
     void LostFocus();
 
+    /// Completes a value that may be abbreviated, such as a date. Called when the user has finished the value.
+    virtual void CompleteValue() {}
+
     /// Stores the value. The user may continue to edit it.
     void CommitValue();
 

@@ -172,6 +172,10 @@ public:
 
     virtual void Clear() = 0;
     virtual void AddItem(const QString& text) = 0;
+
+    /// If the year of the typed date has only two digits, shows the full year and raises Changed. Call this function
+    /// only when the user has finished the text: while the user is typing, "5/6/20" may be the beginning of "5/6/2026".
+    virtual void CompleteYear() = 0;
 };
 
 class ISliderVM : public virtual IControlVM {

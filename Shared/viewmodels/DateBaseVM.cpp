@@ -74,10 +74,10 @@ int FindMonth(const QStringList& words) {
     return 0;
 }
 
-std::optional<DateTime> MakeDate(const QString& year, int month, const QString& day) {
-    const QDate date(year.toInt(), month, day.toInt());
-    return year.size() == 4 && day.size() <= 2 && date.isValid() ? std::optional(DateTime::FromDate(date))
-                                                                 : std::nullopt;
+std::optional<DateTime> MakeDate(const QString& year, int month, const QString& day, bool allowShortYear) {
+    const bool isYearComplete = year.size() == 4 || (allowShortYear && year.size() == 2);
+    const QDate date(year.size() == 2 ? Util::CompleteYear(year.toInt()) : year.toInt(), month, day.toInt());
+    return isYearComplete && day.size() <= 2 && date.isValid() ? std::optional(DateTime::FromDate(date)) : std::nullopt;
 }
 
 } // namespace
@@ -103,11 +103,11 @@ QString DateBaseVM::GetValueAsDateStr(const std::optional<DateTime>& value) {
     return value ? QLocale().toString(value->Date(), pattern.second) : QString();
 }
 
-std::optional<DateTime> DateBaseVM::Parse(const QString& text) {
+std::optional<DateTime> DateBaseVM::Parse(const QString& text, bool allowShortYear) {
     const auto [numbers, words] = SplitDateText(text);
     if (numbers.size() == 2) {
         const bool yearIsFirst = numbers[0].size() == 4;
-        return MakeDate(numbers[yearIsFirst ? 0 : 1], FindMonth(words), numbers[yearIsFirst ? 1 : 0]);
+        return MakeDate(numbers[yearIsFirst ? 0 : 1], FindMonth(words), numbers[yearIsFirst ? 1 : 0], allowShortYear);
     }
     if (numbers.size() != 3)
         return std::nullopt;
@@ -115,7 +115,7 @@ std::optional<DateTime> DateBaseVM::Parse(const QString& text) {
     QString order = numbers[0].size() == 4 ? QStringLiteral("yMd") : EntryPattern();
     order.remove(QRegularExpression(QStringLiteral("[^yMd]|y(?=y)")));
     const auto part = [&](QChar letter) { return numbers.value(order.indexOf(letter)); };
-    return part('M').size() <= 2 ? MakeDate(part('y'), part('M').toInt(), part('d')) : std::nullopt;
+    return part('M').size() <= 2 ? MakeDate(part('y'), part('M').toInt(), part('d'), allowShortYear) : std::nullopt;
 }
 
 void DateBaseVM::SetValue(std::optional<DateTime> value) {

@@ -9,7 +9,8 @@ namespace Velmora {
 /// order that is usual in their country, or use the name of the month. Next to the field, the adapter shows the date
 /// that was understood, in a longer form.
 ///
-/// A year must have four digits. With two digits it could mean 1921 or 2021, or be incomplete.
+/// While the user is typing, a year must have four digits, since one with two digits may be incomplete. Derived classes
+/// decide whether they complete it afterwards. For a birthday, it could mean 1921 or 2021.
 class DateBaseVM : public VM, public virtual IDateVM {
 public:
     /// Reports to the backend if the date format of the user's country lacks the day, the month or the year.
@@ -35,8 +36,8 @@ public:
     static QString GetValueAsDateStr(const std::optional<DateTime>& value);
 
     /// Returns nullopt if the text contains no complete date, or if it contains other numbers as well, such as a time.
-    /// Ignores words that aren't the name of a month, such as a weekday.
-    static std::optional<DateTime> Parse(const QString& text);
+    /// Ignores words that aren't the name of a month, such as a weekday. `allowShortYear` allows a year of two digits.
+    static std::optional<DateTime> Parse(const QString& text, bool allowShortYear = false);
 
 protected:
     /// Call this function with the text of the field after every edit.

@@ -67,6 +67,28 @@ TEST(DateEntryTest, OnlyCompleteAndValidDatesAreUnderstood) {
     }
 }
 
+TEST(DateEntryTest, AShortYearIsUnderstoodOnlyOnRequest) {
+    const struct {
+        const char* locale;
+        const char* typedText;
+        std::optional<DateTime> date;
+    } cases[] = {
+        {"es_ES", "5/6/26", DateTime(2026, 6, 5)},
+        {"es_ES", "5 de junio de 98", DateTime(1998, 6, 5)},
+        {"ja_JP", "26/6/5", DateTime(2026, 6, 5)},
+        {"es_ES", "5/6/2026", DateTime(2026, 6, 5)},
+        // A year of one or three digits is a typing mistake.
+        {"es_ES", "5/6/2", {}},
+        {"es_ES", "5/6/202", {}},
+        {"es_ES", "5/6", {}},
+    };
+
+    for (const auto& [locale, typedText, date] : cases) {
+        const ScopedLocale scopedLocale{QLocale(locale)};
+        EXPECT_EQ(DateBaseVM::Parse(QString::fromUtf8(typedText), /*allowShortYear*/ true), date) << typedText;
+    }
+}
+
 } // namespace
 
 } // namespace Velmora

@@ -428,6 +428,20 @@ TEST_F(AssetGeneralPaneTest, ADateIsStoredOnlyWhenItIsComplete) {
     EXPECT_EQ(oak->ShootDate(), DateTime(2019, 5, 4));
 }
 
+TEST_F(AssetGeneralPaneTest, AYearOfTwoDigitsIsCompletedWhenTheUserLeavesTheField) {
+    const auto oak = AddPhoto("Oak");
+    const DateTime before(2020, 1, 31);
+    oak->SetShootDate(before);
+    ShowAssets({oak});
+    TypeInto("shootDate", "5/4/19");
+    clock.Advance(60'000);
+    EXPECT_EQ(oak->ShootDate(), before) << "the user may still want to type 5/4/1987";
+    undo.CommitTypedTextAndEndEdit();
+    EXPECT_EQ(oak->ShootDate(), DateTime(2019, 5, 4));
+    EXPECT_EQ(TextField("shootDate").text(), "5/4/2019");
+    EXPECT_EQ(GetStatusText("shootDateStatus"), "No errors");
+}
+
 TEST_F(AssetGeneralPaneTest, ADateCanBeDeleted) {
     const auto oak = AddPhoto("Oak");
     oak->SetShootDate(DateTime(2020, 1, 31));
