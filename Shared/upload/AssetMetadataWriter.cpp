@@ -137,7 +137,9 @@ QStringList AssetMetadataWriter::KeywordsWithoutTerm(const Asset& asset) {
 QStringList AssetMetadataWriter::GetUnknownOrAmbiguousKeywords(const Asset& asset) {
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     QStringList texts = KeywordsWithoutTerm(asset);
-    texts.removeIf([&](const QString& text) { return !tags[text]; });
+    // A lookup in another language than the current one stores no tag. So a keyword without a tag counts as looked up
+    // unless it is still waiting.
+    texts.removeIf([&](const QString& text) { return !tags[text] && asset.Keywords().AutoMatch.contains(text); });
     return texts;
 }
 

@@ -1,6 +1,7 @@
 #include "viewmodels/PreferencesVM.h"
 
 #include "catalogue/Refs.h"
+#include "operations/Macro_MatchKeywords.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
 #include "portal/KRTAuth.h"
@@ -150,6 +151,9 @@ void PreferencesVM::SaveLanguages() {
     if (std::exchange(activeKeywordLanguage_, keywordLanguage) != keywordLanguage) {
         Forget(SendKeywordLanguage(keywordLanguage));
         Macros::UpdateRuntime().Request();
+        // The program knows the meanings of keywords only in one language. Look up those that have none yet, so that
+        // the Upload page can warn about them again.
+        Macros::MatchKeywords().Request();
     }
     if (std::exchange(activeUILanguage_, uiLanguage) != uiLanguage)
         Refs::Phrases().Reset(uiLanguage);

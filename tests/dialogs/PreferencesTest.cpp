@@ -5,7 +5,9 @@
 #include "appkit/NSPopUpButton.h"
 #include "appkit/Theme.h"
 #include "base/Clock.h"
+#include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
+#include "catalogue/Tags.h"
 #include "controls/ButtonVM.h"
 #include "controls/ContainerVMs.h"
 #include "controls/LabelVM.h"
@@ -14,12 +16,14 @@
 #include "dialogs/AccountSelectController.h"
 #include "dialogs/PreferencesController.h"
 #include "operations/Macro_FormLogin.h"
+#include "operations/Macro_LookupKeywords.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "support/SignedIn.h"
 #include "sync/Macro_Sync.h"
+#include "upload/AssetMetadataWriter.h"
 #include "viewmodels/CredentialsCheckVM.h"
 
 #include <QCheckBox>
@@ -310,6 +314,24 @@ TEST_F(PreferencesTest, ANewKeywordLanguageIsSentToThePortalAndItsVocabularyIsDo
 
     RunInPreferences(PreferencesTab::General, [] {});
     EXPECT_FALSE(Macros::UpdateRuntime().Running()) << "the vocabulary is downloaded again without a change";
+}
+
+TEST_F(PreferencesTest, AfterAChangeOfTheKeywordLanguageTheProgramStillKnowsWhichKeywordsWillNotBeSent) {
+    // The vocabulary has neither of these words. The program has looked up only the first one.
+    SignIn(agency_);
+    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const QStringList unknown = {"tidewatch", "qwzx"};
+    asset->Change([&](AssetFields& f) {
+        for (const QString& text : unknown)
+            f.Keywords.Edit().Add(text, true);
+    });
+    Macros::LookupKeywords().Request({unknown[0]});
+    ASSERT_TRUE(RunUntil([&] { return Dbs::Tags().ContainsKey(unknown[0]); }));
+
+    RunInPreferences(PreferencesTab::General, [&] { Choose("keywordLanguage", "Deutsch"); });
+    EXPECT_TRUE(RunUntil([&] { return !AssetMetadataWriter::HasKeywordsToLookUp(*asset); }))
+        << "the Upload page doesn't warn about keywords before the program has looked them up";
+    EXPECT_EQ(AssetMetadataWriter::GetUnknownOrAmbiguousKeywords(*asset), unknown);
 }
 
 TEST_F(PreferencesTest, ClosingTheDialogKeepsAPasswordThatItDoesNotShow) {
