@@ -10,6 +10,7 @@
 #include "settings/Admin.h"
 #include "submission/Batch.h"
 #include "undo/UndoHandler.h"
+#include "upload/UploadStep.h"
 
 #include <set>
 
@@ -60,7 +61,9 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
         if (checkedIDs.size() == checkedCount)
             return;
         if (withoutFiles.contains(asset->ID()))
-            namesWithoutFiles << asset->TitleOrFileName();
+            // Photos of a series may have the same title, so name their files, too.
+            namesWithoutFiles << (asset->Title().isEmpty() ? asset->FileOrRasterOrigName()
+                                                           : UploadStep::GetAssetLabel(*asset));
         else if (const Phrase reason = asset->GetUploadQueueObstacle(); reason != Phrase::NoText)
             reasons.insert(reason);
         else

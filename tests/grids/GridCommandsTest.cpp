@@ -480,7 +480,7 @@ TEST_F(GridCommandsTest, AnAlertSaysWhyAnAssetWasNotQueued) {
         return Platform().alerts.takeLast();
     };
     EXPECT_EQ(getAlert(AddCompleteAsset(batch, "/gone.jpg", {}, AssetStatus::Ready)),
-              Env::rsc(Phrase::NotQueuedFilesMissing) + "\nA calm sea\n"
+              Env::rsc(Phrase::NotQueuedFilesMissing) + "\nA calm sea (gone.jpg)\n"
                   + Env::rsc(Phrase::ConnectDriveOrReplaceFiles));
     EXPECT_EQ(getAlert(AddCompleteAsset(batch, {}, "8", AssetStatus::Revise)),
               Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::ReviseNeedsChange));
