@@ -45,6 +45,10 @@ public:
     /// True if assets were submitted after the last sync. Only counts submissions since the program's start.
     bool HasSubmittedSinceSync() const;
 
+    /// Returns the text that tells the user how the last run has ended. It contains the number of assets that were
+    /// uploaded but not submitted, without those that the user has queued since.
+    QString GetResultText() const;
+
 private:
     /// The state of one run of the upload.
     struct State {
@@ -90,8 +94,6 @@ private:
     };
 
     Task<> RunAsync();
-    /// Returns the text that tells the user how the run has ended.
-    QString GetResultText() const;
     Task<> ThrowIfOutageAsync();
     Task<> ProcessQueueAsync();
     /// Waits half a minute, and then checks whether the outage is over.

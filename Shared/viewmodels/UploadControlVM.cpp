@@ -25,16 +25,6 @@ namespace Velmora {
 
 namespace {
 
-/// Returns the first 20 names and the number of the others, for example "Moon, Rocket, …, +9". They are at the end of a
-/// warning. If they don't fit, the label cuts them off, and its tooltip shows them.
-QString FirstNames(QStringList names) {
-    constexpr qsizetype MaxNames = 20;
-    names.sort();
-    if (const qsizetype remainingCount = names.size() - MaxNames; remainingCount > 0)
-        names = names.first(MaxNames) << QStringLiteral("+%1").arg(remainingCount);
-    return names.join(QStringLiteral(", "));
-}
-
 Task<> UploadAndReportAsync() {
     try {
         co_await Macros::UploadAssets().UploadAsync();
@@ -96,6 +86,7 @@ void UploadControlVM::Localize() {
 
 void UploadControlVM::ShowAction(const QString& text) {
     saysNothingQueued_ = text == Env::rsc(Phrase::NothingQueued);
+    saysUploadEnded_ = text.startsWith(Env::rsc(Phrase::UploadEnded));
     action_ = text;
     ShowProgressOrWarnings();
 }
@@ -110,6 +101,7 @@ void UploadControlVM::ShowProgressOrWarnings() {
 }
 
 QStringList UploadControlVM::Warnings() const {
+    // The names are at the end of each warning. If they don't fit, the label cuts them off, and its tooltip shows them.
     QStringList warnings;
     // An illustration may have two files. Name it only once.
     QHash<QUuid, QString> newerVersions, missingFiles;
@@ -127,22 +119,27 @@ QStringList UploadControlVM::Warnings() const {
             isResubmission ? Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersionBeforeResubmission,
                                                    Phrase::ManyNewerVersionsBeforeResubmission)
                            : Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersion, Phrase::ManyNewerVersions);
-        warnings << Env::rsc(phrase, FirstNames(newerVersions.values()));
+        warnings << Env::rsc(phrase, Util::JoinFirstNames(newerVersions.values()));
     }
     if (const qsizetype count = missingFiles.size(); count > 0)
         warnings << Env::rsc(Util::PlurifyRscIndex(int(count), Phrase::OneFileMissing, Phrase::ManyFilesMissing),
-                             FirstNames(missingFiles.values()));
+                             Util::JoinFirstNames(missingFiles.values()));
     if (const qsizetype count = waitingKeywords_.size(); count > 0)
         warnings << Env::rsc(
             Util::PlurifyRscIndex(int(count), Phrase::OneKeywordAwaitsChoice, Phrase::ManyKeywordsAwaitChoice),
-            FirstNames(waitingKeywords_.values()));
+            Util::JoinFirstNames(waitingKeywords_.values()));
     return warnings;
 }
 
 void UploadControlVM::UpdateQueueWarnings() {
     std::exchange(checkQueueStop_, {}).request_stop();
-    if (!Macros::UploadAssets().Running())
+    if (!Macros::UploadAssets().Running()) {
+        // The result asks the user to queue assets that aren't submitted yet. Don't count them any more once they are
+        // queued.
+        if (saysUploadEnded_)
+            ShowAction(Macros::UploadAssets().GetResultText());
         return Forget(FindQueueWarningsAsync(checkQueueStop_.get_token()));
+    }
     waitingKeywords_.clear();
     changedFiles_.clear();
     ShowProgressOrWarnings();

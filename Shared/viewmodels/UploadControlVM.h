@@ -55,6 +55,7 @@ private:
     Controls controls_;
     QString action_;
     bool saysNothingQueued_ = false;
+    bool saysUploadEnded_ = false;
     /// Keywords in the queue that won't be sent, because the user hasn't chosen their meaning. Empty during an upload.
     QSet<QString> waitingKeywords_;
     /// Missing files in the queue, and newer versions that the user doesn't know of yet, by drive. Empty during an

@@ -185,6 +185,20 @@ TEST_F(UploadPaneTest, TheMessageThatAnUploadWasCanceledStaysWhenTheQueueChanges
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::Canceled)));
 }
 
+TEST_F(UploadPaneTest, TheMessageAboutAssetsThatAreNotSubmittedCountsOnlyThoseThatAreNotQueuedAgain) {
+    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+    SignIn(agency_);
+    QueueAll();
+    ClickButton("upload");
+    const QString ended = Env::rsc(Phrase::UploadEnded);
+    ASSERT_TRUE(WaitForLabel("uploadProgressText", ended + '\n' + Env::rsc(Phrase::NotSubmittedYet, 3)));
+    ClickRow(List("newGrid"), "Quay");
+    ClickButton("moveToQueue");
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", ended + '\n' + Env::rsc(Phrase::NotSubmittedYet, 2)));
+    QueueAll();
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", ended));
+}
+
 TEST_F(UploadPaneTest, AWarningNamesTheKeywordsWhoseMeaningTheUserMustChoose) {
     // The agency gets only terms of its vocabulary. If a keyword has a single meaning there, the program chooses this
     // term. If it has several meanings or none, the user must decide, or else the keyword isn't sent.
