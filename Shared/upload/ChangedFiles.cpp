@@ -180,8 +180,8 @@ Task<std::vector<ChangedFile>> CheckFilesAsync(std::vector<AddedFile> files, std
 
 Task<std::vector<ChangedFile>> FindChangedFilesAsync(std::vector<std::shared_ptr<const AssetFields>> assets,
                                                      std::stop_token stop) {
-    // Check many files at once, but not so many that a slow drive needs a minute for them.
-    constexpr size_t MaxFilesAtOnce = 200;
+    // Check several files at once, but not so many that a slow drive needs a minute for them. It would count as dead.
+    constexpr size_t MaxFilesAtOnce = 20;
     std::vector<ChangedFile> found;
     const auto folders = co_await OnPool([assets = std::move(assets)] { return GroupByFolder(assets); });
     for (const auto& [folder, files] : folders)
