@@ -19,6 +19,10 @@ public:
     using Exception::Exception;
 };
 
+/// How many bytes to read at most in one call of AccessFileAsync. A drive that needs more than a minute for them counts
+/// as dead, so this is small enough for a slow connection that several uploads share.
+constexpr qint64 MaxBytesPerAccess = 1024 * 1024;
+
 namespace Detail {
 
 Task<> AccessFolderAsync(QString path, std::function<void()> access, std::stop_token stop);

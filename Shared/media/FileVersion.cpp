@@ -1,9 +1,10 @@
 #include "media/FileVersion.h"
 
-#include "base/Task.h"
+#include "base/PathCheck.h"
 #include "media/FileKind.h"
 #include "media/QuickTimeTags.h"
 
+#include <QFile>
 #include <QtEndian>
 
 #include <exiv2/exiv2.hpp>
@@ -103,21 +104,22 @@ private:
 } // namespace
 
 bool FileVersionReader::ReadNextPart() {
-    constexpr qint64 PartSize = 4 << 20;
-    const FileKind kind = GetFileKind(file_.fileName());
-    if (!file_.isOpen()) {
-        if (!file_.open(QFile::ReadOnly | QFile::Unbuffered))
-            throw Exception(file_.errorString());
-        if (kind == FileKind::Video)
-            version_.CreatedAt = QuickTimeTags::Read(file_.fileName()).CreatedAt;
-    }
-    const QByteArray part = file_.read(PartSize);
-    if (file_.error() != QFile::NoError)
-        throw Exception(file_.errorString());
+    // Open the file for each part. If it stayed open, this object's destructor would close it, possibly on the main
+    // thread, and that blocks if the drive doesn't respond.
+    QFile file(path_);
+    if (!file.open(QFile::ReadOnly | QFile::Unbuffered) || !file.seek(offset_))
+        throw Exception(file.errorString());
+    const FileKind kind = GetFileKind(path_);
+    if (offset_ == 0 && kind == FileKind::Video)
+        version_.CreatedAt = QuickTimeTags::Read(path_).CreatedAt;
+    const QByteArray part = file.read(MaxBytesPerAccess);
+    if (file.error() != QFile::NoError)
+        throw Exception(file.errorString());
+    offset_ += part.size();
     hash_.addData(part);
     if (kind == FileKind::Photo)
         photo_ += part;
-    if (!part.isEmpty() && !file_.atEnd())
+    if (!part.isEmpty() && !file.atEnd())
         return true;
     version_.Digest = version_.Picture = hash_.result();
     JpegReader(photo_).ReadTo(version_);

@@ -3,7 +3,7 @@
 #include "base/DateTime.h"
 
 #include <QCryptographicHash>
-#include <QFile>
+#include <QString>
 
 #include <optional>
 #include <stop_token>
@@ -25,10 +25,10 @@ struct FileVersion {
     static FileVersion Read(const QString& path, const std::stop_token& stop = {});
 };
 
-/// Reads the version of a file in parts of some megabytes. Each part may be read by another thread.
+/// Reads the version of a file in parts, as AccessFileAsync requires it. Each part may be read by another thread.
 class FileVersionReader {
 public:
-    explicit FileVersionReader(const QString& path) : file_(path) {}
+    explicit FileVersionReader(QString path) : path_(std::move(path)) {}
 
     /// Returns false when the whole file has been read. Throws Exception if that fails.
     bool ReadNextPart();
@@ -37,7 +37,8 @@ public:
     const FileVersion& Result() const { return version_; }
 
 private:
-    QFile file_;
+    const QString path_;
+    qint64 offset_ = 0;
     QCryptographicHash hash_{QCryptographicHash::Md5};
     /// The bytes that were read so far. Stays empty for a video, which may be too large for the memory.
     QByteArray photo_;

@@ -11,10 +11,6 @@ namespace Velmora {
 
 namespace {
 
-/// How many bytes are read at once. A drive that needs more than a minute for them counts as dead, so this is small
-/// enough for a slow connection that several uploads share.
-constexpr qint64 PartSize = 1024 * 1024;
-
 /// Runs `work`, a short access to the file at this path, and returns its result.
 template <typename Work>
 auto AccessAsync(QString path, Work work, std::stop_token stop) -> Task<std::invoke_result_t<Work>> {
@@ -47,7 +43,7 @@ Task<QByteArray> FileReader::ReadAsync(QString path, qint64 offset, qint64 size,
     QByteArray bytes;
     for (bool isAtEnd = false; !isAtEnd && bytes.size() < size;) {
         ThrowIfStopped(stop);
-        const qint64 position = offset + bytes.size(), partSize = std::min(PartSize, size - bytes.size());
+        const qint64 position = offset + bytes.size(), partSize = std::min(MaxBytesPerAccess, size - bytes.size());
         const auto readPart = [=] { return ReadPart(path, position, partSize); };
         const QByteArray part = co_await AccessAsync(path, readPart, stop);
         bytes += part;
@@ -58,11 +54,11 @@ Task<QByteArray> FileReader::ReadAsync(QString path, qint64 offset, qint64 size,
 
 Task<QByteArray> FileReader::CalcMD5HashAsync(QString path, std::stop_token stop) {
     const auto hash = std::make_shared<QCryptographicHash>(QCryptographicHash::Md5);
-    qint64 size = PartSize;
-    for (qint64 offset = 0; size == PartSize; offset += size) {
+    qint64 size = MaxBytesPerAccess;
+    for (qint64 offset = 0; size == MaxBytesPerAccess; offset += size) {
         ThrowIfStopped(stop);
         const auto addPart = [=] {
-            const QByteArray part = ReadPart(path, offset, PartSize);
+            const QByteArray part = ReadPart(path, offset, MaxBytesPerAccess);
             hash->addData(part);
             return part.size();
         };

@@ -57,11 +57,21 @@ void OnFileAccess(const char* call, const char* path) {
         WaitUntilResumed(lock);
 }
 
+QString GetPath(int fileDescriptor) {
+    return QFile::symLinkTarget(QStringLiteral("/proc/self/fd/%1").arg(fileDescriptor));
+}
+
+/// Called before close, which waits for the server of a network drive.
+void OnClose(int file) {
+    if (isWatched)
+        OnFileAccess("close", QFile::encodeName(GetPath(file)).constData());
+}
+
 /// Called before fsync, which blocks even the main thread. `file` is a file descriptor.
 void OnFlush(int file) {
     if (!isWatched)
         return;
-    const QString path = QFile::symLinkTarget(QStringLiteral("/proc/self/fd/%1").arg(file));
+    const QString path = GetPath(file);
     std::unique_lock lock(driveMutex);
     if (!IsOnDrive(QFile::encodeName(path).toStdString()))
         return;
@@ -195,6 +205,12 @@ int open64(const char* path, int flags, ...) {
     va_end(arguments);
     Velmora::OnFileAccess("open", path);
     return original(path, flags, mode);
+}
+
+int close(int file) {
+    FIND_ORIGINAL(close);
+    Velmora::OnClose(file);
+    return original(file);
 }
 
 int fsync(int file) {

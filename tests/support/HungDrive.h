@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// Simulates a drive that has stopped responding, such as a network drive without a connection. Every thread that opens
-/// or checks a file in the given folder is blocked until the test calls Resume.
+/// Simulates a drive that has stopped responding, such as a network drive without a connection. Every thread that
+/// opens, checks or closes a file in the given folder is blocked until the test calls Resume.
 ///
 /// The main thread is an exception, since the test itself runs on it. It can open and check these files, but each
 /// access is recorded: on a real drive, it could freeze the program's windows. Tests check with TakeMainThreadAccesses

@@ -149,6 +149,11 @@ TEST_F(SuccessfulUploadTest, AnUploadNeverAccessesTheUsersDriveOnTheMainThread) 
     const auto sea = Import(AddBatch("Photos"), {MakePicture("network/Sea.jpg", Qt::blue)});
     const auto anchor = Import(AddBatch("Drawings", BatchType::Illustration),
                                {GetTempPath("network/Anchor.eps"), MakePicture("network/Anchor.jpg", Qt::gray)});
+    // Because of its new time, the upload reads this photo to find out whether it has changed.
+    QFile photo(sea->FileOrigPath());
+    ASSERT_TRUE(photo.open(QFile::ReadWrite)
+                && photo.setFileTime(QDateTime::currentDateTime().addDays(1), QFile::FileModificationTime));
+    photo.close();
     // This drive answers at once, but notes what the main thread accesses.
     HungDrive drive(GetTempPath("network"));
     drive.Resume();
