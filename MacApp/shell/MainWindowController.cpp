@@ -240,8 +240,8 @@ void MainWindowController::AttachToolbar() {
     LocalizeSidebarButtons();
     viewModels_->import.Load();
     viewModels_->upload.Load();
-    onSyncEnded_ = Macros::Sync().Ended.connect(AnnounceToScreenReader);
-    onUploadEnded_ = Macros::UploadAssets().Ended.connect(AnnounceToScreenReader);
+    onSyncAnnounced_ = Macros::Sync().Announced.connect(AnnounceToScreenReader);
+    onUploadAnnounced_ = Macros::UploadAssets().Announced.connect(AnnounceToScreenReader);
     onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { ReloadSectionIfAccountSiteChanged(); });
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateBatchSelectorColor(); });
 }

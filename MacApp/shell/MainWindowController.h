@@ -116,8 +116,8 @@ private:
     Connection onBusy_;
     Connection onSignedIn_;
     Connection onActiveBatch_;
-    Connection onSyncEnded_;
-    Connection onUploadEnded_;
+    Connection onSyncAnnounced_;
+    Connection onUploadAnnounced_;
 };
 
 } // namespace Velmora

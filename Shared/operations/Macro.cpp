@@ -32,9 +32,9 @@ std::stop_token Macro::NewStopToken() {
     return stop_.get_token();
 }
 
-void Macro::ShowResultAndRaiseEnded(const QString& result) {
-    ReportAction(result);
-    Ended(result);
+void Macro::ShowAndAnnounce(const QString& text) {
+    ReportAction(text);
+    Announced(text);
 }
 
 Macro::Run::Run(Macro& macro) : macro_(macro), token_(macro.NewStopToken()) {

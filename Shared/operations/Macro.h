@@ -20,9 +20,9 @@ public:
     Event<bool> StatusChanged;
     Event<int> Progressed;
     Event<const QString&> ActionChanged;
-    /// Raised with the result when a run ends. Screen readers announce this text. Screen readers also read alerts, so
-    /// this event isn't raised if an alert with the same text appears.
-    Event<const QString&> Ended;
+    /// Raised with a text that screen readers announce: that a run has started, what it waits for, or its result.
+    /// Screen readers also read alerts, so this event isn't raised if an alert reports the same.
+    Event<const QString&> Announced;
 
     Macro() = default;
     Q_DISABLE_COPY_MOVE(Macro)
@@ -72,8 +72,8 @@ protected:
     /// Returns a new token for one item or request. From now on, Cancel stops only the work that uses this token.
     std::stop_token NewStopToken();
 
-    /// Shows the user the result of a run in place of its latest action, and raises Ended with the same text.
-    void ShowResultAndRaiseEnded(const QString& result);
+    /// Shows this text in place of the latest action of a run, and raises Announced with it.
+    void ShowAndAnnounce(const QString& text);
 
 private:
     bool running_ = false;

@@ -1,5 +1,7 @@
 #include "sync/Macro_Sync.h"
 
+#include "base/TimeSlice.h"
+#include "catalogue/Assets.h"
 #include "operations/Macro_AggregateBoardSales.h"
 #include "operations/Macros.h"
 #include "portal/AccountRefresh.h"
@@ -28,6 +30,23 @@
 
 namespace Velmora {
 
+namespace {
+
+/// Returns the assets that the reviewers have sent back and that the user hasn't revised yet.
+Task<QSet<QUuid>> FindAssetsToReviseAsync() {
+    QSet<QUuid> ids;
+    TimeSlice timeSlice;
+    for (const auto& asset : Dbs::Assets().AsList()) {
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
+        if (asset->Status() == AssetStatus::Revise)
+            ids << asset->ID();
+    }
+    co_return ids;
+}
+
+} // namespace
+
 Task<> Macro_Sync::StartAsync() {
     if (Running() || !TestAndReportExecIsAllowed())
         co_return;
@@ -46,10 +65,10 @@ Task<> Macro_Sync::StartAsync() {
         try {
             co_await RunStepsAsync(run, Dbs::Admin().Data().Flags);
         } catch (const TaskCancelled&) {
-            ShowResultAndRaiseEnded(Env::rsc(Phrase::Canceled));
+            ShowAndAnnounce(Env::rsc(Phrase::Canceled));
             LogSyncResult(Env::rsc(Phrase::Sync), Env::rsc(Phrase::Canceled));
         } catch (...) {
-            ShowResultAndRaiseEnded(GetResultTextForUser(std::current_exception()));
+            ShowAndAnnounce(GetResultTextForUser(std::current_exception()));
             StepEntry(Phrase::Sync).LogFailure(AppEvent::SyncStepFailed);
         }
     }
@@ -62,6 +81,8 @@ Task<> Macro_Sync::StartAsync() {
 
 Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     run.ShowAction(Env::rsc(Phrase::Syncing));
+    Announced(Env::rsc(Phrase::Syncing));
+    const QSet<QUuid> toReviseBefore = co_await FindAssetsToReviseAsync();
     co_await RunPreparationStepsAsync(run, flags);
     // The next sync may skip batches that haven't changed on the portal since LastSyncOn. So set LastSyncOn to the
     // start of this sync, and only if this sync has read all changes in the list of batches.
@@ -79,8 +100,11 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     Macros::AggregateBoardSales().Aggregate();
     const QString failure = firstFailure_.isEmpty() ? QString() : QStringLiteral(" – ") + firstFailure_;
     ReportAction(Env::rsc(Phrase::SyncEnded) + failure);
-    // Screen readers announce only this text, so it must say whether the sync was cancelled.
-    Ended(Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::SyncEnded) + failure);
+    // Screen readers announce only this text, so it must say whether the sync was cancelled, and what it has brought.
+    QString result = Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::SyncEnded) + failure;
+    if (const QSet<QUuid> sentBack = co_await FindAssetsToReviseAsync() - toReviseBefore; !sentBack.isEmpty())
+        result += u'\n' + Env::rsc(Phrase::NewToRevise, sentBack.size());
+    Announced(result);
 }
 
 Task<> Macro_Sync::RunPreparationStepsAsync(SyncRun run, AdminFlags flags) {

@@ -70,11 +70,10 @@ Task<> Macro_UploadAssets::UploadAsync() {
     if (failure) {
         AddToHistory(job, failure);
         if (CastFailure<TaskCancelled>(failure)) {
-            ShowResultAndRaiseEnded(GetResultTextForUser(failure));
+            ShowAndAnnounce(GetResultTextForUser(failure));
             co_return;
         }
-        // Use ReportAction and not ShowResultAndRaiseEnded. Screen readers would announce the text of
-        // ShowResultAndRaiseEnded, and they read the same text in the alert below.
+        // Don't announce this text, because screen readers read the same text in the alert below.
         ReportAction(GetResultTextForUser(failure));
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::UploadNotStarted) % Literals::AlertLineBreak
                                             % GetUserReason(failure),
@@ -127,6 +126,9 @@ Task<> Macro_UploadAssets::RunAsync() {
     Dbs::Assets().MarkUploadsRunning(true);
     const auto atEnd = qScopeGuard([] { Dbs::Assets().MarkUploadsRunning(false); });
     co_await ThrowIfOutageAsync();
+    // Announce the start only now: if the portal doesn't answer, an alert says that the upload could not be started.
+    if (state_.InitialQueueSize > 0)
+        Announced(Env::rsc(Phrase::Uploading));
     if (const auto failure = co_await CatchFailure(ProcessQueueAsync()))
         VL::ReportAppEvent(AppEvent::UploadLoopFailed, failure);
     if (state_.IsFinishing && state_.Outage) {
@@ -135,7 +137,11 @@ Task<> Macro_UploadAssets::RunAsync() {
         AddToHistory(job, state_.Outage);
         ReportFailure({}, AppEvent::NextUploadNotStarted, state_.Outage);
     }
-    ShowResultAndRaiseEnded(GetResultText());
+    // If there were failures, UploadAsync shows an alert, which screen readers read.
+    if (state_.FailureCount > 0)
+        ReportAction(GetResultText());
+    else
+        ShowAndAnnounce(GetResultText());
 }
 
 QString Macro_UploadAssets::GetResultText() const {
@@ -179,7 +185,12 @@ Task<> Macro_UploadAssets::ProcessQueueAsync() {
 Task<> Macro_UploadAssets::RecheckOutageAsync() {
     const qint64 startedAt = Clock::Current().MonotonicMs();
     const QString saveError = Env::rsc(Phrase::ChangesNotSavedYet, Dbs::GetErrorOfLastSave());
-    ReportAction(Env::rsc(Phrase::WaitingToContinue, state_.Outage ? GetUserReason(state_.Outage) : saveError));
+    const QString action =
+        Env::rsc(Phrase::WaitingToContinue, state_.Outage ? GetUserReason(state_.Outage) : saveError);
+    ReportAction(action);
+    // An outage may need many checks. Announce it only once.
+    if (state_.OutageMs == 0)
+        Announced(action);
     std::stop_source pauseStop;
     const std::stop_callback onStop(state_.Stop, [&] { pauseStop.request_stop(); });
     // When the user signs out, stop waiting. The check below then fails and ends the run.

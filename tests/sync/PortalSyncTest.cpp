@@ -140,16 +140,23 @@ TEST_F(PortalSyncTest, TheHistoryListsTheStepsOfASyncAndEachUpdatedAsset) {
     EXPECT_EQ(GetHistory().filter("Updated asset").size(), 3);
 }
 
-TEST_F(PortalSyncTest, ASyncShowsWhatItIsDoingAndAnnouncesItsEnd) {
+TEST_F(PortalSyncTest, ASyncShowsWhatItIsDoingAndAnnouncesItsStartAndWhatItHasBrought) {
     AddBatchToPortal("Coast", {InReview});
     QStringList shownActions, announcements;
     const Connection onAction =
         Macros::Sync().ActionChanged.connect([&](const QString& text) { shownActions << text; });
-    const Connection onEnded = Macros::Sync().Ended.connect([&](const QString& text) { announcements << text; });
+    const Connection onAnnouncement =
+        Macros::Sync().Announced.connect([&](const QString& text) { announcements << text; });
     Sync();
     EXPECT_EQ(shownActions.filter("Getting assets of batch").size(), 1);
     EXPECT_EQ(shownActions.last(), "Sync ended");
-    EXPECT_EQ(announcements, QStringList("Sync ended"));
+    EXPECT_EQ(announcements, QStringList({"Syncing", "Sync ended"}));
+
+    GetPortal()->ReviewAll(Verdict::Revise);
+    Sync();
+    EXPECT_EQ(announcements.last(), "Sync ended\nNew to revise: 1");
+    Sync();
+    EXPECT_EQ(announcements.last(), "Sync ended") << "the asset isn't new any more";
 }
 
 TEST_F(PortalSyncTest, TheTimeOfASyncIsStoredAndItsEndReportedToTheBackend) {
@@ -225,12 +232,13 @@ TEST_F(PortalSyncTest, ACancelledSyncIsAnnouncedAsCanceled) {
     QStringList shownActions, announcements;
     const Connection onAction =
         Macros::Sync().ActionChanged.connect([&](const QString& text) { shownActions << text; });
-    const Connection onEnded = Macros::Sync().Ended.connect([&](const QString& text) { announcements << text; });
+    const Connection onAnnouncement =
+        Macros::Sync().Announced.connect([&](const QString& text) { announcements << text; });
     StartSyncAndHoldAnswer("portal/api/batches");
     Macros::Sync().Cancel();
     WaitForSync();
     EXPECT_EQ(shownActions.last(), "Sync ended");
-    EXPECT_EQ(announcements, QStringList("Canceled"));
+    EXPECT_EQ(announcements, QStringList({"Syncing", "Canceled"}));
 }
 
 TEST_F(PortalSyncTest, ASyncSkipsPagesWhoseBatchesChangedMoreThanAHundredDaysAgo) {

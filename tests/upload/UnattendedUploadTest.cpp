@@ -108,7 +108,12 @@ TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
                     fullDisk.reset();
                     StopFaults();
                 });
+                QStringList announced;
+                const Connection onAnnouncement =
+                    Macros::UploadAssets().Announced.connect([&](const QString& text) { announced << text; });
                 Upload(addPhotos());
+                EXPECT_EQ(announced.filter("Waiting to continue").size(), 1)
+                    << "screen readers should announce each outage once";
                 ExpectSubmittedOnce(allPhotos);
                 EXPECT_EQ(GetPortal()->Contributions().size(), allPhotos.size()) << "a photo was uploaded twice";
                 EXPECT_THAT(Platform().alerts, IsEmpty());

@@ -93,18 +93,20 @@ TEST_F(UploadQueueTest, TheTotalProgressAdvancesWithEachFile) {
         if (p > 0 && (progress.empty() || progress.back() != p))
             progress.push_back(p);
     });
-    QStringList endTexts;
-    const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { endTexts << text; });
+    QStringList announced;
+    const Connection onAnnouncement =
+        Macros::UploadAssets().Announced.connect([&](const QString& text) { announced << text; });
     Upload(AddPhotos(2));
     // Each of the two photos counts 40 % for its file and 10 % for its submission.
     EXPECT_THAT(progress, ElementsAre(40, 80, 90, 100));
-    EXPECT_EQ(endTexts, QStringList(Env::rsc(Phrase::UploadEnded)));
+    EXPECT_EQ(announced, QStringList({"Uploading", "Upload ended"}));
 }
 
 TEST_F(UploadQueueTest, AfterAnUploadWithoutSubmissionsTheResultSaysHowManyAssetsAreLeftToSubmit) {
     SetSubmitAfterUpload(false);
     QString endText;
-    const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { endText = text; });
+    const Connection onAnnouncement =
+        Macros::UploadAssets().Announced.connect([&](const QString& text) { endText = text; });
     const Assets photos = AddPhotos(2);
     Upload(photos);
     EXPECT_EQ(endText, Env::rsc(Phrase::UploadEnded) + '\n' + Env::rsc(Phrase::NotSubmittedYet, 2));
@@ -191,9 +193,14 @@ TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePorta
 }
 
 TEST_F(UploadQueueTest, AFailedUploadIsReportedInAnAlertAndEachAttemptInTheHistory) {
+    // Screen readers announce this text, and read the alert, too.
+    QStringList announced;
+    const Connection onAnnouncement =
+        Macros::UploadAssets().Announced.connect([&](const QString& text) { announced << text; });
     UploadWithFailingStorage();
     EXPECT_THAT(Platform().alerts,
                 ElementsAre(MakeAlertText("DSC0815.jpg", "500 " + Env::rsc(Phrase::FileNotSentToStorage))));
+    EXPECT_THAT(announced, ElementsAre("Uploading")) << "screen readers announce the end, and then read the alert";
     constexpr int NewBatch = 1, Attempts = 3;
     ASSERT_EQ(GetHistory().size(), NewBatch + Attempts) << GetHistoryText();
     const QString lastAttempt = GetHistory().last();
@@ -980,7 +987,8 @@ TEST_F(UploadQueueTest, WithoutAValidSignInTheUserIsAlertedAndThePhotosStayQueue
     agency_.GetService<SimulatedSignInRelay>()->RevokeAllTokens();
     // Screen readers announce this text, and read the alert, too.
     QStringList announced;
-    const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { announced << text; });
+    const Connection onAnnouncement =
+        Macros::UploadAssets().Announced.connect([&](const QString& text) { announced << text; });
     const Failure failure = WaitFor(StartUpload());
     EXPECT_TRUE(failure) << "the upload reports no failure";
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
