@@ -6,6 +6,7 @@
 #include <QAccessibleWidget>
 #include <QComboBox>
 #include <QPointer>
+#include <QStackedWidget>
 #include <QTabBar>
 #include <QTableView>
 #include <QTimer>
@@ -168,7 +169,18 @@ private:
     mutable QHash<int, QAccessible::Id> partIDs_;
 };
 
+/// True if both objects stand for the same check box or radio button of a control. `before` may be null.
+bool IsSameCheckablePart(const QAccessibleInterface* before, const QAccessibleInterface& now) {
+    const auto* control = now.parent();
+    return before && now.state().checkable && control->indexOfChild(before) == control->indexOfChild(&now)
+           && before->text(QAccessible::Name) == now.text(QAccessible::Name);
+}
+
 QAccessibleInterface* MakeAccessibleControlObject(const QString&, QObject* object) {
+    // Qt gives a QStackedWidget the role LayeredPane. Orca then says "layered pane" whenever the focus enters it, and
+    // doesn't read the texts of web pages in it.
+    if (auto* pages = qobject_cast<QStackedWidget*>(object))
+        return new QAccessibleWidget(pages, QAccessible::Pane);
     return qobject_cast<AccessibleParts*>(object) ? new AccessibleControlObject(static_cast<QWidget*>(object))
                                                   : nullptr;
 }
@@ -193,9 +205,18 @@ void ReportFocusedPart(QWidget& control) {
             // its focus.
             if (!part || part->object() || QAccessible::uniqueId(part) == reportedPartID)
                 return;
+            const bool hasOnlyNewState = IsSameCheckablePart(QAccessible::accessibleInterface(reportedPartID), *part);
             reportedPartID = QAccessible::uniqueId(part);
             QAccessibleEvent event(part, QAccessible::Focus);
             QAccessible::updateAccessibility(&event);
+            // Orca recognises a part by its name and position, and doesn't read it again when it gets a new object. So
+            // also report that its state has changed.
+            if (hasOnlyNewState) {
+                QAccessible::State changed;
+                changed.checked = true;
+                QAccessibleStateChangeEvent stateEvent(part, changed);
+                QAccessible::updateAccessibility(&stateEvent);
+            }
         },
         Qt::QueuedConnection);
 }

@@ -18,9 +18,9 @@ public:
 
     QObject* object() const override { return nullptr; }
 
-    QAccessibleInterface* parent() const override {
-        return QAccessible::queryAccessibleInterface(QApplication::activeWindow());
-    }
+    /// Returns the application and not a window: Orca would also read the window's name and description. For an alert,
+    /// the description is its whole message.
+    QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(qApp); }
 
     QAccessibleInterface* child(int) const override { return nullptr; }
 
@@ -62,8 +62,10 @@ void AnnounceToScreenReader(const QString& text) {
     if (!QAccessible::isActive() || text.isEmpty())
         return;
     // Make the announcement after all current changes of the window. At the end of a sync, for example, the focused
-    // button gets the name “Start Sync”. Screen readers say this name at once and break off what they were saying.
-    QTimer::singleShot(0, qApp, [text] { AnnounceNow(text); });
+    // button gets the name “Start Sync”. Screen readers say this name at once and break off what they were saying. And
+    // Orca drops announcements while more than 50 changes wait for it.
+    constexpr auto TimeToHandleChanges = std::chrono::milliseconds(250);
+    QTimer::singleShot(TimeToHandleChanges, qApp, [text] { AnnounceNow(text); });
 }
 
 } // namespace Velmora

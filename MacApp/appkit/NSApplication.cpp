@@ -66,7 +66,8 @@ void UpdateFocusFrames(QWidget& window, const QEvent& event) {
 /// True if Tab has moved the focus to this control, or if an arrow key may move it to another part of the control.
 bool MovesFocusByKey(const QEvent& event) {
     if (event.type() == QEvent::KeyPress)
-        return IsOneOf(Qt::Key(static_cast<const QKeyEvent&>(event).key()), {Qt::Key_Left, Qt::Key_Right});
+        return IsOneOf(Qt::Key(static_cast<const QKeyEvent&>(event).key()),
+                       {Qt::Key_Left, Qt::Key_Right, Qt::Key_Up, Qt::Key_Down});
     return event.type() == QEvent::FocusIn
            && IsOneOf(static_cast<const QFocusEvent&>(event).reason(), {Qt::TabFocusReason, Qt::BacktabFocusReason});
 }

@@ -4,6 +4,7 @@
 #include "appkit/Guard.h"
 #include "appkit/NSImage.h"
 #include "appkit/ThemePainting.h"
+#include "runtime/Enum.h"
 
 #include <QHBoxLayout>
 #include <QKeyEvent>
@@ -102,8 +103,11 @@ int NSSegmentedControl::GetFocusedSegment() const {
 }
 
 void NSSegmentedControl::keyPressEvent(QKeyEvent* event) {
-    const int step = event->key() == Qt::Key_Right ? 1 : event->key() == Qt::Key_Left ? -1 : 0;
-    if (segments_.empty() || (step == 0 && event->key() != Qt::Key_Space))
+    const auto key = Qt::Key(event->key());
+    const int step = IsOneOf(key, {Qt::Key_Right, Qt::Key_Down}) ? 1
+                     : IsOneOf(key, {Qt::Key_Left, Qt::Key_Up})  ? -1
+                                                                 : 0;
+    if (segments_.empty() || (step == 0 && key != Qt::Key_Space))
         return QWidget::keyPressEvent(event);
     // Don't let a held Space switch a segment on and off.
     if (step == 0 && event->isAutoRepeat())
@@ -187,7 +191,9 @@ void NSSegmentedControl::SetImage(int segment, const QString& name) {
 
 void NSSegmentedControl::SetToolTip(int segment, const QString& text) {
     segments_[segment]->setToolTip(EscapeToolTip(text));
-    segments_[segment]->setAccessibleName(text);
+    // Qt reports a new name to screen readers even if it is the same as before.
+    if (text != segments_[segment]->accessibleName())
+        segments_[segment]->setAccessibleName(text);
 }
 
 bool NSSegmentedControl::IsSelected(int segment) const {

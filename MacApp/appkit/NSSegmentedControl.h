@@ -49,12 +49,13 @@ public:
     AccessiblePart PartAt(int segment) override;
     QRect FrameOfPart(int segment) override;
 
-    int FocusedPart() override { return GetFocusedSegment(); }
+    /// If no segment is selected, this is the first one, so that screen readers name it and say that it isn't selected.
+    int FocusedPart() override { return std::max(0, GetFocusedSegment()); }
 
     void PressPart(int segment) override;
 
 protected:
-    /// Tab focuses the control as a whole. The left and right arrow keys move between its segments, and Space presses
+    /// Tab focuses the control as a whole. The arrow keys move between its segments, and Space presses
     /// the focused one.
     void keyPressEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;

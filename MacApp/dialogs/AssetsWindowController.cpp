@@ -1,5 +1,6 @@
 #include "dialogs/AssetsWindowController.h"
 
+#include "appkit/Announcement.h"
 #include "appkit/Guard.h"
 #include "catalogue/Refs.h"
 #include "controls/ContainerVMs.h"
@@ -118,6 +119,8 @@ void AssetsWindowController::UpdateAccessibleName() {
     if (const QString& message = form_->ViewModel().Message(); !message.isEmpty())
         name += QStringLiteral(". ") + message;
     window_.setAccessibleName(name);
+    if (window_.isActiveWindow())
+        AnnounceToScreenReader(name);
 }
 
 void AssetsWindowController::Localize() {

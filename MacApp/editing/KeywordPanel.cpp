@@ -67,6 +67,9 @@ void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool 
             pageCount_ = IsPagingEnabled() ? std::max(InitialPageCount, scrollToTop ? 0 : pageCount_) : 0;
         break;
     case KeywordAction::RemoveItem:
+        // If the focused box was removed, the next one takes its place. Focus its first row, which names the keyword.
+        if (focusedRow_.first < boxes_.size() && !std::ranges::count(boxes, boxes_[focusedRow_.first]))
+            focusedRow_.second = 0;
         KeepGapUntilMouseLeaves(boxes);
         pageCount_ += pageCount_ > 0;
         break;

@@ -135,8 +135,16 @@ MainMenu::MainMenu(QMenuBar& bar) : bar_(bar) {
 }
 
 void MainMenu::OpenFirstMenu() {
-    bar_.setActiveAction(bar_.actions().front());
-    menus_.front()->setActiveAction(menus_.front()->actions().front());
+    // Screen readers follow the focus into the menu only if the menu bar gets the focus first. Only the Alt key does
+    // that, so simulate it.
+    if (!bar_.hasFocus()) {
+        QKeyEvent press(QEvent::ShortcutOverride, Qt::Key_Alt, Qt::NoModifier);
+        QKeyEvent release(QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier);
+        for (QKeyEvent* event : {&press, &release})
+            QApplication::sendEvent(bar_.window(), event);
+    }
+    QKeyEvent down(QEvent::KeyPress, Qt::Key_Down, Qt::NoModifier);
+    QApplication::sendEvent(&bar_, &down);
 }
 
 void MainMenu::AttachStandardActions(QWidget& window) {

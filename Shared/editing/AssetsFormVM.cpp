@@ -27,11 +27,12 @@ bool IsRemoved(const std::shared_ptr<Asset>& asset) {
     return !Dbs::Assets().ContainsKey(asset->ID());
 }
 
-/// Returns the reviewers' reasons and comment if the agency has sent back this asset. They remain of interest until the
-/// user submits the asset again.
-QString GetRevisionRequest(const Asset& asset) {
-    const auto review = asset.IsSentBack() ? Dbs::Reviews().GetForAsset(asset) : nullptr;
-    if (!review || review->Status() != ReviewStatus::ToRevise)
+/// Returns the reviewers' reasons and comment if they have rejected this asset or sent it back. If they have sent it
+/// back, their reasons remain of interest until the user submits it again.
+QStringList GetReviewersReasons(const Asset& asset) {
+    const bool isRejected = asset.Status() == AssetStatus::Rejected;
+    const auto review = isRejected || asset.IsSentBack() ? Dbs::Reviews().GetForAsset(asset) : nullptr;
+    if (!review || review->Status() != (isRejected ? ReviewStatus::Rejected : ReviewStatus::ToRevise))
         return {};
     QStringList lines;
     for (const auto& reason : review->ReasonList())
@@ -39,7 +40,7 @@ QString GetRevisionRequest(const Asset& asset) {
                                                   : reason->Title() % Literals::LabelSeparator % reason->Description());
     lines << review->Note();
     lines.removeAll(QString());
-    return lines.join('\n');
+    return lines;
 }
 
 } // namespace
@@ -333,16 +334,19 @@ void AssetsFormVM::ShowAssetCounts() {
 }
 
 void AssetsFormVM::ShowMessage() {
-    const auto asset = digest_->TotalAssetCount() == 1 ? digest_->EditableAsset() : nullptr;
-    const QString message = IsLocked() ? Env::rsc(Phrase::EditableStatuses)
-                            : asset    ? GetRevisionRequest(*asset)
-                                       : QString();
+    QStringList lines;
+    if (digest_->TotalAssetCount() == 1)
+        lines = GetReviewersReasons(IsLocked() ? *digest_->IgnoredAsset() : *digest_->EditableAsset());
+    const bool hasReasons = !lines.isEmpty();
+    if (IsLocked())
+        lines << Env::rsc(Phrase::EditableStatuses);
+    const QString message = lines.join('\n');
     if (message == message_)
         return;
     message_ = message;
     controls_.message.SetVisible(!message.isEmpty());
     controls_.message.SetText(message);
-    controls_.message.SetColor((IsLocked() ? ColorName::Plain : ColorName::Warning).toString());
+    controls_.message.SetColor((hasReasons ? ColorName::Warning : ColorName::Plain).toString());
     MessageChanged();
 }
 

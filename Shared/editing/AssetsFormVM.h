@@ -83,8 +83,8 @@ public:
     /// True if assets are selected, but none of them can be edited.
     bool IsLocked() const { return digest_->IgnoredAssetCount() > 0 && digest_->EditableAssetCount() == 0; }
 
-    /// Returns the text above the fields. If the agency has sent back the selected asset, this is what the reviewers
-    /// want to have changed. If none of the selected assets can be edited, it explains why. Otherwise it is empty.
+    /// Returns the text above the fields. If the agency has rejected the selected asset or sent it back, this text has
+    /// the reviewers' reasons. If none of the selected assets can be edited, it explains why. Otherwise it is empty.
     const QString& Message() const { return message_; }
 
     /// Applies a new position of the slider that sets the size of texts and thumbnails. `value` is between 0 and 100.

@@ -21,13 +21,18 @@ void KeywordRefineTypeVM::Activate() {
 }
 
 void KeywordRefineTypeVM::SetCountOfUnknownOrAmbiguousKeywords(qsizetype count) {
-    choice_.SetText(int(KeywordRefineType::Tags), count > 0 ? QLocale().toString(count) : QString());
+    shownCount_ = count > 0 ? QLocale().toString(count) : QString();
+    choice_.SetText(int(KeywordRefineType::Tags), shownCount_);
+    Localize();
 }
 
 void KeywordRefineTypeVM::Localize() {
     int segment = 0;
     for (const Phrase name : {Phrase::Keywords, Phrase::Suggestions, Phrase::CueCards})
         choice_.SetTooltip(segment++, Env::rsc(name));
+    // Say what the number on this segment means. Screen readers read this text, too.
+    if (!shownCount_.isEmpty())
+        choice_.SetTooltip(int(KeywordRefineType::Tags), Env::rsc(Phrase::ManyKeywordsAwaitChoice, shownCount_));
 }
 
 } // namespace Velmora

@@ -34,6 +34,8 @@ protected:
 
 private:
     IChoiceVM& choice_;
+    /// The number on the segment for keywords. Empty if no keyword waits for a choice.
+    QString shownCount_;
     Connection onChoice_;
 };
 

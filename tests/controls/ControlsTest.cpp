@@ -386,7 +386,8 @@ TEST_F(ControlsTest, ArrowKeysSelectTheFirstOrLastSegmentIfNoneIsSelected) {
     NSSegmentedControl control;
     control.SetSegmentCount(3);
     SegmentsSingleVM choice(control);
-    for (const auto& [key, expected] : {std::pair(Qt::Key_Right, First), std::pair(Qt::Key_Left, Last)}) {
+    for (const auto& [key, expected] : {std::pair(Qt::Key_Right, First), std::pair(Qt::Key_Left, Last),
+                                        std::pair(Qt::Key_Down, First), std::pair(Qt::Key_Up, Last)}) {
         choice.SetSelectedIndex(None);
         QTest::keyClick(&control, key);
         EXPECT_EQ(choice.SelectedIndex(), expected);
@@ -442,6 +443,19 @@ TEST_F(ControlsTest, ScreenReadersReadTheFocusedSegmentAndItsState) {
     EXPECT_EQ(GetSpokenText(control), "Photo, not checked") << "the tooltip of a segment without a label isn't read";
     QTest::keyClick(&control, Qt::Key_Right);
     EXPECT_EQ(GetSpokenText(control), "Tags, 2, not checked") << "not both the tooltip and the label are read";
+}
+
+TEST_F(ControlsTest, ScreenReadersReadTheFirstSegmentIfNoneIsSelected) {
+    NSSegmentedControl control;
+    control.SetSegmentCount(2);
+    control.SetLabel(0, "Yes");
+    control.SetLabel(1, "No");
+    const SegmentsSingleVM choice(control);
+    control.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&control));
+    control.setFocus();
+    EXPECT_EQ(GetSpokenText(control), "Yes, not checked");
+    EXPECT_EQ(choice.SelectedIndex(), -1) << "the focus alone has selected a segment";
 }
 
 TEST_F(ControlsTest, ASliderWithALargeRangeKeepsExactValues) {

@@ -301,6 +301,22 @@ TEST_F(AssetsWindowTest, AMessageExplainsWhyASubmittedAssetCannotBeEdited) {
     EXPECT_EQ(editor_.Window().accessibleName(), "Ash") << "screen readers still read the message";
 }
 
+TEST_F(AssetsWindowTest, AMessageSaysWhyTheReviewersHaveRejectedAnAsset) {
+    Edit({Ash});
+    const auto ash = list_.SelectedItem();
+    ash->SetStatusAndNotify(AssetStatus::Rejected);
+    const auto review = std::make_shared<Review>();
+    review->Change([&](ReviewFields& f) {
+        f.BatchID = batch_->ID();
+        f.AssetIDs = {ash->ID()};
+        f.Status = ReviewStatus::Rejected;
+        f.Note = "Out of focus.";
+    });
+    Dbs::Reviews().AddOrUpdate(review);
+    WaitForRefresh();
+    EXPECT_EQ(Find<QLabel>(editor_.Window(), "message").text(), "Out of focus.\n" + Env::rsc(Phrase::EditableStatuses));
+}
+
 TEST_F(AssetsWindowTest, WhatTheReviewersWantToHaveChangedStaysVisibleWhileTheUserChangesIt) {
     Edit({Ash});
     const auto ash = list_.SelectedItem();

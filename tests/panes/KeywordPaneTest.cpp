@@ -189,7 +189,11 @@ protected:
     /// Returns the number on the button "Tags". Tags are keywords whose meaning the user hasn't chosen yet.
     QString GetTagCount(Pane& pane) {
         WaitForAnswers();
-        return pane.FindWidget<NSSegmentedControl>("keywordRefineType").findChild<QAbstractButton*>()->text();
+        return GetTagButton(pane).text();
+    }
+
+    static QAbstractButton& GetTagButton(Pane& pane) {
+        return *pane.FindWidget<NSSegmentedControl>("keywordRefineType").findChild<QAbstractButton*>();
     }
 
     static QStringList GetTermsOf(const std::shared_ptr<Asset>& asset) { return GetTexts(asset->TermRefs()); }
@@ -484,6 +488,17 @@ TEST_F(KeywordPaneTest, AKeywordIsRemovedWhenTheUserHasChosenAllItsMeanings) {
     EXPECT_THAT(GetTermsOf(asset), ElementsAre("lake", "river"));
 }
 
+TEST_F(KeywordPaneTest, AfterTheLastMeaningOfAKeywordTheFocusIsOnTheNextKeywordAndNotOnOneOfItsMeanings) {
+    AddTagWithMeanings("water", {"lake", "river"});
+    AddTagWithMeanings("wood", {"forest", "valley"});
+    Pane pane({AddPhoto({.tags = {"water", "wood"}})});
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&pane.form));
+    pane.tags.setFocus();
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Space, Qt::Key_Down, Qt::Key_Space})
+        QTest::keyClick(&pane.tags, key);
+    EXPECT_EQ(GetSpokenText(pane.tags), "wood");
+}
+
 TEST_F(KeywordPaneTest, AClickWithControlOnAMeaningRemovesTheKeywordAtOnce) {
     // Without Ctrl, the keyword would stay, because the user may want its other meaning, too.
     AddTagWithMeanings("wood", {"forest", "valley"});
@@ -535,11 +550,13 @@ TEST_F(KeywordPaneTest, AButtonCountsTheKeywordsThatHaveSeveralMeaningsOrNone) {
     // "Crane" has two meanings, and "beach" has one.
     pane.EnterKeywords("crane, beach");
     EXPECT_EQ(GetTagCount(pane), "3") << "not only \"crane\" has been added to the count";
+    EXPECT_EQ(GetTagButton(pane).toolTip(), "Keywords not submitted without your choice: 3");
     // The second asset already has a meaning of "water". Now the first one gets the other meaning.
     Pane::Click(pane.tags, Offer("lake"));
     EXPECT_EQ(GetTagCount(pane), "2") << "\"water\" is still counted, although the user has decided";
     pane.form.ViewModel().SetAssets({AddPhoto({})});
     EXPECT_EQ(GetTagCount(pane), "") << "the button shows a number for an asset without keywords";
+    EXPECT_EQ(GetTagButton(pane).toolTip(), "Keywords");
 }
 
 TEST_F(KeywordPaneTest, TheCountOfKeywordsThatNeedAChoiceStaysWhenThePanelShowsSuggestions) {
