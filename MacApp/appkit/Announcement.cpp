@@ -65,7 +65,13 @@ void AnnounceToScreenReader(const QString& text) {
     // button gets the name “Start Sync”. Screen readers say this name at once and break off what they were saying. And
     // Orca drops announcements while more than 50 changes wait for it.
     constexpr auto TimeToHandleChanges = std::chrono::milliseconds(250);
-    QTimer::singleShot(TimeToHandleChanges, qApp, [text] { AnnounceNow(text); });
+    QTimer::singleShot(TimeToHandleChanges, qApp, [text, dialogBefore = QApplication::activeModalWidget()] {
+        // If an alert has opened meanwhile, it is the latest news. For example, an upload may fail at once, and then
+        // nobody should hear after the alert that it has started.
+        const auto* dialog = QApplication::activeModalWidget();
+        if (!dialog || dialog == dialogBefore)
+            AnnounceNow(text);
+    });
 }
 
 } // namespace Velmora

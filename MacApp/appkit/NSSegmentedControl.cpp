@@ -112,10 +112,7 @@ void NSSegmentedControl::keyPressEvent(QKeyEvent* event) {
     // Don't let a held Space switch a segment on and off.
     if (step == 0 && event->isAutoRepeat())
         return;
-    const int focused = GetFocusedSegment();
-    focusedSegment_ = focused >= 0 ? (focused + step + SegmentCount()) % SegmentCount()
-                      : step < 0   ? SegmentCount() - 1
-                                   : 0;
+    focusedSegment_ = (FocusedPart() + step + SegmentCount()) % SegmentCount();
     update();
     ReportFocusedPart(*this);
     if (step == 0 || selectionMode_ == SelectionMode::Single)

@@ -49,7 +49,8 @@ public:
     AccessiblePart PartAt(int segment) override;
     QRect FrameOfPart(int segment) override;
 
-    /// If no segment is selected, this is the first one, so that screen readers name it and say that it isn't selected.
+    /// If no segment is selected, this is the first one. Screen readers then say that it isn't selected, Space selects
+    /// it, and the arrow keys go on from there.
     int FocusedPart() override { return std::max(0, GetFocusedSegment()); }
 
     void PressPart(int segment) override;

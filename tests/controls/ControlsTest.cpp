@@ -381,13 +381,15 @@ TEST_F(ControlsTest, AWindowCanHaveSegmentsForOnlySomeItemsOfAChoice) {
     EXPECT_EQ(CountNewEvents(), 0) << "a selection by the program is reported as a click";
 }
 
-TEST_F(ControlsTest, ArrowKeysSelectTheFirstOrLastSegmentIfNoneIsSelected) {
-    constexpr int None = -1, First = 0, Last = 2;
+TEST_F(ControlsTest, IfNoSegmentIsSelectedTheKeysStartAtTheFirstOne) {
+    // Screen readers have read the first segment, so an arrow key must lead to another one.
+    constexpr int None = -1, First = 0, Second = 1, Last = 2;
     NSSegmentedControl control;
     control.SetSegmentCount(3);
     SegmentsSingleVM choice(control);
-    for (const auto& [key, expected] : {std::pair(Qt::Key_Right, First), std::pair(Qt::Key_Left, Last),
-                                        std::pair(Qt::Key_Down, First), std::pair(Qt::Key_Up, Last)}) {
+    for (const auto& [key, expected] :
+         {std::pair(Qt::Key_Space, First), std::pair(Qt::Key_Right, Second), std::pair(Qt::Key_Down, Second),
+          std::pair(Qt::Key_Left, Last), std::pair(Qt::Key_Up, Last)}) {
         choice.SetSelectedIndex(None);
         QTest::keyClick(&control, key);
         EXPECT_EQ(choice.SelectedIndex(), expected);
