@@ -10,6 +10,7 @@
 #include "support/SteppedClock.h"
 #include "support/TestWorld.h"
 #include "upload/EditTracker.h"
+#include "upload/UploadSimulationPage.h"
 
 namespace Velmora {
 
@@ -19,7 +20,7 @@ enum class StepKind {
     // The portal and the account, before the program starts.
     EnableOption, UseQuarrin,
     // One asset: done by the user, on the portal's web site, by another computer or by the agency's reviewers.
-    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, ReplaceFile, OverwriteFile, RemoveDrive, FixAndQueue, Queue, Unqueue, Move, Delete, Restore, EditOnWebSite, SubmitElsewhere, Review,
+    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, ReplaceFile, ChangeOriginal, DamageCopy, RemoveDrive, FixAndQueue, Queue, Unqueue, Move, Delete, Restore, EditOnWebSite, SubmitElsewhere, Review,
     // Releases, batches, settings and the whole queue.
     UploadElsewhere, CorrectRelease, ChangeBatch, EditBatchOnWebSite, Undo, ChangeSetting, QueueAll, CloseBatch,
     // Uploads and syncs, and the requests that they send.
@@ -43,12 +44,14 @@ using Plan = std::vector<Step>;
 /// Plays random days of a contributor against the stand-in, and looks for wrong submissions and lost edits.
 ///
 /// MakePlan (UploadSimulationTest.cpp) makes a plan of twelve days from a seed. Each day has an upload and then a sync.
-/// Meanwhile the user edits, moves or deletes assets, somebody else edits or submits them on the web site or from
-/// another computer, the reviewers answer, requests fail, and the program is closed or killed.
+/// Meanwhile the user edits, moves or deletes assets and exports their files again, somebody else edits or submits them
+/// on the web site or from another computer, the reviewers answer, requests fail, and the program is closed or killed.
 ///
 /// CheckAll looks at the catalogue and the portal after each step and each request:
 /// - The portal gets only submissions that the user wanted, and with the right content. Otherwise the history must
 ///   report a failure.
+/// - Each submitted file is the newest version, unless the Upload page has named the newer one before the upload.
+/// - The program warns about a newer version, or refuses an asset because of one, only if there is one.
 /// - An edit reaches the other side, whether it was made here or on the web site.
 ///
 /// After the last day, FinishAndCheck corrects what has errors and uploads everything without further faults. Then each
@@ -89,6 +92,9 @@ private:
                                                         "carried out, but the connection ended without an answer",
                                                         "connection down"};
 
+    /// The labels of two files (see GetFileLabel): an asset's main file and its raster file.
+    using FileVersions = std::array<QString, 2>;
+
     /// An asset of the user, with what the catalogue and the portal should know of it.
     struct TrackedAsset {
         QUuid id;
@@ -106,8 +112,13 @@ private:
         bool knowsFileIsRead = false;
         /// True if a fault may have kept one of an illustration's two files from the portal.
         bool mayLackOneFile = false;
-        /// True while the asset's file is overwritten by another one.
+        /// True while the asset's file is overwritten by another one, and the program has no copy of it.
         bool isOverwritten = false;
+        /// The newer versions that the Upload page names now, and those that it named when the user last started an
+        /// upload. By that, the user has agreed that the asset is sold in its old version.
+        FileVersions namedVersions = {}, acceptedVersions = {};
+        /// True while the Upload page names a newer version that doesn't exist, or that the user has accepted already.
+        bool isNamedWithoutReason = false;
         /// How often this program has submitted the asset.
         int submissionCount = 0;
         /// True if the latest submission of the asset came from another computer.
@@ -133,9 +144,11 @@ private:
     QString DoGeneralStep(const Step& step);
     QString Add(int number, int variant);
     QString ReplaceFile(int number, int variant);
+    void ReplacePhoto(TrackedAsset& tracked, const QString& path);
     QString ReplaceFileDirectly(TrackedAsset& tracked, const QByteArray& file);
     QByteArray MakeCameraTexts(TrackedAsset& tracked, const QString& name) const;
-    QString OverwriteFile(TrackedAsset& tracked, int variant);
+    QString ChangeOriginal(int number, int variant);
+    QString DamageCopy(TrackedAsset& tracked, int variant);
     static QStringList AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, int variant);
     static QString TypeWord(const std::shared_ptr<Asset>& asset, int variant);
     QString RemoveDrive(TrackedAsset& tracked, int variant);
@@ -178,7 +191,16 @@ private:
     QByteArray MakeFaultAnswer(RequestFault fault) const;
     QByteArray ForwardRequest(const ManualProxy::Request& request);
 
+    // The versions of files.
+    static FileVersions FindNewerVersions(const TrackedAsset& tracked);
+    static bool HasUnacceptedVersion(const TrackedAsset& tracked);
+    bool LacksFilesToSend(const TrackedAsset& tracked);
+    void TrackNamedVersions(const QString& warnings);
+    void StartUpload(bool isImpatient);
+
     // The checks.
+    void CheckSubmitRequests();
+    void CheckRefusal(const TrackedAsset& tracked, const QString& message);
     bool IsBatchFull(const Batch& batch);
 
     static QString GetAssetLabel(int number) { return 'p' + QString::number(number); }
@@ -223,6 +245,7 @@ private:
     SimulatedAgency agency_;
     ManualProxy proxy_{agency_};
     Connection onHistory_;
+    std::optional<SimulatedUploadPage> uploadPage_;
     AgencySite site_ = AgencySite::Lumbre;
     /// Two batches of photos, one of videos and one of illustrations. On Quarrin, the last has editorial videos.
     std::array<QUuid, 4> batches_;
@@ -232,6 +255,10 @@ private:
     std::map<int, TrackedAsset> trackedAssets_;
     /// The status of each asset that was last written to the log.
     std::map<int, AssetStatus> statuses_;
+    /// The requests to submit an asset that are on their way to the portal.
+    QStringList submitRequests_;
+    /// Set if the program has refused to submit an asset, although its file has no newer version.
+    std::optional<Violation> wrongRefusal_;
     /// The contributions of assets that were deleted or moved, and the names of files that no asset has any more.
     QSet<QString> abandonedUploads_;
     /// The contributions that another computer has begun. The program must not delete them.

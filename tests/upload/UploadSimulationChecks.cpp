@@ -193,6 +193,9 @@ void UploadSimulation::CheckAll() {
     WaitUntilIdle();
     if (clock_.MonotonicMs() >= savedAt_ + 1000)
         Save();
+    CheckSubmitRequests();
+    if (wrongRefusal_)
+        throw *wrongRefusal_;
     CheckBatches();
     for (auto& [number, tracked] : trackedAssets_) {
         CheckEdits(tracked);

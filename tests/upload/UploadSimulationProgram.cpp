@@ -138,13 +138,16 @@ void UploadSimulation::StartProgram() {
             if (isBad && job->Action.contains(GetAssetLabel(number) + '-')) {
                 tracked.isFailureInHistory = true;
                 tracked.unreportedViolation.reset();
+                CheckRefusal(tracked, job->Result);
             }
     });
+    uploadPage_.emplace([this](const QString& warnings) { TrackNamedVersions(warnings); });
 }
 
 /// Ends the program as if it were killed: it saves nothing more, and none of its requests reaches the portal.
 void UploadSimulation::EndProgram() {
     onHistory_.disconnect();
+    uploadPage_.reset();
     std::ranges::for_each(proxy_.waitingRequests, [this](const auto& request) { TrackLostRequest(request); });
     // The program may just have saved that it asks for a contribution, but not have sent the request yet.
     TrackLostCreation();

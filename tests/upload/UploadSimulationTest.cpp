@@ -51,6 +51,7 @@ Plan MakePlan(quint32 seed) {
     // With 0 and 1 all assets are videos, with 2 all are illustrations. Otherwise they are mixed.
     const int mediumChoice = random.bounded(8);
     const int removeDrivePercent = random.bounded(4) ? 0 : 20, submitElsewherePercent = random.bounded(3) ? 0 : 30;
+    const int exportPercent = random.bounded(2) ? 0 : 30;
     const bool usesRefusedTexts = random.bounded(6) == 0;
     const bool hasFaults = random.bounded(2);
     int assetNumber = 0;
@@ -60,6 +61,7 @@ Plan MakePlan(quint32 seed) {
                 {kind, assetNumber, variant.value_or(random.bounded(240)), hasFaults ? random.generate() : 0});
     };
     const auto addRandomSteps = [&] {
+        addStep(exportPercent, ChangeOriginal);
         for (int i = 0; i < 4; ++i)
             addStep(60, kinds[random.bounded(int(kinds.size()))]);
     };
@@ -76,6 +78,7 @@ Plan MakePlan(quint32 seed) {
         addStep(80,
                 operation == Sync ? Review : std::array{FixAndQueue, FixAndQueue, Queue, QueueAll}[random.bounded(4)]);
         addStep(operation == Upload ? removeDrivePercent : 0, RemoveDrive);
+        addStep(operation == Upload ? exportPercent : 0, ChangeOriginal);
         addStep(80, operation);
         // Now and then the portal gets the new file, but the program never learns of it.
         if (operation == Upload && random.bounded(100) < replacePercent) {

@@ -29,9 +29,6 @@
 #include "upload/RetrySchedule.h"
 #include "upload/UploadSimulation.h"
 
-#include <QBuffer>
-#include <QImage>
-
 namespace Velmora {
 
 using namespace SampleUploads;
@@ -49,14 +46,6 @@ QString RunIfAllowed(bool isAllowed, const QString& description, auto action) {
 
 bool IsCommandAllowed(AssetGridCommand command, const std::shared_ptr<Asset>& asset) {
     return AssetGrid::CommandAllow(command, {asset}).IsAllowed;
-}
-
-QByteArray MakePlainPicture() {
-    QImage picture(2000, 1500, QImage::Format_RGB32);
-    picture.fill(Qt::blue);
-    QBuffer buffer;
-    picture.save(&buffer, "JPEG");
-    return buffer.data();
 }
 
 } // namespace
@@ -131,8 +120,10 @@ QString UploadSimulation::DoAssetStep(const Step& step) {
     }
     case StepKind::ReplaceFile:
         return ReplaceFile(step.assetNumber, variant);
-    case StepKind::OverwriteFile:
-        return OverwriteFile(tracked, variant);
+    case StepKind::ChangeOriginal:
+        return ChangeOriginal(step.assetNumber, variant);
+    case StepKind::DamageCopy:
+        return DamageCopy(tracked, variant);
     case StepKind::RemoveDrive:
         return RemoveDrive(tracked, variant);
     case StepKind::FixAndQueue:
@@ -194,7 +185,7 @@ QString UploadSimulation::DoGeneralStep(const Step& step) {
     case StepKind::CloseBatch:
         return CloseBatch();
     case StepKind::Upload:
-        return RunIfAllowed(!upload.Running(), "start upload", [&] { CatchFailure(upload.UploadAsync()); });
+        return RunIfAllowed(!upload.Running(), "start upload", [&] { StartUpload(step.variant % 4 == 3); });
     case StepKind::Sync:
         return RunIfAllowed(!sync.Running(), "start sync", [&] { Forget(sync.StartAsync()); });
     case StepKind::Cancel:
@@ -230,42 +221,6 @@ QString UploadSimulation::DoGeneralStep(const Step& step) {
     }
 }
 
-/// Adds an asset whose file has only a few bytes. One file in ten is so long that it is sent in two parts.
-QString UploadSimulation::Add(int number, int variant) {
-    constexpr size_t BatchIndexes[] = {0, 1, 0, 1, 2, 3};
-    const auto batch = Dbs::Batches()[batches_[BatchIndexes[variant % 6]]];
-    const bool keepsOriginal = variant / 6 % 2 == 0;
-    const bool hasTwoParts = variant / 12 % 10 == 7;
-    const QString name = MakeUniqueText(number);
-    static const QByteArray firstPart = MakeRandomBytes(SimulatedObjectStorage::PartSize).replace('p', 'q');
-    TrackedAsset tracked;
-    tracked.file = (hasTwoParts ? firstPart : QByteArray())
-                   + (variant / 24 % 2 == 0 ? MakeCameraTexts(tracked, name) : QByteArray()) + name.toUtf8();
-    const auto asset = AddAsset(*batch, name, tracked.file);
-    const QString path = GetTempPath(name) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
-    asset->SetFileOrigPath(path);
-    asset->SetStockDirty(true);
-    asset->SetNeedsFullWrite(true);
-    for (const ImgSize size : {ImgSize::Small, ImgSize::Large})
-        WriteFile(asset->GetImagePath(size), "picture");
-    if (variant / 48 % 2 == 0 && site_ == AgencySite::Quarrin)
-        asset->SetCopyright("from a sheet");
-    if (keepsOriginal)
-        WriteFile(path, tracked.file);
-    if (batch->Type() == BatchType::Illustration) {
-        tracked.raster = "raster of " + name.toUtf8();
-        const AssetRaster raster{path + ".jpg", ComputeDigest(tracked.raster), tracked.raster.size()};
-        asset->Change([&](AssetFields& f) { f.Raster = raster; });
-        WriteFile(keepsOriginal ? raster.RasterOrigPath : asset->LocalCopyRasterPath(), tracked.raster);
-    }
-    const QStringList words = AddKeywordsOfFile(asset, variant / 96);
-    tracked.id = asset->ID();
-    trackedAssets_[number] = tracked;
-    return "add to " + asset->BatchName() + (hasTwoParts ? ", in two parts" : "")
-           + (keepsOriginal ? "" : ", without its original file")
-           + (words.isEmpty() ? QString() : ", with the keywords " + words.join(", "));
-}
-
 /// Adds some keywords as if the import had found them in the file, and has their meanings looked up.
 QStringList UploadSimulation::AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, int variant) {
     const bool isEnglish = &KeywordText::Language() == &Refs::Languages().DefaultLanguage();
@@ -278,109 +233,6 @@ QStringList UploadSimulation::AddKeywordsOfFile(const std::shared_ptr<Asset>& as
     asset->SetKeywords(std::move(keywords));
     Macros::LookupKeywords().Request(words, {asset});
     return words;
-}
-
-/// Returns texts as a camera writes them into a file, and notes what the portal may find in them.
-QByteArray UploadSimulation::MakeCameraTexts(TrackedAsset& tracked, const QString& name) const {
-    tracked.textsInFiles.insert("description", "seen by " + name);
-    if (site_ == AgencySite::Quarrin) {
-        tracked.textsInFiles.insert("copyright", "of " + name);
-        tracked.textsInFiles.insert("city", "city of " + name);
-    }
-    return MakeXmpPacket(QStringLiteral("dc:title='Clip of %1' dc:description='seen by %1' dc:subject='taken by %1' "
-                                        "dc:rights='of %1' photoshop:City='city of %1'>")
-                             .arg(name)
-                             .toUtf8());
-}
-
-QString UploadSimulation::ReplaceFile(int number, int variant) {
-    TrackedAsset& tracked = trackedAssets_[number];
-    const auto asset = Dbs::Assets()[tracked.id];
-    if (asset->AssetMediaType() != MediaType::Photo && !asset->PhysicalUploadFilesFound()) {
-        if (!asset->FileOrigPath().isEmpty())
-            WriteFile(asset->FileOrigPath(), tracked.file);
-        if (!asset->RasterOrigPath().isEmpty())
-            WriteFile(asset->RasterOrigPath(), tracked.raster);
-        // An upload may use a copy in the data folder instead of the original. If that copy was overwritten, it still
-        // is.
-        tracked.isOverwritten &= asset->FilePath() != asset->FileOrigPath();
-        return "restore the original files";
-    }
-    if (!IsCommandAllowed(AssetGridCommand::ReImport, asset))
-        return {};
-    tracked.isOverwritten = false;
-    const QString name = MakeUniqueText(number);
-    const QByteArray cameraTexts = variant % 2 ? MakeCameraTexts(tracked, name) : QByteArray();
-    abandonedUploads_ << asset->FileOrigName();
-    if (asset->AssetMediaType() != MediaType::Photo)
-        return ReplaceFileDirectly(tracked, cameraTexts + name.toUtf8());
-    static const QByteArray jpeg = MakePlainPicture();
-    tracked.file = jpeg + cameraTexts + name.toUtf8();
-    WriteFile(GetTempPath(name + ".jpg"), tracked.file);
-    Macros::ReImportAsset().Request(tracked.id, GetTempPath(name + ".jpg"));
-    WaitUntilIdle();
-    if (Dbs::History().AsList().back()->Failed)
-        throw Violation{"a file could not be replaced", Dbs::History().AsList().back()->Result};
-    return cameraTexts.isEmpty() ? "replace file" : "replace file, with texts in it";
-}
-
-/// Replaces the file of a video or an illustration without the program's import, which would need real media. For an
-/// illustration, it replaces both files.
-QString UploadSimulation::ReplaceFileDirectly(TrackedAsset& tracked, const QByteArray& file) {
-    const auto asset = Dbs::Assets()[tracked.id];
-    const auto copy = std::make_shared<Asset>(*asset);
-    const bool isDrawing = asset->AssetMediaType() == MediaType::Illustration;
-    const QString path = GetTempPath(GetFileLabel(file)) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
-    tracked.file = file;
-    WriteFile(path, tracked.file);
-    QFile::remove(asset->LocalCopyFilePath());
-    if (isDrawing) {
-        tracked.raster = "raster of " + GetFileLabel(file).toUtf8();
-        WriteFile(path + ".jpg", tracked.raster);
-        QFile::remove(asset->LocalCopyRasterPath());
-    }
-    copy->Change([&](AssetFields& f) {
-        f.FileOrigPath = path;
-        f.FileHash = ComputeDigest(file);
-        f.FileSize = tracked.file.size();
-        if (isDrawing)
-            f.Raster = AssetRaster{path + ".jpg", ComputeDigest(tracked.raster), tracked.raster.size()};
-    });
-    if (!copy->IsLocal())
-        copy->SetReImported(true);
-    copy->TrackEditForPortal(*asset);
-    Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
-    return isDrawing ? "replace both files" : "replace file";
-}
-
-/// Overwrites an asset's file: a memory card has another file of this name, a program has saved the file again, or a
-/// copy is incomplete.
-QString UploadSimulation::OverwriteFile(TrackedAsset& tracked, int variant) {
-    const auto asset = Dbs::Assets()[tracked.id];
-    const QString path = asset->FilePath();
-    if (!QFile::exists(path))
-        return {};
-    QByteArray other = tracked.file;
-    if (variant % 3 == 0)
-        other.back() = 'x';
-    else if (variant % 3 == 1)
-        other += 'x';
-    else
-        other.truncate(other.size() / 2);
-    WriteFile(path, other);
-    tracked.isOverwritten = true;
-    return "overwrite the file with "
-           + QStringList{"another one of the same length", "a longer one", "half of it"}[variant % 3];
-}
-
-/// Removes an original file, as if its drive had been unplugged. ReplaceFile brings it back.
-QString UploadSimulation::RemoveDrive(TrackedAsset& tracked, int variant) {
-    const auto asset = Dbs::Assets()[tracked.id];
-    const QString path = variant % 3 ? asset->RasterOrigPath() : asset->FileOrigPath();
-    if (path.isEmpty() || !QFile::remove(path))
-        return {};
-    tracked.mayLackOneFile |= asset->IsUploading();
-    return "unplug the drive with " + QFileInfo(path).fileName();
 }
 
 /// Types a word of the vocabulary in the current keyword language. If the asset has it already, it is removed, as in
@@ -663,7 +515,9 @@ QString UploadSimulation::MoveToOtherBatch(TrackedAsset& tracked) {
                        .file = tracked.file,
                        .textsInFiles = tracked.textsInFiles,
                        .edits = tracked.edits,
-                       .isOverwritten = tracked.isOverwritten};
+                       .isOverwritten = tracked.isOverwritten,
+                       .namedVersions = tracked.namedVersions,
+                       .acceptedVersions = tracked.acceptedVersions};
     abandonedUploads_ << asset->KRTID() << name;
     return "move to " + target->Name();
 }
@@ -814,10 +668,7 @@ void UploadSimulation::FixAndQueue(int number, bool isSynced) {
              {std::pair{StepKind::EditTitle, asset->Title()}, {StepKind::EditDescription, asset->Description()}})
             if (text.startsWith("cheap"))
                 TryStep({kind, number});
-    const bool isFileNeeded = asset->ReImported() || asset->PartlyUploaded();
-    if (isSynced
-        && ((isFileNeeded && !asset->PhysicalUploadFilesFound())
-            || (trackedAssets_[number].isOverwritten && (isFileNeeded || asset->IsLocal()))))
+    if (isSynced && LacksFilesToSend(trackedAssets_[number]))
         TryStep({StepKind::ReplaceFile, number});
     if (!TryStep({StepKind::Queue, number}) && asset->AllowMoveToQueue() && TryStep({StepKind::ReplaceFile, number}))
         TryStep({StepKind::Queue, number});
