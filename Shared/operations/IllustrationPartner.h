@@ -25,8 +25,13 @@ struct PartnerFacts {
     /// The digests of the older partners, if the user has replaced the partner just before. Otherwise empty.
     QList<QByteArray> replacedDigests;
 
-    /// The files that may be a new partner: they are in the folder of the chosen file and have its name.
-    std::vector<File> filesWithSameName;
+    /// The files that may be the new partner: the file at currentPath, if it exists, and the files that are in the
+    /// folder of the chosen file and have its name.
+    std::vector<File> files;
+
+    /// True if the chosen file was exported over the old one, or if currentPath is beside it and has its name. So the
+    /// user exports these two files to the same places as before.
+    bool isCurrentInPlace = false;
 };
 
 enum class PartnerAction {

@@ -1,5 +1,6 @@
 #include "operations/Macro_ReImportAsset.h"
 
+#include "backend/APIExceptions.h"
 #include "catalogue/Assets.h"
 #include "media/FileKind.h"
 #include "operations/AssetImporter.h"
@@ -14,6 +15,7 @@
 #include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "submission/History.h"
+#include "upload/FileReader.h"
 #include "upload/Macro_UploadAssets.h"
 
 #include <QDir>
@@ -64,6 +66,21 @@ std::vector<PartnerFacts::File> FindFilesWithSameName(const QString& path, const
         if (!partner.isEmpty())
             files.push_back({partner, Util::CalcMD5FileHash(partner), QFileInfo(partner).lastModified()});
     return files;
+}
+
+/// Reads the current partner, which may be on another drive than the chosen file. If this drive doesn't respond, the
+/// partner counts as missing, so that the chosen file can still be used.
+Task<std::optional<PartnerFacts::File>> ReadCurrentPartnerAsync(QString path, std::stop_token stop) {
+    try {
+        const PathInfo info = co_await FileReader::CheckAsync(path, stop);
+        if (!info.Exists || info.IsFolder)
+            co_return std::nullopt;
+        const QByteArray digest = co_await FileReader::CalcMD5HashAsync(path, stop);
+        const QDateTime changedAt = co_await OnPool([path] { return QFileInfo(path).lastModified(); });
+        co_return PartnerFacts::File{path, digest, changedAt};
+    } catch (const APIFatalException&) {
+        co_return std::nullopt;
+    }
 }
 
 /// Throws NotReplaced if the current picture of an illustration has fewer pixels.
@@ -240,9 +257,14 @@ Task<PartnerAction> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> 
         co_return PartnerAction::Keep;
     PartnerFacts facts;
     facts.currentPath = isPicture ? asset->FileOrigPath() : asset->RasterOrigPath();
-    facts.filesWithSameName = co_await OnPool([path = files->RasterOrMainPath(), current = facts.currentPath] {
-        return FindFilesWithSameName(path, current);
-    });
+    const QString chosenPath = files->RasterOrMainPath();
+    facts.files = co_await OnPool(
+        [chosenPath, currentPath = facts.currentPath] { return FindFilesWithSameName(chosenPath, currentPath); });
+    const bool hasSameName = std::ranges::count(facts.files, facts.currentPath, &PartnerFacts::File::path) > 0;
+    if (!hasSameName)
+        if (const auto current = co_await ReadCurrentPartnerAsync(facts.currentPath, stopToken_))
+            facts.files.push_back(*current);
+    facts.isCurrentInPlace = hasSameName || chosenPath == (isPicture ? asset->RasterOrigPath() : asset->FileOrigPath());
     facts.currentDigest = isPicture ? asset->FileHash() : asset->RasterHash();
     facts.replacedDigests = GetReplacedPartners(*asset, isPicture);
     const PartnerDecision decision = DecideOnPartner(facts);
@@ -258,10 +280,14 @@ QList<QByteArray> Macro_ReImportAsset::GetReplacedPartners(const Asset& asset, b
     return wasPartnerReplaced ? last->oldDigests : QList<QByteArray>();
 }
 
-void Macro_ReImportAsset::RememberReplacement(const Asset& before, bool isPicture, PartnerAction action) {
-    // If the user has replaced one file after the other, the illustration is complete. The next replacement begins a
-    // new version.
-    if (action == PartnerAction::Keep && !GetReplacedPartners(before, isPicture).isEmpty()) {
+void Macro_ReImportAsset::RememberReplacement(const Asset& before, const Asset& after, bool isPicture,
+                                              PartnerAction action) {
+    const bool hasNewPartner =
+        isPicture ? after.FileHash() != before.FileHash() : after.RasterHash() != before.RasterHash();
+    const bool wasPartnerReplaced = !GetReplacedPartners(before, isPicture).isEmpty();
+    // If both files were replaced, together or one after the other, the illustration is complete. The next replacement
+    // begins a new version.
+    if (hasNewPartner || (wasPartnerReplaced && action != PartnerAction::Ask)) {
         lastReplacements_.remove(before.ID());
         return;
     }
@@ -354,15 +380,15 @@ Task<Macro_ReImportAsset::Replacement> Macro_ReImportAsset::ReplaceFilesAsync(QU
         if (!replaced.isEmpty())
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));
     Img::MoveAllFiles(newAsset->ID(), asset->ID());
-    if (isIllustration)
-        RememberReplacement(*asset, isPicture, partnerAction);
-    else
-        lastReplacements_.remove(assetID);
     const auto copy = std::make_shared<Asset>(*asset);
     copy->Change([&](AssetFields& f) {
         CopyFileFields(f, newAsset->Data(), *files);
         f.UpdatedAt = DateTime::Now();
     });
+    if (isIllustration)
+        RememberReplacement(*asset, *copy, isPicture, partnerAction);
+    else
+        lastReplacements_.remove(assetID);
     if (!copy->IsLocal())
         copy->SetReImported(true);
     if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))

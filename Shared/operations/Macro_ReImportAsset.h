@@ -81,7 +81,7 @@ private:
     /// file just before, and the reverse.
     QList<QByteArray> GetReplacedPartners(const Asset& asset, bool isPicture) const;
 
-    void RememberReplacement(const Asset& before, bool isPicture, PartnerAction action);
+    void RememberReplacement(const Asset& before, const Asset& after, bool isPicture, PartnerAction action);
 
     bool NeedsDecisionOnPartner(const QUuid& assetID) const {
         return !lastReplacements_.value(assetID).fileToAskAbout.isEmpty();

@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// Reads the files that an upload needs. They may be on a drive that doesn't respond, such as a network drive without a
-/// connection.
+/// Reads the files that an upload or the replacement of a file needs. They may be on a drive that doesn't respond, such
+/// as a network drive without a connection.
 ///
 /// All functions throw TaskCancelled as soon as the token requests a stop. They throw APIFatalException if the drive
 /// hasn't responded for a minute. After that, they throw at once for all files in the same folder, until it responds

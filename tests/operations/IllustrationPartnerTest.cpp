@@ -21,7 +21,7 @@ std::string Describe(const PartnerDecision& decision) {
 
 TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertainlyTheNewVersion) {
     // The illustration has the files old/lynx.eps and old/lynx.jpg, which was saved at 12:00. The user replaces the
-    // vector file. These pictures have the name of the new one and are beside it.
+    // vector file. These pictures may belong to the new one.
     struct Picture {
         const char* path;
         const char* content;
@@ -33,6 +33,8 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
         std::vector<Picture> pictures;
         /// The contents of the pictures that the user has replaced just before.
         QList<QByteArray> replaced = {};
+        /// False if the new vector file has another name or folder than old/lynx.jpg.
+        bool isInPlace = true;
         const char* expected;
     } cases[] = {
         {.label = "only the vector file has changed",
@@ -63,24 +65,52 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
          .pictures = {{"old/lynx.jpg", "current", 12}, {"old/lynx.jpeg", "replaced", 13}},
          .replaced = {"replaced"},
          .expected = "keep"},
-        {.label = "the new folder has no picture", .pictures = {}, .expected = "ask"},
+        {.label = "the new folder has no picture",
+         .pictures = {{"old/lynx.jpg", "current", 12}},
+         .isInPlace = false,
+         .expected = "ask"},
         {.label = "the new folder has no picture, but the user has just replaced the picture",
-         .pictures = {},
+         .pictures = {{"old/lynx.jpg", "current", 12}},
          .replaced = {"replaced"},
+         .isInPlace = false,
          .expected = "keep"},
         {.label = "the new folder has a copy of the picture",
-         .pictures = {{"new/lynx.jpg", "current", 12}},
+         .pictures = {{"new/lynx.jpg", "current", 12}, {"old/lynx.jpg", "current", 12}},
+         .isInPlace = false,
          .expected = "new/lynx.jpg"},
         {.label = "the new folder has another picture, which may be an old version",
-         .pictures = {{"new/lynx.jpg", "other", 13}},
+         .pictures = {{"new/lynx.jpg", "other", 13}, {"old/lynx.jpg", "current", 12}},
+         .isInPlace = false,
          .expected = "ask"},
         {.label = "the new folder has the picture that the user has just replaced",
-         .pictures = {{"new/lynx.jpg", "replaced", 13}},
+         .pictures = {{"new/lynx.jpg", "replaced", 13}, {"old/lynx.jpg", "current", 12}},
          .replaced = {"replaced"},
+         .isInPlace = false,
          .expected = "keep"},
         {.label = "the user has just replaced the picture, but the new folder has yet another one",
-         .pictures = {{"new/lynx.jpg", "other", 13}},
+         .pictures = {{"new/lynx.jpg", "other", 13}, {"old/lynx.jpg", "current", 12}},
          .replaced = {"replaced"},
+         .isInPlace = false,
+         .expected = "ask"},
+        {.label = "the new folder has no picture, but the current one was exported again",
+         .pictures = {{"old/lynx.jpg", "new", 13}},
+         .isInPlace = false,
+         .expected = "old/lynx.jpg"},
+        {.label = "the new folder has no picture, and the one that the user has just replaced was exported again",
+         .pictures = {{"old/lynx.jpg", "new", 13}},
+         .replaced = {"replaced"},
+         .isInPlace = false,
+         .expected = "old/lynx.jpg"},
+        {.label = "both files were exported under a new name and keep old times, because they were unzipped",
+         .pictures = {{"old/lynx_final.jpg", "new", 9}, {"old/lynx.jpg", "current", 12}},
+         .isInPlace = false,
+         .expected = "ask"},
+        {.label = "the current picture is missing, so it may have been exported to another place",
+         .pictures = {},
+         .expected = "ask"},
+        {.label = "the current picture was exported again, but the new folder has another one",
+         .pictures = {{"new/lynx.jpg", "other", 9}, {"old/lynx.jpg", "new", 13}},
+         .isInPlace = false,
          .expected = "ask"},
     };
 
@@ -88,9 +118,10 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
         PartnerFacts facts{.currentPath = "old/lynx.jpg",
                            .currentDigest = "current",
                            .replacedDigests = test.replaced,
-                           .filesWithSameName = {}};
+                           .files = {},
+                           .isCurrentInPlace = test.isInPlace};
         for (const auto& [path, content, hour] : test.pictures)
-            facts.filesWithSameName.push_back({path, content, QDateTime({2026, 5, 31}, {hour, 0})});
+            facts.files.push_back({path, content, QDateTime({2026, 5, 31}, {hour, 0})});
         EXPECT_EQ(Describe(DecideOnPartner(facts)), test.expected) << test.label;
     }
 }

@@ -1,5 +1,6 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_ReImportAsset.h"
+#include "support/HungDrive.h"
 #include "upload/UploadTest.h"
 
 #include <QBuffer>
@@ -122,6 +123,33 @@ TEST_F(ReplacedDrawingTest, TheAgencyNeverGetsAnOldFileBecauseItIsBesideTheChose
                           {.exported = {"d/elk_final.jpg 2"}, .chosen = "d/elk_final.jpg"}},
          .drawing = 2,
          .picture = 2},
+        {.name = "the files have different names, and only the drawing is corrected",
+         .replacements = {{.exported = {"d/elk.eps 2"}, .chosen = "d/elk.eps"},
+                          {.exported = {"d/elk_final.jpg 2"}, .chosen = "d/elk_final.jpg"},
+                          {.exported = {"d/elk.eps 3"}, .chosen = "d/elk.eps"}},
+         .drawing = 3,
+         .picture = 2},
+        {.name = "the files have different names, and both are exported again",
+         .replacements = {{.exported = {"d/elk.eps 2"}, .chosen = "d/elk.eps"},
+                          {.exported = {"d/elk_final.jpg 2"}, .chosen = "d/elk_final.jpg"},
+                          {.exported = {"d/elk.eps 3", "d/elk_final.jpg 3"}, .chosen = "d/elk.eps"}},
+         .drawing = 3,
+         .picture = 3},
+        {.name = "the drawing is replaced and then exported again, together with a picture under another name",
+         .replacements = {{.exported = {"d/elk.eps 2"}, .chosen = "d/elk.eps"},
+                          {.exported = {"d/elk.eps 3", "d/elk_final.jpg 3"}, .chosen = "d/elk_final.jpg"}},
+         .drawing = 3,
+         .picture = 3},
+        {.name = "the drawing is replaced and then exported again, together with a picture in another folder",
+         .replacements = {{.exported = {"d/elk.eps 2"}, .chosen = "d/elk.eps"},
+                          {.exported = {"d/elk.eps 3", "e/elk.jpg 3"}, .chosen = "e/elk.jpg"}},
+         .drawing = 3,
+         .picture = 3},
+        {.name = "both files are exported again, and later only the picture to a new folder",
+         .replacements = {{.exported = {"d/elk.eps 2", "d/elk.jpg 2"}, .chosen = "d/elk.eps"},
+                          {.exported = {"e/elk.jpg 3"}, .chosen = "e/elk.jpg", .keptFile = "d/elk.eps"}},
+         .drawing = 2,
+         .picture = 3},
     };
 
     for (const auto& c : cases)
@@ -150,6 +178,20 @@ TEST_F(ReplacedDrawingTest, TheAgencyNeverGetsAnOldFileBecauseItIsBesideTheChose
             EXPECT_EQ(GetVersionOnPortal(*elk, true), c.drawing) << "the agency has another version of the drawing";
             EXPECT_EQ(GetVersionOnPortal(*elk, false), c.picture) << "the agency has another version of the picture";
         }
+}
+
+TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfTheDriveWithItsPictureDoesNotRespond) {
+    const auto elk = AddElk("Elks");
+    Export({"e/elk.eps 2"});
+    const HungDrive drive(GetTempPath("d"));
+    Macros::ReImportAsset().Request(elk->ID(), GetTempPath("e/elk.eps"));
+    ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
+    EXPECT_TRUE(RunUntil([&] {
+        clock_.RunTimeouts();
+        return !Macros::ReImportAsset().Running();
+    })) << "the replacement still waits for the drive";
+    EXPECT_EQ(elk->FileOrigPath(), GetTempPath("e/elk.eps")) << GetHistoryText();
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::PartnerFileNotReplaced, GetTempPath("d/elk.jpg"))));
 }
 
 } // namespace
