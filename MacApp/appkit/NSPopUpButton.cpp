@@ -10,6 +10,16 @@
 
 namespace Velmora {
 
+namespace {
+
+/// Converts "Árabe" to "arabe". Many keyboards have no key for "Á", and a drop-down list gets no text from dead keys.
+/// In Turkish, "i" is the small letter of "İ", which Qt doesn't find if it only ignores the case.
+QString RemoveCaseAndAccents(const QString& text) {
+    return text.normalized(QString::NormalizationForm_D).removeIf([](QChar c) { return c.isMark(); }).toCaseFolded();
+}
+
+} // namespace
+
 NSPopUpButton::NSPopUpButton(QWidget* parent) : DropDownField(parent) {
     ConnectCatchingExceptions(this, &QComboBox::activated, this, [this] { Activated(); });
     connect(this, &QComboBox::currentTextChanged, this, [this] { ReportFocusedPart(*this); });
@@ -35,25 +45,23 @@ void NSPopUpButton::ContinueSearch(const QString& letter, int startIndex) {
 }
 
 std::optional<int> NSPopUpButton::FindTypedItem(int startIndex) const {
-    if (typedText_.isEmpty())
+    const QString typed = RemoveCaseAndAccents(typedText_);
+    if (typed.isEmpty())
         return {};
     // If the user types the same letter repeatedly, go through all items that begin with it.
-    const QString first = typedText_.left(1);
-    const bool isOneLetter = typedText_.count(first, Qt::CaseInsensitive) == typedText_.size();
-    const bool continuesAfterItem = isOneLetter && itemText(startIndex).startsWith(first, Qt::CaseInsensitive);
-    if (const int exactMatch = findText(typedText_, Qt::MatchFixedString); exactMatch >= 0 && !isOneLetter)
-        return exactMatch;
+    const QString first = typed.left(1);
+    const bool isOneLetter = typed.count(first) == typed.size();
+    const bool continuesAfterItem = isOneLetter && RemoveCaseAndAccents(itemText(startIndex)).startsWith(first);
     std::optional<int> match, matchWithEllipsis;
-    for (int i = 0; i < count() && !match; ++i) {
+    for (int i = 0; i < count(); ++i) {
         const int index = (i + (continuesAfterItem ? startIndex + 1 : 0)) % count();
-        const QString text = itemText(index);
-        if (!text.startsWith(isOneLetter ? first : typedText_, Qt::CaseInsensitive))
-            continue;
+        const QString text = RemoveCaseAndAccents(itemText(index));
+        if (text == typed && !isOneLetter)
+            return index;
         // Items such as "Choose…" mean that nothing is chosen. So prefer all other items.
-        if (!text.endsWith(Literals::Ellipsis))
-            match = index;
-        else if (!matchWithEllipsis)
-            matchWithEllipsis = index;
+        auto& firstMatch = text.endsWith(Literals::Ellipsis) ? matchWithEllipsis : match;
+        if (!firstMatch && text.startsWith(isOneLetter ? first : typed))
+            firstMatch = index;
     }
     const bool isCode = typedText_.size() == 2 && typedText_.isUpper() && !isOneLetter;
     // If the user types "North", pauses and then types "Korea", the new text is the end of the selected item's name. So

@@ -279,6 +279,8 @@ TEST_F(ControlsTest, TypingTheBeginningOfSeveralNamesSelectsTheFirstOne) {
     } cases[] = {
         {.items = {"Hombre", "Mujer", "Hombre transgénero"}, .typed = "hom", .expected = "Hombre"},
         {.items = {"Deutsch", "English", "English (UK)"}, .typed = "eng", .expected = "English"},
+        {.items = {"Afgana", "Albanesa", "Árabe"}, .typed = "ara", .expected = "Árabe"},
+        {.items = {"Hintli", "Endonezyalı", "İranlı"}, .typed = "iran", .expected = "İranlı"},
         // An item with an ellipsis means that nothing is chosen. So it is selected only if no other item matches.
         {.items = {"Choose…", "Uganda", "Chad"}, .typed = "c", .expected = "Chad"},
         {.items = {"Choose…", "Uganda", "Chad"}, .typed = "cho", .expected = "Choose…"},
