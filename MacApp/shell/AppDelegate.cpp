@@ -65,7 +65,7 @@ Task<> CancelDialogsAsync() {
 /// later, so they would be lost if it ended now.
 void CommitOpenEdits() {
     PreferencesController::SaveSettingsIfDialogIsOpen();
-    Dbs::UndoHandler().CommitRequested();
+    Dbs::UndoHandler().CommitTypedTextAndEndEdit();
     Dbs::UndoHandler().FinishRunningEditNow();
     if (auto* window = MainWindowController::Instance())
         window->StoreWindowGeometry();

@@ -418,6 +418,17 @@ TEST_F(AppDelegateTest, EveryWayToQuitSavesTheTextThatTheUserIsTyping) {
     }
 }
 
+TEST_F(AppDelegateTest, BeforeALogoutTheProgramCompletesTheYearThatTheUserIsTyping) {
+    RunFirstStart();
+    RunProgram([] {
+        auto& date = *OpenTitleEditor().window()->findChild<QComboBox*>("shootDate");
+        QTest::keyClicks(&date, "5/5/19");
+        RequestSaveForLogout();
+        EXPECT_EQ((*Dbs::Assets().begin())->ShootDate(), DateTime(2019, 5, 5));
+        Quit();
+    });
+}
+
 TEST_F(AppDelegateTest, BeforeALogoutTheProgramSavesOpenPreferencesAndKeepsItsWindowsOpen) {
     // Before the desktop ends the program, it asks the program to save. The user may still cancel the logout, so the
     // program must not close its windows yet.
