@@ -111,6 +111,8 @@ Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
     }
     if (contribution && contribution->HasUnrecordedSubmission(asset_))
         co_return Leftover::Submission;
+    if (contribution)
+        KeepEditsFromPortal(*contribution);
     if (contribution && co_await HasCurrentFileAsync(*contribution))
         co_return Leftover::WholeFile;
     co_await RequireFilesAsync();

@@ -147,6 +147,12 @@ Task<bool> UploadStep::IsContributionGoneAsync() const {
     }
 }
 
+void UploadStep::KeepEditsFromPortal(const KRT_Contribution& contribution) const {
+    // Until the program has sent all fields, the contribution only has the metadata in the asset's file.
+    if (!asset_.NeedsFullWrite())
+        AssetMetadataWriter::MergePortalChanges(asset_, contribution);
+}
+
 Task<Failure> UploadStep::DiscardContributionAsync() const {
     asset_.SetPartlyUploadedAndNotify(true);
     // This request has no stop token: it has to clean up even after the user has cancelled the upload.
@@ -189,8 +195,10 @@ Task<> UploadStep::WaitForSubmittable() const {
         ThrowIfStopped(stop_);
         const auto contribution = co_await GetContributionAsync(stop_);
         RequireNoUnrecordedSubmission(contribution);
-        if (contribution.UploadIsInvalid())
+        if (contribution.UploadIsInvalid()) {
+            KeepEditsFromPortal(contribution);
             throw UnusableFile();
+        }
         if (contribution.MetadataExtractionDone()) {
             asset_.SetMasterIDAndNotify(contribution.master_id);
             co_return;

@@ -87,6 +87,10 @@ protected:
     /// be wrong, and the portal may have the only copy of the asset's file.
     Task<> RunAndDetectDeletedContributionAsync(Task<> work) const;
 
+    /// Copies what somebody has edited on the portal's web site to the asset. Otherwise, these edits would be lost with
+    /// the contribution.
+    void KeepEditsFromPortal(const KRT_Contribution& contribution) const;
+
     /// Deletes the asset's contribution on the portal, so that the asset exists only in the catalogue again. If that
     /// fails, returns the failure. The asset then keeps the contribution's ID, and its next upload cleans up.
     Task<Failure> DiscardContributionAsync() const;

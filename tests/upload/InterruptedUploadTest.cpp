@@ -216,8 +216,9 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
 TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploadedAgain) {
     // The file of an uploaded photo has arrived damaged, but the portal finds that out only a minute after the upload.
     // So the program notices it during the submission, when it asks the portal every five seconds whether the portal
-    // has read the file. Then it has to send the file again. That must also work if the program is killed meanwhile. So
-    // submit a new photo for each request, and kill the program while the submission waits for the answer.
+    // has read the file. Then it has to send the file again, with the title that somebody has entered on the web site.
+    // That must also work if the program is killed meanwhile. So submit a new photo for each request, and kill the
+    // program while the submission waits for the answer.
     GetPortal()->options.readDelaySeconds = 60;
     TestAtEachRequestOfUpload({
         .queueAsset =
@@ -227,6 +228,7 @@ TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploaded
                 UploadWithoutSubmitting({photo});
                 EXPECT_EQ(photo->Status(), ReadySubmit) << "the program has already noticed the damaged file\n"
                                                         << GetHistoryText();
+                EditOnWebSite(*photo, {{"headline", "Title from the web site"}});
                 Queue({photo});
                 Save();
                 return photo;
@@ -239,6 +241,7 @@ TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploaded
                 for (int attempt = 0; attempt < 2 && reloaded->Status() != Submitted; ++attempt)
                     Upload({reloaded});
                 EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
+                EXPECT_EQ(GetTitleOnPortal(*reloaded), "Title from the web site") << GetHistoryText();
                 ExpectNoDuplicates(*reloaded);
             },
     });
