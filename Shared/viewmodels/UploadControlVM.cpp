@@ -92,15 +92,22 @@ void UploadControlVM::ShowAction(const QString& text) {
 }
 
 void UploadControlVM::ShowProgressOrWarnings() {
-    const QStringList warnings = Warnings();
+    const QStringList warnings = Warnings(false);
     controls_.progressText.SetText(warnings.isEmpty() ? action_ : warnings.join('\n'));
     controls_.progressText.SetColor((warnings.isEmpty() ? ColorName::Plain : ColorName::Warning).toString());
     // Repeat the warnings in the tooltip of the button. Screen readers read it when the button gets the focus, but they
-    // don't read the text beside the button.
-    controls_.uploadButton.SetToolTip(warnings.join('\n'));
+    // don't read the text beside the button. The tooltip has all names, because a click accepts that the old versions
+    // of all these files are sent.
+    controls_.uploadButton.SetToolTip(Warnings(true).join('\n'));
 }
 
-QStringList UploadControlVM::Warnings() const {
+QStringList UploadControlVM::Warnings(bool withAllNames) const {
+    const auto joinNames = [&](QStringList names) {
+        if (!withAllNames)
+            return Util::JoinFirstNames(std::move(names));
+        names.sort();
+        return names.join(QStringLiteral(", "));
+    };
     // The names are at the end of each warning. If they don't fit, the label cuts them off, and its tooltip shows them.
     QStringList warnings;
     // An illustration may have two files. Name it only once.
@@ -119,15 +126,15 @@ QStringList UploadControlVM::Warnings() const {
             isResubmission ? Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersionBeforeResubmission,
                                                    Phrase::ManyNewerVersionsBeforeResubmission)
                            : Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersion, Phrase::ManyNewerVersions);
-        warnings << Env::rsc(phrase, Util::JoinFirstNames(newerVersions.values()));
+        warnings << Env::rsc(phrase, joinNames(newerVersions.values()));
     }
     if (const qsizetype count = missingFiles.size(); count > 0)
         warnings << Env::rsc(Util::PlurifyRscIndex(int(count), Phrase::OneFileMissing, Phrase::ManyFilesMissing),
-                             Util::JoinFirstNames(missingFiles.values()));
+                             joinNames(missingFiles.values()));
     if (const qsizetype count = waitingKeywords_.size(); count > 0)
         warnings << Env::rsc(
             Util::PlurifyRscIndex(int(count), Phrase::OneKeywordAwaitsChoice, Phrase::ManyKeywordsAwaitChoice),
-            Util::JoinFirstNames(waitingKeywords_.values()));
+            joinNames(waitingKeywords_.values()));
     return warnings;
 }
 

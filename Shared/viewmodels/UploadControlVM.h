@@ -43,7 +43,9 @@ private:
     void ShowAction(const QString& text);
     /// Shows the latest message of the upload. While no upload is running, warnings about the queue replace it.
     void ShowProgressOrWarnings();
-    QStringList Warnings() const;
+    /// Returns the warnings about the queue. Each one ends with the names of what it is about: all of them, or only the
+    /// first ones.
+    QStringList Warnings(bool withAllNames) const;
     void UpdateQueueWarnings();
     Task<> FindQueueWarningsAsync(std::stop_token stop);
     Task<> FindChangedFilesOnDriveAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,

@@ -300,6 +300,21 @@ TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesHaveChanged) {
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""));
 }
 
+TEST_F(UploadPaneTest, TheTooltipOfTheButtonNamesAllNewerVersionsThatAClickAccepts) {
+    const auto batch = photos_[0]->Batch();
+    QStringList names;
+    for (int i = 10; i < 35; ++i) {
+        names << "Photo " + QString::number(i);
+        const auto photo = SampleUploads::AddAsset(*batch, names.last(), "photo");
+        photo->SetFileOrigPath(GetTempPath(names.last() + ".jpg"));
+        ExportAgain(names.last() + ".jpg", "a larger photo");
+        photo->MoveToUploadQueue(true);
+    }
+    EXPECT_TRUE(
+        WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyNewerVersions, names.first(20).join(", ") + ", +5")));
+    EXPECT_EQ(Button("upload").toolTip(), Env::rsc(Phrase::ManyNewerVersions, names.join(", ")));
+}
+
 TEST_F(UploadPaneTest, TheWarningAboutAChangedFileDependsOnWhatTheUserCanStillDo) {
     const auto& harbor = photos_[0];
     harbor->SetFileOrigPath(GetTempPath("Harbor.jpg"));
