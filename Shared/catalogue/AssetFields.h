@@ -87,8 +87,6 @@ struct AssetVideo {
     qint32 OriginalFrameComposition = 0;
     qint32 OriginalFrameRate = 0;
     qint32 OriginalMediaFormat = 0;
-    /// When the clip was recorded or exported, as its file says. Many files don't say it.
-    std::optional<DateTime> FileCreatedAt;
 
     bool operator==(const AssetVideo&) const = default;
 };
@@ -110,8 +108,9 @@ struct AssetRaster {
     QString RasterOrigPath;
     QByteArray RasterHash;
     qint64 RasterFileSize = 0;
-    /// The same for this file as AssetFields::KnownPicture.
+    /// The same for this file as AssetFields::KnownPicture and AssetFields::FileTakenAt.
     QByteArray KnownRasterPicture = {};
+    std::optional<DateTime> RasterTakenAt = {};
 
     bool operator==(const AssetRaster&) const = default;
 };
@@ -292,6 +291,9 @@ struct AssetFields : PersistableObject {
     /// and sends the old version nevertheless, it is the picture of the new version. Empty for assets that were added
     /// before format 43.
     QByteArray KnownPicture;
+    /// When the photo in the asset's file was taken (FileVersion::TakenAt). Unlike ExifDateTimeOriginal, this never
+    /// comes from IPTC or XMP metadata.
+    std::optional<DateTime> FileTakenAt;
     qint64 FileSize = 0;
     qint32 ImageWidth = 0;
     qint32 ImageHeight = 0;

@@ -67,7 +67,6 @@ AssetVideo Merged(AssetVideo mine, const AssetVideo& other) {
     KeepHigher(mine.VideoFramerate, other.VideoFramerate);
     FillIfEmpty(mine.VideoPixelFormat, other.VideoPixelFormat);
     FillIfEmpty(mine.AudioCodec, other.AudioCodec);
-    KeepHigher(mine.FileCreatedAt, other.FileCreatedAt);
     return mine;
 }
 
@@ -85,6 +84,7 @@ void MergeFiles(AssetFields& mine, const AssetFields& other) {
         mine.FileHash = other.FileHash;
         mine.FileSize = other.FileSize;
         mine.KnownPicture = other.KnownPicture;
+        mine.FileTakenAt = other.FileTakenAt;
     }
     if (HasBetterFileInfo(*other.Raster, *mine.Raster))
         mine.Raster = other.Raster;

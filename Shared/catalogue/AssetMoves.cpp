@@ -43,13 +43,15 @@ void ConvertToType(AssetFields& f, AssetType type) {
         f.FileHash = f.Raster->RasterHash;
         f.FileSize = f.Raster->RasterFileSize;
         f.KnownPicture = f.Raster->KnownRasterPicture;
+        f.FileTakenAt = f.Raster->RasterTakenAt;
         f.Raster = AssetRaster();
     } else if (before == MediaType::Photo && after == MediaType::Illustration) {
-        f.Raster = AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize, f.KnownPicture};
+        f.Raster = AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize, f.KnownPicture, f.FileTakenAt};
         f.FileOrigPath.clear();
         f.FileHash.clear();
         f.FileSize = 0;
         f.KnownPicture.clear();
+        f.FileTakenAt.reset();
     }
 }
 

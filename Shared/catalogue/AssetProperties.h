@@ -74,6 +74,7 @@ public:
     FIELD(QString, FileOrigPath)
     FIELD(QByteArray, FileHash)
     FIELD(QByteArray, KnownPicture)
+    FIELD(std::optional<DateTime>, FileTakenAt)
     FIELD(qint64, FileSize)
     FIELD(qint32, ImageWidth)
     FIELD(qint32, ImageHeight)
@@ -131,12 +132,12 @@ public:
     FIELD_IN(Video, qint32, OriginalFrameComposition)
     FIELD_IN(Video, qint32, OriginalFrameRate)
     FIELD_IN(Video, qint32, OriginalMediaFormat)
-    FIELD_IN(Video, std::optional<DateTime>, FileCreatedAt)
 
     FIELD_IN(Raster, QString, RasterOrigPath)
     FIELD_IN(Raster, QByteArray, RasterHash)
     FIELD_IN(Raster, qint64, RasterFileSize)
     FIELD_IN(Raster, QByteArray, KnownRasterPicture)
+    FIELD_IN(Raster, std::optional<DateTime>, RasterTakenAt)
 
     FIELD_IN(Embedded, std::optional<DateTime>, ExifDateTimeOriginal)
     FIELD_IN(Embedded, QString, IptcObjectName)

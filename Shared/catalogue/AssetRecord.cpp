@@ -393,8 +393,9 @@ void SerializeFields(Stream& stream, Asset asset) {
     if (!stream.HasFieldsOfFormat(43))
         return;
     stream(f.KnownPicture);
+    stream(f.FileTakenAt);
     stream(raster.KnownRasterPicture);
-    stream(video.FileCreatedAt);
+    stream(raster.RasterTakenAt);
 }
 
 /// Files before format 10 store V36TagRef::Selection not as a plain text, but as a record with this text as its only
@@ -453,6 +454,10 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
                                           releaseRefs, suggestions, contribution, portalState, runtimeData});
 
     Details = std::move(details);
+    // Files before format 43 only have a date that may come from other metadata than FileTakenAt. It is nearly always
+    // the same.
+    if (!stream.HasFieldsOfFormat(43))
+        FileTakenAt = embedded.ExifDateTimeOriginal;
     Embedded = std::move(embedded);
     Video = std::move(video);
     Raster = std::move(raster);

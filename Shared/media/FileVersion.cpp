@@ -2,7 +2,6 @@
 
 #include "base/PathCheck.h"
 #include "media/FileKind.h"
-#include "media/QuickTimeTags.h"
 
 #include <QFile>
 #include <QtEndian>
@@ -26,7 +25,7 @@ public:
             offset = ReadSegment(offset);
         picture_.addData(QByteArray::number(orientation_));
         version.Picture = picture_.result();
-        version.CreatedAt = takenAt_;
+        version.TakenAt = takenAt_;
     }
 
 private:
@@ -109,15 +108,12 @@ bool FileVersionReader::ReadNextPart() {
     QFile file(path_);
     if (!file.open(QFile::ReadOnly | QFile::Unbuffered) || !file.seek(offset_))
         throw Exception(file.errorString());
-    const FileKind kind = GetFileKind(path_);
-    if (offset_ == 0 && kind == FileKind::Video)
-        version_.CreatedAt = QuickTimeTags::Read(path_).CreatedAt;
     const QByteArray part = file.read(MaxBytesPerAccess);
     if (file.error() != QFile::NoError)
         throw Exception(file.errorString());
     offset_ += part.size();
     hash_.addData(part);
-    if (kind == FileKind::Photo)
+    if (GetFileKind(path_) == FileKind::Photo)
         photo_ += part;
     if (!part.isEmpty() && !file.atEnd())
         return true;

@@ -17,9 +17,8 @@ struct FileVersion {
     /// The digest of what a viewer shows. Programs that write keywords, ratings or other metadata into a JPEG file
     /// change `Digest`, but not this one. For files of other formats, both are the same.
     QByteArray Picture;
-    /// When a photo was taken, in the local time of that place, or when a clip was recorded or exported, in UTC. Empty
-    /// if the file doesn't say it.
-    std::optional<DateTime> CreatedAt;
+    /// When a photo was taken, in the local time of that place. Empty if the Exif metadata don't say it.
+    std::optional<DateTime> TakenAt;
 
     /// Reads the whole file. Throws Exception if that fails, and TaskCancelled if `stop` is requested.
     static FileVersion Read(const QString& path, const std::stop_token& stop = {});

@@ -47,10 +47,6 @@ private:
     void ReadHeader(QByteArrayView header) {
         // In version 1 of this atom, times have 64 bits instead of 32. So the other values have other positions.
         const bool isLong = !header.isEmpty() && header[0] == 1;
-        const qint64 secondsSince1904 = isLong ? ReadNumber<qint64>(header, 4) : ReadNumber<quint32>(header, 4);
-        // Damaged files may contain any number. The largest valid one is that of a short header.
-        if (secondsSince1904 > 0 && secondsSince1904 <= std::numeric_limits<quint32>::max())
-            tags.CreatedAt = DateTime(1904, 1, 1).AddSeconds(double(secondsSince1904)).RelabelAs(DateTime::Kind::Utc);
         const qint64 timeScale = ReadNumber<quint32>(header, isLong ? 20 : 12);
         const qint64 poster = ReadNumber<qint32>(header, isLong ? 92 : 80);
         if (timeScale > 0 && poster > 0)

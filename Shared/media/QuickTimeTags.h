@@ -1,11 +1,7 @@
 #pragma once
 
-#include "base/DateTime.h"
-
 #include <QByteArray>
 #include <QHash>
-
-#include <optional>
 
 namespace Velmora {
 
@@ -15,8 +11,6 @@ struct QuickTimeTags {
     bool IsComplete = true;
     /// The position of the frame that was chosen to represent the video, in milliseconds. 0 if there is none.
     qint64 PosterTime = 0;
-    /// When the video was recorded or exported, in UTC. Empty if the file doesn't say it.
-    std::optional<DateTime> CreatedAt;
     QString Title;
     QString Description;
     QString Keywords;

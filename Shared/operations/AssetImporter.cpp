@@ -122,8 +122,6 @@ Task<> AssetImporter::ReadFiles() {
     asset_->Change([&](AssetFields& f) {
         f.FileOrigPath = group_.MainPath;
         f.FileSize = fileDetails_.MainSize;
-        if (f.Embedded->ExifDateTimeOriginal != fileDetails_.MetaData.Taken)
-            f.Embedded.Edit().ExifDateTimeOriginal = fileDetails_.MetaData.Taken;
         f.Set(AssetFlag::StockDirty, true);
         f.Set(AssetFlag::NeedsFullWrite, true);
         if (!group_.RasterPath.isEmpty()) {
@@ -164,8 +162,9 @@ bool AssetImporter::FillInEmbeddedMetadata() {
             f.ShootDate = metadata.Taken;
         if (country)
             f.ShootCountry = country;
-        if (!metadata.Keywords.isEmpty() || !metadata.Country.isEmpty()) {
+        if (metadata.Taken || !metadata.Keywords.isEmpty() || !metadata.Country.isEmpty()) {
             auto& embedded = f.Embedded.Edit();
+            embedded.ExifDateTimeOriginal = metadata.Taken;
             embedded.IptcKeywords = metadata.Keywords;
             embedded.IptcCountry = metadata.Country;
         }
@@ -239,12 +238,12 @@ Task<> AssetImporter::MakePreviewsAndCopyFiles(std::stop_token stop) {
         asset_->Change([&](AssetFields& f) {
             f.FileHash = mainVersion.Digest;
             f.KnownPicture = mainVersion.Picture;
+            f.FileTakenAt = mainVersion.TakenAt;
             if (!rasterVersion.Digest.isEmpty()) {
                 f.Raster.Edit().RasterHash = rasterVersion.Digest;
                 f.Raster.Edit().KnownRasterPicture = rasterVersion.Picture;
+                f.Raster.Edit().RasterTakenAt = rasterVersion.TakenAt;
             }
-            if (asset_->AssetMediaType() == MediaType::Video)
-                f.Video.Edit().FileCreatedAt = mainVersion.CreatedAt;
         });
     } catch (...) {
         failure = std::current_exception();

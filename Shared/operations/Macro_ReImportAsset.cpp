@@ -103,11 +103,9 @@ void CopyFileFields(AssetFields& f, const AssetFields& newFields, const FileGrou
         f.FileOrigPath = newFields.FileOrigPath;
         f.FileHash = newFields.FileHash;
         f.KnownPicture = newFields.KnownPicture;
+        f.FileTakenAt = newFields.FileTakenAt;
         f.FileSize = newFields.FileSize;
     }
-    // Vector files have no date. If only the vector file of an illustration is replaced, keep the date of its picture.
-    if (GetFileKind(files.RasterOrMainPath()) != FileKind::Vector)
-        f.Embedded.Edit().ExifDateTimeOriginal = newFields.Embedded->ExifDateTimeOriginal;
     f.ImageWidth = newFields.ImageWidth;
     f.ImageHeight = newFields.ImageHeight;
     if (Asset::MediaTypeFromType(f.Type) == MediaType::Video) {
@@ -120,7 +118,6 @@ void CopyFileFields(AssetFields& f, const AssetFields& newFields, const FileGrou
         target.VideoPixelFormat = video.VideoPixelFormat;
         target.AudioCodec = video.AudioCodec;
         target.PosterTimecode = video.PosterTimecode;
-        target.FileCreatedAt = video.FileCreatedAt;
         f.Set(AssetFlag::Audio, newFields.Has(AssetFlag::Audio));
     }
 }

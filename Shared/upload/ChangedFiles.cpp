@@ -6,6 +6,7 @@
 #include "runtime/Dbs.h"
 
 #include <QDir>
+#include <QRegularExpression>
 
 #include <map>
 
@@ -98,21 +99,23 @@ Task<FileVersion> ReadVersionAsync(QString path, FileState state, std::stop_toke
     co_return reader->Result();
 }
 
+/// True if the file is on a memory card, or in a copy of its folders. Only cameras write clips there.
+bool IsInCameraFolder(const QString& path) {
+    // Compare the case, too: users may well export into a folder "Private".
+    static const QRegularExpression folder(QStringLiteral("/(DCIM|PRIVATE|CONTENTS)/"));
+    return path.contains(folder);
+}
+
 /// True if this is another photo or clip than the asset's, which only has the same name. This happens when the user
-/// puts another memory card in.
-bool WasTakenAtAnotherTime(const AssetFields& asset, const FileVersion& version) {
+/// puts another memory card in. `version` has another content than the asset's file.
+bool IsOtherPhotoOrClip(const AddedFile& added, const FileVersion& version) {
+    const AssetFields& asset = *added.asset;
     switch (Asset::MediaTypeFromType(asset.Type)) {
-    case MediaType::Photo: {
-        const auto& takenAt = asset.Embedded->ExifDateTimeOriginal;
-        return takenAt && version.CreatedAt && version.CreatedAt != takenAt;
-    }
-    case MediaType::Video: {
-        // A video editor writes a new time into each export. So another time alone doesn't make another clip. But a new
-        // export can't be older than the import of the old one.
-        const auto& createdAt = asset.Video->FileCreatedAt;
-        return createdAt && version.CreatedAt && version.CreatedAt != createdAt
-               && *version.CreatedAt < asset.AddedAt.ToUtc();
-    }
+    case MediaType::Photo:
+        return asset.FileTakenAt && version.TakenAt && version.TakenAt != asset.FileTakenAt;
+    case MediaType::Video:
+        // The time in a clip doesn't help: video editors write a new one into each export.
+        return IsInCameraFolder(added.path);
     default:
         return false;
     }
@@ -126,11 +129,14 @@ std::optional<ChangedFile> FindChange(const AddedFile& added, const std::optiona
     // The portal already has the files if the reviewers have sent the asset back, and perhaps after an interrupted
     // upload. The upload then doesn't need them here.
     const bool isNeeded = !added.copyModifiedAt && (!asset.IsOnKRT() || asset.ReImported());
-    const bool isOtherFile = version && WasTakenAtAnotherTime(*added.asset, *version);
-    file.IsMissing = isNeeded && (!version || isOtherFile);
-    if (file.IsMissing || (isNeeded && version->Digest != added.digest))
+    if (version && version->Digest == added.digest)
+        return {};
+    const bool isMissing = !version || IsOtherPhotoOrClip(added, *version);
+    if (isNeeded) {
+        file.IsMissing = isMissing;
         return file;
-    if (!version || isOtherFile || version->Digest == added.digest || version->Picture == added.knownPicture)
+    }
+    if (isMissing || version->Picture == added.knownPicture)
         return {};
     file.NewPicture = version->Picture;
     return file;

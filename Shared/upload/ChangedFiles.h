@@ -9,8 +9,9 @@ namespace Velmora {
 /// A file of an asset that the user has to know about before the upload: it is missing, or there is a newer version.
 ///
 /// A newer version is the same photo, drawing or clip with another picture in it, for example because the user has
-/// retouched or exported it again. Other metadata alone make no newer version. A photo that was taken at another time
-/// is another photo: memory cards often contain files with the same names.
+/// retouched or exported it again. Other metadata alone make no newer version. Memory cards often contain files with
+/// the same names. So a photo that was taken at another time is another photo, and a different clip in a folder of a
+/// camera is another clip.
 struct ChangedFile {
     QUuid AssetID;
     /// The title of the asset, or the name of the file if there is no title.

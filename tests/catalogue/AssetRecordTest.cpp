@@ -185,8 +185,9 @@ Asset MakeAssetWithAllValues() {
     asset.SetAskedForUntil(values.New<DateTime>());
     asset.SetOrigin(values.New<QUuid>());
     asset.SetKnownPicture(values.New<QByteArray>());
+    asset.SetFileTakenAt(values.New<DateTime>());
     asset.SetKnownRasterPicture(values.New<QByteArray>());
-    asset.SetFileCreatedAt(values.New<DateTime>());
+    asset.SetRasterTakenAt(values.New<DateTime>());
     return asset;
 }
 
@@ -285,8 +286,9 @@ QByteArray MakeRecord(const Asset& asset, qint32 format) {
     }
     if (format >= 43) {
         to.Value(asset.KnownPicture());
+        to.Value(asset.FileTakenAt());
         to.Value(asset.KnownRasterPicture());
-        to.Value(asset.FileCreatedAt());
+        to.Value(asset.RasterTakenAt());
     }
     return to.TakeBytes();
 }
@@ -323,8 +325,9 @@ Asset ResetValuesNewerThan(qint32 format, Asset asset) {
         asset.SetOrigin({});
     if (format < 43) {
         asset.SetKnownPicture({});
+        asset.SetFileTakenAt(asset.ExifDateTimeOriginal());
         asset.SetKnownRasterPicture({});
-        asset.SetFileCreatedAt({});
+        asset.SetRasterTakenAt({});
     }
     return asset;
 }

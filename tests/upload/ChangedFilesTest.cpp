@@ -1,11 +1,9 @@
 #include "upload/ChangedFiles.h"
 
-#include "store/Records.h"
 #include "support/HungDrive.h"
 #include "upload/UploadTest.h"
 
 #include <QDir>
-#include <QtEndian>
 
 namespace Velmora {
 namespace {
@@ -178,44 +176,23 @@ TEST_F(ChangedFilesTest, OnlyTheVersionThatTheUserKnowsOfIsAccepted) {
 }
 
 TEST_F(ChangedFilesTest, AClipFromAnotherMemoryCardIsNoNewerVersion) {
-    // Many cameras begin with the same file name on each card. Video editors write a new time into each export.
-    const auto makeClip = [](const DateTime& createdAt, const QByteArray& pictures) {
-        BinaryWriter header;
-        const auto writeNumber = [&](quint32 number) { header.WriteUInt32(qToBigEndian(number)); };
-        constexpr quint32 HeaderSize = 24;
-        writeNumber(HeaderSize + 8);
-        header.WriteRawBytes("moov");
-        writeNumber(HeaderSize);
-        header.WriteRawBytes("mvhd");
-        writeNumber(0);
-        writeNumber(quint32(createdAt.MillisecondsSince(DateTime(1904, 1, 1)) / 1000));
-        writeNumber(0);
-        writeNumber(1000);
-        return header.TakeBytes() + pictures;
-    };
-    const DateTime addedAt(2024, 5, 1, 12, 0, 0, 0, DateTime::Kind::Utc);
-
+    // Many cameras begin with the same file name on each card.
     const struct {
-        const char* name;
-        QByteArray content;
+        const char* folder;
         bool isNewerVersion;
     } cases[] = {
-        {"another clip of the same day", makeClip(addedAt.AddHours(-2), "quay"), false},
-        {"exported again", makeClip(addedAt.AddHours(1), "harbor, shorter"), true},
-        {"exported again with the time of the recording", makeClip(addedAt.AddHours(-3), "harbor, shorter"), true},
-        {"exported without a time", "harbor, shorter", true},
+        {"card/DCIM/100GOPRO", false},
+        {"card/PRIVATE/M4ROOT/CLIP", false},
+        {"card/CONTENTS/VIDEO", false},
+        {"Private/exports", true},
+        {"exports", true},
     };
 
     const auto video = AddWithOriginal("Harbor", BatchType::Video, "harbor");
-    const QString path = GetTempPath("drive/C0001.MP4");
-    video->Change([&](AssetFields& f) {
-        f.FileOrigPath = path;
-        f.AddedAt = addedAt;
-        f.Video.Edit().FileCreatedAt = addedAt.AddHours(-3);
-    });
     for (const auto& c : cases) {
-        WriteFile(path, c.content);
-        EXPECT_EQ(!FindFiles({video}).empty(), c.isNewerVersion) << c.name;
+        video->SetFileOrigPath(GetTempPath(QString(c.folder) + "/C0001.MP4"));
+        WriteFile(video->FileOrigPath(), "another clip, or a new export");
+        EXPECT_EQ(!FindFiles({video}).empty(), c.isNewerVersion) << c.folder;
     }
 }
 

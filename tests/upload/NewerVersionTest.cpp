@@ -1,5 +1,6 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_ReImportAsset.h"
+#include "upload/ChangedFiles.h"
 #include "upload/UploadTest.h"
 
 #include <QPainter>
@@ -12,6 +13,8 @@ namespace {
 /// What a camera or another program writes into a photo.
 struct Photo {
     QColor color = Qt::blue;
+    /// When the photo was taken. Empty if the file has no Exif metadata, but another date in its XMP metadata, like
+    /// some exports for the web.
     const char* takenAt = "2024:05:01 12:00:00";
     const char* keyword = "sea";
     int orientation = 1;
@@ -56,8 +59,12 @@ protected:
             QPainter(&picture).fillRect(500, 500, 300, 200, Qt::white);
         ASSERT_TRUE(picture.save(path, "JPEG"));
         const auto file = Exiv2::ImageFactory::open(path.toStdString());
-        file->exifData()["Exif.Photo.DateTimeOriginal"] = photo.takenAt;
-        file->exifData()["Exif.Image.Orientation"] = uint16_t(photo.orientation);
+        if (*photo.takenAt) {
+            file->exifData()["Exif.Photo.DateTimeOriginal"] = photo.takenAt;
+            file->exifData()["Exif.Image.Orientation"] = uint16_t(photo.orientation);
+        } else {
+            file->xmpData()["Xmp.xmp.CreateDate"] = "2024-05-01T11:59:58";
+        }
         file->xmpData()["Xmp.dc.subject"] = photo.keyword;
         file->writeMetadata();
         QFile written(path);
@@ -72,27 +79,45 @@ protected:
             QFile::remove(asset.FileOrigPath());
     }
 
+    /// Writes a photo to the disk, and adds it to the batch.
+    std::shared_ptr<Asset> AddPhoto(const std::shared_ptr<Batch>& batch, const QString& name, const Photo& photo = {}) {
+        const QString path = GetTempPath(name + ".jpg");
+        Write(path, photo);
+        WaitFor(Macros::AddAssets().ImportAsync(batch, {path}));
+        const auto asset = Dbs::Assets().AsList().back();
+        EXPECT_EQ(asset->FileOrigPath(), path);
+        FillInMetadata(asset, name);
+        return asset;
+    }
+
     /// Adds a photo for each change.
     Assets AddPhotos(const QString& batchName) {
         const auto batch = AddBatch(batchName);
         Assets photos;
-        for (const Change& change : Changes) {
-            const QString path = GetTempPath(change.name + QStringLiteral(".jpg"));
-            Write(path, {});
-            WaitFor(Macros::AddAssets().ImportAsync(batch, {path}));
-            photos.push_back(Dbs::Assets().AsList().back());
-            EXPECT_EQ(photos.back()->FileOrigPath(), path);
-            FillInMetadata(photos.back(), change.name);
-        }
+        for (const Change& change : Changes)
+            photos.push_back(AddPhoto(batch, change.name));
         return photos;
+    }
+
+    static void ReplaceFileBy(const std::shared_ptr<Asset>& asset, const QString& path) {
+        Macros::ReImportAsset().Request(asset->ID(), path);
+        ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+        ASSERT_EQ(asset->FileOrigPath(), path) << GetHistoryText();
     }
 };
 
 TEST_F(NewerVersionTest, APhotoIsNotSubmittedIfTheUserHasRetouchedItSinceAddingIt) {
-    enum { BeforeUpload, BetweenUploadAndSubmission, AfterReview };
+    enum Moment { BeforeUpload, BetweenUploadAndSubmission, AfterReview };
 
-    for (const auto moment : {BeforeUpload, BetweenUploadAndSubmission, AfterReview}) {
-        const Assets photos = AddPhotos("Batch " + QString::number(moment));
+    for (const auto& [moment, hasCopies] : {std::pair(BeforeUpload, true),
+                                            {BetweenUploadAndSubmission, true},
+                                            {AfterReview, true},
+                                            {BeforeUpload, false},
+                                            {BetweenUploadAndSubmission, false},
+                                            {AfterReview, false}}) {
+        SCOPED_TRACE("moment " + std::to_string(moment) + (hasCopies ? ", with copies" : ", without copies"));
+        Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, hasCopies);
+        const Assets photos = AddPhotos(QStringLiteral("Batch %1 %2").arg(moment).arg(hasCopies));
         if (moment == BetweenUploadAndSubmission)
             UploadWithoutSubmitting(photos);
         if (moment == AfterReview) {
@@ -108,10 +133,13 @@ TEST_F(NewerVersionTest, APhotoIsNotSubmittedIfTheUserHasRetouchedItSinceAddingI
 
         using enum AssetStatus;
         for (size_t i = 0; i < photos.size(); ++i) {
-            const AssetStatus expected = Changes[i].isNewerVersion ? (moment == AfterReview ? ReadyResubmit : Ready)
-                                                                   : (moment == AfterReview ? Resubmitted : Submitted);
+            // Without a copy, the upload needs the very file that the user has added.
+            const bool isRefused = moment == BeforeUpload && !hasCopies ? Changes[i].name != QStringLiteral("touched")
+                                                                        : Changes[i].isNewerVersion;
+            const AssetStatus expected = isRefused ? (moment == AfterReview ? ReadyResubmit : Ready)
+                                                   : (moment == AfterReview ? Resubmitted : Submitted);
             EXPECT_EQ(photos[i]->Status(), expected)
-                << "moment " << moment << ", " << Changes[i].name << '\n'
+                << Changes[i].name << '\n'
                 << GetHistory().filter(photos[i]->FileOrigName()).join('\n').toStdString();
         }
         for (const auto& photo : photos)
@@ -125,12 +153,11 @@ TEST_F(NewerVersionTest, AfterReplaceFileThePhotoIsComparedWithItsNewFile) {
     const Photo chosen{.color = Qt::red, .takenAt = "2024:06:30 18:00:00"};
     for (const bool isRetouched : {false, true}) {
         SCOPED_TRACE(isRetouched ? "retouched" : "other keywords");
-        const auto photo = AddPhotos("Replaced" + QString::number(isRetouched)).front();
+        const QString name = "Harbor" + QString::number(isRetouched);
+        const auto photo = AddPhoto(AddBatch(name), name);
         const QString path = GetTempPath("chosen.jpg");
         Write(path, chosen);
-        Macros::ReImportAsset().Request(photo->ID(), path);
-        ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-        ASSERT_EQ(photo->FileOrigPath(), path) << GetHistoryText();
+        ReplaceFileBy(photo, path);
         Photo changed = chosen;
         changed.keyword = "a wide sea";
         changed.isRetouched = isRetouched;
@@ -138,6 +165,37 @@ TEST_F(NewerVersionTest, AfterReplaceFileThePhotoIsComparedWithItsNewFile) {
         Upload({photo});
         EXPECT_EQ(photo->Status(), isRetouched ? AssetStatus::Ready : AssetStatus::Submitted) << GetHistoryText();
     }
+}
+
+TEST_F(NewerVersionTest, ARetouchedPhotoIsNotAnotherPhotoOnlyBecauseItGetsAnExifDate) {
+    const auto photo = AddPhoto(AddBatch("Web"), "Harbor", {.takenAt = ""});
+    Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+}
+
+TEST_F(NewerVersionTest, AnAcceptedVersionStaysAcceptedAfterARestartAndWithOtherKeywords) {
+    auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
+    Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
+    AcceptOldVersions(WaitFor(FindChangedFilesAsync({photo->SharedData()}, {})));
+    photo = SaveAndRestart(photo);
+    Write(photo->FileOrigPath(), {.keyword = "a wide sea", .isRetouched = true, .modifiedAt = Later.addDays(1)});
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+}
+
+TEST_F(NewerVersionTest, AnEditOnTheWebSiteIsNotLostIfTheUserThenReplacesTheFile) {
+    const auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
+    UploadWithoutSubmitting({photo});
+    Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
+    Upload({photo});
+    ASSERT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+    EditOnWebSite(*photo, {{"headline", "Title from the web site"}});
+    ReplaceFileBy(photo, photo->FileOrigPath());
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Title from the web site");
+    EXPECT_EQ(GetPortal()->Contributions().size(), 1);
 }
 
 } // namespace

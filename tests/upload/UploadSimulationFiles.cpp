@@ -100,7 +100,7 @@ QString UploadSimulation::Add(int number, int variant) {
     asset->SetFileOrigPath(path);
     asset->Change([version = FileVersion::Read(asset->LocalCopyFilePath())](AssetFields& f) {
         f.KnownPicture = version.Picture;
-        f.Embedded.Edit().ExifDateTimeOriginal = version.CreatedAt;
+        f.FileTakenAt = version.TakenAt;
     });
     asset->SetStockDirty(true);
     asset->SetNeedsFullWrite(true);
