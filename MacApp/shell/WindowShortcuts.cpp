@@ -116,6 +116,14 @@ bool WindowShortcuts::eventFilter(QObject* watched, QEvent* event) {
         QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
         QApplication::sendEvent(bar, &escape);
     }
+    // When a text field loses the focus to the menu bar, Qt deselects its text, so that "Copy" would copy nothing. If a
+    // popup gets the focus, Qt keeps the selection. So give the field this reason.
+    if (event->type() == QEvent::FocusOut
+        && static_cast<const QFocusEvent*>(event)->reason() == Qt::MenuBarFocusReason) {
+        QFocusEvent focusOut(QEvent::FocusOut, Qt::PopupFocusReason);
+        QApplication::sendEvent(watched, &focusOut);
+        return true;
+    }
     // Keep text fields from claiming Ctrl+E and Ctrl+K, which are commands of the window. On X11, a field would move
     // the cursor to the end of the line, or delete the text up to there.
     if (event->type() == QEvent::ShortcutOverride)

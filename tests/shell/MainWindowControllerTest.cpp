@@ -343,7 +343,7 @@ TEST_F(MainWindowTest, TheCommandsCutAndPasteOfTheMenuBarWorkInAComboBox) {
     EXPECT_EQ(title.currentText(), "HarbourHarbour");
 }
 
-TEST_F(MainWindowTest, ClosingAMenuReturnsTheFocusToTheFormerWidget) {
+TEST_F(MainWindowTest, AMenuKeepsTheSelectedTextAndReturnsTheFocusToTheFormerWidget) {
     const WindowShortcuts keys;
     controller_.Activate();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
@@ -369,9 +369,12 @@ TEST_F(MainWindowTest, ClosingAMenuReturnsTheFocusToTheFormerWidget) {
 
     for (const auto& [label, openMenu] : cases) {
         SCOPED_TRACE(label);
+        search_.setText("Oak");
         search_.setFocus();
+        search_.selectAll();
         ASSERT_TRUE(search_.hasFocus());
         openMenu();
+        EXPECT_EQ(search_.selectedText(), "Oak") << "the menu command Copy would copy nothing";
         // The first Escape closes the menu, if one is open. The focus is then on the menu bar.
         if (QApplication::activePopupWidget())
             press(Qt::Key_Escape);
