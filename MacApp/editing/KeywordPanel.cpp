@@ -346,8 +346,11 @@ auto KeywordPanel::FindNearestFocusableRow(BoxAndRowIndex start, bool forwards, 
 
 void KeywordPanel::keyPressEvent(QKeyEvent* event) {
     const auto refocus = [this] {
-        const auto next = FindNearestFocusableRow(focusedRow_, true, false);
-        MoveFocus(next ? next : FindNearestFocusableRow(focusedRow_, false, false));
+        auto next = FindNearestFocusableRow(focusedRow_, true, false);
+        // If the last keyword was removed, focus the name of the previous one, and not one of its meanings.
+        if (const auto previous = next ? std::nullopt : FindNearestFocusableRow(focusedRow_, false, false))
+            next = FindNearestFocusableRow({previous->index.first, 0}, true, false);
+        MoveFocus(next);
     };
     const auto current = FindNearestFocusableRow(focusedRow_, true, false);
     switch (event->key()) {

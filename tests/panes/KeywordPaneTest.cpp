@@ -488,15 +488,21 @@ TEST_F(KeywordPaneTest, AKeywordIsRemovedWhenTheUserHasChosenAllItsMeanings) {
     EXPECT_THAT(GetTermsOf(asset), ElementsAre("lake", "river"));
 }
 
-TEST_F(KeywordPaneTest, AfterTheLastMeaningOfAKeywordTheFocusIsOnTheNextKeywordAndNotOnOneOfItsMeanings) {
+TEST_F(KeywordPaneTest, AfterTheLastMeaningOfAKeywordTheFocusIsOnAnotherKeywordAndNotOnOneOfItsMeanings) {
+    AddTagWithMeanings("sand", {"beach", "day"});
     AddTagWithMeanings("water", {"lake", "river"});
     AddTagWithMeanings("wood", {"forest", "valley"});
-    Pane pane({AddPhoto({.tags = {"water", "wood"}})});
+    Pane pane({AddPhoto({.tags = {"sand", "water", "wood"}})});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&pane.form));
     pane.tags.setFocus();
-    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Space, Qt::Key_Down, Qt::Key_Space})
-        QTest::keyClick(&pane.tags, key);
-    EXPECT_EQ(GetSpokenText(pane.tags), "wood");
+    const auto press = [&](std::initializer_list<Qt::Key> keys) {
+        for (const Qt::Key key : keys)
+            QTest::keyClick(&pane.tags, key);
+    };
+    press({Qt::Key_Down, Qt::Key_Space, Qt::Key_Down, Qt::Key_Space});
+    EXPECT_EQ(GetSpokenText(pane.tags), "water") << "not the next keyword has the focus";
+    press({Qt::Key_End, Qt::Key_Space, Qt::Key_Up, Qt::Key_Space});
+    EXPECT_EQ(GetSpokenText(pane.tags), "water") << "not the previous keyword has the focus";
 }
 
 TEST_F(KeywordPaneTest, AClickWithControlOnAMeaningRemovesTheKeywordAtOnce) {
