@@ -56,22 +56,33 @@ void AnnounceNow(const QString& text) {
     QAccessible::updateAccessibility(&showEvent);
 }
 
-} // namespace
-
-void AnnounceToScreenReader(const QString& text) {
+/// Announces the text a little later, unless `context` is deleted before.
+void AnnounceLater(const QString& text, const QObject& context) {
     if (!QAccessible::isActive() || text.isEmpty())
         return;
     // Make the announcement after all current changes of the window. At the end of a sync, for example, the focused
     // button gets the name “Start Sync”. Screen readers say this name at once and break off what they were saying. And
     // Orca drops announcements while more than 50 changes wait for it.
     constexpr auto TimeToHandleChanges = std::chrono::milliseconds(250);
-    QTimer::singleShot(TimeToHandleChanges, qApp, [text, dialogBefore = QApplication::activeModalWidget()] {
+    QTimer::singleShot(TimeToHandleChanges, &context, [text, dialogBefore = QApplication::activeModalWidget()] {
         // If an alert has opened meanwhile, it is the latest news. For example, an upload may fail at once, and then
         // nobody should hear after the alert that it has started.
         const auto* dialog = QApplication::activeModalWidget();
         if (!dialog || dialog == dialogBefore)
             AnnounceNow(text);
     });
+}
+
+} // namespace
+
+void AnnounceToScreenReader(const QString& text) {
+    AnnounceLater(text, *qApp);
+}
+
+void AnnounceLatestToScreenReader(const QString& text) {
+    static std::unique_ptr<QObject> context;
+    context = std::make_unique<QObject>();
+    AnnounceLater(text, *context);
 }
 
 } // namespace Velmora

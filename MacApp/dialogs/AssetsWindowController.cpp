@@ -120,7 +120,7 @@ void AssetsWindowController::UpdateAccessibleName() {
         name += QStringLiteral(". ") + message;
     window_.setAccessibleName(name);
     if (window_.isActiveWindow())
-        AnnounceToScreenReader(name);
+        AnnounceLatestToScreenReader(name);
 }
 
 void AssetsWindowController::Localize() {

@@ -358,7 +358,13 @@ TEST_F(MainWindowTest, AMenuKeepsTheSelectedTextAndReturnsTheFocusToTheFormerWid
     } cases[] = {
         {.label = "Alt", .openMenu = [&] { press(Qt::Key_Alt, Qt::AltModifier); }},
         {.label = "Alt+F", .openMenu = [&] { press(Qt::Key_F, Qt::AltModifier); }},
-        {.label = "F10", .openMenu = [&] { press(Qt::Key_F10); }},
+        {.label = "F10",
+         .openMenu =
+             [&] {
+                 press(Qt::Key_F10);
+                 EXPECT_TRUE(Find<QMenuBar>(window(), "menuBar").hasFocus())
+                     << "screen readers don't follow the focus into the menu";
+             }},
         {.label = "Alt and Alt+F",
          .openMenu =
              [&] {
