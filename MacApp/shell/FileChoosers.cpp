@@ -256,8 +256,11 @@ void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
     const PendingUserDecision pendingDecision(asset->ID());
     const AssetType type = asset->Type();
     const MediaType media = asset->AssetMediaType();
+    const Phrase action = media == MediaType::Illustration ? Phrase::ChooseNewIllustrationFile
+                          : media == MediaType::Video      ? Phrase::ChooseNewVideoFile
+                                                           : Phrase::ChooseNewPhotoFile;
     // Name the asset, because the list may have moved its rows just before the user opened the dialog.
-    const QString title = Env::rsc(Phrase::ReplaceFile) % Literals::LabelSeparator % asset->TitleOrFileName();
+    const QString title = Env::rsc(action) % Literals::LabelSeparator % asset->TitleOrFileName();
     const QStringList paths = ChooseFiles({title, Phrase::ReplaceFile, Dbs::Admin().GetLastPathAsset(type),
                                            Asset::TypeAsStr(type), GetFileKinds(media), QFileDialog::ExistingFile});
     if (paths.isEmpty())

@@ -186,7 +186,7 @@ TEST_F(AssetImportTest, InvalidCellsOfAMetadataSheetAreReportedAndTheOthersAreSt
         {.column = "Country", .cell = "Atlantis", .problem = "Invalid value for Country: Atlantis"},
         {.column = "CreatedDate",
          .cell = "14-05-2024",
-         .problem = "Invalid date: 14-05-2024. Allowed formats: 2024-05-31, 05/31/2024, 31.05.2024"},
+         .problem = "Invalid date: 14-05-2024. Allowed: 2024-05-31, 05/31/2024, 31.05.2024"},
         {.column = "Color",
          .cell = "blue",
          .problem = "Invalid value for Color: blue. Allowed: Black and white, Color"},

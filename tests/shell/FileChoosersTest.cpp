@@ -388,9 +388,9 @@ TEST_F(FileChoosersTest, TheTitleOfTheDialogNamesTheAssetWhoseFileIsReplaced) {
         FileChoosers::ReImport(photo);
         return title;
     };
-    EXPECT_EQ(getTitle(), "Replace File: DSC_1.jpg");
+    EXPECT_EQ(getTitle(), "Choose New Photo File: DSC_1.jpg");
     photo->SetTitle("Harbour at dawn");
-    EXPECT_EQ(getTitle(), "Replace File: Harbour at dawn");
+    EXPECT_EQ(getTitle(), "Choose New Photo File: Harbour at dawn");
 }
 
 TEST_F(FileChoosersTest, ChosenStatementsAreImported) {
