@@ -12,10 +12,15 @@ namespace Velmora {
 
 namespace {
 
-/// Converts "Árabe" to "arabe". Many keyboards have no key for "Á", and a drop-down list gets no text from dead keys.
-/// In Turkish, "i" is the small letter of "İ", which Qt doesn't find if it only ignores the case.
-QString RemoveCaseAndAccents(const QString& text) {
-    return text.normalized(QString::NormalizationForm_D).removeIf([](QChar c) { return c.isMark(); }).toCaseFolded();
+/// True if the text begins with the typed one. The user may leave out accents: many keyboards have no key for "Á", and
+/// a drop-down list gets no text from dead keys.
+bool BeginsWith(const QString& text, const QString& typed) {
+    const auto isSameLetter = [](QChar typedLetter, QChar letter) {
+        const QChar withoutAccent = QString(letter).normalized(QString::NormalizationForm_D).front();
+        // Compare capital letters: Qt converts both "i" and the Turkish "ı" to "I".
+        return typedLetter.toUpper() == letter.toUpper() || typedLetter.toUpper() == withoutAccent.toUpper();
+    };
+    return std::ranges::mismatch(typed, text, isSameLetter).in1 == typed.end();
 }
 
 } // namespace
@@ -45,22 +50,23 @@ void NSPopUpButton::ContinueSearch(const QString& letter, int startIndex) {
 }
 
 std::optional<int> NSPopUpButton::FindTypedItem(int startIndex) const {
-    const QString typed = RemoveCaseAndAccents(typedText_);
-    if (typed.isEmpty())
+    if (typedText_.isEmpty())
         return {};
     // If the user types the same letter repeatedly, go through all items that begin with it.
-    const QString first = typed.left(1);
-    const bool isOneLetter = typed.count(first) == typed.size();
-    const bool continuesAfterItem = isOneLetter && RemoveCaseAndAccents(itemText(startIndex)).startsWith(first);
+    const QString first = typedText_.left(1);
+    const bool isOneLetter = typedText_.count(first, Qt::CaseInsensitive) == typedText_.size();
+    const bool continuesAfterItem = isOneLetter && BeginsWith(itemText(startIndex), first);
     std::optional<int> match, matchWithEllipsis;
     for (int i = 0; i < count(); ++i) {
         const int index = (i + (continuesAfterItem ? startIndex + 1 : 0)) % count();
-        const QString text = RemoveCaseAndAccents(itemText(index));
-        if (text == typed && !isOneLetter)
+        const QString text = itemText(index);
+        if (!BeginsWith(text, isOneLetter ? first : typedText_))
+            continue;
+        if (text.size() == typedText_.size() && !isOneLetter)
             return index;
         // Items such as "Choose…" mean that nothing is chosen. So prefer all other items.
         auto& firstMatch = text.endsWith(Literals::Ellipsis) ? matchWithEllipsis : match;
-        if (!firstMatch && text.startsWith(isOneLetter ? first : typed))
+        if (!firstMatch)
             firstMatch = index;
     }
     const bool isCode = typedText_.size() == 2 && typedText_.isUpper() && !isOneLetter;

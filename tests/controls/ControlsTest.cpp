@@ -281,6 +281,9 @@ TEST_F(ControlsTest, TypingTheBeginningOfSeveralNamesSelectsTheFirstOne) {
         {.items = {"Deutsch", "English", "English (UK)"}, .typed = "eng", .expected = "English"},
         {.items = {"Afgana", "Albanesa", "Árabe"}, .typed = "ara", .expected = "Árabe"},
         {.items = {"Hintli", "Endonezyalı", "İranlı"}, .typed = "iran", .expected = "İranlı"},
+        {.items = {"Irak", "İran", "İsrail"}, .typed = "ır", .expected = "Irak"},
+        {.items = {"Cibuti", "Fas", "Çin"}, .typed = "çi", .expected = "Çin"},
+        {.items = {"Suécia", "Suriname", "Suíça"}, .typed = "suiç", .expected = "Suíça"},
         // An item with an ellipsis means that nothing is chosen. So it is selected only if no other item matches.
         {.items = {"Choose…", "Uganda", "Chad"}, .typed = "c", .expected = "Chad"},
         {.items = {"Choose…", "Uganda", "Chad"}, .typed = "cho", .expected = "Choose…"},
@@ -290,7 +293,9 @@ TEST_F(ControlsTest, TypingTheBeginningOfSeveralNamesSelectsTheFirstOne) {
         NSPopUpButton button;
         button.addItems(items);
         button.setCurrentIndex(1);
-        QTest::keyClicks(&button, typed);
+        // QTest::keyClicks can't type letters such as "ı".
+        for (const QChar letter : typed)
+            QTest::sendKeyEvent(QTest::Click, &button, Qt::Key_unknown, letter, {});
         EXPECT_EQ(button.currentText(), expected) << "typed: " << qPrintable(typed);
     }
 }
