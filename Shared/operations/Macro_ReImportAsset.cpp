@@ -1,6 +1,5 @@
 #include "operations/Macro_ReImportAsset.h"
 
-#include "backend/APIExceptions.h"
 #include "catalogue/Assets.h"
 #include "media/FileKind.h"
 #include "operations/AssetImporter.h"
@@ -68,17 +67,19 @@ std::vector<PartnerFacts::File> FindFilesWithSameName(const QString& path, const
     return files;
 }
 
-/// Reads the current partner, which may be on another drive than the chosen file. If this drive doesn't respond, the
-/// partner counts as missing, so that the chosen file can still be used.
+/// Reads the current partner, which may be on another drive than the chosen file. If it can't be read, for example
+/// because this drive doesn't respond, it counts as missing, so that the chosen file can still be used.
 Task<std::optional<PartnerFacts::File>> ReadCurrentPartnerAsync(QString path, std::stop_token stop) {
+    // The path of an asset that comes from the portal is only a file name.
+    if (!QDir::isAbsolutePath(path))
+        co_return std::nullopt;
     try {
-        const PathInfo info = co_await FileReader::CheckAsync(path, stop);
-        if (!info.Exists || info.IsFolder)
-            co_return std::nullopt;
         const QByteArray digest = co_await FileReader::CalcMD5HashAsync(path, stop);
-        const QDateTime changedAt = co_await OnPool([path] { return QFileInfo(path).lastModified(); });
+        const auto changedAt = co_await AccessFileAsync(path, [path] { return QFileInfo(path).lastModified(); }, stop);
         co_return PartnerFacts::File{path, digest, changedAt};
-    } catch (const APIFatalException&) {
+    } catch (const TaskCancelled&) {
+        throw;
+    } catch (const Exception&) {
         co_return std::nullopt;
     }
 }

@@ -194,5 +194,15 @@ TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfTheDriveWithItsPictureDoes
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::PartnerFileNotReplaced, GetTempPath("d/elk.jpg"))));
 }
 
+TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfItsOldPictureCannotBeRead) {
+    const auto elk = AddElk("Elks");
+    Export({"e/elk.eps 2"});
+    // This file exists, but each attempt to read it fails, as on a damaged disk.
+    ASSERT_TRUE(QFile::remove(GetTempPath("d/elk.jpg")) && QFile::link("/proc/self/mem", GetTempPath("d/elk.jpg")));
+    Macros::ReImportAsset().Request(elk->ID(), GetTempPath("e/elk.eps"));
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_EQ(elk->FileOrigPath(), GetTempPath("e/elk.eps")) << GetHistoryText();
+}
+
 } // namespace
 } // namespace Velmora
