@@ -73,12 +73,12 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     const Leftover leftover = asset_.IsOnKRT() ? co_await CleanUpInterruptedUploadAsync() : Leftover::Nothing;
     if (leftover == Leftover::Submission)
         co_return QueueToFetchSubmissionResult();
-    if (leftover == Leftover::Nothing)
-        co_await RequireFilesAsync();
     // The submission checks this again. But if the user has to decide first, don't send a large file in vain.
     co_await RequireNoNewerVersionAsync();
-    if (leftover == Leftover::Nothing)
+    if (leftover == Leftover::Nothing) {
+        co_await RequireFilesAsync();
         co_await CreateContributionAsync(bucket);
+    }
     if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job, leftover == Leftover::WholeFile))) {
         if (IsSubmittedAlready(failure))
             co_return QueueToFetchSubmissionResult();
@@ -109,12 +109,13 @@ Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
         if (!IsNotFound(std::current_exception()))
             throw;
     }
-    if (contribution && contribution->HasUnrecordedSubmission(asset_))
-        co_return Leftover::Submission;
-    if (contribution)
+    if (contribution) {
+        if (contribution->HasUnrecordedSubmission(asset_))
+            co_return Leftover::Submission;
         KeepEditsFromPortal(*contribution);
-    if (contribution && co_await HasCurrentFileAsync(*contribution))
-        co_return Leftover::WholeFile;
+        if (co_await HasCurrentFileAsync(*contribution))
+            co_return Leftover::WholeFile;
+    }
     co_await RequireFilesAsync();
     if (const auto failure = co_await DiscardContributionAsync())
         std::rethrow_exception(failure);

@@ -19,8 +19,9 @@ struct AddedFile {
     std::shared_ptr<const AssetFields> asset;
     bool isRaster = false;
     QString path;
-    /// The size and the digests in the catalogue. The size is 0 and the digests are empty if they are unknown.
+    /// The size of the program's copy or, if there is none, the one in the catalogue. 0 if it is unknown.
     qint64 size = 0;
+    /// The digests in the catalogue. Empty if they are unknown.
     QByteArray digest;
     QByteArray knownPicture;
     /// The time of the copy that the program made. There may be no copy, or no longer one.
@@ -47,6 +48,7 @@ std::map<QString, std::vector<AddedFile>> GroupByFolder(const std::vector<std::s
     for (const auto& fields : assets) {
         const Asset asset(fields);
         const bool hasRaster = !asset.RasterOrigPath().isEmpty();
+        // If the asset has no path at all, add the empty one. It counts as a missing file.
         if (!asset.FileOrigPath().isEmpty() || !hasRaster)
             add({fields, false, asset.FileOrigPath(), asset.FileSize(), asset.FileHash(), asset.KnownPicture()},
                 asset.LocalCopyFilePath());
@@ -124,15 +126,16 @@ bool IsOtherPhotoOrClip(const AddedFile& added, const FileVersion& version) {
 /// Compares a file with the asset's version of it. Returns nothing if the user needn't know about the difference.
 /// `version` isn't set if the file doesn't exist.
 std::optional<ChangedFile> FindChange(const AddedFile& added, const std::optional<FileVersion>& version) {
-    const Asset asset(added.asset);
-    ChangedFile file{asset.ID(), asset.TitleOrFileName(), asset.Status(), added.isRaster};
-    // The portal already has the files if the reviewers have sent the asset back, and perhaps after an interrupted
-    // upload. The upload then doesn't need them here.
-    const bool isNeeded = !added.copyModifiedAt && (!asset.IsOnKRT() || asset.ReImported());
     if (version && version->Digest == added.digest)
         return {};
+    const Asset asset(added.asset);
+    ChangedFile file{asset.ID(), asset.TitleOrFileName(), asset.Status(), added.isRaster};
     const bool isMissing = !version || IsOtherPhotoOrClip(added, *version);
-    if (isNeeded) {
+    // Without a copy, the upload has to send the original. But the portal already has it if the reviewers have sent the
+    // asset back, and perhaps after an interrupted upload.
+    const bool needsOriginal = !added.copyModifiedAt && (!asset.IsOnKRT() || asset.ReImported());
+    if (needsOriginal) {
+        // Any other content counts, even if only the metadata have changed: the upload would refuse the file.
         file.IsMissing = isMissing;
         return file;
     }

@@ -93,7 +93,7 @@ private:
                                                         "connection down"};
 
     /// The labels of two files (see GetFileLabel): an asset's main file and its raster file.
-    using FileVersions = std::array<QString, 2>;
+    using FileLabels = std::array<QString, 2>;
 
     /// An asset of the user, with what the catalogue and the portal should know of it.
     struct TrackedAsset {
@@ -116,7 +116,7 @@ private:
         bool isOverwritten = false;
         /// The newer versions that the Upload page names now, and those that it named when the user last started an
         /// upload. By that, the user has agreed that the asset is sold in its old version.
-        FileVersions namedVersions = {}, acceptedVersions = {};
+        FileLabels namedVersions = {}, acceptedVersions = {};
         /// True while the Upload page names a newer version that doesn't exist, or that the user has accepted already.
         bool isNamedWithoutReason = false;
         /// How often this program has submitted the asset.
@@ -192,7 +192,7 @@ private:
     QByteArray ForwardRequest(const ManualProxy::Request& request);
 
     // The versions of files.
-    static FileVersions FindNewerVersions(const TrackedAsset& tracked);
+    static FileLabels FindNewerVersions(const TrackedAsset& tracked);
     static bool HasUnacceptedVersion(const TrackedAsset& tracked);
     bool LacksFilesToSend(const TrackedAsset& tracked);
     void TrackNamedVersions(const QString& warnings);

@@ -285,7 +285,7 @@ QString UploadSimulation::RemoveDrive(TrackedAsset& tracked, int variant) {
 }
 
 /// Returns the versions that the user has exported over the asset's originals. An empty name means that there is none.
-auto UploadSimulation::FindNewerVersions(const TrackedAsset& tracked) -> FileVersions {
+auto UploadSimulation::FindNewerVersions(const TrackedAsset& tracked) -> FileLabels {
     const auto asset = Dbs::Assets()[tracked.id];
     const auto findVersion = [](const QString& path, const QByteArray& current) {
         const QString version = QDir::isAbsolutePath(path) ? GetFileLabel(ReadFile(path)) : QString();
@@ -296,7 +296,7 @@ auto UploadSimulation::FindNewerVersions(const TrackedAsset& tracked) -> FileVer
 
 /// True if there is a newer version, and the user hasn't agreed that the old one is sold.
 bool UploadSimulation::HasUnacceptedVersion(const TrackedAsset& tracked) {
-    const FileVersions newer = FindNewerVersions(tracked);
+    const FileLabels newer = FindNewerVersions(tracked);
     return std::ranges::any_of(std::array{0, 1},
                                [&](int i) { return !newer[i].isEmpty() && newer[i] != tracked.acceptedVersions[i]; });
 }
@@ -329,7 +329,7 @@ void UploadSimulation::TrackNamedVersions(const QString& warnings) {
             asset && std::ranges::any_of(names, [&](const QString& name) {
                 return QStringList{asset->Title(), asset->FileOrigName(), asset->RasterOrigName()}.contains(name);
             });
-        tracked.namedVersions = isNamed ? FindNewerVersions(tracked) : FileVersions();
+        tracked.namedVersions = isNamed ? FindNewerVersions(tracked) : FileLabels();
         tracked.isNamedWithoutReason = isNamed && !HasUnacceptedVersion(tracked) && !LacksFilesToSend(tracked);
     }
 }

@@ -1,4 +1,5 @@
-// Makes a random plan from each seed and plays it. UploadSimulation.h explains what happens in a plan.
+// Makes a random plan from each seed and plays it. UploadSimulation.h explains what happens in a plan, and what is
+// checked.
 //
 // If a plan fails, the test leaves out all steps that don't matter for the failure, and prints the others. These
 // environment variables change what it does:
@@ -183,13 +184,6 @@ QString DescribeViolation(const Plan& plan, Violation violation) {
 }
 
 TEST(UploadSimulation, NothingWrongIsSubmittedAndNothingIsLost) {
-    // Each seed leads to another random plan. It describes twelve days on which a user edits and uploads photos.
-    // Meanwhile, others edit them on the portal's web site, requests fail, and the program is killed. PlayPlan checks
-    // after each step that
-    // - the portal gets only submissions that the user wanted, with the right texts and files,
-    // - each edit reaches the other side, and
-    // - in the end, each photo is submitted, and neither side has duplicates or leftovers.
-    // The environment variable SEEDS=1-500 plays more plans.
     const QStringList seeds = qEnvironmentVariable("SEEDS", "1-12").split('-');
     Totals totals;
     for (quint32 seed = seeds.first().toUInt(); seed <= seeds.last().toUInt(); ++seed) {
