@@ -20,6 +20,7 @@
 #include "runtime/RunAndReportAs.h"
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
+#include "upload/UploadStep.h"
 
 #include <QCompleter>
 #include <QFileDialog>
@@ -260,7 +261,7 @@ void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
                           : media == MediaType::Video      ? Phrase::ChooseNewVideoFile
                                                            : Phrase::ChooseNewPhotoFile;
     // Name the asset, because the list may have moved its rows just before the user opened the dialog.
-    const QString title = Env::rsc(action) % Literals::LabelSeparator % asset->TitleOrFileName();
+    const QString title = Env::rsc(action) % Literals::LabelSeparator % UploadStep::GetAssetLabel(*asset);
     const QStringList paths = ChooseFiles({title, Phrase::ReplaceFile, Dbs::Admin().GetLastPathAsset(type),
                                            Asset::TypeAsStr(type), GetFileKinds(media), QFileDialog::ExistingFile});
     if (paths.isEmpty())

@@ -61,9 +61,7 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
         if (checkedIDs.size() == checkedCount)
             return;
         if (withoutFiles.contains(asset->ID()))
-            // Photos of a series may have the same title, so name their files, too.
-            namesWithoutFiles << (asset->Title().isEmpty() ? asset->FileOrRasterOrigName()
-                                                           : UploadStep::GetAssetLabel(*asset));
+            namesWithoutFiles << UploadStep::GetAssetLabel(*asset);
         else if (const Phrase reason = asset->GetUploadQueueObstacle(); reason != Phrase::NoText)
             reasons.insert(reason);
         else

@@ -4,6 +4,7 @@
 #include "catalogue/Assets.h"
 #include "media/FileVersion.h"
 #include "runtime/Dbs.h"
+#include "upload/UploadStep.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -129,7 +130,7 @@ std::optional<ChangedFile> FindChange(const AddedFile& added, const std::optiona
     if (version && version->Digest == added.digest)
         return {};
     const Asset asset(added.asset);
-    ChangedFile file{asset.ID(), asset.TitleOrFileName(), asset.Status(), added.isRaster};
+    ChangedFile file{asset.ID(), UploadStep::GetAssetLabel(asset), asset.Status(), added.isRaster};
     const bool isMissing = !version || IsOtherPhotoOrClip(added, *version);
     // Without a copy, the upload has to send the original. But the portal already has it if the reviewers have sent the
     // asset back, and perhaps after an interrupted upload.

@@ -14,7 +14,7 @@ namespace Velmora {
 /// camera is another clip.
 struct ChangedFile {
     QUuid AssetID;
-    /// The title of the asset, or the name of the file if there is no title.
+    /// The title and the file name of the asset (UploadStep::GetAssetLabel).
     QString Name;
     /// The status of the asset.
     AssetStatus Status{};

@@ -33,7 +33,9 @@ constexpr qint64 ManyKeywordsDelayMs = 30'000;
 
 QString UploadStep::GetAssetLabel(const Asset& asset) {
     const QString file = asset.FileOrRasterOrigName();
-    return file.isEmpty() ? asset.Title() : QStringLiteral("%1 (%2)").arg(asset.Title(), file);
+    if (asset.Title().isEmpty() || file.isEmpty())
+        return asset.TitleOrFileName();
+    return QStringLiteral("%1 (%2)").arg(asset.Title(), file);
 }
 
 QString UploadStep::BatchKRTID() const {

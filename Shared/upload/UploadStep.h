@@ -36,7 +36,8 @@ public:
         ReleaseLinks& Links;
     };
 
-    /// Returns the text that stands for an asset in messages: its title and its file name.
+    /// Returns the text that stands for an asset in messages: its title and its file name, or the only one that it has.
+    /// Photos of a series often have the same title.
     static QString GetAssetLabel(const Asset& asset);
 
 protected:

@@ -256,7 +256,7 @@ TEST_F(UploadPaneTest, ASecondWarningDoesNotMoveTheWidgetsBelow) {
     SampleUploads::WriteFile(GetTempPath("Boats.jpg"), "a larger photo");
     photos_[2]->SetFileOrigPath(GetTempPath("Boats.jpg"));
     ReturnToProgram();
-    const QString bothWarnings = Env::rsc(Phrase::OneNewerVersion, "Boats") + "\n" + warning;
+    const QString bothWarnings = Env::rsc(Phrase::OneNewerVersion, "Boats (Boats.jpg)") + "\n" + warning;
     EXPECT_TRUE(WaitForLabel("uploadProgressText", bothWarnings));
     EXPECT_EQ(Button("upload").toolTip(), bothWarnings);
     ProcessChanges();
@@ -281,17 +281,18 @@ TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesHaveChanged) {
     ExportAgain("Harbor.jpg", oldContent);
     ExportAgain("Boats.jpg", changedContent);
     QueueAll();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Boats")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Boats (Boats.jpg)")));
 
     ExportAgain("Harbor.jpg", longerContent);
     ReturnToProgram();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyNewerVersions, "Boats, Harbor")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText",
+                             Env::rsc(Phrase::ManyNewerVersions, "Boats (Boats.jpg), Harbor (Harbor.jpg)")));
 
     // The user lets the program replace "Boats" by its new version.
     const auto& boats = photos_[2];
     PaintPhoto(GetTempPath("Boats.jpg"));
     Macros::ReImportAsset().Request(boats->ID(), GetTempPath("Boats.jpg"));
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor (Harbor.jpg)")));
     EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue")) << "the replaced photo has left the queue";
 
     // The user restores the old version of the other file.
@@ -304,10 +305,12 @@ TEST_F(UploadPaneTest, TheTooltipOfTheButtonNamesAllNewerVersionsThatAClickAccep
     const auto batch = photos_[0]->Batch();
     QStringList names;
     for (int i = 10; i < 35; ++i) {
-        names << "Photo " + QString::number(i);
-        const auto photo = SampleUploads::AddAsset(*batch, names.last(), "photo");
-        photo->SetFileOrigPath(GetTempPath(names.last() + ".jpg"));
-        ExportAgain(names.last() + ".jpg", "a larger photo");
+        // The photos of a day often have the same title.
+        const QString fileName = QStringLiteral("DSC_%1.jpg").arg(i);
+        names << "Harbor (" + fileName + ")";
+        const auto photo = SampleUploads::AddAsset(*batch, "Harbor", "photo");
+        photo->SetFileOrigPath(GetTempPath(fileName));
+        ExportAgain(fileName, "a larger photo");
         photo->MoveToUploadQueue(true);
     }
     EXPECT_TRUE(
@@ -320,17 +323,18 @@ TEST_F(UploadPaneTest, TheWarningAboutAChangedFileDependsOnWhatTheUserCanStillDo
     harbor->SetFileOrigPath(GetTempPath("Harbor.jpg"));
     ExportAgain("Harbor.jpg", "a larger photo");
     QueueAll();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor (Harbor.jpg)")));
     // An interrupted upload has already sent the file. Only the submission is left.
     harbor->SetStatusAndNotify(AssetStatus::QueuedSubmit);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
         << "the file has been uploaded, so the user can't replace it any more";
     harbor->SetStatusAndNotify(AssetStatus::Queued);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor (Harbor.jpg)")));
     // The reviewers have sent the asset back, and the user submits it again. By then, the program has deleted its copy.
     QFile::remove(harbor->LocalCopyFilePath());
     harbor->SetStatusAndNotify(AssetStatus::QueuedResubmit);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersionBeforeResubmission, "Harbor")));
+    EXPECT_TRUE(
+        WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersionBeforeResubmission, "Harbor (Harbor.jpg)")));
 }
 
 TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesAreMissing) {
@@ -338,7 +342,7 @@ TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesAreMissing) {
     // Without the copy, the program needs the original, which doesn't exist.
     QFile::remove(photos_[0]->LocalCopyFilePath());
     ReturnToProgram();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileMissing, photos_[0]->Title())));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileMissing, "Harbor (DSC0815.jpg)")));
 }
 
 TEST_F(UploadPaneTest, TheOldVersionOfAChangedPhotoIsUploadedOnlyIfTheUserWasWarned) {
@@ -348,7 +352,7 @@ TEST_F(UploadPaneTest, TheOldVersionOfAChangedPhotoIsUploadedOnlyIfTheUserWasWar
         photo->SetFileOrigPath(GetTempPath(photo->Title() + ".jpg"));
     ExportAgain("Harbor.jpg", "a larger photo");
     QueueAll();
-    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor")));
+    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor (Harbor.jpg)")));
     // The user exports this photo just before the click, so the page can't warn any more.
     ExportAgain("Boats.jpg", "a larger photo");
     ClickButton("upload");
@@ -356,7 +360,7 @@ TEST_F(UploadPaneTest, TheOldVersionOfAChangedPhotoIsUploadedOnlyIfTheUserWasWar
     EXPECT_EQ(harbor->Status(), AssetStatus::Submitted);
     // After a warning, the old version of this photo is sent, too.
     boats->MoveToUploadQueue(true);
-    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Boats")));
+    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Boats (Boats.jpg)")));
     ClickButton("upload");
     EXPECT_TRUE(RunUntil([&] { return boats->Status() == AssetStatus::Submitted; }));
 }

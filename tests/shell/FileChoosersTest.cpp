@@ -390,7 +390,7 @@ TEST_F(FileChoosersTest, TheTitleOfTheDialogNamesTheAssetWhoseFileIsReplaced) {
     };
     EXPECT_EQ(getTitle(), "Choose New Photo File: DSC_1.jpg");
     photo->SetTitle("Harbour at dawn");
-    EXPECT_EQ(getTitle(), "Choose New Photo File: Harbour at dawn");
+    EXPECT_EQ(getTitle(), "Choose New Photo File: Harbour at dawn (DSC_1.jpg)");
 }
 
 TEST_F(FileChoosersTest, ChosenStatementsAreImported) {

@@ -1,6 +1,7 @@
 #include "upload/ChangedFiles.h"
 
 #include "support/HungDrive.h"
+#include "upload/UploadStep.h"
 #include "upload/UploadTest.h"
 
 #include <QDir>
@@ -49,8 +50,9 @@ protected:
     /// Checks that an alert explains why the asset wasn't submitted.
     void ExpectMessageAboutNewerVersion(const Asset& asset) {
         ASSERT_EQ(Platform().alerts.size(), 1) << GetHistoryText();
-        EXPECT_THAT(std::exchange(Platform().alerts, {}).first().toStdString(),
-                    HasSubstr(Env::rsc(Phrase::NewerVersionNotSubmitted, asset.Title()).toStdString()));
+        EXPECT_THAT(
+            std::exchange(Platform().alerts, {}).first().toStdString(),
+            HasSubstr(Env::rsc(Phrase::NewerVersionNotSubmitted, UploadStep::GetAssetLabel(asset)).toStdString()));
     }
 };
 

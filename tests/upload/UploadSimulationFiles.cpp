@@ -12,6 +12,7 @@
 #include "submission/History.h"
 #include "support/SampleUploads.h"
 #include "upload/UploadSimulation.h"
+#include "upload/UploadStep.h"
 
 #include <QBuffer>
 #include <QDir>
@@ -325,10 +326,7 @@ void UploadSimulation::TrackNamedVersions(const QString& warnings) {
                 names << warning.mid(text.size()).split(", ");
     for (TrackedAsset& tracked : std::views::values(trackedAssets_)) {
         const auto asset = Dbs::Assets()[tracked.id];
-        const bool isNamed =
-            asset && std::ranges::any_of(names, [&](const QString& name) {
-                return QStringList{asset->Title(), asset->FileOrigName(), asset->RasterOrigName()}.contains(name);
-            });
+        const bool isNamed = asset && names.contains(UploadStep::GetAssetLabel(*asset));
         tracked.namedVersions = isNamed ? FindNewerVersions(tracked) : FileLabels();
         tracked.isNamedWithoutReason = isNamed && !HasUnacceptedVersion(tracked) && !LacksFilesToSend(tracked);
     }
