@@ -131,13 +131,15 @@ std::optional<ChangedFile> FindChange(const AddedFile& added, const std::optiona
         return {};
     const Asset asset(added.asset);
     ChangedFile file{asset.ID(), UploadStep::GetAssetLabel(asset), asset.Status(), added.isRaster};
-    const bool isMissing = !version || IsOtherPhotoOrClip(added, *version);
+    const bool isOther = version && IsOtherPhotoOrClip(added, *version);
+    const bool isMissing = !version || isOther;
     // Without a copy, the upload has to send the original. But the portal already has it if the reviewers have sent the
     // asset back, and perhaps after an interrupted upload.
     const bool needsOriginal = !added.copyModifiedAt && (!asset.IsOnKRT() || asset.ReImported());
     if (needsOriginal) {
         // Any other content counts, even if only the metadata have changed: the upload would refuse the file.
         file.IsMissing = isMissing;
+        file.IsOtherPhotoOrClip = isOther;
         return file;
     }
     if (isMissing || version->Picture == added.knownPicture)

@@ -176,9 +176,14 @@ Task<> UploadStep::RequireFilesAsync() const {
 
 Task<> UploadStep::RequireNoNewerVersionAsync() const {
     // If the old version isn't here any more and the portal lacks it, RequireFilesAsync refuses the new one.
-    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_))
+    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_)) {
         if (!file.NewPicture.isEmpty())
             throw NewerVersionFound(file.Name);
+        // RequireFilesAsync would advise the user to send this file as the new version. Then another photo would be
+        // sold under this title.
+        if (file.IsOtherPhotoOrClip)
+            throw UnusableFile(Env::rsc(Phrase::OneFileMissing, file.Name));
+    }
 }
 
 Task<> UploadStep::DeleteLocalUploadCopiesAsync() const {

@@ -10,6 +10,8 @@
 namespace Velmora {
 namespace {
 
+using testing::HasSubstr;
+
 /// What a camera or another program writes into a photo.
 struct Photo {
     QColor color = Qt::blue;
@@ -145,6 +147,19 @@ TEST_F(NewerVersionTest, APhotoIsNotSubmittedIfTheUserHasRetouchedItSinceAddingI
         for (const auto& photo : photos)
             QFile::remove(photo->FileOrigPath());
     }
+}
+
+TEST_F(NewerVersionTest, WithoutACopyTheMessageDoesNotAdviseToSendAPhotoOfAnotherMemoryCard) {
+    Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
+    const auto batch = AddBatch("Boats");
+    const auto missing = AddPhoto(batch, "Harbor"), retouched = AddPhoto(batch, "Quay");
+    Write(missing->FileOrigPath(), {.color = Qt::red, .takenAt = "2029:12:31 12:00:00", .modifiedAt = Later});
+    Write(retouched->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
+    Upload({missing, retouched});
+    ASSERT_EQ(Platform().alerts.size(), 1) << GetHistoryText();
+    const std::string alert = Platform().alerts.first().toStdString();
+    EXPECT_THAT(alert, HasSubstr(Env::rsc(Phrase::OneFileMissing, "Harbor (Harbor.jpg)").toStdString()));
+    EXPECT_THAT(alert, HasSubstr(Env::rsc(Phrase::NotTheAddedFile, "Quay.jpg").toStdString()));
 }
 
 TEST_F(NewerVersionTest, AfterReplaceFileThePhotoIsComparedWithItsNewFile) {
