@@ -66,6 +66,10 @@ enum class AssetFlag : quint32 {
     /// The user has moved the asset to another batch, where a copy replaces it. This original stays in the old batch
     /// and is marked as deleted.
     MovedAway = 0x1000000,
+    /// The user had queued the uploaded asset to be submitted, but there was a newer version of its file. If the user
+    /// queues the asset again to send the old version, the next upload submits it, too. Cleared if the asset's file has
+    /// to be uploaded again, or if the user takes the asset out of the queue.
+    StoppedByNewerVersion = 0x2000000,
 };
 
 /// Fields that only videos have.
@@ -335,6 +339,7 @@ struct AssetFields : PersistableObject {
         Set(AssetFlag::SubmissionInDoubt, false);
         Set(AssetFlag::FileNotReadByPortal, false);
         Set(AssetFlag::SubmittedWithoutLatestEdits, false);
+        Set(AssetFlag::StoppedByNewerVersion, false);
         Contribution = AssetContribution();
         if (PortalState->UnconfirmedVersion)
             PortalState.Edit().UnconfirmedVersion = {};

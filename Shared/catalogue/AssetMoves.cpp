@@ -205,8 +205,10 @@ void Asset::MoveToUploadQueue(bool assignOrder) {
 
 void Asset::RemoveFromUploadQueue() {
     const auto transition = std::ranges::find(QueueTransitions, Status(), &QueueTransition::queued);
-    if (transition != std::end(QueueTransitions))
-        SetStatusAndNotify(transition->unqueued);
+    if (transition == std::end(QueueTransitions))
+        return;
+    SetStoppedByNewerVersion(false);
+    SetStatusAndNotify(transition->unqueued);
 }
 
 qint32 Asset::NextFreeUploadOrder() {

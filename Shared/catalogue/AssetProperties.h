@@ -190,6 +190,7 @@ public:
     FLAG(SubmittedWithoutLatestEdits)
     FLAG(AutoSubmitQueued)
     FLAG(MovedAway)
+    FLAG(StoppedByNewerVersion)
 
 #undef FLAG
 #undef FIELD_IN

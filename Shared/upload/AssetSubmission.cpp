@@ -92,6 +92,7 @@ Task<> AssetSubmission::SubmitAsync() {
     if (RecordJobResult(job, failure, AssetStatus::Submitted))
         co_return co_await DeleteLocalCopiesAndSendNewEditsAsync();
     if (CastFailure<NewerVersionFound>(failure)) {
+        asset_.SetStoppedByNewerVersion(asset_.IsInQueue() && !asset_.AutoSubmitQueued());
         // With this status, the user can replace the file, or queue the asset again to send the old version. The mark
         // keeps a sync from changing the status. The portal keeps the old version, so that it needn't be sent again.
         asset_.SetPartlyUploadedAndNotify(true);

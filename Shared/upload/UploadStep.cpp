@@ -82,10 +82,12 @@ void UploadStep::LeaveQueue(AssetStatus status, const std::exception_ptr& failur
 }
 
 void UploadStep::QueueSubmissionIfEnabled() const {
-    const bool isEnabled = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
+    const bool isRequestedByUser = asset_.StoppedByNewerVersion();
+    const bool isEnabled = isRequestedByUser || Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
     if (isEnabled)
         asset_.SetUploadOrderAndNotify(Asset::NextFreeUploadOrder());
-    asset_.SetAutoSubmitQueuedAndNotify(isEnabled);
+    asset_.SetStoppedByNewerVersion(false);
+    asset_.SetAutoSubmitQueuedAndNotify(isEnabled && !isRequestedByUser);
     SetAssetStatus(isEnabled ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
 

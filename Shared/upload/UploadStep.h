@@ -60,7 +60,8 @@ protected:
     void LeaveQueue(AssetStatus status, const std::exception_ptr& failure) const;
 
     /// Called when the portal has the asset's files and releases. Moves the asset to the end of the queue, to be
-    /// submitted. If the user has turned off automatic submissions, takes the asset out of the queue instead.
+    /// submitted. If the user has turned off automatic submissions, takes the asset out of the queue instead, unless
+    /// the user has already asked for this submission (Asset::StoppedByNewerVersion).
     void QueueSubmissionIfEnabled() const;
 
     /// Called when the asset turns out to be submitted already, for example on the portal's web site. Queues the asset

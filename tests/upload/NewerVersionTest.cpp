@@ -162,6 +162,30 @@ TEST_F(NewerVersionTest, WithoutACopyTheMessageDoesNotAdviseToSendAPhotoOfAnothe
     EXPECT_THAT(alert, HasSubstr(Env::rsc(Phrase::NotTheAddedFile, "Quay.jpg").toStdString()));
 }
 
+TEST_F(NewerVersionTest, AfterARefusedSubmissionTheUserQueuesThePhotoOnlyOnceMoreToSubmitTheOldVersion) {
+    // The user submits each photo separately, after its upload.
+    SetSubmitAfterUpload(false);
+    for (const bool isReplaced : {false, true}) {
+        SCOPED_TRACE(isReplaced ? "the user sends the new version" : "the user sends the old version");
+        const QString name = "Harbor" + QString::number(isReplaced);
+        auto photo = AddPhoto(AddBatch(name), name);
+        Upload({photo});
+        ASSERT_EQ(photo->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
+        Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
+        Submit({photo});
+        ASSERT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+
+        photo = SaveAndRestart(photo);
+        if (isReplaced)
+            ReplaceFileBy(photo, photo->FileOrigPath());
+        else
+            AcceptOldVersions(WaitFor(FindChangedFilesAsync({photo->SharedData()}, {})));
+        Upload({photo});
+        // A new file is only uploaded, like that of a new photo.
+        EXPECT_EQ(photo->Status(), isReplaced ? AssetStatus::ReadySubmit : AssetStatus::Submitted) << GetHistoryText();
+    }
+}
+
 TEST_F(NewerVersionTest, AfterReplaceFileThePhotoIsComparedWithItsNewFile) {
     // The user has chosen a photo that was taken at another time. Then a program changes its keywords, or the user
     // retouches it.
