@@ -6,6 +6,7 @@
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
 #include "operations/AssetImporter.h"
+#include "operations/ChosenFiles.h"
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
 #include "operations/Macro_UpdateRuntime.h"
@@ -25,19 +26,41 @@
 #include "submission/Batches.h"
 #include "submission/History.h"
 
+#include <QFileInfo>
 #include <QStringBuilder>
 
 namespace Velmora {
+
+namespace {
+
+struct MetadataSheets {
+    CSV_MetadataGroup rows;
+    /// The result of CSV_MetadataGroup::ParseFromPaths.
+    QString result;
+};
+
+Task<MetadataSheets> ReadSheetsAsync(QStringList paths) {
+    MetadataSheets sheets;
+    sheets.result = co_await sheets.rows.ParseFromPaths(std::move(paths));
+    co_return std::move(sheets);
+}
+
+} // namespace
 
 struct Macro_AddAssets::Job {
     /// The batch as it was when the user added the files. AssignToCurrentBatch applies changes that the user has made
     /// to the batch since then.
     Batch batch;
-    QStringList paths;
     /// The country for assets whose files name no country. It is read before the import, because captions in these
     /// files can change the account's default country.
     const Country* defaultCountry;
     std::vector<FileGroup> groups;
+    // These two tasks start as soon as the user has chosen the files. The job itself may have to wait for another one,
+    // and the user may change the memory card or the sheets meanwhile.
+    Task<ChosenFiles> chosenFilesTask;
+    Task<MetadataSheets> sheetsTask;
+    // The results of the tasks.
+    ChosenFiles chosenFiles = {};
     CSV_MetadataGroup rows = {};
     size_t nextGroup = 0;
     size_t finishedCount = 0;
@@ -110,8 +133,8 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
     auto groups = FileGroup::CreateListFromPaths(paths, batch->Type());
     for (const FileGroup& group : groups)
         failures_.MarkFileUnfinished(group.FileName());
-    jobs_.push_back(
-        std::make_shared<Job>(Job{Batch(*batch), std::move(paths), Dbs::Admin().ShootCountry(), std::move(groups)}));
+    jobs_.push_back(std::make_shared<Job>(Job{Batch(*batch), Dbs::Admin().ShootCountry(), std::move(groups),
+                                              ChosenFiles::RememberAsync(paths), ReadSheetsAsync(paths)}));
     if (Running())
         co_return;
     {
@@ -177,8 +200,10 @@ Task<std::optional<Phrase>> Macro_AddAssets::FindMissingPrerequisiteAsync(MediaT
 }
 
 Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop) {
-    if (const QString problem = co_await job->rows.ParseFromPaths(job->paths); !problem.isEmpty())
-        LogMetadataProblem(job->batch, problem);
+    MetadataSheets sheets = co_await std::move(job->sheetsTask);
+    job->rows = std::move(sheets.rows);
+    if (!sheets.result.isEmpty())
+        LogMetadataProblem(job->batch, sheets.result);
     for (const auto& [fileName, problem] : job->rows.Problems())
         failures_.AddSheetProblem(fileName, problem);
     QStringList mediaFiles;
@@ -199,6 +224,7 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
         Dbs::History().Add(std::move(item), Env::rsc(*missing));
         co_return;
     }
+    job->chosenFiles = co_await std::move(job->chosenFilesTask);
     std::vector<Task<>> workers;
     for (int i = 0; i < Env::OptimalParallelCount(); ++i)
         workers.push_back(ImportRemainingFileGroupsAsync(job, stop));
@@ -235,16 +261,26 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     }
     AssetImporter importer(std::make_shared<Asset>(job->batch), group);
     const auto& asset = importer.Result();
+    const CSV_Metadata* row = job->rows.GetForFilePath(group.RasterOrMainPath(), group.MainPath);
     std::exception_ptr failure;
     try {
         co_await importer.ReadFiles();
         item.FileSize = asset->FileSize();
-        const CSV_Metadata* row = job->rows.GetForFilePath(group.RasterOrMainPath(), group.MainPath);
         if (const QStringList cellErrors = co_await importer.FillInFields(row, &job->rows, job->defaultCountry);
             !cellErrors.isEmpty())
             ReportMetadataSheetErrors(job->batch, row->Header().FileName(), group.FileName(), cellErrors);
         co_await importer.MakePreviewsAndCopyFiles(stop);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    // Check this even after a failure: a clip that is still being copied, for example, looks damaged.
+    const bool hasChanged = !stop.stop_requested() && co_await job->chosenFiles.HaveChangedAsync(group);
+    try {
         ThrowIfStopped(stop);
+        if (hasChanged)
+            throw Exception(Env::rsc(Phrase::FileChangedSinceChosen));
+        if (failure)
+            std::rethrow_exception(failure);
         if (row && !importer.PosterTimecodeError().isEmpty())
             ReportMetadataSheetErrors(job->batch, row->Header().FileName(), group.FileName(),
                                       {importer.PosterTimecodeError()});
@@ -258,6 +294,10 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
             co_return;
         VL::ReportAppEvent(AppEvent::FileNotImported, failure);
         Dbs::History().Add(std::move(item), failures_.Add(group.FileName(), failure));
+        // Name both files of an illustration. If the user added only the picture again, it would be sold without its
+        // vector file.
+        if (hasChanged && !group.MainPath.isEmpty() && !group.RasterPath.isEmpty())
+            failures_.Add(QFileInfo(group.MainPath).fileName(), failure);
         co_return;
     }
     AddKeywords(*asset);

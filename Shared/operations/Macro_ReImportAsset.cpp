@@ -150,7 +150,8 @@ QString FindDuplicateWarning(const Asset& asset) {
 
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
     failures_.MarkFileUnfinished(QFileInfo(path).fileName());
-    Enqueue({assetID, path, std::make_shared<PendingUserDecision>(assetID)});
+    Enqueue({assetID, path, std::make_shared<PendingUserDecision>(assetID),
+             std::make_shared<Task<ChosenFiles>>(ChosenFiles::RememberAsync({path}))});
     TakeOutOfUploadQueue(assetID);
     Start();
 }
@@ -192,7 +193,8 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     files.MainPath = item.path;
     QString newPosterTimecode;
     try {
-        const auto [warning, posterTimecode] = co_await ReplaceFilesAsync(item.assetID, item.path, &files);
+        const ChosenFiles chosenFile = co_await std::move(*item.chosenFile);
+        const auto [warning, posterTimecode] = co_await ReplaceFilesAsync(item.assetID, item.path, chosenFile, &files);
         entry.Result = Env::rsc(Phrase::FileReplaced) + warning;
         newPosterTimecode = posterTimecode;
     } catch (const TaskCancelled&) {
@@ -300,8 +302,8 @@ void Macro_ReImportAsset::RememberReplacement(const Asset& before, const Asset& 
         last.fileToAskAbout = isPicture ? before.FileOrigPath() : before.RasterOrigPath();
 }
 
-Task<Macro_ReImportAsset::Replacement> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path,
-                                                                              FileGroup* files) {
+Task<Macro_ReImportAsset::Replacement>
+Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, ChosenFiles chosenFile, FileGroup* files) {
     const std::stop_token stop = stopToken_;
     auto& assets = Dbs::Assets();
     const auto asset = assets[assetID];
@@ -354,6 +356,10 @@ Task<Macro_ReImportAsset::Replacement> Macro_ReImportAsset::ReplaceFilesAsync(QU
     } catch (...) {
         failure = std::current_exception();
     }
+    if (!stop.stop_requested() && co_await chosenFile.HaveChangedAsync(*files)) {
+        failure = nullptr;
+        refusal = Env::rsc(Phrase::ReplaceFailed, Env::rsc(Phrase::FileChangedSinceChosen));
+    }
     const bool isStillStored = assets[assetID] == asset;
     // Check the asset's status again, since an edit may have changed it meanwhile. Uploads can't have changed it,
     // because they wait until the file is replaced.
@@ -369,7 +375,7 @@ Task<Macro_ReImportAsset::Replacement> Macro_ReImportAsset::ReplaceFilesAsync(QU
     // fields. If the user has chosen another poster frame, the new previews don't show it. Then begin again.
     if (asset->AssetMediaType() != newAsset->AssetMediaType() || asset->PosterTimecode() != oldPosterTimecode) {
         co_await importer.DeleteWrittenFiles();
-        co_return co_await ReplaceFilesAsync(assetID, path, files);
+        co_return co_await ReplaceFilesAsync(assetID, path, chosenFile, files);
     }
 
     // Delete the copies of the old files in the data folder. The settings may ask for no copies of the new files, and

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalogue/PendingUserDecision.h"
+#include "operations/ChosenFiles.h"
 #include "operations/FileGroup.h"
 #include "operations/IllustrationPartner.h"
 #include "operations/ImportFailures.h"
@@ -16,6 +17,8 @@ struct ReImport {
     QString path;
     /// Keeps the asset from being uploaded until its file is replaced.
     std::shared_ptr<const PendingUserDecision> pendingDecision;
+    /// Remembers the file from the moment when the user has chosen it. This is a pointer because tasks can't be copied.
+    std::shared_ptr<Task<ChosenFiles>> chosenFile;
 };
 
 /// Replaces the file of an asset. The asset keeps its texts, its batch and its IDs at the agency.
@@ -71,7 +74,7 @@ private:
     void TakeOutOfUploadQueue(const QUuid& assetID);
 
     /// Replaces the asset's file, and stores the paths of all new files in `files`.
-    Task<Replacement> ReplaceFilesAsync(QUuid assetID, QString path, FileGroup* files);
+    Task<Replacement> ReplaceFilesAsync(QUuid assetID, QString path, ChosenFiles chosenFile, FileGroup* files);
 
     /// `files` contains a new version of one of an illustration's two files. Adds the other one if the asset should get
     /// it, too.

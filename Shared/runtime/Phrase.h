@@ -1358,6 +1358,7 @@ enum class Phrase {
     OneReleaseAdded = 1536,
     ManyReleasesAdded = 1537,
     DriveDoesNotRespond = 1538,
+    FileChangedSinceChosen = 1539,
     OneAssetQueued = 1540,
     ManyAssetsQueued = 1541,
     ExportedTo = 1542,

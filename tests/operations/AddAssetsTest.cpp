@@ -6,6 +6,7 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
+#include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
@@ -721,6 +722,77 @@ TEST_F(AddAssetsTest, TheBriefOfABatchCountsMoreThanTheBriefInAMetadataFile) {
     Import(batch, {sheet, PaintPhoto("b.jpg")});
     ASSERT_TRUE(FindAsset("b.jpg"));
     EXPECT_EQ(FindAsset("b.jpg")->EventID(), "2222222");
+}
+
+TEST_F(AddAssetsTest, IfTheMemoryCardIsChangedDuringAnImportNoAssetGetsAPictureOrATitleOfTheNewCard) {
+    // More photos than the program reads at the same time, so that some are read completely from the new card.
+    const int photoCount = Env::OptimalParallelCount() + 4;
+    const auto fillCard = [&](const QString& folder, QColor colour, const QDateTime& takenAt) {
+        QDir().mkpath(GetTempPath("drop/" + folder));
+        QStringList paths;
+        for (int i = 0; i < photoCount; ++i) {
+            paths << PaintPhoto(QString("%1/DSC_%2.JPG").arg(folder).arg(i, 4, 10, QChar('0')), 2000, 1500, colour);
+            const auto photo = Exiv2::ImageFactory::open(paths.back().toStdString());
+            photo->xmpData()["Xmp.dc.title"] = colour.name().toStdString();
+            photo->writeMetadata();
+            QFile file(paths.back());
+            EXPECT_TRUE(file.open(QFile::ReadWrite) && file.setFileTime(takenAt, QFile::FileModificationTime));
+        }
+        return paths;
+    };
+    const QColor oldColour = Qt::blue, newColour = Qt::red;
+    const auto today = QDateTime::currentDateTime();
+    const QStringList paths = fillCard("card", oldColour, today.addDays(-1));
+    fillCard("next card", newColour, today);
+
+    bool isChanged = false;
+    const Connection changeCard = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) {
+        if (std::exchange(isChanged, true))
+            return;
+        EXPECT_TRUE(QDir().rename(GetTempPath("drop/card"), GetTempPath("drop/old card")));
+        EXPECT_TRUE(QDir().rename(GetTempPath("drop/next card"), GetTempPath("drop/card")));
+    });
+    Import(AddBatch(BatchType::Photo), paths);
+
+    const QByteArray oldDigest = Util::CalcMD5FileHash(GetTempPath("drop/old card/DSC_0000.JPG"));
+    for (const auto& asset : Dbs::Assets()) {
+        const QString name = asset->FileOrRasterOrigName();
+        EXPECT_EQ(asset->Title(), oldColour.name()) << name.toStdString() << " has the metadata of the new card";
+        EXPECT_EQ(asset->FileHash(), oldDigest) << name.toStdString() << " has the picture of the new card";
+        EXPECT_GT(QImage(asset->LargeThumbFilePath()).pixelColor(9, 9).blue(), 200)
+            << name.toStdString() << " has a preview of the new card";
+    }
+    QStringList refused;
+    for (const QString& path : paths)
+        if (const QString name = QFileInfo(path).fileName(); !FindAsset(name))
+            refused << name;
+    ASSERT_FALSE(refused.isEmpty());
+    ASSERT_EQ(Platform().alerts.size(), 1) << "nothing was said about the photos that were not added";
+    // The alert shows up to eight names.
+    const QString& alert = Platform().alerts[0];
+    const auto isNamed = [&](const QString& name) { return alert.contains(name); };
+    EXPECT_EQ(std::ranges::count_if(refused, isNamed), std::min(refused.size(), 8LL)) << alert.toStdString();
+    EXPECT_TRUE(alert.endsWith(": " + Env::rsc(Phrase::FileChangedSinceChosen))) << alert.toStdString();
+}
+
+TEST_F(AddAssetsTest, FilesThatChangeWhileTheyWaitForAnotherImportAreRefusedButTheirMetadataFileWasReadBefore) {
+    const QString vectorFile = WriteFile("sun.eps", "%!PS");
+    const QString sheet = WriteFile("texts.csv", "FileName,Title\nmoon.jpg,The moon\n");
+    const QStringList paths = {vectorFile, PaintPhoto("sun.jpg", 2800, 1900), PaintPhoto("moon.jpg"), sheet};
+    auto firstImport = Macros::AddAssets().ImportAsync(AddBatch(BatchType::Photo), {PaintPhoto("sea.jpg")});
+    Import(AddBatch(BatchType::Illustration), paths);
+    const Connection change = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) {
+        WriteFile("sun.eps", "%!PS of another drawing");
+        WriteFile("texts.csv", "FileName,Title\nmoon.jpg,Another moon\n");
+    });
+    WaitFor(std::move(firstImport));
+    EXPECT_FALSE(FindAsset("sun.eps"));
+    ASSERT_TRUE(FindAsset("moon.jpg"));
+    EXPECT_EQ(FindAsset("moon.jpg")->Title(), "The moon");
+    // If the alert named only one file of the drawing, the user might add it without the other one.
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].endsWith("• sun.jpg, sun.eps: " + Env::rsc(Phrase::FileChangedSinceChosen)))
+        << Platform().alerts[0].toStdString();
 }
 
 } // namespace

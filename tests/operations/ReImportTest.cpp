@@ -4,6 +4,8 @@
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
@@ -215,6 +217,23 @@ TEST_F(ReImportTest, ACancelledReplacementKeepsTheOldFileAndAnAlertSaysSo) {
     EXPECT_TRUE(Platform().alerts[0].contains("good.jpg"));
 }
 
+TEST_F(ReImportTest, AFileThatChangesBeforeItIsReadReplacesNothing) {
+    // The second file has to wait until the first one has replaced the asset's file. Meanwhile, the user puts another
+    // memory card in.
+    const QString first = PaintPhoto("first.jpg"), second = PaintPhoto("second.jpg");
+    Macros::ReImportAsset().Request(asset->ID(), first);
+    Macros::ReImportAsset().Request(asset->ID(), second);
+    ASSERT_TRUE(RunUntil([&] { return asset->FileOrigPath() == first; }));
+    PaintPhoto("second.jpg", 3000, 2000);
+    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    EXPECT_EQ(asset->FileOrigPath(), first);
+    EXPECT_EQ(asset->ImageWidth(), 2000);
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_TRUE(Platform().alerts[0].contains("second.jpg: ")
+                && Platform().alerts[0].endsWith(Env::rsc(Phrase::FileChangedSinceChosen)))
+        << Platform().alerts[0].toStdString();
+}
+
 TEST_F(ReImportTest, AnAssetThatIsDeletedDuringItsReplacementStaysDeleted) {
     Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("good.jpg"));
     asset->Delete();
@@ -224,7 +243,11 @@ TEST_F(ReImportTest, AnAssetThatIsDeletedDuringItsReplacementStaysDeleted) {
 
 TEST_F(ReImportTest, AnAssetThatIsDeletedDuringTheSecondAttemptToReplaceItsFileStaysDeleted) {
     // If the type of the asset changes during a replacement, the program begins again.
+    const auto countMarkers = [] { return QDir(Env::DataPathAccountAssets()).entryList({"*.unowned"}).size(); };
+    const auto markersBefore = countMarkers();
     Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("good.jpg"));
+    // The program marks the files that it is going to write, and then reads the new photo.
+    ASSERT_TRUE(RunUntil([&] { return countMarkers() > markersBefore; }));
     asset->Change([](AssetFields& f) { f.Type = AssetType::Illustration; });
     WaitUntilReplacementBeginsAgain();
     asset->Delete();
