@@ -130,7 +130,7 @@ std::optional<ChangedFile> FindChange(const AddedFile& added, const std::optiona
     if (version && version->Digest == added.digest)
         return {};
     const Asset asset(added.asset);
-    ChangedFile file{asset.ID(), UploadStep::GetAssetLabel(asset), asset.Status(), added.isRaster};
+    ChangedFile file{asset.ID(), UploadStep::GetAssetLabel(asset, added.isRaster), asset.Status(), added.isRaster};
     const bool isOther = version && IsOtherPhotoOrClip(added, *version);
     const bool isMissing = !version || isOther;
     // Without a copy, the upload has to send the original. But the portal already has it if the reviewers have sent the

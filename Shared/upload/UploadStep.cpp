@@ -31,10 +31,10 @@ constexpr qint64 ManyKeywordsDelayMs = 30'000;
 
 } // namespace
 
-QString UploadStep::GetAssetLabel(const Asset& asset) {
-    const QString file = asset.FileOrRasterOrigName();
+QString UploadStep::GetAssetLabel(const Asset& asset, bool isRaster) {
+    const QString file = isRaster ? asset.RasterOrigName() : asset.FileOrRasterOrigName();
     if (asset.Title().isEmpty() || file.isEmpty())
-        return asset.TitleOrFileName();
+        return asset.Title() + file;
     return QStringLiteral("%1 (%2)").arg(asset.Title(), file);
 }
 

@@ -37,8 +37,8 @@ public:
     };
 
     /// Returns the text that stands for an asset in messages: its title and its file name, or the only one that it has.
-    /// Photos of a series often have the same title.
-    static QString GetAssetLabel(const Asset& asset);
+    /// Photos of a series often have the same title. If `isRaster` is true, names the JPEG file of an illustration.
+    static QString GetAssetLabel(const Asset& asset, bool isRaster = false);
 
 protected:
     explicit UploadStep(const Context& context) : context_(context), asset_(*context.Asset), stop_(context.Stop) {}

@@ -47,12 +47,13 @@ protected:
         UploadQueue();
     }
 
-    /// Checks that an alert explains why the asset wasn't submitted.
-    void ExpectMessageAboutNewerVersion(const Asset& asset) {
+    /// Checks that an alert explains why the asset wasn't submitted, and names the file that has changed.
+    void ExpectMessageAboutNewerVersion(const Asset& asset, bool isRaster = false) {
         ASSERT_EQ(Platform().alerts.size(), 1) << GetHistoryText();
         EXPECT_THAT(
             std::exchange(Platform().alerts, {}).first().toStdString(),
-            HasSubstr(Env::rsc(Phrase::NewerVersionNotSubmitted, UploadStep::GetAssetLabel(asset)).toStdString()));
+            HasSubstr(
+                Env::rsc(Phrase::NewerVersionNotSubmitted, UploadStep::GetAssetLabel(asset, isRaster)).toStdString()));
     }
 };
 
@@ -145,7 +146,7 @@ TEST_F(ChangedFilesTest, ADrawingThatIsExportedAgainDuringItsUploadIsSoldInItsOl
         EXPECT_EQ(drawing->Status(), AssetStatus::Ready) << GetHistoryText();
         EXPECT_TRUE(drawing->AllowReImport()) << "the user can't choose the new version";
         EXPECT_TRUE(drawing->CanStillBeSubmittedOnPortal()) << "the user doesn't learn that the portal has the drawing";
-        ExpectMessageAboutNewerVersion(*drawing);
+        ExpectMessageAboutNewerVersion(*drawing, isPicture);
 
         // A sync or a restart must not change what the user can do.
         Sync();

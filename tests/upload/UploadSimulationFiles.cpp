@@ -326,7 +326,9 @@ void UploadSimulation::TrackNamedVersions(const QString& warnings) {
                 names << warning.mid(text.size()).split(", ");
     for (TrackedAsset& tracked : std::views::values(trackedAssets_)) {
         const auto asset = Dbs::Assets()[tracked.id];
-        const bool isNamed = asset && names.contains(UploadStep::GetAssetLabel(*asset));
+        const bool isNamed = asset
+                             && (names.contains(UploadStep::GetAssetLabel(*asset))
+                                 || names.contains(UploadStep::GetAssetLabel(*asset, /*isRaster*/ true)));
         tracked.namedVersions = isNamed ? FindNewerVersions(tracked) : FileLabels();
         tracked.isNamedWithoutReason = isNamed && !HasUnacceptedVersion(tracked) && !LacksFilesToSend(tracked);
     }
