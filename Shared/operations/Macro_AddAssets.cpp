@@ -213,6 +213,7 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
         failures_.AddSheetProblem(sheet, Env::rsc(Phrase::SheetNamesNoneOfTheFiles));
     ReportAction(Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size())) % Literals::Ellipsis);
     const std::optional<Phrase> missing = co_await FindMissingPrerequisiteAsync(job->batch.BatchMediaType(), stop);
+    job->chosenFiles = co_await std::move(job->chosenFilesTask);
     if (missing && !stop.stop_requested()) {
         missingPrerequisites_.insert(*missing);
         for (const FileGroup& group : job->groups)
@@ -224,7 +225,6 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
         Dbs::History().Add(std::move(item), Env::rsc(*missing));
         co_return;
     }
-    job->chosenFiles = co_await std::move(job->chosenFilesTask);
     std::vector<Task<>> workers;
     for (int i = 0; i < Env::OptimalParallelCount(); ++i)
         workers.push_back(ImportRemainingFileGroupsAsync(job, stop));

@@ -1,5 +1,6 @@
 #include "upload/AssetFile.h"
 
+#include "upload/ChangedFiles.h"
 #include "upload/ChunkedUpload.h"
 #include "upload/FileReader.h"
 #include "upload/UploadExceptions.h"
@@ -36,20 +37,29 @@ Task<qint64> AssetFile::GetSizeOrThrowIfChangedAsync(std::stop_token stop) const
     // The size in the catalogue may be wrong: older versions of the program kept the old size when the user replaced a
     // file. So compare the digest too, if the catalogue has one.
     if (digest_.isEmpty())
-        ThrowFileChanged();
-    RequireSameDigest(co_await FileReader::CalcMD5HashAsync(path_, stop));
+        co_await ThrowFileChangedAsync(stop);
+    co_await RequireSameDigestAsync(co_await FileReader::CalcMD5HashAsync(path_, stop), stop);
     co_return length;
 }
 
-void AssetFile::RequireSameDigest(const QByteArray& digest) const {
+Task<> AssetFile::RequireSameDigestAsync(QByteArray digest, std::stop_token stop) const {
     if (!digest_.isEmpty() && digest != digest_)
-        ThrowFileChanged();
+        co_await ThrowFileChangedAsync(stop);
 }
 
-void AssetFile::ThrowFileChanged() const {
+Task<> AssetFile::ThrowFileChangedAsync(std::stop_token stop) const {
+    // If the user has put another memory card in, the asset's file is missing, and another photo has its name. Then
+    // don't advise the user to send the new version: another photo would be sold under this title. The search only
+    // reports missing files that the portal doesn't have, so search as if the portal had none.
+    const auto fields = std::make_shared<AssetFields>(*asset_.SharedData());
+    fields->ClearUploadData();
+    const auto changedFiles = co_await FindChangedFilesAsync({fields}, stop);
     const QString name = isRaster_ ? asset_.RasterOrigName() : asset_.FileOrigName();
     if (GetCurrentDigest() != digest_)
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, name));
+    for (const ChangedFile& file : changedFiles)
+        if (file.IsMissing && file.IsRaster == isRaster_)
+            throw UnusableFile(Env::rsc(Phrase::OneFileMissing, file.Name));
     throw UnusableFile(Env::rsc(Phrase::NotTheAddedFile, name));
 }
 

@@ -22,21 +22,21 @@ public:
     bool IsRaster() const { return isRaster_; }
 
     /// Returns the current size of the file. If the size has changed since the user added the file, also checks the
-    /// digest, and throws like RequireSameDigest. Throws APIFatalException if the file is missing or its drive doesn't
+    /// digest, and throws like RequireSameDigestAsync. Throws APIFatalException if the file is missing or its drive doesn't
     /// respond.
     Task<qint64> GetSizeOrThrowIfChangedAsync(std::stop_token stop) const;
 
     /// Throws UnusableFile if `digest` isn't the digest of the file that the user added. The upload then makes no
     /// further attempt. But if the user has just replaced the asset's file, throws Exception, and the next attempt
     /// sends the new file.
-    void RequireSameDigest(const QByteArray& digest) const;
+    Task<> RequireSameDigestAsync(QByteArray digest, std::stop_token stop) const;
 
 private:
     AssetFile(const Asset& asset, bool isRaster);
 
     QByteArray GetCurrentDigest() const { return isRaster_ ? asset_.RasterHash() : asset_.FileHash(); }
 
-    [[noreturn]] void ThrowFileChanged() const;
+    Task<> ThrowFileChangedAsync(std::stop_token stop) const;
 
     const Asset& asset_;
     bool isRaster_;

@@ -73,7 +73,7 @@ Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
     job_.FileSize += length;
     const auto etags = co_await upload.SendFileAsync(
         Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::MaxParallelChunks);
-    file.RequireSameDigest(upload.Digest());
+    co_await file.RequireSameDigestAsync(upload.Digest(), stop_);
     co_await KRTCmd::UpdateContributionAsync(contributionID, etags, file.IsRaster(), stop_);
     ReportUpload(length, Clock::Current().MonotonicMs() - startedAt, isReplacement);
 }

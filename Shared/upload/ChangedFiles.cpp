@@ -115,7 +115,9 @@ bool IsOtherPhotoOrClip(const AddedFile& added, const FileVersion& version) {
     const AssetFields& asset = *added.asset;
     switch (Asset::MediaTypeFromType(asset.Type)) {
     case MediaType::Photo:
-        return asset.FileTakenAt && version.TakenAt && version.TakenAt != asset.FileTakenAt;
+        // The same picture with another date is the same photo: the user has corrected the time of the camera.
+        return version.Picture != added.knownPicture && asset.FileTakenAt && version.TakenAt
+               && version.TakenAt != asset.FileTakenAt;
     case MediaType::Video:
         // The time in a clip doesn't help: video editors write a new one into each export.
         return IsInCameraFolder(added.path);
@@ -131,15 +133,13 @@ std::optional<ChangedFile> FindChange(const AddedFile& added, const std::optiona
         return {};
     const Asset asset(added.asset);
     ChangedFile file{asset.ID(), UploadStep::GetAssetLabel(asset, added.isRaster), asset.Status(), added.isRaster};
-    const bool isOther = version && IsOtherPhotoOrClip(added, *version);
-    const bool isMissing = !version || isOther;
+    const bool isMissing = !version || IsOtherPhotoOrClip(added, *version);
     // Without a copy, the upload has to send the original. But the portal already has it if the reviewers have sent the
     // asset back, and perhaps after an interrupted upload.
     const bool needsOriginal = !added.copyModifiedAt && (!asset.IsOnKRT() || asset.ReImported());
     if (needsOriginal) {
         // Any other content counts, even if only the metadata have changed: the upload would refuse the file.
         file.IsMissing = isMissing;
-        file.IsOtherPhotoOrClip = isOther;
         return file;
     }
     if (isMissing || version->Picture == added.knownPicture)

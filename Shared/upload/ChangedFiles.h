@@ -20,11 +20,9 @@ struct ChangedFile {
     AssetStatus Status{};
     /// True for the JPEG file of an illustration.
     bool IsRaster = false;
-    /// True if the upload needs this file, but can't find it.
+    /// True if the upload needs this file, but can't find it. Another photo or clip may have its name now, usually
+    /// because the user has put another memory card in.
     bool IsMissing = false;
-    /// True if such a missing file has been replaced by another photo or clip with the same name, usually because the
-    /// user has put another memory card in.
-    bool IsOtherPhotoOrClip = false;
     /// The picture in the newer version (FileVersion::Picture). Empty if the old version can't be sent any more,
     /// because the program has no copy of it.
     QByteArray NewPicture = {};

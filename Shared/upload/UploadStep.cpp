@@ -77,8 +77,12 @@ void UploadStep::SetAssetStatus(AssetStatus status) const {
 }
 
 void UploadStep::LeaveQueue(AssetStatus status, const std::exception_ptr& failure) const {
-    if (!context_.StaysQueued(failure))
-        SetAssetStatus(status);
+    if (context_.StaysQueued(failure))
+        return;
+    // After "Cancel Upload", the program must not submit the asset before the user asks for it again.
+    if (CastFailure<TaskCancelled>(failure))
+        asset_.SetStoppedByNewerVersion(false);
+    SetAssetStatus(status);
 }
 
 void UploadStep::QueueSubmissionIfEnabled() const {
@@ -178,14 +182,9 @@ Task<> UploadStep::RequireFilesAsync() const {
 
 Task<> UploadStep::RequireNoNewerVersionAsync() const {
     // If the old version isn't here any more and the portal lacks it, RequireFilesAsync refuses the new one.
-    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_)) {
+    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_))
         if (!file.NewPicture.isEmpty())
             throw NewerVersionFound(file.Name);
-        // RequireFilesAsync would advise the user to send this file as the new version. Then another photo would be
-        // sold under this title.
-        if (file.IsOtherPhotoOrClip)
-            throw UnusableFile(Env::rsc(Phrase::OneFileMissing, file.Name));
-    }
 }
 
 Task<> UploadStep::DeleteLocalUploadCopiesAsync() const {

@@ -101,8 +101,7 @@ protected:
     /// that the user added. A file of the same size counts as unchanged.
     Task<> RequireFilesAsync() const;
 
-    /// Throws NewerVersionFound if there is a newer version of the asset's file that the user doesn't know of. Throws
-    /// UnusableFile if the upload needs the user's own file, but another photo or clip has its name now.
+    /// Throws NewerVersionFound if there is a newer version of the asset's file that the user doesn't know of.
     Task<> RequireNoNewerVersionAsync() const;
 
     Task<bool> AreLocalFilesUnchangedAsync() const { co_return !co_await CatchFailure(RequireFilesAsync()); }

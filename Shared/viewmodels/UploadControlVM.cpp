@@ -110,12 +110,11 @@ QStringList UploadControlVM::Warnings(bool withAllNames) const {
     };
     // The names are at the end of each warning. If they don't fit, the label cuts them off, and its tooltip shows them.
     QStringList warnings;
-    // An illustration may have two files. Name it only once.
-    QHash<QUuid, QString> newerVersions, missingFiles;
+    QStringList newerVersions, missingFiles;
     bool isResubmission = false;
     for (const auto& [drive, found] : changedFiles_)
         for (const ChangedFile& file : found) {
-            (file.IsMissing ? missingFiles : newerVersions)[file.AssetID] = file.Name;
+            (file.IsMissing ? missingFiles : newerVersions) << file.Name;
             isResubmission |= file.Status == AssetStatus::QueuedResubmit;
         }
     // Show this warning first, because a file can't be replaced after its submission.
@@ -126,11 +125,11 @@ QStringList UploadControlVM::Warnings(bool withAllNames) const {
             isResubmission ? Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersionBeforeResubmission,
                                                    Phrase::ManyNewerVersionsBeforeResubmission)
                            : Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersion, Phrase::ManyNewerVersions);
-        warnings << Env::rsc(phrase, joinNames(newerVersions.values()));
+        warnings << Env::rsc(phrase, joinNames(newerVersions));
     }
     if (const qsizetype count = missingFiles.size(); count > 0)
         warnings << Env::rsc(Util::PlurifyRscIndex(int(count), Phrase::OneFileMissing, Phrase::ManyFilesMissing),
-                             joinNames(missingFiles.values()));
+                             joinNames(missingFiles));
     if (const qsizetype count = waitingKeywords_.size(); count > 0)
         warnings << Env::rsc(
             Util::PlurifyRscIndex(int(count), Phrase::OneKeywordAwaitsChoice, Phrase::ManyKeywordsAwaitChoice),

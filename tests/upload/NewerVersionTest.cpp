@@ -151,23 +151,42 @@ TEST_F(NewerVersionTest, APhotoIsNotSubmittedIfTheUserHasRetouchedItSinceAddingI
 
 TEST_F(NewerVersionTest, WithoutACopyTheMessageDoesNotAdviseToSendAPhotoOfAnotherMemoryCard) {
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
-    const auto batch = AddBatch("Boats");
-    const auto missing = AddPhoto(batch, "Harbor"), retouched = AddPhoto(batch, "Quay");
-    Write(missing->FileOrigPath(), {.color = Qt::red, .takenAt = "2029:12:31 12:00:00", .modifiedAt = Later});
-    Write(retouched->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
-    Upload({missing, retouched});
-    ASSERT_EQ(Platform().alerts.size(), 1) << GetHistoryText();
-    const std::string alert = Platform().alerts.first().toStdString();
-    EXPECT_THAT(alert, HasSubstr(Env::rsc(Phrase::OneFileMissing, "Harbor (Harbor.jpg)").toStdString()));
-    EXPECT_THAT(alert, HasSubstr(Env::rsc(Phrase::NotTheAddedFile, "Quay.jpg").toStdString()));
+    for (const bool wasInterrupted : {false, true}) {
+        SCOPED_TRACE(wasInterrupted ? "after an interrupted upload" : "first upload");
+        const auto batch = AddBatch("Boats" + QString::number(wasInterrupted));
+        const auto missing = AddPhoto(batch, "Harbor"), retouched = AddPhoto(batch, "Quay"),
+                   redated = AddPhoto(batch, "Pier");
+        if (wasInterrupted) {
+            Queue({missing, retouched, redated});
+            ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage"));
+            FailAllRequests(ServiceFault::Unavailable);
+            FinishUpload();
+            agency_.ClearAnswersAndFaults();
+        }
+        Write(missing->FileOrigPath(),
+              {.color = Qt::red, .takenAt = "2029:12:31 12:00:00", .isRetouched = true, .modifiedAt = Later});
+        Write(retouched->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
+        Write(redated->FileOrigPath(),
+              {.takenAt = "2024:05:01 13:00:00", .keyword = "a wide sea", .modifiedAt = Later});
+        Platform().alerts.clear();
+        Upload({missing, retouched, redated});
+        ASSERT_EQ(Platform().alerts.size(), 1) << GetHistoryText();
+        const std::string alert = Platform().alerts.first().toStdString();
+        EXPECT_THAT(alert, HasSubstr(Env::rsc(Phrase::OneFileMissing, "Harbor (Harbor.jpg)").toStdString()));
+        for (const char* changed : {"Quay.jpg", "Pier.jpg"})
+            EXPECT_THAT(alert, HasSubstr(Env::rsc(Phrase::NotTheAddedFile, changed).toStdString()));
+    }
 }
 
 TEST_F(NewerVersionTest, AfterARefusedSubmissionTheUserQueuesThePhotoOnlyOnceMoreToSubmitTheOldVersion) {
     // The user submits each photo separately, after its upload.
     SetSubmitAfterUpload(false);
-    for (const bool isReplaced : {false, true}) {
-        SCOPED_TRACE(isReplaced ? "the user sends the new version" : "the user sends the old version");
-        const QString name = "Harbor" + QString::number(isReplaced);
+
+    enum Choice { SendOldVersion, SendNewVersion, Cancel };
+
+    for (const Choice choice : {SendOldVersion, SendNewVersion, Cancel}) {
+        SCOPED_TRACE(choice);
+        const QString name = "Harbor" + QString::number(choice);
         auto photo = AddPhoto(AddBatch(name), name);
         Upload({photo});
         ASSERT_EQ(photo->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
@@ -176,13 +195,21 @@ TEST_F(NewerVersionTest, AfterARefusedSubmissionTheUserQueuesThePhotoOnlyOnceMor
         ASSERT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
 
         photo = SaveAndRestart(photo);
-        if (isReplaced)
+        if (choice == SendNewVersion)
             ReplaceFileBy(photo, photo->FileOrigPath());
         else
             AcceptOldVersions(WaitFor(FindChangedFilesAsync({photo->SharedData()}, {})));
+        if (choice == Cancel) {
+            Queue({photo});
+            ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo)));
+            Macros::UploadAssets().Cancel();
+            FinishUpload();
+            ASSERT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+        }
         Upload({photo});
-        // A new file is only uploaded, like that of a new photo.
-        EXPECT_EQ(photo->Status(), isReplaced ? AssetStatus::ReadySubmit : AssetStatus::Submitted) << GetHistoryText();
+        // A new file is only uploaded, like that of a new photo. "Cancel Upload" also withdraws the wish to submit.
+        EXPECT_EQ(photo->Status(), choice == SendOldVersion ? AssetStatus::Submitted : AssetStatus::ReadySubmit)
+            << GetHistoryText();
     }
 }
 

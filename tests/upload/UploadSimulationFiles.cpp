@@ -325,12 +325,19 @@ void UploadSimulation::TrackNamedVersions(const QString& warnings) {
             if (const QString text = Env::rsc(phrase, QString()); warning.startsWith(text))
                 names << warning.mid(text.size()).split(", ");
     for (TrackedAsset& tracked : std::views::values(trackedAssets_)) {
+        tracked.namedVersions = {};
+        tracked.isNamedWithoutReason = false;
         const auto asset = Dbs::Assets()[tracked.id];
-        const bool isNamed = asset
-                             && (names.contains(UploadStep::GetAssetLabel(*asset))
-                                 || names.contains(UploadStep::GetAssetLabel(*asset, /*isRaster*/ true)));
-        tracked.namedVersions = isNamed ? FindNewerVersions(tracked) : FileLabels();
-        tracked.isNamedWithoutReason = isNamed && !HasUnacceptedVersion(tracked) && !LacksFilesToSend(tracked);
+        if (!asset)
+            continue;
+        const std::array isNamed{names.contains(UploadStep::GetAssetLabel(*asset)),
+                                 names.contains(UploadStep::GetAssetLabel(*asset, /*isRaster*/ true))};
+        const FileLabels newer = FindNewerVersions(tracked);
+        for (size_t i = 0; i < newer.size(); ++i)
+            if (isNamed[i])
+                tracked.namedVersions[i] = newer[i];
+        tracked.isNamedWithoutReason =
+            (isNamed[0] || isNamed[1]) && !HasUnacceptedVersion(tracked) && !LacksFilesToSend(tracked);
     }
 }
 
