@@ -97,6 +97,9 @@ Task<> Macro_UploadAssets::UploadAsync() {
 }
 
 void Macro_UploadAssets::CancelButKeepQueue() {
+    // A stop request after the end would change GetResultText.
+    if (!Running())
+        return;
     // If the user has already cancelled the upload, the assets that are being uploaded have to leave the queue. So
     // don't keep them there.
     state_.KeepQueue = !state_.Stop.stop_requested();

@@ -111,6 +111,9 @@ std::optional<DateTime> DateBaseVM::Parse(const QString& text, bool allowShortYe
     }
     if (numbers.size() != 3)
         return std::nullopt;
+    // In "Jun 5 10:15", the last two numbers are a time.
+    if (text.contains(u':') || FindMonth(words) > 0)
+        allowShortYear = false;
     // If the year comes first, every country uses the same order: year, month, day.
     QString order = numbers[0].size() == 4 ? QStringLiteral("yMd") : EntryPattern();
     order.remove(QRegularExpression(QStringLiteral("[^yMd]|y(?=y)")));

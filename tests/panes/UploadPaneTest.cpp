@@ -192,6 +192,8 @@ TEST_F(UploadPaneTest, TheMessageAboutAssetsThatAreNotSubmittedCountsOnlyThoseTh
     ClickButton("upload");
     const QString ended = Env::rsc(Phrase::UploadEnded);
     ASSERT_TRUE(WaitForLabel("uploadProgressText", ended + '\n' + Env::rsc(Phrase::NotSubmittedYet, 3)));
+    // A new sign-in cancels an upload, but none is running any more.
+    Macros::UploadAssets().CancelButKeepQueue();
     ClickRow(List("newGrid"), "Quay");
     ClickButton("moveToQueue");
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ended + '\n' + Env::rsc(Phrase::NotSubmittedYet, 2)));
