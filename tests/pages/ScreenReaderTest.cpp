@@ -30,7 +30,10 @@ void CollectUnnamedControls(QStringList& unnamed, QAccessibleInterface& control)
     const bool canHaveFocus =
         control.state().focusable && role != QAccessible::Grouping && !(widget && widget->focusProxy());
     const bool needsName = canHaveFocus || role == QAccessible::Button || (widget && widget->isWindow());
-    if (needsName && (IsOneOf(role, {QAccessible::NoRole, QAccessible::Client}) || GetName(control).isEmpty()))
+    const bool isUnnamed =
+        needsName && (IsOneOf(role, {QAccessible::NoRole, QAccessible::Client}) || GetName(control).isEmpty());
+    // Orca says "layered pane" each time that the focus enters such a control.
+    if (isUnnamed || role == QAccessible::LayeredPane)
         unnamed << QStringLiteral("%1 (%2): role %3, name “%4”")
                        .arg(widget ? widget->objectName() : QString(), widget ? widget->metaObject()->className() : "")
                        .arg(int(role))
