@@ -18,7 +18,7 @@ struct FileVersion {
     /// change `Digest`, but not this one. For files of other formats, both are the same.
     QByteArray Picture;
     /// When a photo was taken, in the local time of that place. Empty if the Exif metadata don't say it.
-    std::optional<DateTime> TakenAt;
+    std::optional<DateTime> TakenAt = {};
 
     /// Reads the whole file. Throws Exception if that fails, and TaskCancelled if `stop` is requested.
     static FileVersion Read(const QString& path, const std::stop_token& stop = {});

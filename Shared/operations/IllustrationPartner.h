@@ -1,5 +1,7 @@
 #pragma once
 
+#include "media/FileVersion.h"
+
 #include <QDateTime>
 #include <QList>
 #include <QString>
@@ -13,16 +15,18 @@ namespace Velmora {
 struct PartnerFacts {
     struct File {
         QString path;
-        /// The MD5 digest of the content. Empty if the file can't be read.
-        QByteArray digest;
+        /// Empty if the file can't be read.
+        FileVersion version;
         QDateTime changedAt;
     };
 
     /// The partner that the illustration has now.
     QString currentPath;
-    QByteArray currentDigest;
+    /// The digest of this partner, and the digest of the latest picture in its file that the user knows of
+    /// (AssetFields::KnownPicture).
+    FileVersion currentVersion;
 
-    /// The digests of the older partners, if the user has replaced the partner just before. Otherwise empty.
+    /// Both digests of each older partner, if the user has replaced the partner just before. Otherwise empty.
     QList<QByteArray> replacedDigests;
 
     /// The files that may be the new partner: the file at currentPath, if it exists, and the files that are in the
@@ -45,8 +49,9 @@ enum class PartnerAction {
 
 struct PartnerDecision {
     PartnerAction action = PartnerAction::Keep;
-    /// The new partner, if the action is Take.
-    QString newPath = {};
+    /// The partner's file, if the program has to read it. Even a partner that the illustration keeps may have other
+    /// metadata now, or a copy beside the chosen file.
+    QString fileToRead = {};
 };
 
 PartnerDecision DecideOnPartner(const PartnerFacts& facts);

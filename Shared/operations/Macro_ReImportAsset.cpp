@@ -1,5 +1,6 @@
 #include "operations/Macro_ReImportAsset.h"
 
+#include "base/PathCheck.h"
 #include "catalogue/Assets.h"
 #include "media/FileKind.h"
 #include "operations/AssetImporter.h"
@@ -14,7 +15,6 @@
 #include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "submission/History.h"
-#include "upload/FileReader.h"
 #include "upload/Macro_UploadAssets.h"
 
 #include <QDir>
@@ -46,6 +46,22 @@ Phrase GetRefusal(MediaType type, FileKind kind) {
     }
 }
 
+/// Returns what the catalogue knows of an illustration's picture or vector file.
+FileVersion GetStoredVersion(const Asset& asset, bool isPicture) {
+    if (isPicture)
+        return {asset.RasterHash(), asset.KnownRasterPicture()};
+    return {asset.FileHash(), asset.KnownPicture()};
+}
+
+/// Returns an empty version if the file can't be read.
+FileVersion ReadVersionIfPossible(const QString& path) {
+    try {
+        return FileVersion::Read(path);
+    } catch (const Exception&) {
+        return {};
+    }
+}
+
 /// Finds the files that may be the partner of `path` in a new version of an illustration: the pictures for a vector
 /// file, or the reverse. Finds the same files as an import of the whole folder.
 std::vector<PartnerFacts::File> FindFilesWithSameName(const QString& path, const QString& currentPartner) {
@@ -63,7 +79,7 @@ std::vector<PartnerFacts::File> FindFilesWithSameName(const QString& path, const
     for (const QString& partner :
          group.MainPath == path ? QStringList(group.RasterPath) + group.OtherRasterPaths : QStringList(group.MainPath))
         if (!partner.isEmpty())
-            files.push_back({partner, Util::CalcMD5FileHash(partner), QFileInfo(partner).lastModified()});
+            files.push_back({partner, ReadVersionIfPossible(partner), QFileInfo(partner).lastModified()});
     return files;
 }
 
@@ -74,9 +90,11 @@ Task<std::optional<PartnerFacts::File>> ReadCurrentPartnerAsync(QString path, st
     if (!QDir::isAbsolutePath(path))
         co_return std::nullopt;
     try {
-        const QByteArray digest = co_await FileReader::CalcMD5HashAsync(path, stop);
+        const auto reader = std::make_shared<FileVersionReader>(path);
+        while (co_await AccessFileAsync(path, [reader] { return reader->ReadNextPart(); }, stop)) {
+        }
         const auto changedAt = co_await AccessFileAsync(path, [path] { return QFileInfo(path).lastModified(); }, stop);
-        co_return PartnerFacts::File{path, digest, changedAt};
+        co_return PartnerFacts::File{path, reader->Result(), changedAt};
     } catch (const TaskCancelled&) {
         throw;
     } catch (const Exception&) {
@@ -265,11 +283,10 @@ Task<PartnerAction> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> 
         if (const auto current = co_await ReadCurrentPartnerAsync(facts.currentPath, stopToken_))
             facts.files.push_back(*current);
     facts.isCurrentInPlace = hasSameName || chosenPath == (isPicture ? asset->RasterOrigPath() : asset->FileOrigPath());
-    facts.currentDigest = isPicture ? asset->FileHash() : asset->RasterHash();
+    facts.currentVersion = GetStoredVersion(*asset, !isPicture);
     facts.replacedDigests = GetReplacedPartners(*asset, isPicture);
     const PartnerDecision decision = DecideOnPartner(facts);
-    if (decision.action == PartnerAction::Take)
-        (isPicture ? files->MainPath : files->RasterPath) = decision.newPath;
+    (isPicture ? files->MainPath : files->RasterPath) = decision.fileToRead;
     co_return decision.action;
 }
 
@@ -280,14 +297,11 @@ QList<QByteArray> Macro_ReImportAsset::GetReplacedPartners(const Asset& asset, b
     return wasPartnerReplaced ? last->oldDigests : QList<QByteArray>();
 }
 
-void Macro_ReImportAsset::RememberReplacement(const Asset& before, const Asset& after, bool isPicture,
-                                              PartnerAction action) {
-    const bool hasNewPartner =
-        isPicture ? after.FileHash() != before.FileHash() : after.RasterHash() != before.RasterHash();
+void Macro_ReImportAsset::RememberReplacement(const Asset& before, bool isPicture, PartnerAction action) {
     const bool wasPartnerReplaced = !GetReplacedPartners(before, isPicture).isEmpty();
     // If both files were replaced, together or one after the other, the illustration is complete. The next replacement
     // begins a new version.
-    if (hasNewPartner || (wasPartnerReplaced && action != PartnerAction::Ask)) {
+    if (action == PartnerAction::Take || (wasPartnerReplaced && action == PartnerAction::Keep)) {
         lastReplacements_.remove(before.ID());
         return;
     }
@@ -296,7 +310,8 @@ void Macro_ReImportAsset::RememberReplacement(const Asset& before, const Asset& 
         last.oldDigests.clear();
     last.isPicture = isPicture;
     last.uploadOrder = before.UploadOrder();
-    last.oldDigests << (isPicture ? before.RasterHash() : before.FileHash());
+    const FileVersion replaced = GetStoredVersion(before, isPicture);
+    last.oldDigests << replaced.Digest << replaced.Picture;
     last.fileToAskAbout.clear();
     if (action == PartnerAction::Ask)
         last.fileToAskAbout = isPicture ? before.FileOrigPath() : before.RasterOrigPath();
@@ -389,8 +404,12 @@ Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, ChosenFiles 
         CopyFileFields(f, newAsset->Data(), *files);
         f.UpdatedAt = DateTime::Now();
     });
+    // An alert will say that the partner was not replaced. So the history and the note must not name it, even if the
+    // program has read its file again.
+    if (partnerAction == PartnerAction::Ask)
+        (isPicture ? files->MainPath : files->RasterPath).clear();
     if (isIllustration)
-        RememberReplacement(*asset, *copy, isPicture, partnerAction);
+        RememberReplacement(*asset, isPicture, partnerAction);
     else
         lastReplacements_.remove(assetID);
     if (!copy->IsLocal())

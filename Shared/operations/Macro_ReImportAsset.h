@@ -49,9 +49,9 @@ private:
         /// again, and so accepts its two files. If the user then replaces the other file, this is a new version, and
         /// the file that was replaced here may be outdated.
         qint32 uploadOrder = 0;
-        /// The digests of the files that were replaced. For example, the user has replaced the picture, and now
-        /// replaces the vector file. If the old picture is beside the new vector file, no alert is needed, because the
-        /// asset already has a newer one.
+        /// The digests of the files that were replaced, and of the pictures in them. For example, the user has replaced
+        /// the picture, and now replaces the vector file. If the old picture is beside the new vector file, no alert is
+        /// needed, because the asset already has a newer one.
         QList<QByteArray> oldDigests;
         /// The path of the other file if the user has to decide whether it still matches. Empty after an alert has
         /// shown this path.
@@ -84,7 +84,7 @@ private:
     /// file just before, and the reverse.
     QList<QByteArray> GetReplacedPartners(const Asset& asset, bool isPicture) const;
 
-    void RememberReplacement(const Asset& before, const Asset& after, bool isPicture, PartnerAction action);
+    void RememberReplacement(const Asset& before, bool isPicture, PartnerAction action);
 
     bool NeedsDecisionOnPartner(const QUuid& assetID) const {
         return !lastReplacements_.value(assetID).fileToAskAbout.isEmpty();

@@ -2,21 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <map>
+
 namespace Velmora {
 
 namespace {
 
-/// Returns "keep", "ask" or the path of the new partner.
+/// Returns a text such as "take old/lynx.jpg", or only "keep" or "ask" if the program needn't read a file.
 std::string Describe(const PartnerDecision& decision) {
-    switch (decision.action) {
-    case PartnerAction::Keep:
-        return "keep";
-    case PartnerAction::Ask:
-        return "ask";
-    case PartnerAction::Take:
-        return decision.newPath.toStdString();
-    }
-    return {};
+    static const std::map<PartnerAction, const char*> names{
+        {PartnerAction::Keep, "keep"}, {PartnerAction::Ask, "ask"}, {PartnerAction::Take, "take"}};
+    return (names.at(decision.action) + (' ' + decision.fileToRead)).trimmed().toStdString();
 }
 
 TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertainlyTheNewVersion) {
@@ -24,7 +20,8 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
     // vector file. These pictures may belong to the new one.
     struct Picture {
         const char* path;
-        const char* content;
+        /// "current, rated" is the same picture as "current", but with other metadata.
+        QByteArray content;
         int hour;
     };
 
@@ -42,13 +39,16 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
          .expected = "keep"},
         {.label = "both files were exported again",
          .pictures = {{"old/lynx.jpg", "new", 13}},
-         .expected = "old/lynx.jpg"},
+         .expected = "take old/lynx.jpg"},
         {.label = "the new picture keeps an old time, because it was unzipped",
          .pictures = {{"old/lynx.jpg", "new", 9}},
-         .expected = "old/lynx.jpg"},
-        {.label = "the picture can't be read, so the replacement has to fail",
+         .expected = "take old/lynx.jpg"},
+        {.label = "the picture can't be read, so it may have been exported again",
          .pictures = {{"old/lynx.jpg", "", 12}},
-         .expected = "old/lynx.jpg"},
+         .expected = "ask"},
+        {.label = "the vector file has changed, and the metadata of the picture",
+         .pictures = {{"old/lynx.jpg", "current, rated", 13}},
+         .expected = "keep old/lynx.jpg"},
         {.label = "the picture was exported again under another extension",
          .pictures = {{"old/lynx.jpg", "current", 12}, {"old/lynx.jpeg", "new", 13}},
          .expected = "ask"},
@@ -69,6 +69,10 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
          .pictures = {{"old/lynx.jpg", "current", 12}},
          .isInPlace = false,
          .expected = "ask"},
+        {.label = "the new folder has no picture, and the metadata of the current one have changed",
+         .pictures = {{"old/lynx.jpg", "current, rated", 13}},
+         .isInPlace = false,
+         .expected = "ask old/lynx.jpg"},
         {.label = "the new folder has no picture, but the user has just replaced the picture",
          .pictures = {{"old/lynx.jpg", "current", 12}},
          .replaced = {"replaced"},
@@ -77,13 +81,18 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
         {.label = "the new folder has a copy of the picture",
          .pictures = {{"new/lynx.jpg", "current", 12}, {"old/lynx.jpg", "current", 12}},
          .isInPlace = false,
-         .expected = "new/lynx.jpg"},
+         .expected = "keep new/lynx.jpg"},
         {.label = "the new folder has another picture, which may be an old version",
          .pictures = {{"new/lynx.jpg", "other", 13}, {"old/lynx.jpg", "current", 12}},
          .isInPlace = false,
          .expected = "ask"},
         {.label = "the new folder has the picture that the user has just replaced",
          .pictures = {{"new/lynx.jpg", "replaced", 13}, {"old/lynx.jpg", "current", 12}},
+         .replaced = {"replaced"},
+         .isInPlace = false,
+         .expected = "keep"},
+        {.label = "the new folder has the picture that the user has just replaced, with other metadata",
+         .pictures = {{"new/lynx.jpg", "replaced, rated", 13}, {"old/lynx.jpg", "current", 12}},
          .replaced = {"replaced"},
          .isInPlace = false,
          .expected = "keep"},
@@ -95,12 +104,12 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
         {.label = "the new folder has no picture, but the current one was exported again",
          .pictures = {{"old/lynx.jpg", "new", 13}},
          .isInPlace = false,
-         .expected = "old/lynx.jpg"},
+         .expected = "take old/lynx.jpg"},
         {.label = "the new folder has no picture, and the one that the user has just replaced was exported again",
          .pictures = {{"old/lynx.jpg", "new", 13}},
          .replaced = {"replaced"},
          .isInPlace = false,
-         .expected = "old/lynx.jpg"},
+         .expected = "take old/lynx.jpg"},
         {.label = "both files were exported under a new name and keep old times, because they were unzipped",
          .pictures = {{"old/lynx_final.jpg", "new", 9}, {"old/lynx.jpg", "current", 12}},
          .isInPlace = false,
@@ -116,12 +125,14 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
 
     for (const auto& test : cases) {
         PartnerFacts facts{.currentPath = "old/lynx.jpg",
-                           .currentDigest = "current",
+                           .currentVersion = {.Digest = "current", .Picture = "current"},
                            .replacedDigests = test.replaced,
                            .files = {},
                            .isCurrentInPlace = test.isInPlace};
         for (const auto& [path, content, hour] : test.pictures)
-            facts.files.push_back({path, content, QDateTime({2026, 5, 31}, {hour, 0})});
+            facts.files.push_back({path,
+                                   {.Digest = content, .Picture = content.split(',').first()},
+                                   QDateTime({2026, 5, 31}, {hour, 0})});
         EXPECT_EQ(Describe(DecideOnPartner(facts)), test.expected) << test.label;
     }
 }

@@ -1,6 +1,7 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "support/HungDrive.h"
+#include "upload/ChangedFiles.h"
 #include "upload/UploadTest.h"
 
 #include <QBuffer>
@@ -15,12 +16,15 @@ namespace {
 class ReplacedDrawingTest : public UploadTest {
 protected:
     /// Exports files such as "d/elk.eps 2", which is the second version of d/elk.eps. "d/elk.eps 2 yesterday" has an
-    /// older time.
+    /// older time. "d/elk.jpg 2 rated" has the same picture as "d/elk.jpg 2", but other metadata.
     void Export(const QStringList& files) {
         for (const QString& file : files) {
             const QString path = GetTempPath(file.section(' ', 0, 0));
             EXPECT_TRUE(QDir().mkpath(QFileInfo(path).path()));
-            WriteFile(path, MakeFile(path.endsWith(".eps"), file.section(' ', 1, 1).toInt()));
+            QByteArray content = MakeFile(path.endsWith(".eps"), file.section(' ', 1, 1).toInt());
+            if (file.endsWith("rated"))
+                content.insert(JpegStartSize, Rating);
+            WriteFile(path, content);
             QFile written(path);
             if (file.endsWith("yesterday"))
                 EXPECT_TRUE(
@@ -32,7 +36,7 @@ protected:
     static QByteArray MakeFile(bool isDrawing, int version) {
         if (isDrawing)
             return "%!PS version " + QByteArray::number(version);
-        QImage picture(2800 + version, 1900, QImage::Format_RGB32);
+        QImage picture(2800 + 100 * version, 1900, QImage::Format_RGB32);
         picture.fill(Qt::blue);
         QBuffer file;
         picture.save(&file, "JPEG");
@@ -51,11 +55,30 @@ protected:
 
     /// Returns the version of the drawing or of the picture that the portal has.
     int GetVersionOnPortal(const Asset& asset, bool isDrawing) {
+        const QByteArray content = GetFileOnPortal(asset, !isDrawing).replace(Rating, "");
         for (int version = 1; version < 10; ++version)
-            if (GetFileOnPortal(asset, !isDrawing) == MakeFile(isDrawing, version))
+            if (content == MakeFile(isDrawing, version))
                 return version;
         return 0;
     }
+
+    /// Lets the reviewers send the asset back. The program has no copies of its files any more.
+    void UploadAndReview(const std::shared_ptr<Asset>& asset) {
+        Upload({asset});
+        GetPortal()->Review(asset->KRTID(), Verdict::Revise);
+        Sync();
+        ASSERT_EQ(asset->Status(), AssetStatus::Revise) << GetHistoryText();
+    }
+
+    static void Replace(const Asset& asset, const QString& path) {
+        Macros::ReImportAsset().Request(asset.ID(), path);
+        EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+    }
+
+private:
+    /// A comment in a JPEG file. It follows the two bytes with which each JPEG file starts.
+    static constexpr QByteArrayView Rating{"\xFF\xFE\0\7*****", 9};
+    static constexpr qsizetype JpegStartSize = 2;
 };
 
 TEST_F(ReplacedDrawingTest, TheAgencyNeverGetsAnOldFileBecauseItIsBesideTheChosenOne) {
@@ -150,6 +173,22 @@ TEST_F(ReplacedDrawingTest, TheAgencyNeverGetsAnOldFileBecauseItIsBesideTheChose
                           {.exported = {"e/elk.jpg 3"}, .chosen = "e/elk.jpg", .keptFile = "d/elk.eps"}},
          .drawing = 2,
          .picture = 3},
+        {.name = "the picture is rated, and the drawing is exported to a new folder",
+         .replacements = {{.exported = {"d/elk.jpg 1 rated", "e/elk.eps 2"},
+                           .chosen = "e/elk.eps",
+                           .keptFile = "d/elk.jpg"}},
+         .drawing = 2,
+         .picture = 1},
+        {.name = "the picture is rated, the drawing is exported again, and then the picture under another name",
+         .replacements = {{.exported = {"d/elk.jpg 1 rated", "d/elk.eps 2"}, .chosen = "d/elk.eps"},
+                          {.exported = {"d/elk_final.jpg 2"}, .chosen = "d/elk_final.jpg"}},
+         .drawing = 2,
+         .picture = 2},
+        {.name = "the picture is exported to a new folder, the old one is rated, and the drawing is exported again",
+         .replacements = {{.exported = {"e/elk.jpg 2"}, .chosen = "e/elk.jpg", .keptFile = "d/elk.eps"},
+                          {.exported = {"d/elk.jpg 1 rated", "d/elk.eps 2"}, .chosen = "d/elk.eps"}},
+         .drawing = 2,
+         .picture = 2},
     };
 
     for (const auto& c : cases)
@@ -158,21 +197,18 @@ TEST_F(ReplacedDrawingTest, TheAgencyNeverGetsAnOldFileBecauseItIsBesideTheChose
             for (const char* folder : {"d", "e"})
                 QDir(GetTempPath(folder)).removeRecursively();
             const auto elk = AddElk(c.name + QString::number(isReviewed));
-            if (isReviewed) {
-                Upload({elk});
-                GetPortal()->Review(elk->KRTID(), Verdict::Revise);
-                Sync();
-                ASSERT_EQ(elk->Status(), AssetStatus::Revise) << GetHistoryText();
-            }
+            if (isReviewed)
+                UploadAndReview(elk);
             for (const auto& [exported, chosen, keptFile] : c.replacements) {
                 SCOPED_TRACE("chosen: " + chosen.toStdString());
                 Export(exported);
                 Platform().alerts.clear();
-                Macros::ReImportAsset().Request(elk->ID(), GetTempPath(chosen));
-                EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+                Replace(*elk, GetTempPath(chosen));
                 EXPECT_EQ(Platform().alerts, keptFile.isEmpty() ? QStringList()
                                                                 : QStringList(Env::rsc(Phrase::PartnerFileNotReplaced,
                                                                                        GetTempPath(keptFile))));
+                if (!keptFile.isEmpty())
+                    EXPECT_EQ(Platform().notes.last(), "File replaced with " + QFileInfo(chosen).fileName());
             }
             Upload({elk});
             EXPECT_EQ(GetVersionOnPortal(*elk, true), c.drawing) << "the agency has another version of the drawing";
@@ -195,13 +231,39 @@ TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfTheDriveWithItsPictureDoes
 }
 
 TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfItsOldPictureCannotBeRead) {
-    const auto elk = AddElk("Elks");
-    Export({"e/elk.eps 2"});
-    // This file exists, but each attempt to read it fails, as on a damaged disk.
-    ASSERT_TRUE(QFile::remove(GetTempPath("d/elk.jpg")) && QFile::link("/proc/self/mem", GetTempPath("d/elk.jpg")));
-    Macros::ReImportAsset().Request(elk->ID(), GetTempPath("e/elk.eps"));
-    EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    EXPECT_EQ(elk->FileOrigPath(), GetTempPath("e/elk.eps")) << GetHistoryText();
+    for (const char* drawing : {"d/elk.eps", "e/elk.eps"}) {
+        SCOPED_TRACE(drawing);
+        const auto elk = AddElk(drawing);
+        Export({drawing + QString(" 2")});
+        // This file exists, but each attempt to read it fails, as on a damaged disk.
+        const QString picture = GetTempPath("d/elk.jpg");
+        ASSERT_TRUE(QFile::remove(picture) && QFile::link("/proc/self/mem", picture));
+        Replace(*elk, GetTempPath(drawing));
+        EXPECT_EQ(std::exchange(Platform().alerts, {}), QStringList(Env::rsc(Phrase::PartnerFileNotReplaced, picture)));
+        Upload({elk});
+        EXPECT_EQ(GetVersionOnPortal(*elk, true), 2) << GetHistoryText();
+        ASSERT_TRUE(QFile::remove(picture));
+    }
+}
+
+TEST_F(ReplacedDrawingTest, ANewDrawingIsSoldWithTheNewPictureEvenIfTheUserHasKeptTheOldPictureBefore) {
+    for (const bool isReviewed : {false, true}) {
+        SCOPED_TRACE(isReviewed ? "after a review" : "before the upload");
+        const auto elk = AddElk(QString::number(isReviewed));
+        if (isReviewed)
+            UploadAndReview(elk);
+        Export({"d/elk.jpg 2"});
+        // This happens if the Upload page names the new picture, and the user clicks "Start Upload" nevertheless.
+        const auto newerVersions = WaitFor(FindChangedFilesAsync({elk->SharedData()}, {}));
+        ASSERT_EQ(newerVersions.size(), 1);
+        AcceptOldVersions(newerVersions);
+        Export({"d/elk.eps 2"});
+        Replace(*elk, GetTempPath("d/elk.eps"));
+        EXPECT_EQ(Platform().alerts, QStringList());
+        Upload({elk});
+        EXPECT_EQ(GetVersionOnPortal(*elk, true), 2);
+        EXPECT_EQ(GetVersionOnPortal(*elk, false), 2);
+    }
 }
 
 } // namespace
