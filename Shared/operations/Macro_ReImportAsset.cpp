@@ -201,8 +201,6 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
             assetsToRequeue_.remove(item.assetID);
     });
     const QString fileName = QFileInfo(item.path).fileName();
-    if (!Dbs::Assets().ContainsKey(item.assetID))
-        co_return failures_.MarkFileFinished(fileName);
     // An earlier replacement may have put the asset back into the upload queue.
     TakeOutOfUploadQueue(item.assetID);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
