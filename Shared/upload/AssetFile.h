@@ -22,8 +22,8 @@ public:
     bool IsRaster() const { return isRaster_; }
 
     /// Returns the current size of the file. If the size has changed since the user added the file, also checks the
-    /// digest, and throws like RequireSameDigestAsync. Throws APIFatalException if the file is missing or its drive doesn't
-    /// respond.
+    /// digest, and throws like RequireSameDigestAsync. Throws APIFatalException if the file is missing or its drive
+    /// doesn't respond.
     Task<qint64> GetSizeOrThrowIfChangedAsync(std::stop_token stop) const;
 
     /// Throws UnusableFile if `digest` isn't the digest of the file that the user added. The upload then makes no
