@@ -42,21 +42,20 @@ PartnerDecision DecideOnPartner(const PartnerFacts& facts) {
                && (match == files.end() || file.changedAt > match->changedAt);
     };
     const bool isPartnerUnknown = match == files.end() && !wasExportedAgain && facts.replacedDigests.isEmpty();
-    // The current file may have other metadata now, or a newer picture that the user knows of. Then read it again, even
-    // if it stays the partner: without a copy, the upload sends this file, and refuses it if it has another digest.
-    const bool hasOtherContent =
-        current != files.end() && !wasExportedAgain && current->version.Digest != facts.currentVersion.Digest;
-    const QString changedFile = hasOtherContent ? facts.currentPath : QString();
     // An illustration from a sync may have no partner on this computer. Then there is no file to ask about.
     if (!facts.currentPath.isEmpty() && (isPartnerUnknown || std::ranges::any_of(files, mayBeNewVersion)))
-        return {PartnerAction::Ask, changedFile};
+        return {PartnerAction::Ask};
     if (wasExportedAgain)
         return {PartnerAction::Take, facts.currentPath};
     // Store the path of an unchanged copy, so that the asset knows it when the user exports both files to this folder
     // later.
     if (match != files.end() && match != current)
         return {PartnerAction::Keep, match->path};
-    return {PartnerAction::Keep, changedFile};
+    // The current file may have other metadata now, or a newer picture that the user knows of. Then read it again:
+    // without a copy, the upload sends this file, and refuses it if it has another digest.
+    if (current != files.end() && current->version.Digest != facts.currentVersion.Digest)
+        return {PartnerAction::Keep, facts.currentPath};
+    return {PartnerAction::Keep};
 }
 
 } // namespace Velmora

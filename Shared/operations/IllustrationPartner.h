@@ -49,8 +49,8 @@ enum class PartnerAction {
 
 struct PartnerDecision {
     PartnerAction action = PartnerAction::Keep;
-    /// The partner's file, if the program has to read it. Even a partner that the illustration keeps may have other
-    /// metadata now, or a copy beside the chosen file.
+    /// The partner's file, if the program has to read it. Even if the action is Keep, this file may have other metadata
+    /// now, or be a copy beside the chosen file.
     QString fileToRead = {};
 };
 

@@ -402,10 +402,6 @@ Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, ChosenFiles 
         CopyFileFields(f, newAsset->Data(), *files);
         f.UpdatedAt = DateTime::Now();
     });
-    // An alert will say that the partner was not replaced. So the history and the note must not name it, even if the
-    // program has read its file again.
-    if (partnerAction == PartnerAction::Ask)
-        (isPicture ? files->MainPath : files->RasterPath).clear();
     if (isIllustration)
         RememberReplacement(*asset, isPicture, partnerAction);
     else

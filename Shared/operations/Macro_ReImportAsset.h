@@ -76,8 +76,8 @@ private:
     /// Replaces the asset's file, and stores the paths of all new files in `files`.
     Task<Replacement> ReplaceFilesAsync(QUuid assetID, QString path, ChosenFiles chosenFile, FileGroup* files);
 
-    /// `files` contains a new version of one of an illustration's two files. Adds the other one if the asset should get
-    /// it, too.
+    /// `files` contains a new version of one of an illustration's two files. Adds the other one if the program has to
+    /// read it, too.
     Task<PartnerAction> AddPartnerAsync(std::shared_ptr<Asset> asset, FileGroup* files);
 
     /// Returns the digests of the asset's old vector files if `isPicture` is true and the user has replaced the vector

@@ -72,7 +72,7 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
         {.label = "the new folder has no picture, and the metadata of the current one have changed",
          .pictures = {{"old/lynx.jpg", "current, rated", 13}},
          .isInPlace = false,
-         .expected = "ask old/lynx.jpg"},
+         .expected = "ask"},
         {.label = "the new folder has no picture, but the user has just replaced the picture",
          .pictures = {{"old/lynx.jpg", "current", 12}},
          .replaced = {"replaced"},

@@ -176,7 +176,8 @@ TEST_F(ReplacedDrawingTest, TheAgencyNeverGetsAnOldFileBecauseItIsBesideTheChose
         {.name = "the picture is rated, and the drawing is exported to a new folder",
          .replacements = {{.exported = {"d/elk.jpg 1 rated", "e/elk.eps 2"},
                            .chosen = "e/elk.eps",
-                           .keptFile = "d/elk.jpg"}},
+                           .keptFile = "d/elk.jpg"},
+                          {.exported = {}, .chosen = "d/elk.jpg"}},
          .drawing = 2,
          .picture = 1},
         {.name = "the picture is rated, the drawing is exported again, and then the picture under another name",
@@ -246,10 +247,11 @@ TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfItsOldPictureCannotBeRead)
     }
 }
 
-TEST_F(ReplacedDrawingTest, ANewDrawingIsSoldWithTheNewPictureEvenIfTheUserHasKeptTheOldPictureBefore) {
-    for (const bool isReviewed : {false, true}) {
-        SCOPED_TRACE(isReviewed ? "after a review" : "before the upload");
-        const auto elk = AddElk(QString::number(isReviewed));
+TEST_F(ReplacedDrawingTest, IfTheUserHasKeptAnOldPictureANewDrawingGetsTheNewOneOnlyIfBothAreInTheirOldPlaces) {
+    for (const auto& [drawing, isReviewed] :
+         {std::pair("d/elk.eps", false), {"d/elk.eps", true}, {"e/elk.eps", false}, {"e/elk.eps", true}}) {
+        SCOPED_TRACE(std::string(drawing) + (isReviewed ? ", after a review" : ", before the upload"));
+        const auto elk = AddElk(drawing + QString::number(isReviewed));
         if (isReviewed)
             UploadAndReview(elk);
         Export({"d/elk.jpg 2"});
@@ -257,8 +259,16 @@ TEST_F(ReplacedDrawingTest, ANewDrawingIsSoldWithTheNewPictureEvenIfTheUserHasKe
         const auto newerVersions = WaitFor(FindChangedFilesAsync({elk->SharedData()}, {}));
         ASSERT_EQ(newerVersions.size(), 1);
         AcceptOldVersions(newerVersions);
-        Export({"d/elk.eps 2"});
-        Replace(*elk, GetTempPath("d/elk.eps"));
+        Export({drawing + QString(" 2")});
+        const QByteArray oldPicture = elk->RasterHash();
+        Platform().alerts.clear();
+        Replace(*elk, GetTempPath(drawing));
+        if (drawing == QStringLiteral("e/elk.eps")) {
+            EXPECT_EQ(Platform().alerts,
+                      QStringList(Env::rsc(Phrase::PartnerFileNotReplaced, GetTempPath("d/elk.jpg"))));
+            EXPECT_EQ(elk->RasterHash(), oldPicture) << "the alert says that the picture was not replaced";
+            continue;
+        }
         EXPECT_EQ(Platform().alerts, QStringList());
         Upload({elk});
         EXPECT_EQ(GetVersionOnPortal(*elk, true), 2);
