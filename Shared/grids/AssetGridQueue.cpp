@@ -10,7 +10,6 @@
 #include "settings/Admin.h"
 #include "submission/Batch.h"
 #include "undo/UndoHandler.h"
-#include "upload/UploadStep.h"
 
 #include <set>
 
@@ -61,7 +60,7 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
         if (checkedIDs.size() == checkedCount)
             return;
         if (withoutFiles.contains(asset->ID()))
-            namesWithoutFiles << UploadStep::GetAssetLabel(*asset);
+            namesWithoutFiles << withoutFiles.value(asset->ID());
         else if (const Phrase reason = asset->GetUploadQueueObstacle(); reason != Phrase::NoText)
             reasons.insert(reason);
         else

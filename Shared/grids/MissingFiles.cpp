@@ -1,21 +1,25 @@
 #include "grids/MissingFiles.h"
 
 #include "catalogue/Asset.h"
+#include "upload/UploadStep.h"
+
+#include <QFile>
 
 namespace Velmora {
 
-Task<QSet<QUuid>> FindAssetsWithMissingFilesAsync(SharedList<Asset> assets,
-                                                  std::function<bool(const Asset&)> needsFiles) {
+Task<QHash<QUuid, QString>> FindAssetsWithMissingFilesAsync(SharedList<Asset> assets,
+                                                            std::function<bool(const Asset&)> needsFiles) {
     std::vector<std::shared_ptr<const AssetFields>> candidates;
     co_await ForEachInTimeSlices(assets, [&](const auto& asset) {
         if (needsFiles(*asset))
             candidates.push_back(asset->SharedData());
     });
     co_return co_await OnPool([candidates = std::move(candidates)] {
-        QSet<QUuid> found;
+        QHash<QUuid, QString> found;
         for (const auto& fields : candidates)
-            if (!Asset(fields).PhysicalUploadFilesFound())
-                found.insert(fields->ID);
+            if (const Asset asset(fields); !asset.PhysicalUploadFilesFound())
+                found.insert(asset.ID(),
+                             UploadStep::GetAssetLabel(asset, /*isRaster*/ QFile::exists(asset.FilePath())));
         return found;
     });
 }

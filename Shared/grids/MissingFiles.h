@@ -2,7 +2,7 @@
 
 #include "grids/SharedList.h"
 
-#include <QSet>
+#include <QHash>
 #include <QUuid>
 
 #include <functional>
@@ -11,9 +11,10 @@ namespace Velmora {
 
 class Asset;
 
-/// Returns the IDs of the assets that lack a file on this computer. Checks only assets for which `needsFiles` returns
-/// true. The thread pool checks the files, because their drive may be slow.
-Task<QSet<QUuid>> FindAssetsWithMissingFilesAsync(SharedList<Asset> assets,
-                                                  std::function<bool(const Asset&)> needsFiles);
+/// Returns the IDs of the assets that lack a file on this computer, each with the name of this file
+/// (UploadStep::GetAssetLabel). Checks only assets for which `needsFiles` returns true. The thread pool checks the
+/// files, because their drive may be slow.
+Task<QHash<QUuid, QString>> FindAssetsWithMissingFilesAsync(SharedList<Asset> assets,
+                                                            std::function<bool(const Asset&)> needsFiles);
 
 } // namespace Velmora

@@ -115,7 +115,7 @@ private:
     mutable std::optional<std::map<Kind, Group>> groups_;
     /// Uploaded assets whose files are missing on this computer. Moving such an asset makes a copy that must be
     /// uploaded again, which needs these files.
-    QSet<QUuid> assetsWithoutFiles_;
+    QHash<QUuid, QString> assetsWithoutFiles_;
     std::stop_source findFilesStop_;
     std::vector<Connection> listeners_;
 };

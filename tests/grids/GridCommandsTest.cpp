@@ -11,6 +11,7 @@
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "submission/HistoryItem.h"
+#include "support/SampleUploads.h"
 #include "support/TestWorld.h"
 
 namespace Velmora {
@@ -482,6 +483,11 @@ TEST_F(GridCommandsTest, AnAlertSaysWhyAnAssetWasNotQueued) {
     EXPECT_EQ(getAlert(AddCompleteAsset(batch, "/gone.jpg", {}, AssetStatus::Ready)),
               Env::rsc(Phrase::NotQueuedFilesMissing) + "\nA calm sea (gone.jpg)\n"
                   + Env::rsc(Phrase::ConnectDriveOrReplaceFiles));
+    const auto drawing = AddCompleteAsset(batch, GetTempPath("sea.eps"), {}, AssetStatus::Ready);
+    SampleUploads::WriteFile(drawing->FileOrigPath(), "drawing");
+    drawing->Change([](AssetFields& f) { f.Raster = AssetRaster{"/sea.jpg", {}, 0}; });
+    EXPECT_EQ(getAlert(drawing), Env::rsc(Phrase::NotQueuedFilesMissing) + "\nA calm sea (sea.jpg)\n"
+                                     + Env::rsc(Phrase::ConnectDriveOrReplaceFiles));
     EXPECT_EQ(getAlert(AddCompleteAsset(batch, {}, "8", AssetStatus::Revise)),
               Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::ReviseNeedsChange));
     const auto withErrors = AddAsset(batch, "9");
