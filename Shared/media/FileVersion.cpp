@@ -3,6 +3,7 @@
 #include "base/PathCheck.h"
 #include "media/FileKind.h"
 
+#include <QCryptographicHash>
 #include <QFile>
 #include <QtEndian>
 
@@ -100,9 +101,27 @@ private:
     std::optional<DateTime> takenAt_;
 };
 
-} // namespace
+/// Reads the version of a file in parts, as AccessFileAsync requires it. Each part may be read by another thread.
+class VersionReader {
+public:
+    explicit VersionReader(QString path) : path_(std::move(path)) {}
 
-bool FileVersionReader::ReadNextPart() {
+    /// Returns false when the whole file has been read. Throws Exception if that fails.
+    bool ReadNextPart();
+
+    /// Returns the result. Call this after ReadNextPart has returned false.
+    const FileVersion& Result() const { return version_; }
+
+private:
+    const QString path_;
+    qint64 offset_ = 0;
+    QCryptographicHash hash_{QCryptographicHash::Md5};
+    /// The bytes that were read so far. Stays empty for a video, which may be too large for the memory.
+    QByteArray photo_;
+    FileVersion version_;
+};
+
+bool VersionReader::ReadNextPart() {
     // Open the file for each part. If it stayed open, this object's destructor would close it, possibly on the main
     // thread, and that blocks if the drive doesn't respond.
     QFile file(path_);
@@ -122,11 +141,20 @@ bool FileVersionReader::ReadNextPart() {
     return false;
 }
 
+} // namespace
+
 FileVersion FileVersion::Read(const QString& path, const std::stop_token& stop) {
-    FileVersionReader reader(path);
+    VersionReader reader(path);
     while (reader.ReadNextPart())
         ThrowIfStopped(stop);
     return reader.Result();
+}
+
+Task<FileVersion> FileVersion::ReadAsync(QString path, std::stop_token stop) {
+    const auto reader = std::make_shared<VersionReader>(path);
+    while (co_await AccessFileAsync(path, [reader] { return reader->ReadNextPart(); }, stop)) {
+    }
+    co_return reader->Result();
 }
 
 } // namespace Velmora

@@ -1,8 +1,9 @@
 #pragma once
 
 #include "base/DateTime.h"
+#include "base/Task.h"
 
-#include <QCryptographicHash>
+#include <QByteArray>
 #include <QString>
 
 #include <optional>
@@ -22,26 +23,10 @@ struct FileVersion {
 
     /// Reads the whole file. Throws Exception if that fails, and TaskCancelled if `stop` is requested.
     static FileVersion Read(const QString& path, const std::stop_token& stop = {});
-};
 
-/// Reads the version of a file in parts, as AccessFileAsync requires it. Each part may be read by another thread.
-class FileVersionReader {
-public:
-    explicit FileVersionReader(QString path) : path_(std::move(path)) {}
-
-    /// Returns false when the whole file has been read. Throws Exception if that fails.
-    bool ReadNextPart();
-
-    /// Returns the result. Call this after ReadNextPart has returned false.
-    const FileVersion& Result() const { return version_; }
-
-private:
-    const QString path_;
-    qint64 offset_ = 0;
-    QCryptographicHash hash_{QCryptographicHash::Md5};
-    /// The bytes that were read so far. Stays empty for a video, which may be too large for the memory.
-    QByteArray photo_;
-    FileVersion version_;
+    /// Does the same for a file on a drive that may not respond, and then throws like AccessFileAsync. Reads the file
+    /// in parts, so that a slow drive doesn't look as if it didn't respond.
+    static Task<FileVersion> ReadAsync(QString path, std::stop_token stop);
 };
 
 } // namespace Velmora

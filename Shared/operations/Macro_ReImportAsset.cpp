@@ -90,11 +90,9 @@ Task<std::optional<PartnerFacts::File>> ReadCurrentPartnerAsync(QString path, st
     if (!QDir::isAbsolutePath(path))
         co_return std::nullopt;
     try {
-        const auto reader = std::make_shared<FileVersionReader>(path);
-        while (co_await AccessFileAsync(path, [reader] { return reader->ReadNextPart(); }, stop)) {
-        }
+        const FileVersion version = co_await FileVersion::ReadAsync(path, stop);
         const auto changedAt = co_await AccessFileAsync(path, [path] { return QFileInfo(path).lastModified(); }, stop);
-        co_return PartnerFacts::File{path, reader->Result(), changedAt};
+        co_return PartnerFacts::File{path, version, changedAt};
     } catch (const TaskCancelled&) {
         throw;
     } catch (const Exception&) {

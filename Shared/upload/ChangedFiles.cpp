@@ -82,8 +82,7 @@ bool MayHaveChanged(const AddedFile& added, const FileState& state) {
                                 : state.modifiedAt > added.asset->AddedAt.ToUtc().ToQDateTime();
 }
 
-/// Reads a file in parts, so that a slow drive doesn't look as if it didn't respond. If the file hasn't changed since
-/// an earlier call, returns the earlier result.
+/// Reads the version of a file. If the file hasn't changed since an earlier call, returns the earlier result.
 Task<FileVersion> ReadVersionAsync(QString path, FileState state, std::stop_token stop) {
     struct KnownVersion {
         qint64 size;
@@ -95,11 +94,9 @@ Task<FileVersion> ReadVersionAsync(QString path, FileState state, std::stop_toke
     if (const auto known = versions.constFind(path);
         known != versions.cend() && known->size == state.size && known->modifiedAt == state.modifiedAt)
         co_return known->version;
-    const auto reader = std::make_shared<FileVersionReader>(path);
-    while (co_await AccessFileAsync(path, [reader] { return reader->ReadNextPart(); }, stop)) {
-    }
-    versions.insert(path, {state.size, state.modifiedAt, reader->Result()});
-    co_return reader->Result();
+    const FileVersion version = co_await FileVersion::ReadAsync(path, stop);
+    versions.insert(path, {state.size, state.modifiedAt, version});
+    co_return version;
 }
 
 /// True if the file is on a memory card, or in a copy of its folders. Only cameras write clips there.
