@@ -169,7 +169,8 @@ private:
     mutable QHash<int, QAccessible::Id> partIDs_;
 };
 
-/// True if both objects stand for the same check box or radio button of a control. `before` may be null.
+/// True if both objects stand for the same check box or radio button. Such a part gets a new object whenever it
+/// changes. `before` may be null.
 bool IsSameCheckablePart(const QAccessibleInterface* before, const QAccessibleInterface& now) {
     const auto* control = now.parent();
     return before && now.state().checkable && control->indexOfChild(before) == control->indexOfChild(&now)
@@ -205,13 +206,13 @@ void ReportFocusedPart(QWidget& control) {
             // its focus.
             if (!part || part->object() || QAccessible::uniqueId(part) == reportedPartID)
                 return;
-            const bool hasOnlyNewState = IsSameCheckablePart(QAccessible::accessibleInterface(reportedPartID), *part);
+            const bool isSamePart = IsSameCheckablePart(QAccessible::accessibleInterface(reportedPartID), *part);
             reportedPartID = QAccessible::uniqueId(part);
             QAccessibleEvent event(part, QAccessible::Focus);
             QAccessible::updateAccessibility(&event);
-            // Orca recognises a part by its name and position, and doesn't read it again when it gets a new object. So
-            // also report that its state has changed.
-            if (hasOnlyNewState) {
+            // Orca recognises a part by its name and position. If only its state has changed, Orca ignores the event
+            // above. So also report the new state.
+            if (isSamePart) {
                 QAccessible::State changed;
                 changed.checked = true;
                 QAccessibleStateChangeEvent stateEvent(part, changed);

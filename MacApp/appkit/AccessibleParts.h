@@ -36,7 +36,7 @@ public:
     virtual int FocusedPart() = 0;
     virtual void PressPart(int number) = 0;
 
-    /// Returns what the whole control is for screen readers.
+    /// Returns the role of the whole control, which tells screen readers what kind of control it is.
     virtual QAccessible::Role ControlRole() const { return QAccessible::Grouping; }
 
     /// Registers a factory that creates the accessible objects of all controls with this interface.

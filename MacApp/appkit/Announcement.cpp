@@ -18,8 +18,8 @@ public:
 
     QObject* object() const override { return nullptr; }
 
-    /// Returns the application and not a window: Orca would also read the window's name and description. For an alert,
-    /// the description is its whole message.
+    /// Returns the application, not the active window. Otherwise Orca would also read the name and the description of
+    /// this window. The description of an alert is its whole message.
     QAccessibleInterface* parent() const override { return QAccessible::queryAccessibleInterface(qApp); }
 
     QAccessibleInterface* child(int) const override { return nullptr; }
@@ -56,17 +56,17 @@ void AnnounceNow(const QString& text) {
     QAccessible::updateAccessibility(&showEvent);
 }
 
-/// Announces the text a little later, unless `context` is deleted before.
+/// Announces the text after a short delay. If `context` is deleted during this delay, drops the text.
 void AnnounceLater(const QString& text, const QObject& context) {
     if (!QAccessible::isActive() || text.isEmpty())
         return;
     // Make the announcement after all current changes of the window. At the end of a sync, for example, the focused
-    // button gets the name “Start Sync”. Screen readers say this name at once and break off what they were saying. And
-    // Orca drops announcements while more than 50 changes wait for it.
+    // button gets the name “Start Sync”. Screen readers say this name at once and break off what they were saying.
+    // Also, Orca ignores announcements while it still has to handle more than 50 changes.
     constexpr auto TimeToHandleChanges = std::chrono::milliseconds(250);
     QTimer::singleShot(TimeToHandleChanges, &context, [text, dialogBefore = QApplication::activeModalWidget()] {
-        // If an alert has opened meanwhile, it is the latest news. For example, an upload may fail at once, and then
-        // nobody should hear after the alert that it has started.
+        // If an alert has opened during the delay, drop the text. For example, an upload may fail at once. After the
+        // alert about this failure, it would be confusing to hear that the upload has started.
         const auto* dialog = QApplication::activeModalWidget();
         if (!dialog || dialog == dialogBefore)
             AnnounceNow(text);
@@ -81,6 +81,7 @@ void AnnounceToScreenReader(const QString& text) {
 
 void AnnounceLatestToScreenReader(const QString& text) {
     static std::unique_ptr<QObject> context;
+    // This deletes the context of the previous text, which is dropped if it wasn't announced yet.
     context = std::make_unique<QObject>();
     AnnounceLater(text, *context);
 }

@@ -12,12 +12,12 @@ namespace Velmora {
 
 namespace {
 
-/// True if the text begins with the typed one. The user may leave out accents: many keyboards have no key for "Á", and
-/// a drop-down list gets no text from dead keys.
+/// True if the text begins with the typed one. The user may leave out accents. Many keyboards have no key for "Á", and
+/// Qt doesn't let users compose such a letter from two keys in a drop-down list.
 bool BeginsWith(const QString& text, const QString& typed) {
     const auto isSameLetter = [](QChar typedLetter, QChar letter) {
         const QChar withoutAccent = QString(letter).normalized(QString::NormalizationForm_D).front();
-        // Compare capital letters: Qt converts both "i" and the Turkish "ı" to "I".
+        // Compare capital letters, since both "i" and the Turkish "ı" become "I". So users can type either of them.
         return typedLetter.toUpper() == letter.toUpper() || typedLetter.toUpper() == withoutAccent.toUpper();
     };
     return std::ranges::mismatch(typed, text, isSameLetter).in1 == typed.end();
@@ -53,18 +53,20 @@ std::optional<int> NSPopUpButton::FindTypedItem(int startIndex) const {
     if (typedText_.isEmpty())
         return {};
     // If the user types the same letter repeatedly, go through all items that begin with it.
-    const QString first = typedText_.left(1);
-    const bool isOneLetter = typedText_.count(first, Qt::CaseInsensitive) == typedText_.size();
-    const bool continuesAfterItem = isOneLetter && BeginsWith(itemText(startIndex), first);
+    const QString firstLetter = typedText_.left(1);
+    const bool isOneLetter = typedText_.count(firstLetter, Qt::CaseInsensitive) == typedText_.size();
+    const QString searchedText = isOneLetter ? firstLetter : typedText_;
+    const int firstIndex = isOneLetter && BeginsWith(itemText(startIndex), firstLetter) ? startIndex + 1 : 0;
     std::optional<int> match, matchWithEllipsis;
     for (int i = 0; i < count(); ++i) {
-        const int index = (i + (continuesAfterItem ? startIndex + 1 : 0)) % count();
+        const int index = (firstIndex + i) % count();
         const QString text = itemText(index);
-        if (!BeginsWith(text, isOneLetter ? first : typedText_))
+        if (!BeginsWith(text, searchedText))
             continue;
         if (text.size() == typedText_.size() && !isOneLetter)
             return index;
-        // Items such as "Choose…" mean that nothing is chosen. So prefer all other items.
+        // An item with an ellipsis, such as "Choose…", means that nothing is chosen. So use it only if no other item
+        // matches.
         auto& firstMatch = text.endsWith(Literals::Ellipsis) ? matchWithEllipsis : match;
         if (!firstMatch)
             firstMatch = index;

@@ -69,8 +69,9 @@ private:
     /// Adds a letter to the searched text, or deletes one for Backspace, and sets `keyboardIndex_` to the item that is
     /// found. If no item matches, this is the item from before the search. `startIndex` is the current item.
     void ContinueSearch(const QString& letter, int startIndex);
-    /// Returns the item that `typedText_` means. Prefers an item with exactly this text, and otherwise the first one
-    /// that begins with it. If the user types a single letter repeatedly, returns the next item after `startIndex`.
+    /// Returns the index of the item that the user is typing, if there is one: the item with exactly this text, or else
+    /// the first one that begins with it. If the user types the same letter repeatedly, returns the next item after
+    /// `startIndex` that begins with this letter.
     std::optional<int> FindTypedItem(int startIndex) const;
 
     QElapsedTimer sinceLastLetter_;

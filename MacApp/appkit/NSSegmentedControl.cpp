@@ -188,7 +188,7 @@ void NSSegmentedControl::SetImage(int segment, const QString& name) {
 
 void NSSegmentedControl::SetToolTip(int segment, const QString& text) {
     segments_[segment]->setToolTip(EscapeToolTip(text));
-    // Qt reports a new name to screen readers even if it is the same as before.
+    // Qt reports every call of setAccessibleName to screen readers, even if the name stays the same.
     if (text != segments_[segment]->accessibleName())
         segments_[segment]->setAccessibleName(text);
 }

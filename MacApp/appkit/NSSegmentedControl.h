@@ -49,15 +49,14 @@ public:
     AccessiblePart PartAt(int segment) override;
     QRect FrameOfPart(int segment) override;
 
-    /// If no segment is selected, this is the first one. Screen readers then say that it isn't selected, Space selects
-    /// it, and the arrow keys go on from there.
+    /// Returns the first segment if none is selected. Screen readers then read this segment and say that it isn't
+    /// selected. Space selects it, and an arrow key moves from it to another one.
     int FocusedPart() override { return std::max(0, GetFocusedSegment()); }
 
     void PressPart(int segment) override;
 
 protected:
-    /// Tab focuses the control as a whole. The arrow keys move between its segments, and Space presses
-    /// the focused one.
+    /// Tab focuses the control as a whole. The arrow keys move between its segments, and Space presses the focused one.
     void keyPressEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 

@@ -67,9 +67,10 @@ void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool 
             pageCount_ = IsPagingEnabled() ? std::max(InitialPageCount, scrollToTop ? 0 : pageCount_) : 0;
         break;
     case KeywordAction::RemoveItem:
-        // If the focused box was removed, the next one takes its place. Focus its first row, which names the keyword.
-        if (focusedRow_.first < boxes_.size() && !std::ranges::count(boxes, boxes_[focusedRow_.first]))
-            focusedRow_.second = 0;
+        // If the focused box was removed, the next box gets its index. Focus the first row of that box, which names the
+        // keyword.
+        if (focusedRow_.box < boxes_.size() && !std::ranges::count(boxes, boxes_[focusedRow_.box]))
+            focusedRow_.row = 0;
         KeepGapUntilMouseLeaves(boxes);
         pageCount_ += pageCount_ > 0;
         break;
@@ -204,7 +205,7 @@ int KeywordPanel::RowCount() const {
     return last.rowsBefore + (last.card ? int(last.card->rows.size()) : 1);
 }
 
-auto KeywordPanel::FindBoxAndRow(int rowNumberInPanel) const -> BoxAndRowIndex {
+auto KeywordPanel::FindBoxAndRow(int rowNumberInPanel) const -> RowIndex {
     const auto following = std::ranges::upper_bound(placedBoxes_, rowNumberInPanel, {}, &PlacedBox::rowsBefore);
     return {size_t(following - placedBoxes_.begin() - 1), size_t(rowNumberInPanel - std::prev(following)->rowsBefore)};
 }
@@ -235,7 +236,7 @@ int KeywordPanel::FocusedPart() {
     if (placedBoxes_.empty())
         return 0;
     const auto current = FindNearestFocusableRow(focusedRow_, true, false);
-    return current ? placedBoxes_[current->index.first].rowsBefore + int(current->index.second) : -1;
+    return current ? placedBoxes_[current->index.box].rowsBefore + int(current->index.row) : -1;
 }
 
 void KeywordPanel::PressPart(int number) {
@@ -261,7 +262,7 @@ void KeywordPanel::paintEvent(QPaintEvent*) {
         std::optional<size_t> paintedBox;
         // Include rows just outside the visible part: the edge of their box may be visible.
         for (const auto& [index, row, frame] : RowsBetween(-Margin, viewport()->height() + Margin)) {
-            if (PlacedBox& placedBox = placedBoxes_[index.first]; std::exchange(paintedBox, index.first) != index.first)
+            if (PlacedBox& placedBox = placedBoxes_[index.box]; std::exchange(paintedBox, index.box) != index.box)
                 Painting::DrawBox(&painter, GetFrame(placedBox), GetBoxContent(placedBox).tint, {});
             rowPainter_.Paint(
                 painter, *row, frame,
@@ -321,12 +322,11 @@ void KeywordPanel::mouseReleaseEvent(QMouseEvent* event) {
         RunCatchingExceptions([&] { row.onClick(event->modifiers()); });
 }
 
-auto KeywordPanel::FindNearestFocusableRow(BoxAndRowIndex start, bool forwards, bool skipStart)
-    -> std::optional<PlacedRow> {
+auto KeywordPanel::FindNearestFocusableRow(RowIndex start, bool forwards, bool skipStart) -> std::optional<PlacedRow> {
     if (placedBoxes_.empty())
         return {};
     // The loop also ends when it goes back beyond the first box: the index then wraps around to a huge number.
-    for (size_t boxIndex = std::min(start.first, placedBoxes_.size() - 1); boxIndex < placedBoxes_.size();
+    for (size_t boxIndex = std::min(start.box, placedBoxes_.size() - 1); boxIndex < placedBoxes_.size();
          forwards ? ++boxIndex : --boxIndex) {
         auto placedRows = GetRows(boxIndex);
         if (!forwards)
@@ -345,12 +345,12 @@ auto KeywordPanel::FindNearestFocusableRow(BoxAndRowIndex start, bool forwards, 
 }
 
 void KeywordPanel::keyPressEvent(QKeyEvent* event) {
-    const auto refocus = [this] {
-        auto next = FindNearestFocusableRow(focusedRow_, true, false);
-        // If the last keyword was removed, focus the name of the previous one, and not one of its meanings.
-        if (const auto previous = next ? std::nullopt : FindNearestFocusableRow(focusedRow_, false, false))
-            next = FindNearestFocusableRow({previous->index.first, 0}, true, false);
-        MoveFocus(next);
+    const auto focusRemainingRow = [this] {
+        if (const auto next = FindNearestFocusableRow(focusedRow_, true, false))
+            return MoveFocus(next);
+        // The last keyword was removed. Focus the name of the previous keyword, which is the first row of its box.
+        if (const auto previous = FindNearestFocusableRow(focusedRow_, false, false))
+            MoveFocus(FindNearestFocusableRow({previous->index.box, 0}, true, false));
     };
     const auto current = FindNearestFocusableRow(focusedRow_, true, false);
     switch (event->key()) {
@@ -366,15 +366,15 @@ void KeywordPanel::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_Enter:
         if (const auto click = current ? current->row->onClick : nullptr; click && !event->isAutoRepeat())
             RunCatchingExceptions([&] { click(event->modifiers()); });
-        return refocus();
+        return focusRemainingRow();
     case Qt::Key_Delete:
     case Qt::Key_Backspace:
         if (current && !event->isAutoRepeat()) {
-            focusedRow_.second = 0;
-            if (const auto remove = GetBoxContent(placedBoxes_[current->index.first]).rows.front().onRemove)
+            focusedRow_.row = 0;
+            if (const auto remove = GetBoxContent(placedBoxes_[current->index.box]).rows.front().onRemove)
                 RunCatchingExceptions(remove);
         }
-        return refocus();
+        return focusRemainingRow();
     default:
         QAbstractScrollArea::keyPressEvent(event);
     }

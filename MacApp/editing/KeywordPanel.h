@@ -32,11 +32,16 @@ public:
     void SetFontSize(double size);
 
     /// The index of a box, and the index of a row in this box.
-    using BoxAndRowIndex = std::pair<size_t, size_t>;
+    struct RowIndex {
+        size_t box = 0;
+        size_t row = 0;
+
+        auto operator<=>(const RowIndex&) const = default;
+    };
 
     /// A row and its position. Don't keep it: it is invalid as soon as the panel changes.
     struct PlacedRow {
-        BoxAndRowIndex index;
+        RowIndex index;
         const KeywordRow* row;
         /// In coordinates of the viewport.
         QRect frame;
@@ -90,11 +95,11 @@ private:
     QRect GetFrame(const PlacedBox& placedBox) const;
     std::vector<PlacedRow> GetRows(size_t boxIndex);
     int RowCount() const;
-    BoxAndRowIndex FindBoxAndRow(int rowNumberInPanel) const;
+    RowIndex FindBoxAndRow(int rowNumberInPanel) const;
     std::optional<PlacedRow> RowAt(const QPoint& point);
     /// Returns the nearest row that can have the focus, or nothing if there is none. The search begins with the row
     /// `start`, or after it if `skipStart` is true.
-    std::optional<PlacedRow> FindNearestFocusableRow(BoxAndRowIndex start, bool forwards, bool skipStart);
+    std::optional<PlacedRow> FindNearestFocusableRow(RowIndex start, bool forwards, bool skipStart);
     void MoveFocus(const std::optional<PlacedRow>& placedRow);
     void ScrollIntoView(const QRect& frame);
 
@@ -108,10 +113,10 @@ private:
     /// How many pages of boxes the panel shows above the More button. 0 if it shows all boxes and no such button.
     int pageCount_ = 0;
     std::optional<QPoint> pointerPosition_;
-    std::optional<BoxAndRowIndex> pressedRow_;
+    std::optional<RowIndex> pressedRow_;
     /// True while the panel handles a mouse click.
     bool isClicking_ = false;
-    BoxAndRowIndex focusedRow_;
+    RowIndex focusedRow_;
     QTimer spinnerTimer_;
 };
 

@@ -135,8 +135,8 @@ MainMenu::MainMenu(QMenuBar& bar) : bar_(bar) {
 }
 
 void MainMenu::OpenFirstMenu() {
-    // Screen readers follow the focus into the menu only if the menu bar gets the focus first. Only the Alt key does
-    // that, so simulate it.
+    // Screen readers follow the focus into the menu only if the menu bar has got the focus before. Qt focuses the menu
+    // bar only when the user presses Alt, so simulate this key.
     if (!bar_.hasFocus()) {
         QKeyEvent press(QEvent::ShortcutOverride, Qt::Key_Alt, Qt::NoModifier);
         QKeyEvent release(QEvent::KeyRelease, Qt::Key_Alt, Qt::AltModifier);

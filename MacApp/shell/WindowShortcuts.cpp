@@ -116,8 +116,9 @@ bool WindowShortcuts::eventFilter(QObject* watched, QEvent* event) {
         QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
         QApplication::sendEvent(bar, &escape);
     }
-    // When a text field loses the focus to the menu bar, Qt deselects its text, so that "Copy" would copy nothing. If a
-    // popup gets the focus, Qt keeps the selection. So give the field this reason.
+    // When a text field loses the focus to the menu bar, Qt deselects its text, and the menu command Copy would copy
+    // nothing. Qt keeps the selection if the focus goes to a popup. So send the field an event with this reason
+    // instead.
     if (event->type() == QEvent::FocusOut
         && static_cast<const QFocusEvent*>(event)->reason() == Qt::MenuBarFocusReason) {
         QFocusEvent focusOut(QEvent::FocusOut, Qt::PopupFocusReason);

@@ -279,6 +279,7 @@ TEST_F(ControlsTest, TypingTheBeginningOfSeveralNamesSelectsTheFirstOne) {
     } cases[] = {
         {.items = {"Hombre", "Mujer", "Hombre transgénero"}, .typed = "hom", .expected = "Hombre"},
         {.items = {"Deutsch", "English", "English (UK)"}, .typed = "eng", .expected = "English"},
+        // Users may type letters with or without their accents.
         {.items = {"Afgana", "Albanesa", "Árabe"}, .typed = "ara", .expected = "Árabe"},
         {.items = {"Hintli", "Endonezyalı", "İranlı"}, .typed = "iran", .expected = "İranlı"},
         {.items = {"Irak", "İran", "İsrail"}, .typed = "ır", .expected = "Irak"},
@@ -389,7 +390,7 @@ TEST_F(ControlsTest, AWindowCanHaveSegmentsForOnlySomeItemsOfAChoice) {
 }
 
 TEST_F(ControlsTest, IfNoSegmentIsSelectedTheKeysStartAtTheFirstOne) {
-    // Screen readers have read the first segment, so an arrow key must lead to another one.
+    // When this control gets the focus, screen readers read its first segment. So an arrow key must select another one.
     constexpr int None = -1, First = 0, Second = 1, Last = 2;
     NSSegmentedControl control;
     control.SetSegmentCount(3);

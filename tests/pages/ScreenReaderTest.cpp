@@ -20,7 +20,7 @@ QString GetName(const QAccessibleInterface& control) {
     return control.role() == QAccessible::ComboBox ? QString() : control.text(QAccessible::Name);
 }
 
-void CollectUnnamedControls(QStringList& unnamed, QAccessibleInterface& control) {
+void CollectControlsWithoutNameOrRole(QStringList& found, QAccessibleInterface& control) {
     const auto* widget = qobject_cast<QWidget*>(control.object());
     const auto role = control.role();
     // The web engine itself describes the parts of a page to screen readers.
@@ -30,25 +30,25 @@ void CollectUnnamedControls(QStringList& unnamed, QAccessibleInterface& control)
     const bool canHaveFocus =
         control.state().focusable && role != QAccessible::Grouping && !(widget && widget->focusProxy());
     const bool needsName = canHaveFocus || role == QAccessible::Button || (widget && widget->isWindow());
-    const bool isUnnamed =
-        needsName && (IsOneOf(role, {QAccessible::NoRole, QAccessible::Client}) || GetName(control).isEmpty());
-    // Orca says "layered pane" each time that the focus enters such a control.
-    if (isUnnamed || role == QAccessible::LayeredPane)
-        unnamed << QStringLiteral("%1 (%2): role %3, name “%4”")
-                       .arg(widget ? widget->objectName() : QString(), widget ? widget->metaObject()->className() : "")
-                       .arg(int(role))
-                       .arg(GetName(control));
+    // Orca says "layered pane" whenever the focus enters a control with this role, which tells the user nothing.
+    const bool hasUselessRole =
+        role == QAccessible::LayeredPane || (needsName && IsOneOf(role, {QAccessible::NoRole, QAccessible::Client}));
+    if (hasUselessRole || (needsName && GetName(control).isEmpty()))
+        found << QStringLiteral("%1 (%2): role %3, name “%4”")
+                     .arg(widget ? widget->objectName() : QString(), widget ? widget->metaObject()->className() : "")
+                     .arg(int(role))
+                     .arg(GetName(control));
     // Another test checks the cells of lists.
     for (int i = 0; i < control.childCount() && !control.tableInterface(); ++i)
         if (auto* child = control.child(i))
-            CollectUnnamedControls(unnamed, *child);
+            CollectControlsWithoutNameOrRole(found, *child);
 }
 
-/// Returns the controls that have no name or no role for screen readers.
-std::string FindUnnamedControls(QWidget& window) {
-    QStringList unnamed;
-    CollectUnnamedControls(unnamed, *QAccessible::queryAccessibleInterface(&window));
-    return unnamed.join('\n').toStdString();
+/// Returns the controls that have no name or no useful role for screen readers.
+std::string FindControlsWithoutNameOrRole(QWidget& window) {
+    QStringList found;
+    CollectControlsWithoutNameOrRole(found, *QAccessible::queryAccessibleInterface(&window));
+    return found.join('\n').toStdString();
 }
 
 class ScreenReaderTest : public PagesTest {
@@ -64,7 +64,7 @@ protected:
 
 TEST_F(ScreenReaderTest, EveryControlOfADialogHasANameAndARole) {
     OpenEachDialog([](QWidget& window) {
-        EXPECT_EQ(FindUnnamedControls(window), "") << "a screen reader can't say what these controls are";
+        EXPECT_EQ(FindControlsWithoutNameOrRole(window), "") << "a screen reader can't say what these controls are";
     });
 }
 
@@ -73,7 +73,7 @@ TEST_F(ScreenReaderTest, EveryControlOfTheMainWindowHasANameAndARole) {
     for (const Section& section : Sections()) {
         OpenSection(section.id);
         WaitForPoolWork();
-        EXPECT_EQ(FindUnnamedControls(window_.Window()), "")
+        EXPECT_EQ(FindControlsWithoutNameOrRole(window_.Window()), "")
             << "a screen reader can't say what these controls of section " << int(section.id) << " are";
     }
 }
@@ -85,7 +85,8 @@ TEST_F(ScreenReaderTest, EveryControlOfTheAssetFormBesideTheListHasANameAndARole
     List().selectRow(0);
     ChooseMode(EditSegment);
     WaitForPoolWork();
-    EXPECT_EQ(FindUnnamedControls(window_.Window()), "") << "a screen reader can't say what these controls are";
+    EXPECT_EQ(FindControlsWithoutNameOrRole(window_.Window()), "")
+        << "a screen reader can't say what these controls are";
 }
 
 TEST_F(ScreenReaderTest, EveryControlOfTheWindowForEditingAssetsHasANameAndARole) {
@@ -97,7 +98,8 @@ TEST_F(ScreenReaderTest, EveryControlOfTheWindowForEditingAssetsHasANameAndARole
         AssetsWindowController editor;
         editor.EditAssets(assets, {});
         WaitForPoolWork();
-        EXPECT_EQ(FindUnnamedControls(editor.Window()), "") << "a screen reader can't say what these controls are";
+        EXPECT_EQ(FindControlsWithoutNameOrRole(editor.Window()), "")
+            << "a screen reader can't say what these controls are";
     }
 }
 

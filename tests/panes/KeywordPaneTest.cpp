@@ -488,7 +488,9 @@ TEST_F(KeywordPaneTest, AKeywordIsRemovedWhenTheUserHasChosenAllItsMeanings) {
     EXPECT_THAT(GetTermsOf(asset), ElementsAre("lake", "river"));
 }
 
-TEST_F(KeywordPaneTest, AfterTheLastMeaningOfAKeywordTheFocusIsOnAnotherKeywordAndNotOnOneOfItsMeanings) {
+TEST_F(KeywordPaneTest, WhenTheUserHasChosenAllMeaningsOfAKeywordTheFocusMovesToTheNameOfAnotherKeyword) {
+    // The panel lists the meanings of each keyword below its name. A keyword disappears when the user has chosen all
+    // its meanings. Screen readers then read the row that gets the focus.
     AddTagWithMeanings("sand", {"beach", "day"});
     AddTagWithMeanings("water", {"lake", "river"});
     AddTagWithMeanings("wood", {"forest", "valley"});
@@ -499,10 +501,12 @@ TEST_F(KeywordPaneTest, AfterTheLastMeaningOfAKeywordTheFocusIsOnAnotherKeywordA
         for (const Qt::Key key : keys)
             QTest::keyClick(&pane.tags, key);
     };
+    // Choose both meanings of the first keyword, "sand".
     press({Qt::Key_Down, Qt::Key_Space, Qt::Key_Down, Qt::Key_Space});
-    EXPECT_EQ(GetSpokenText(pane.tags), "water") << "not the next keyword has the focus";
+    EXPECT_EQ(GetSpokenText(pane.tags), "water") << "the focus isn't on the next keyword";
+    // Choose both meanings of the last keyword, "wood".
     press({Qt::Key_End, Qt::Key_Space, Qt::Key_Up, Qt::Key_Space});
-    EXPECT_EQ(GetSpokenText(pane.tags), "water") << "not the previous keyword has the focus";
+    EXPECT_EQ(GetSpokenText(pane.tags), "water") << "the focus isn't on the previous keyword";
 }
 
 TEST_F(KeywordPaneTest, AClickWithControlOnAMeaningRemovesTheKeywordAtOnce) {
