@@ -231,8 +231,8 @@ protected:
 
     virtual void DoubleAction(const Item&) {}
 
-    /// True if a list that is scrolled to its top always stays there when rows are added. Otherwise, ScrollKeeper may
-    /// keep another row in place.
+    /// True if a list that is scrolled to its top always stays there when rows are added. False if it may scroll to
+    /// keep a row in place (see ScrollKeeper).
     virtual bool StaysAtTop() const { return false; }
 
     /// Returns how many imports have started that add the user's files to this list. ScrollKeeper needs this number.
@@ -569,7 +569,7 @@ private:
     ScrollKeeper<T> scrollKeeper_{
         Table(),
         rows_,
-        {.countImports = [this] { return ImportCount(); }, .alwaysShowsNewRows = [this] { return StaysAtTop(); }}};
+        {.countImports = [this] { return ImportCount(); }, .alwaysStaysAtTop = [this] { return StaysAtTop(); }}};
     mutable SharedList<T> cachedSelection_;
     /// Changes of records that the rows don't show yet.
     std::vector<Change> queuedChanges_;

@@ -13,8 +13,8 @@ namespace Velmora {
 /// Scrolls a list when rows are added or removed, by these rules:
 ///
 /// - One row stays in place: the one under the mouse, or else the selected one, or else the top one.
-/// - A list at its top shows new rows, unless the user has pointed at a row, or selected one since the last import
-///   began.
+/// - But a list that is scrolled to its top stays there, so that the user sees new rows. It only leaves its top to keep
+///   the row under the mouse in place, or a row that was selected after the start of the last import.
 template <typename T>
 class ScrollKeeper {
 public:
@@ -23,11 +23,12 @@ public:
     struct Callbacks {
         /// Returns how many imports into this list have started so far.
         std::function<int()> countImports;
-        /// True if a list at its top shows new rows even if the user has pointed at a row or selected one.
-        std::function<bool()> alwaysShowsNewRows;
+        /// True if a list that is scrolled to its top never leaves it to keep a row in place.
+        std::function<bool()> alwaysStaysAtTop;
     };
 
-    /// A record, and how many pixels its row is below the top of the list. The record is null if there is no such row.
+    /// A record, and how many pixels its row is below the top edge of the view. The record is null if there is no such
+    /// row.
     struct VisibleRow {
         Item record;
         int position = 0;
@@ -49,7 +50,7 @@ public:
     ScrollKeeper(NSVLTableView& table, const std::vector<Item>& rows, Callbacks callbacks)
         : table_(table), rows_(rows), callbacks_(std::move(callbacks)) {}
 
-    /// Call this when a row is selected, or clicked again.
+    /// Call this when a row is selected or clicked, even if it was selected before.
     void OnRowSelected() { importCountAtSelection_ = callbacks_.countImports(); }
 
     /// Call this before rows are added or removed, and RestoreView afterwards.
@@ -62,7 +63,8 @@ public:
                 .importCountAtSelection = importCountAtSelection_};
     }
 
-    /// `before` may also come from an earlier list of the same section.
+    /// Scrolls the list so that it fits the rules above. `before` may also come from the list that the same section had
+    /// when the user last left it.
     void RestoreView(const View& before) {
         importCountAtSelection_ = before.importCountAtSelection;
         const bool hasNewRows = int(rows_.size()) > before.rowCount;
@@ -71,7 +73,7 @@ public:
         SetIsAtTop(before.isAtTop);
     }
 
-    /// Records whether the current scroll position counts as the top of the list.
+    /// Defines whether the current scroll position counts as the top of the list.
     void SetIsAtTop(bool isAtTop) { positionAfterLeavingTop_ = isAtTop ? ScrollBar().value() : 0; }
 
 private:
@@ -83,15 +85,16 @@ private:
     /// Returns false if no row has to stay in place.
     bool KeepRowInPlace(const View& before) {
         if (!before.isAtTop)
-            return ScrollTo(before.rowUnderMouse) || ScrollTo(before.selectedRow) || ScrollTo(before.topRow);
-        if (callbacks_.alwaysShowsNewRows())
+            return RestorePosition(before.rowUnderMouse) || RestorePosition(before.selectedRow)
+                   || RestorePosition(before.topRow);
+        if (callbacks_.alwaysStaysAtTop())
             return false;
         const bool isSelectedSinceImport = importCountAtSelection_ == callbacks_.countImports();
-        return ScrollTo(before.rowUnderMouse) || (isSelectedSinceImport && ScrollTo(before.selectedRow));
+        return RestorePosition(before.rowUnderMouse) || (isSelectedSinceImport && RestorePosition(before.selectedRow));
     }
 
     /// Scrolls until the row is where it was. Returns false if the list no longer has it.
-    bool ScrollTo(const VisibleRow& row) {
+    bool RestorePosition(const VisibleRow& row) {
         const auto found = row.record ? std::ranges::find(rows_, row.record) : rows_.end();
         if (found == rows_.end())
             return false;
