@@ -332,8 +332,9 @@ TEST_F(AssetStatusTest, NoAssetCanMoveToABatchThatWasDeletedOnThePortal) {
     EXPECT_FALSE(AddAsset(AddBatch(BatchType::Photo))->AllowMoveToBatch(deletedOnPortal));
 }
 
-TEST_F(AssetStatusTest, IfAPhotoBecomesAnIllustrationItsFileBecomesThePictureBesideTheVectorFile) {
-    // An illustration may have two files: a vector file, and a picture of it (its raster file). A photo has only one.
+TEST_F(AssetStatusTest, IfAPhotoBecomesAnIllustrationItsFileBecomesTheJpegFileBesideTheVectorFile) {
+    // An illustration may have two files: a vector file and a JPEG file, which the code calls its raster file. A photo
+    // has only one file.
     const auto batch = AddBatch(BatchType::Photo);
     const auto asset = AddAsset(batch, [](AssetFields& f) {
         f.FileOrigPath = "a.jpg";

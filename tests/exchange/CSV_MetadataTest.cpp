@@ -37,7 +37,7 @@ protected:
         /// The file names in the rows of the sheet.
         QStringList rows;
         QString file;
-        /// If the file is the picture of an illustration, the illustration's EPS file.
+        /// If the media file is the JPEG file of an illustration, this is the illustration's EPS file.
         QString vectorFile = {};
         /// The file name in the row that the media file should get. Empty if it should get none.
         QString expectedRow;
@@ -124,14 +124,13 @@ TEST_F(MetadataCSV, AVideoDoesNotGetTheRowOfAPhotoWithTheSameName) {
     });
 }
 
-TEST_F(MetadataCSV, AnIllustrationGetsTheRowOfItsEPSFileRatherThanThatOfItsPicture) {
-    // An illustration consists of an EPS file and a picture.
+TEST_F(MetadataCSV, AnIllustrationGetsTheRowOfItsEPSFileRatherThanThatOfItsJpegFile) {
     CheckFoundRows({
         {.rows = {"Beach.jpg", "Beach.eps"},
          .file = "Beach.jpg",
          .vectorFile = "Beach.eps",
          .expectedRow = "Beach.eps"},
-        // This sheet has no row for the EPS file. So the illustration gets the row of its picture, and not the first
+        // This sheet has no row for the EPS file. So the illustration gets the row of its JPEG file, and not the first
         // row, which has the same name with another extension.
         {.rows = {"Beach.tif", "Beach.jpg"},
          .file = "Beach.jpg",

@@ -483,10 +483,11 @@ TEST_F(GridCommandsTest, AnAlertSaysWhyAnAssetWasNotQueued) {
     EXPECT_EQ(getAlert(AddCompleteAsset(batch, "/gone.jpg", {}, AssetStatus::Ready)),
               Env::rsc(Phrase::NotQueuedFilesMissing) + "\nA calm sea (gone.jpg)\n"
                   + Env::rsc(Phrase::ConnectDriveOrReplaceFiles));
+    // This drawing has its EPS file, but lacks its JPEG file.
     const auto drawing = AddCompleteAsset(batch, GetTempPath("sea.eps"), {}, AssetStatus::Ready);
     SampleUploads::WriteFile(drawing->FileOrigPath(), "drawing");
-    drawing->Change([](AssetFields& f) { f.Raster = AssetRaster{"/sea.jpg", {}, 0}; });
-    EXPECT_EQ(getAlert(drawing), Env::rsc(Phrase::NotQueuedFilesMissing) + "\nA calm sea (sea.jpg)\n"
+    drawing->SetRasterOrigPath("/gone.jpg");
+    EXPECT_EQ(getAlert(drawing), Env::rsc(Phrase::NotQueuedFilesMissing) + "\nA calm sea (gone.jpg)\n"
                                      + Env::rsc(Phrase::ConnectDriveOrReplaceFiles));
     EXPECT_EQ(getAlert(AddCompleteAsset(batch, {}, "8", AssetStatus::Revise)),
               Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::ReviseNeedsChange));

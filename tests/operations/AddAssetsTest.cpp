@@ -258,15 +258,15 @@ TEST_F(AddAssetsTest, OnAFullDiskAnAlertAppearsAndNoIncompleteCopyStays) {
     EXPECT_EQ(ListPreviewsAndCopies(), QStringList());
 }
 
-TEST_F(AddAssetsTest, AVectorFileAndThePictureWithItsNameBecomeOneIllustration) {
+TEST_F(AddAssetsTest, AVectorFileAndTheJpegFileWithItsNameBecomeOneIllustration) {
     Import(AddBatch(BatchType::Illustration), {WriteFile("sun.eps", "%!PS"), PaintPhoto("sun.jpg", 2800, 1900)});
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto sun = FindAsset("sun.eps");
     ASSERT_TRUE(sun);
-    EXPECT_EQ(sun->RasterOrigName(), "sun.jpg") << "the illustration has no picture";
+    EXPECT_EQ(sun->RasterOrigName(), "sun.jpg") << "the illustration has no JPEG file";
     EXPECT_EQ(sun->ImageWidth(), 2800);
     EXPECT_EQ(sun->FileHash().size(), 16) << "the asset doesn't have the MD5 digest of its vector file";
-    EXPECT_EQ(sun->RasterHash().size(), 16) << "the asset doesn't have the MD5 digest of its picture";
+    EXPECT_EQ(sun->RasterHash().size(), 16) << "the asset doesn't have the MD5 digest of its JPEG file";
 }
 
 TEST_F(AddAssetsTest, AnIllustrationWithAnEmptyVectorFileIsNotAdded) {
@@ -275,7 +275,7 @@ TEST_F(AddAssetsTest, AnIllustrationWithAnEmptyVectorFileIsNotAdded) {
     EXPECT_TRUE(Platform().alerts.value(0).endsWith(Env::rsc(Phrase::FileIsEmpty)));
 }
 
-TEST_F(AddAssetsTest, AVectorFileWithoutItsPictureIsNotAdded) {
+TEST_F(AddAssetsTest, AVectorFileWithoutItsJpegFileIsNotAdded) {
     Import(AddBatch(BatchType::Illustration), {WriteFile("lone.eps", "%!PS")});
     EXPECT_EQ(Dbs::Assets().Count(), 0);
     EXPECT_EQ(GetHistoryResult("lone.eps"),
@@ -284,19 +284,19 @@ TEST_F(AddAssetsTest, AVectorFileWithoutItsPictureIsNotAdded) {
     EXPECT_TRUE(Platform().alerts[0].contains("lone.eps"));
 }
 
-TEST_F(AddAssetsTest, TwoPicturesWithTheNameOfAVectorFileAreRefusedTogetherWithIt) {
-    // The program can't know which picture belongs to the vector file. The other one would be sold as a drawing of its
-    // own.
+TEST_F(AddAssetsTest, AVectorFileIsNotAddedIfTwoJpegFilesHaveItsName) {
+    // The program can't know which of the two JPEG files belongs to the vector file. So it adds none of the three
+    // files.
     Import(AddBatch(BatchType::Illustration), {WriteFile("rose.eps", "%!PS"), PaintPhoto("rose.jpeg", 2800, 1900),
                                                PaintPhoto("rose.jpg", 2800, 1900), PaintPhoto("moon.jpg")});
-    EXPECT_EQ(Dbs::Assets().Count(), 1);
-    EXPECT_TRUE(FindAsset("moon.jpg")) << "the other file of the folder wasn't added";
+    EXPECT_TRUE(FindAsset("moon.jpg")) << "another drawing wasn't added";
+    EXPECT_EQ(Dbs::Assets().Count(), 1) << "one of the three files was added";
     ASSERT_EQ(Platform().alerts.size(), 1);
     const QString reason = "rose.eps: " + Env::rsc(Phrase::TwoPicturesForVectorFile, "rose.jpeg", "rose.jpg");
     EXPECT_TRUE(Platform().alerts[0].contains(reason)) << Platform().alerts[0].toStdString();
 }
 
-TEST_F(AddAssetsTest, APictureWithoutAVectorFileBecomesAnIllustrationToo) {
+TEST_F(AddAssetsTest, AJpegFileWithoutAVectorFileBecomesAnIllustrationToo) {
     Import(AddBatch(BatchType::Illustration), {PaintPhoto("moon.jpg")});
     const auto moon = FindAsset("moon.jpg");
     ASSERT_TRUE(moon);
@@ -414,10 +414,10 @@ TEST_F(AddAssetsTest, AMetadataFileCanNameAReleaseThatIsCalledLikeOneOfItsPhotos
     EXPECT_EQ(Platform().alerts, QStringList());
 }
 
-TEST_F(AddAssetsTest, AMetadataFileCanNameAReleaseThatIsCalledLikeThePictureOfAnIllustration) {
-    // The illustration consists of IMG_1.eps and its picture IMG_1.jpg. The catalogue has a release that is also called
+TEST_F(AddAssetsTest, AMetadataFileCanNameAReleaseThatIsCalledLikeTheJpegFileOfAnIllustration) {
+    // The illustration consists of IMG_1.eps and IMG_1.jpg. The catalogue has a release that is also called
     // IMG_1.jpg, and the metadata file means this release. If the program looked for it beside the illustration, it
-    // would find the picture, and ask the user to add it as a release.
+    // would find the JPEG file, and ask the user to add this file as a release.
     const auto release = AddRelease("IMG_1.jpg");
     // The "*" stands for all files that are added.
     const QString sheet = WriteFile("sheet.csv", "FileName,Releases\n*,IMG_1.jpg");
@@ -518,7 +518,7 @@ TEST_F(AddAssetsTest, IfABatchBecomesEditorialDuringAnImportTheNewAssetIsEditori
     ASSERT_TRUE(asset);
     EXPECT_EQ(asset->Type(), AssetType::EditorialPhoto);
     EXPECT_EQ(asset->EventID(), "1234567") << "the asset doesn't have the event of its batch";
-    EXPECT_EQ(asset->RasterOrigName(), "") << "the photo was stored as the picture of an illustration";
+    EXPECT_EQ(asset->RasterOrigName(), "") << "the photo was stored as the JPEG file of an illustration";
 }
 
 TEST_F(AddAssetsTest, IfTheUserChangesABatchToIllustrationsDuringAnImportTheNewPhotoBecomesAnIllustration) {
@@ -534,7 +534,7 @@ TEST_F(AddAssetsTest, IfTheUserChangesABatchToIllustrationsDuringAnImportTheNewP
     EXPECT_EQ(asset->Type(), AssetType::Illustration);
     // The portal has one field for the IDs of events and briefs.
     EXPECT_EQ(asset->EventID(), "1234567") << "the asset doesn't have the brief of its batch";
-    EXPECT_EQ(asset->RasterOrigName(), "sea.jpg") << "the photo wasn't stored as the illustration's picture";
+    EXPECT_EQ(asset->RasterOrigName(), "sea.jpg") << "the photo wasn't stored as the illustration's JPEG file";
 }
 
 TEST_F(AddAssetsTest, IfABatchGetsVideosDuringAnImportAPhotoIsRefused) {
@@ -724,8 +724,9 @@ TEST_F(AddAssetsTest, TheBriefOfABatchCountsMoreThanTheBriefInAMetadataFile) {
     EXPECT_EQ(FindAsset("b.jpg")->EventID(), "2222222");
 }
 
-TEST_F(AddAssetsTest, IfTheMemoryCardIsChangedDuringAnImportNoAssetGetsAPictureOrATitleOfTheNewCard) {
-    // More photos than the program reads at the same time, so that some are read completely from the new card.
+TEST_F(AddAssetsTest, IfTheUserChangesTheMemoryCardDuringAnImportAllNewAssetsComeFromTheFirstCard) {
+    // Both cards have photos with the same names. On each card, all photos have one colour, whose name is their title.
+    // There are more photos than the program reads at the same time. So it would read some only from the second card.
     const int photoCount = Env::OptimalParallelCount() + 4;
     const auto fillCard = [&](const QString& folder, QColor colour, const QDateTime& takenAt) {
         QDir().mkpath(GetTempPath("drop/" + folder));
@@ -740,27 +741,27 @@ TEST_F(AddAssetsTest, IfTheMemoryCardIsChangedDuringAnImportNoAssetGetsAPictureO
         }
         return paths;
     };
-    const QColor oldColour = Qt::blue, newColour = Qt::red;
+    const QColor firstColour = Qt::blue, secondColour = Qt::red;
     const auto today = QDateTime::currentDateTime();
-    const QStringList paths = fillCard("card", oldColour, today.addDays(-1));
-    fillCard("next card", newColour, today);
+    const QStringList paths = fillCard("card", firstColour, today.addDays(-1));
+    fillCard("second card", secondColour, today);
 
     bool isChanged = false;
-    const Connection changeCard = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) {
+    const Connection onFirstAsset = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) {
         if (std::exchange(isChanged, true))
             return;
-        EXPECT_TRUE(QDir().rename(GetTempPath("drop/card"), GetTempPath("drop/old card")));
-        EXPECT_TRUE(QDir().rename(GetTempPath("drop/next card"), GetTempPath("drop/card")));
+        EXPECT_TRUE(QDir().rename(GetTempPath("drop/card"), GetTempPath("drop/first card")));
+        EXPECT_TRUE(QDir().rename(GetTempPath("drop/second card"), GetTempPath("drop/card")));
     });
     Import(AddBatch(BatchType::Photo), paths);
 
-    const QByteArray oldDigest = Util::CalcMD5FileHash(GetTempPath("drop/old card/DSC_0000.JPG"));
+    const QByteArray firstDigest = Util::CalcMD5FileHash(GetTempPath("drop/first card/DSC_0000.JPG"));
     for (const auto& asset : Dbs::Assets()) {
         const QString name = asset->FileOrRasterOrigName();
-        EXPECT_EQ(asset->Title(), oldColour.name()) << name.toStdString() << " has the metadata of the new card";
-        EXPECT_EQ(asset->FileHash(), oldDigest) << name.toStdString() << " has the picture of the new card";
+        EXPECT_EQ(asset->Title(), firstColour.name()) << name.toStdString() << " has the metadata of the second card";
+        EXPECT_EQ(asset->FileHash(), firstDigest) << name.toStdString() << " has the file of the second card";
         EXPECT_GT(QImage(asset->LargeThumbFilePath()).pixelColor(9, 9).blue(), 200)
-            << name.toStdString() << " has a preview of the new card";
+            << name.toStdString() << " has a preview of the second card";
     }
     QStringList refused;
     for (const QString& path : paths)
@@ -768,20 +769,23 @@ TEST_F(AddAssetsTest, IfTheMemoryCardIsChangedDuringAnImportNoAssetGetsAPictureO
             refused << name;
     ASSERT_FALSE(refused.isEmpty());
     ASSERT_EQ(Platform().alerts.size(), 1) << "nothing was said about the photos that were not added";
-    // The alert shows up to eight names.
+    constexpr qsizetype MaxNamesInAlert = 8;
     const QString& alert = Platform().alerts[0];
     const auto isNamed = [&](const QString& name) { return alert.contains(name); };
-    EXPECT_EQ(std::ranges::count_if(refused, isNamed), std::min(refused.size(), 8LL)) << alert.toStdString();
+    EXPECT_EQ(std::ranges::count_if(refused, isNamed), std::min(refused.size(), MaxNamesInAlert))
+        << alert.toStdString();
     EXPECT_TRUE(alert.endsWith(": " + Env::rsc(Phrase::FileChangedSinceChosen))) << alert.toStdString();
 }
 
-TEST_F(AddAssetsTest, FilesThatChangeWhileTheyWaitForAnotherImportAreRefusedButTheirMetadataFileWasReadBefore) {
+TEST_F(AddAssetsTest, AnIllustrationThatChangesWhileItWaitsForAnotherImportIsNotAdded) {
+    // The user adds two drawings and a metadata file while another import is running. The program reads the metadata
+    // file at once, so later changes of this file don't matter.
     const QString vectorFile = WriteFile("sun.eps", "%!PS");
     const QString sheet = WriteFile("texts.csv", "FileName,Title\nmoon.jpg,The moon\n");
     const QStringList paths = {vectorFile, PaintPhoto("sun.jpg", 2800, 1900), PaintPhoto("moon.jpg"), sheet};
     auto firstImport = Macros::AddAssets().ImportAsync(AddBatch(BatchType::Photo), {PaintPhoto("sea.jpg")});
     Import(AddBatch(BatchType::Illustration), paths);
-    const Connection change = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) {
+    const Connection onFirstAsset = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) {
         WriteFile("sun.eps", "%!PS of another drawing");
         WriteFile("texts.csv", "FileName,Title\nmoon.jpg,Another moon\n");
     });
@@ -789,7 +793,7 @@ TEST_F(AddAssetsTest, FilesThatChangeWhileTheyWaitForAnotherImportAreRefusedButT
     EXPECT_FALSE(FindAsset("sun.eps"));
     ASSERT_TRUE(FindAsset("moon.jpg"));
     EXPECT_EQ(FindAsset("moon.jpg")->Title(), "The moon");
-    // If the alert named only one file of the drawing, the user might add it without the other one.
+    // If the alert named only one file of the drawing, the user might add this file without the other one.
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].endsWith("• sun.jpg, sun.eps: " + Env::rsc(Phrase::FileChangedSinceChosen)))
         << Platform().alerts[0].toStdString();

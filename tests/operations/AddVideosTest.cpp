@@ -366,8 +366,8 @@ TEST_F(AddVideosTest, AReplacedVideoKeepsThePosterFrameThatTheUserHasChosen) {
     const auto asset = Dbs::Assets().AsList().at(0);
     const auto choosePosterFrame = [&] { asset->SetPosterTimecode("00:00:02:10"); };
     choosePosterFrame();
-    // This video is red, but blue between 1 and 3 seconds after its start. It has twice as many frames per second, and
-    // a timecode ends with the number of the frame.
+    // This video is red, but blue between 1 and 3 seconds after its start. It has 50 frames per second, and the old
+    // video had 25. A timecode ends with the number of the frame within its second, so frame 10 becomes frame 20.
     const QString color = "-f lavfi -i color=%1:s=640x360:r=50:d=%2 ";
     const QString mostlyRed = MakeWithFfmpeg(color.arg("red").arg(1) + color.arg("blue").arg(2)
                                                  + color.arg("red").arg(5) + "-filter_complex concat=n=3",
@@ -378,11 +378,12 @@ TEST_F(AddVideosTest, AReplacedVideoKeepsThePosterFrameThatTheUserHasChosen) {
     EXPECT_GT(GetPreviewColor(*asset).blue(), 200) << "the preview doesn't show the poster frame";
     EXPECT_EQ(Platform().notes, QStringList("File replaced with mostly red.mp4"));
 
+    // This video ends before the chosen frame. So the program chooses the frame after three quarters of the video.
     Replace(*asset, MakeVideoWithSound("short.mp4", "1.6"));
-    EXPECT_EQ(asset->PosterTimecode(), "00:00:01:05") << "this isn't the frame after three quarters of the video";
+    EXPECT_EQ(asset->PosterTimecode(), "00:00:01:05");
 
     Replace(*asset, MakeVideoWithSound("long.mp4", "4"), choosePosterFrame);
-    EXPECT_EQ(asset->PosterTimecode(), "00:00:02:10") << "the user has chosen this frame during the replacement";
+    EXPECT_EQ(asset->PosterTimecode(), "00:00:02:10") << "the choice during the replacement was lost";
 }
 
 TEST_F(AddVideosTest, AVideoThatIsReplacedByASilentOneLosesItsSoundProperties) {
