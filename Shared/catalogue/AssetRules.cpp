@@ -116,7 +116,7 @@ bool Asset::NeedsSyncToKnowStatus() const {
 }
 
 bool Asset::CanStillBeSubmittedOnPortal() const {
-    // An upload may have been interrupted when the portal already had the files.
+    // If the upload was interrupted after it had sent the files, the asset can be submitted on the portal's web site.
     return IsOnKRT() && (!PartlyUploaded() || RawUploadedAt())
            && !IsOneOf(StoredStatus(), {Submitted, Resubmitted, Active, Rejected, Withdrawn, Invalid});
 }

@@ -27,8 +27,8 @@ bool IsRemoved(const std::shared_ptr<Asset>& asset) {
     return !Dbs::Assets().ContainsKey(asset->ID());
 }
 
-/// Returns the reviewers' reasons and comment if they have rejected this asset or sent it back. If they have sent it
-/// back, their reasons remain of interest until the user submits it again.
+/// Returns the reviewers' reasons and comment if they have rejected this asset or sent it back. Returns nothing for
+/// other assets, and when the user has submitted the asset again.
 QStringList GetReviewersReasons(const Asset& asset) {
     const bool isRejected = asset.Status() == AssetStatus::Rejected;
     const auto review = isRejected || asset.IsSentBack() ? Dbs::Reviews().GetForAsset(asset) : nullptr;

@@ -84,7 +84,8 @@ protected:
     /// text.
     void LostFocus();
 
-    /// Completes a value that may be abbreviated, such as a date. Called when the user has finished the value.
+    /// Completes a value that the user has abbreviated, such as a date with only two digits of the year. Called when
+    /// the user has finished the value, for example by leaving the field.
     virtual void CompleteValue() {}
 
     /// Stores the value. The user may continue to edit it.

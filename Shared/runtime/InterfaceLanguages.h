@@ -12,7 +12,7 @@ struct InterfaceLanguage {
     QStringView code;
     /// The name in the language itself, so that users find theirs even if they can't read the current one.
     QStringView name;
-    /// The key of the file with the texts in the index of our file store.
+    /// The key under which our file store lists the file with the texts.
     QStringView storeKey;
     /// True if zero counts as one, as in French: "0 média".
     bool isZeroSingular = false;

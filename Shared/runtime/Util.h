@@ -63,8 +63,8 @@ public:
     /// Cuts a text off after this many characters and appends an ellipsis. Doesn't change shorter texts.
     static QString TruncateString(const QString& text, int maximum);
 
-    /// Joins names in alphabetical order, for a warning. Only adds the number of those after the first 20:
-    /// "Moon, Rocket, …, Venus, +9".
+    /// Joins names in alphabetical order, for a warning. If there are more than 20, lists the first 20 and adds the
+    /// number of the others: "Moon, Rocket, …, Venus, +9".
     static QString JoinFirstNames(QStringList names);
 
     /// Returns the next name in a series: "Sea" becomes "Sea 2", and "Sea 2" becomes "Sea 3".
@@ -150,7 +150,7 @@ public:
     static DateTime ParseDateType_YYYY_MM_DD(const QString& text, QChar separator);
     static DateTime ParseDateType_MM_DD_YYYY(const QString& text, QChar separator);
 
-    /// Returns the full year if a text contains only its last two digits. Of 21 it makes 2021, but 98 is 1998, because
+    /// Returns the full year if `year` has only its last two digits: 21 becomes 2021. But 98 becomes 1998, because
     /// nobody has photos of 2098. Doesn't change years from 100 on.
     static int CompleteYear(int year) { return year >= 100 ? year : year + (year < 50 ? 2000 : 1900); }
 

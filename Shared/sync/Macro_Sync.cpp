@@ -82,7 +82,7 @@ Task<> Macro_Sync::StartAsync() {
 Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     run.ShowAction(Env::rsc(Phrase::Syncing));
     Announced(Env::rsc(Phrase::Syncing));
-    const QSet<QUuid> toReviseBefore = co_await FindAssetsToReviseAsync();
+    const QSet<QUuid> knownAssetsToRevise = co_await FindAssetsToReviseAsync();
     co_await RunPreparationStepsAsync(run, flags);
     // The next sync may skip batches that haven't changed on the portal since LastSyncOn. So set LastSyncOn to the
     // start of this sync, and only if this sync has read all changes in the list of batches.
@@ -100,10 +100,12 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     Macros::AggregateBoardSales().Aggregate();
     const QString failure = firstFailure_.isEmpty() ? QString() : QStringLiteral(" – ") + firstFailure_;
     ReportAction(Env::rsc(Phrase::SyncEnded) + failure);
-    // Screen readers announce only this text, so it must say whether the sync was cancelled, and what it has brought.
+    // Screen readers announce only this text. So it must say whether the sync was cancelled, and how many assets the
+    // reviewers have sent back.
     QString result = Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::SyncEnded) + failure;
-    if (const QSet<QUuid> sentBack = co_await FindAssetsToReviseAsync() - toReviseBefore; !sentBack.isEmpty())
-        result += u'\n' + Env::rsc(Phrase::NewToRevise, sentBack.size());
+    if (const auto newAssetsToRevise = co_await FindAssetsToReviseAsync() - knownAssetsToRevise;
+        !newAssetsToRevise.isEmpty())
+        result += u'\n' + Env::rsc(Phrase::NewToRevise, newAssetsToRevise.size());
     Announced(result);
 }
 

@@ -113,8 +113,8 @@ private:
     /// The assets, grouped by their Kind. The dialog has to find out for each batch whether any asset can be moved
     /// there, and checking every single asset would take too long. Reset when assets have changed.
     mutable std::optional<std::map<Kind, Group>> groups_;
-    /// Uploaded assets whose files are missing on this computer. Moving such an asset makes a copy that must be
-    /// uploaded again, which needs these files.
+    /// The uploaded assets that lack a file on this computer, each with the name of this file. Moving such an asset
+    /// makes a copy that must be uploaded again, which needs all files.
     QHash<QUuid, QString> assetsWithoutFiles_;
     std::stop_source findFilesStop_;
     std::vector<Connection> listeners_;

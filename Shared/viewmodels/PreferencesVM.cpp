@@ -151,8 +151,8 @@ void PreferencesVM::SaveLanguages() {
     if (std::exchange(activeKeywordLanguage_, keywordLanguage) != keywordLanguage) {
         Forget(SendKeywordLanguage(keywordLanguage));
         Macros::UpdateRuntime().Request();
-        // The program knows the meanings of keywords only in one language. Look up those that have none yet, so that
-        // the Upload page can warn about them again.
+        // In the new language, keywords without a meaning no longer count as looked up, and the Upload page doesn't
+        // warn about them. So look them up again.
         Macros::MatchKeywords().Request();
     }
     if (std::exchange(activeUILanguage_, uiLanguage) != uiLanguage)

@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-/// An access to a file that hangs until the test calls Finish.
+/// Calls AccessFileAsync with work that doesn't end until the test calls Finish, as if the drive didn't respond.
 class HangingAccess {
 public:
     explicit HangingAccess(const QString& path, std::stop_token stop = {})
@@ -52,6 +52,10 @@ public:
     using Exception::Exception;
 };
 
+/// AccessFileAsync gives up if a folder doesn't respond for a minute. These times are a little longer than the limit,
+/// and less than it.
+constexpr int TooManySeconds = 61, AllowedSeconds = 50;
+
 class AccessFileTest : public testing::Test {
 protected:
     ~AccessFileTest() override { WaitForThreads(); }
@@ -61,7 +65,7 @@ protected:
         ProcessDueEvents();
     }
 
-    /// Lets the time pass after the program has noticed which accesses have begun.
+    /// Advances the clock, after the program has noticed which accesses have started.
     void PassSeconds(int seconds) {
         ProcessDueEvents();
         clock_.Advance(seconds * 1000);
@@ -75,15 +79,15 @@ protected:
     ManualClock clock_;
 };
 
-TEST_F(AccessFileTest, AFolderThatDoesNotRespondForAMinuteFailsAtOnceUntilItRespondsAgain) {
+TEST_F(AccessFileTest, IfAFolderDoesNotRespondForAMinuteAllItsFilesFailUntilItRespondsAgain) {
     HangingAccess first("/share/a.mp4"), second("/share/b.mp4");
     ASSERT_TRUE(first.WaitForStart());
-    PassSeconds(61);
+    PassSeconds(TooManySeconds);
     EXPECT_TRUE(CastFailure<FolderNotResponding>(first.GetResult()));
     EXPECT_TRUE(CastFailure<FolderNotResponding>(second.GetResult()));
-    EXPECT_FALSE(second.HasStarted()) << "each file blocks another thread";
+    EXPECT_FALSE(second.HasStarted()) << "each file of the folder blocks a thread";
     EXPECT_THROW(WaitFor(GetNumberAsync("/share/c.mp4")), FolderNotResponding);
-    // The share may be linked into a healthy folder, so other folders still have to work.
+    // Other folders still work, because they may be on other drives.
     EXPECT_EQ(WaitFor(GetNumberAsync("/a.mp4")), 7);
 
     first.Finish();
@@ -98,31 +102,32 @@ TEST_F(AccessFileTest, ACancelledAccessEndsAtOnce) {
     stop.request_stop();
     EXPECT_TRUE(CastFailure<TaskCancelled>(running.GetResult()));
     EXPECT_TRUE(CastFailure<TaskCancelled>(waiting.GetResult()));
-    // The thread still hangs, and its minute counts for the next access.
+    // The first access still blocks its thread. So the next one fails a minute after the first one has started.
     HangingAccess next("/share/c.mp4");
-    PassSeconds(61);
+    PassSeconds(TooManySeconds);
     EXPECT_TRUE(CastFailure<FolderNotResponding>(next.GetResult()));
 }
 
-TEST_F(AccessFileTest, TheWaitForSlowAccessesToOtherFilesDoesNotCount) {
+TEST_F(AccessFileTest, TheMinuteOfAnAccessBeginsWhenEarlierAccessesToTheSameFolderHaveFinished) {
     HangingAccess first("/share/a.mp4"), second("/share/b.mp4");
     ASSERT_TRUE(first.WaitForStart());
-    PassSeconds(50);
+    PassSeconds(AllowedSeconds);
     first.Finish();
     ASSERT_TRUE(second.WaitForStart());
-    PassSeconds(50);
+    PassSeconds(AllowedSeconds);
     second.Finish();
     EXPECT_FALSE(first.GetResult());
     EXPECT_FALSE(second.GetResult());
 }
 
 TEST_F(AccessFileTest, ManyFoldersThatDoNotRespondDoNotBlockTheOthers) {
-    // There are 256 threads for such accesses. The last access has to wait until the program has given up the others.
+    // These accesses block all threads. So the last access has to wait until the program has given up the others.
+    constexpr int ThreadCount = 256;
     std::list<HangingAccess> accesses;
-    for (int i = 0; i < 256; ++i)
+    for (int i = 0; i < ThreadCount; ++i)
         ASSERT_TRUE(accesses.emplace_back(QStringLiteral("/share/%1/a.mp4").arg(i)).WaitForStart());
     auto last = GetNumberAsync("/a.mp4");
-    PassSeconds(61);
+    PassSeconds(TooManySeconds);
     EXPECT_EQ(WaitFor(std::move(last)), 7);
 }
 

@@ -316,22 +316,23 @@ TEST_F(PreferencesTest, ANewKeywordLanguageIsSentToThePortalAndItsVocabularyIsDo
     EXPECT_FALSE(Macros::UpdateRuntime().Running()) << "the vocabulary is downloaded again without a change";
 }
 
-TEST_F(PreferencesTest, AfterAChangeOfTheKeywordLanguageTheProgramStillKnowsWhichKeywordsWillNotBeSent) {
-    // The vocabulary has neither of these words. The program has looked up only the first one.
+TEST_F(PreferencesTest, AfterAChangeOfTheKeywordLanguageTheProgramLooksUpAllKeywordsWithoutAMeaning) {
+    // The agency's vocabulary has neither of these keywords. The Upload page warns about such keywords, but only after
+    // the program has looked them up. After a change of the language, none of them counts as looked up.
+    const QString lookedUpBefore = "tidewatch", neverLookedUp = "qwzx";
     SignIn(agency_);
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    const QStringList unknown = {"tidewatch", "qwzx"};
     asset->Change([&](AssetFields& f) {
-        for (const QString& text : unknown)
+        for (const QString& text : {lookedUpBefore, neverLookedUp})
             f.Keywords.Edit().Add(text, true);
     });
-    Macros::LookupKeywords().Request({unknown[0]});
-    ASSERT_TRUE(RunUntil([&] { return Dbs::Tags().ContainsKey(unknown[0]); }));
+    Macros::LookupKeywords().Request({lookedUpBefore});
+    ASSERT_TRUE(RunUntil([&] { return Dbs::Tags().ContainsKey(lookedUpBefore); }));
 
     RunInPreferences(PreferencesTab::General, [&] { Choose("keywordLanguage", "Deutsch"); });
     EXPECT_TRUE(RunUntil([&] { return !AssetMetadataWriter::HasKeywordsToLookUp(*asset); }))
-        << "the Upload page doesn't warn about keywords before the program has looked them up";
-    EXPECT_EQ(AssetMetadataWriter::GetUnknownOrAmbiguousKeywords(*asset), unknown);
+        << "not all keywords were looked up";
+    EXPECT_EQ(AssetMetadataWriter::GetUnknownOrAmbiguousKeywords(*asset), QStringList({lookedUpBefore, neverLookedUp}));
 }
 
 TEST_F(PreferencesTest, ClosingTheDialogKeepsAPasswordThatItDoesNotShow) {

@@ -435,7 +435,7 @@ TEST_F(AssetGeneralPaneTest, AYearOfTwoDigitsIsCompletedWhenTheUserLeavesTheFiel
     ShowAssets({oak});
     TypeInto("shootDate", "5/4/19");
     clock.Advance(60'000);
-    EXPECT_EQ(oak->ShootDate(), before) << "the user may still want to type 5/4/1987";
+    EXPECT_EQ(oak->ShootDate(), before) << "the year was completed too early: the user may be typing 1987";
     undo.CommitTypedTextAndEndEdit();
     EXPECT_EQ(oak->ShootDate(), DateTime(2019, 5, 4));
     EXPECT_EQ(TextField("shootDate").text(), "5/4/2019");

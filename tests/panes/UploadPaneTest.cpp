@@ -185,14 +185,14 @@ TEST_F(UploadPaneTest, TheMessageThatAnUploadWasCanceledStaysWhenTheQueueChanges
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::Canceled)));
 }
 
-TEST_F(UploadPaneTest, TheMessageAboutAssetsThatAreNotSubmittedCountsOnlyThoseThatAreNotQueuedAgain) {
+TEST_F(UploadPaneTest, AfterAnUploadAMessageCountsTheAssetsThatAreNeitherSubmittedNorQueuedAgain) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     SignIn(agency_);
     QueueAll();
     ClickButton("upload");
     const QString ended = Env::rsc(Phrase::UploadEnded);
     ASSERT_TRUE(WaitForLabel("uploadProgressText", ended + '\n' + Env::rsc(Phrase::NotSubmittedYet, 3)));
-    // A new sign-in cancels an upload, but none is running any more.
+    // A new sign-in calls this function. The upload has already ended, so the message must stay.
     Macros::UploadAssets().CancelButKeepQueue();
     ClickRow(List("newGrid"), "Quay");
     ClickButton("moveToQueue");

@@ -140,7 +140,7 @@ TEST_F(PortalSyncTest, TheHistoryListsTheStepsOfASyncAndEachUpdatedAsset) {
     EXPECT_EQ(GetHistory().filter("Updated asset").size(), 3);
 }
 
-TEST_F(PortalSyncTest, ASyncShowsWhatItIsDoingAndAnnouncesItsStartAndWhatItHasBrought) {
+TEST_F(PortalSyncTest, ASyncShowsItsStepsAndAnnouncesItsStartAndItsResult) {
     AddBatchToPortal("Coast", {InReview});
     QStringList shownActions, announcements;
     const Connection onAction =
@@ -156,7 +156,7 @@ TEST_F(PortalSyncTest, ASyncShowsWhatItIsDoingAndAnnouncesItsStartAndWhatItHasBr
     Sync();
     EXPECT_EQ(announcements.last(), "Sync ended\nNew to revise: 1");
     Sync();
-    EXPECT_EQ(announcements.last(), "Sync ended") << "the asset isn't new any more";
+    EXPECT_EQ(announcements.last(), "Sync ended") << "an old asset counts as new";
 }
 
 TEST_F(PortalSyncTest, TheTimeOfASyncIsStoredAndItsEndReportedToTheBackend) {
