@@ -3,6 +3,7 @@
 #include "appkit/FileChooserAdjuster.h"
 #include "base/PathCheck.h"
 #include "base/ThreadPool.h"
+#include "catalogue/AssetTexts.h"
 #include "catalogue/PendingUserDecision.h"
 #include "media/FileKind.h"
 #include "operations/DroppedAssets.h"
@@ -20,7 +21,6 @@
 #include "runtime/RunAndReportAs.h"
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
-#include "upload/UploadStep.h"
 
 #include <QCompleter>
 #include <QFileDialog>
@@ -261,7 +261,7 @@ void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
                           : media == MediaType::Video      ? Phrase::ChooseNewVideoFile
                                                            : Phrase::ChooseNewPhotoFile;
     // Name the asset, because the list may have moved its rows just before the user opened the dialog.
-    const QString title = Env::rsc(action) % Literals::LabelSeparator % UploadStep::GetAssetLabel(*asset);
+    const QString title = Env::rsc(action) % Literals::LabelSeparator % AssetTexts::GetLabel(*asset);
     const QStringList paths = ChooseFiles({title, Phrase::ReplaceFile, Dbs::Admin().GetLastPathAsset(type),
                                            Asset::TypeAsStr(type), GetFileKinds(media), QFileDialog::ExistingFile});
     if (paths.isEmpty())

@@ -76,9 +76,8 @@ void Asset::SetPartlyUploadedAndNotify(bool on) {
     ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::PartlyUploaded, on); });
 }
 
-void Asset::SetKnownPictureAndNotify(const QByteArray& picture, bool isRaster) {
-    ChangeAndNotify(
-        [&](AssetFields& f) { (isRaster ? f.Raster.Edit().KnownRasterPicture : f.KnownPicture) = picture; });
+void Asset::SetAddedFileAndNotify(const AddedFile& file, bool isRaster) {
+    ChangeAndNotify([&](AssetFields& f) { (isRaster ? f.Raster.Edit().File : f.File) = file; });
 }
 
 void Asset::SetUnqueuedByEditAndNotify(bool on) {

@@ -52,7 +52,7 @@ public:
     void MarkFileSent();
     void SetSubmittedByThisProgramAndNotify(bool byThisProgram);
     void SetPartlyUploadedAndNotify(bool on);
-    void SetKnownPictureAndNotify(const QByteArray& picture, bool isRaster);
+    void SetAddedFileAndNotify(const AddedFile& file, bool isRaster);
     void SetUnqueuedByEditAndNotify(bool on);
     void SetSubmissionInDoubtAndNotify(bool on);
     void SetSubmittedWithoutLatestEditsAndNotify(bool on);
@@ -393,6 +393,11 @@ public:
     /// Adds the asset to the upload queue: at the end if `assignOrder` is true, and otherwise at its former position.
     void MoveToUploadQueue(bool assignOrder);
     void RemoveFromUploadQueue();
+
+    /// Called when the file of an uploaded asset has changed before its submission. If the asset then gets the status
+    /// Ready or Queued, the user can replace its file. The portal keeps the old file, so that it needn't be sent again
+    /// if the user doesn't replace it.
+    void PrepareForNewFile();
 
     /// Returns a position behind all that were ever used in the upload queue.
     static qint32 NextFreeUploadOrder();

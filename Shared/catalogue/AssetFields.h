@@ -3,6 +3,7 @@
 #include "catalogue/AssetEnums.h"
 #include "catalogue/Keywords.h"
 #include "catalogue/TermRefs.h"
+#include "media/FileFingerprint.h"
 #include "store/RecordSnapshot.h"
 #include "store/Records.h"
 #include "store/SparseField.h"
@@ -66,10 +67,10 @@ enum class AssetFlag : quint32 {
     /// The user has moved the asset to another batch, where a copy replaces it. This original stays in the old batch
     /// and is marked as deleted.
     MovedAway = 0x1000000,
-    /// The user had queued the uploaded asset to be submitted, but there was a newer version of its file. If the user
-    /// queues the asset again to send the old version, the next upload submits it, too. Cleared if the asset's file has
-    /// to be uploaded again, or if the user takes the asset out of the queue.
-    StoppedByNewerVersion = 0x2000000,
+    /// The user has asked to submit the asset. So the next upload submits it, even if automatic submission is off. Set
+    /// if the program couldn't submit the uploaded asset because its file has changed. Cleared if the file has to be
+    /// uploaded again, or if the user takes the asset out of the queue.
+    SubmissionRequested = 0x2000000,
 };
 
 /// Fields that only videos have.
@@ -106,15 +107,20 @@ struct AssetEmbeddedMetadata {
     bool operator==(const AssetEmbeddedMetadata&) const = default;
 };
 
-/// The JPEG file of an illustration. If the illustration also has a vector file, the File… fields of AssetFields
-/// describe that one.
+/// A file of an asset, as it was when the user added it or chose it with "Replace File". Assets that were added before
+/// format 43 lack most values.
+struct AddedFile : FileFingerprint {
+    /// The picture in a newer version of the file (FileFingerprint::PictureDigest), if the user knows of this version,
+    /// and the agency has the old one nevertheless.
+    QByteArray AcceptedPicture = {};
+
+    bool operator==(const AddedFile&) const = default;
+};
+
+/// The JPEG file of an illustration. If the illustration also has a vector file, AssetFields::File describes that one.
 struct AssetRaster {
     QString RasterOrigPath;
-    QByteArray RasterHash;
-    qint64 RasterFileSize = 0;
-    /// The same for this file as AssetFields::KnownPicture and AssetFields::FileTakenAt.
-    QByteArray KnownRasterPicture = {};
-    std::optional<DateTime> RasterTakenAt = {};
+    AddedFile File = {};
 
     bool operator==(const AssetRaster&) const = default;
 };
@@ -289,16 +295,7 @@ struct AssetFields : PersistableObject {
     const Country* ShootCountry = nullptr;
     std::optional<DateTime> ShootDate;
     QString FileOrigPath;
-    QByteArray FileHash;
-    /// The digest of the latest picture in the asset's file that the user knows of, without its metadata
-    /// (FileVersion::Picture). That is the picture that the user has added. But if the user has exported the file again
-    /// and sends the old version nevertheless, it is the picture of the new version. Empty for assets that were added
-    /// before format 43.
-    QByteArray KnownPicture;
-    /// When the photo in the asset's file was taken (FileVersion::TakenAt). Unlike ExifDateTimeOriginal, this never
-    /// comes from IPTC or XMP metadata.
-    std::optional<DateTime> FileTakenAt;
-    qint64 FileSize = 0;
+    AddedFile File;
     qint32 ImageWidth = 0;
     qint32 ImageHeight = 0;
     qint32 ImageOrientation = 0;
@@ -339,7 +336,7 @@ struct AssetFields : PersistableObject {
         Set(AssetFlag::SubmissionInDoubt, false);
         Set(AssetFlag::FileNotReadByPortal, false);
         Set(AssetFlag::SubmittedWithoutLatestEdits, false);
-        Set(AssetFlag::StoppedByNewerVersion, false);
+        Set(AssetFlag::SubmissionRequested, false);
         Contribution = AssetContribution();
         if (PortalState->UnconfirmedVersion)
             PortalState.Edit().UnconfirmedVersion = {};

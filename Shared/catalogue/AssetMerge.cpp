@@ -74,17 +74,14 @@ AssetVideo Merged(AssetVideo mine, const AssetVideo& other) {
 /// or the upload would reject the file as changed. A record with a digest is better, because its file was added on this
 /// computer.
 bool HasBetterFileInfo(const AssetRaster& other, const AssetRaster& mine) {
-    return mine.RasterHash.isEmpty() && (!other.RasterHash.isEmpty() || mine.RasterOrigPath.isEmpty());
+    return mine.File.Digest.isEmpty() && (!other.File.Digest.isEmpty() || mine.RasterOrigPath.isEmpty());
 }
 
 void MergeFiles(AssetFields& mine, const AssetFields& other) {
-    const auto getMainFile = [](const AssetFields& f) { return AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize}; };
+    const auto getMainFile = [](const AssetFields& f) { return AssetRaster{f.FileOrigPath, f.File}; };
     if (HasBetterFileInfo(getMainFile(other), getMainFile(mine))) {
         mine.FileOrigPath = other.FileOrigPath;
-        mine.FileHash = other.FileHash;
-        mine.FileSize = other.FileSize;
-        mine.KnownPicture = other.KnownPicture;
-        mine.FileTakenAt = other.FileTakenAt;
+        mine.File = other.File;
     }
     if (HasBetterFileInfo(*other.Raster, *mine.Raster))
         mine.Raster = other.Raster;

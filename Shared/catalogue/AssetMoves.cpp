@@ -40,18 +40,12 @@ void ConvertToType(AssetFields& f, AssetType type) {
     f.Type = type;
     if (before == MediaType::Illustration && after == MediaType::Photo) {
         f.FileOrigPath = f.Raster->RasterOrigPath;
-        f.FileHash = f.Raster->RasterHash;
-        f.FileSize = f.Raster->RasterFileSize;
-        f.KnownPicture = f.Raster->KnownRasterPicture;
-        f.FileTakenAt = f.Raster->RasterTakenAt;
+        f.File = f.Raster->File;
         f.Raster = AssetRaster();
     } else if (before == MediaType::Photo && after == MediaType::Illustration) {
-        f.Raster = AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize, f.KnownPicture, f.FileTakenAt};
+        f.Raster = AssetRaster{f.FileOrigPath, f.File};
         f.FileOrigPath.clear();
-        f.FileHash.clear();
-        f.FileSize = 0;
-        f.KnownPicture.clear();
-        f.FileTakenAt.reset();
+        f.File = {};
     }
 }
 
@@ -207,8 +201,15 @@ void Asset::RemoveFromUploadQueue() {
     const auto transition = std::ranges::find(QueueTransitions, Status(), &QueueTransition::queued);
     if (transition == std::end(QueueTransitions))
         return;
-    SetStoppedByNewerVersion(false);
+    SetSubmissionRequested(false);
     SetStatusAndNotify(transition->unqueued);
+}
+
+void Asset::PrepareForNewFile() {
+    if (Status() == QueuedSubmit)
+        SetSubmissionRequested(!AutoSubmitQueued());
+    // This mark keeps a sync from changing the status.
+    SetPartlyUploadedAndNotify(true);
 }
 
 qint32 Asset::NextFreeUploadOrder() {

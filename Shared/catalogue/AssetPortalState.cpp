@@ -64,7 +64,8 @@ bool KeepsUserValue(const AssetFields& f, const PortalField& field) {
 /// True if the assets differ in their files or releases. PortalField::All doesn't contain these, because the program
 /// sends them in separate requests.
 bool HasDifferentFilesOrReleases(const AssetFields& a, const AssetFields& b) {
-    return a.FileHash != b.FileHash || a.Raster->RasterHash != b.Raster->RasterHash || *a.ReleaseRefs != *b.ReleaseRefs;
+    return a.File.Digest != b.File.Digest || a.Raster->File.Digest != b.Raster->File.Digest
+           || *a.ReleaseRefs != *b.ReleaseRefs;
 }
 
 /// True if the user's edit of this field was sent, and somebody has changed the field on the portal afterwards. Then

@@ -36,6 +36,33 @@ public:
         return Enum<AssetStatus>::CastOrDefault(qint64(Data().Status), AssetStatus::Unknown);
     }
 
+    QByteArray FileHash() const { return Data().File.Digest; }
+
+    void SetFileHash(const QByteArray& digest) {
+        Change([&](AssetFields& f) { f.File.Digest = digest; });
+    }
+
+    qint64 FileSize() const { return Data().File.Size; }
+
+    void SetFileSize(qint64 size) {
+        Change([&](AssetFields& f) { f.File.Size = size; });
+    }
+
+    QByteArray RasterHash() const { return Data().Raster->File.Digest; }
+
+    void SetRasterHash(const QByteArray& digest) {
+        Change([&](AssetFields& f) { f.Raster.Edit().File.Digest = digest; });
+    }
+
+    qint64 RasterFileSize() const { return Data().Raster->File.Size; }
+
+    void SetRasterFileSize(qint64 size) {
+        Change([&](AssetFields& f) { f.Raster.Edit().File.Size = size; });
+    }
+
+    /// Returns the main file of the asset or, if `isRaster` is true, the JPEG file of an illustration.
+    const AddedFile& GetAddedFile(bool isRaster) const { return isRaster ? Data().Raster->File : Data().File; }
+
     // Each of the following lines declares a getter and a setter, such as Title() and SetTitle(title). The setters
     // raise no event.
 #define FIELD(Type, Name)                                                                                              \
@@ -72,10 +99,6 @@ public:
     FIELD(const Country*, ShootCountry)
     FIELD(std::optional<DateTime>, ShootDate)
     FIELD(QString, FileOrigPath)
-    FIELD(QByteArray, FileHash)
-    FIELD(QByteArray, KnownPicture)
-    FIELD(std::optional<DateTime>, FileTakenAt)
-    FIELD(qint64, FileSize)
     FIELD(qint32, ImageWidth)
     FIELD(qint32, ImageHeight)
     FIELD(qint32, ImageOrientation)
@@ -134,10 +157,6 @@ public:
     FIELD_IN(Video, qint32, OriginalMediaFormat)
 
     FIELD_IN(Raster, QString, RasterOrigPath)
-    FIELD_IN(Raster, QByteArray, RasterHash)
-    FIELD_IN(Raster, qint64, RasterFileSize)
-    FIELD_IN(Raster, QByteArray, KnownRasterPicture)
-    FIELD_IN(Raster, std::optional<DateTime>, RasterTakenAt)
 
     FIELD_IN(Embedded, std::optional<DateTime>, ExifDateTimeOriginal)
     FIELD_IN(Embedded, QString, IptcObjectName)
@@ -190,7 +209,7 @@ public:
     FLAG(SubmittedWithoutLatestEdits)
     FLAG(AutoSubmitQueued)
     FLAG(MovedAway)
-    FLAG(StoppedByNewerVersion)
+    FLAG(SubmissionRequested)
 
 #undef FLAG
 #undef FIELD_IN

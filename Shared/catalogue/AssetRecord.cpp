@@ -282,8 +282,8 @@ void SerializeFields(Stream& stream, Asset asset) {
     stream(embedded.IptcCountry);
     if (!stream.HasFieldsOfFormat(1))
         return;
-    stream(f.FileHash);
-    stream(raster.RasterHash);
+    stream(f.File.Digest);
+    stream(raster.File.Digest);
     if (!stream.HasFieldsOfFormat(2))
         return;
     stream.MasterNumber(f.MasterID);
@@ -296,8 +296,8 @@ void SerializeFields(Stream& stream, Asset asset) {
         return;
     stream(f.ImageWidth);
     stream(f.ImageHeight);
-    stream(f.FileSize);
-    stream(raster.RasterFileSize);
+    stream(f.File.Size);
+    stream(raster.File.Size);
     stream(video.ClipLength);
     stream(video.Format);
     stream(video.VideoCodec);
@@ -392,10 +392,12 @@ void SerializeFields(Stream& stream, Asset asset) {
     stream(f.Origin);
     if (!stream.HasFieldsOfFormat(43))
         return;
-    stream(f.KnownPicture);
-    stream(f.FileTakenAt);
-    stream(raster.KnownRasterPicture);
-    stream(raster.RasterTakenAt);
+    for (auto* file : {&f.File, &raster.File}) {
+        stream(file->PictureDigest);
+        stream(file->TakenAt);
+        stream(file->ModifiedAt);
+        stream(file->AcceptedPicture);
+    }
 }
 
 /// Files before format 10 store V36TagRef::Selection not as a plain text, but as a record with this text as its only
@@ -454,10 +456,9 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
                                           releaseRefs, suggestions, contribution, portalState, runtimeData});
 
     Details = std::move(details);
-    // Files before format 43 only have a date that may come from other metadata than FileTakenAt. It is nearly always
-    // the same.
+    // Files before format 43 only have a date that may come from other metadata. It is nearly always the same.
     if (!stream.HasFieldsOfFormat(43))
-        FileTakenAt = embedded.ExifDateTimeOriginal;
+        File.TakenAt = embedded.ExifDateTimeOriginal;
     Embedded = std::move(embedded);
     Video = std::move(video);
     Raster = std::move(raster);

@@ -9,6 +9,13 @@
 
 namespace Velmora {
 
+QString AssetTexts::GetLabel(const Asset& asset, bool isRaster) {
+    const QString file = isRaster ? asset.RasterOrigName() : asset.FileOrRasterOrigName();
+    if (asset.Title().isEmpty() || file.isEmpty())
+        return asset.Title() + file;
+    return QStringLiteral("%1 (%2)").arg(asset.Title(), file);
+}
+
 QString AssetTexts::GetTextOfFieldWithValueList(const Asset& asset, FieldDef field) {
     return ControlledValues::GetValue(field, std::get<qint32>(asset.GetField(field)));
 }

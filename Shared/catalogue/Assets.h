@@ -74,8 +74,8 @@ private:
         Index<QString> byKRTID{[](const AssetFields& f) { return f.KRTID; }};
         Index<QString> byMasterID{[](const AssetFields& f) { return f.MasterID; }};
         Index<qint64> byLumbreID{[](const AssetFields& f) { return f.LumbreID; }, -1};
-        Index<QByteArray> byFileHash{[](const AssetFields& f) { return f.FileHash; }};
-        Index<QByteArray> byRasterHash{[](const AssetFields& f) { return f.Raster->RasterHash; }};
+        Index<QByteArray> byFileHash{[](const AssetFields& f) { return f.File.Digest; }};
+        Index<QByteArray> byRasterHash{[](const AssetFields& f) { return f.Raster->File.Digest; }};
         Index<QUuid> byOrigin{[](const AssetFields& f) { return f.Origin; }};
         QSet<QUuid> uploadQueue;
 

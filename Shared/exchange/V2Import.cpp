@@ -265,7 +265,7 @@ Task<> V2Import::AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryI
     asset->Change([&](AssetFields& f) {
         f.ID = MakeAssetID(old);
         CopyValues(f, old);
-        f.FileHash = hash;
+        f.File.Digest = hash;
         f.ImageWidth = pictures.Width;
         f.ImageHeight = pictures.Height;
         if (const auto batch = getBatch_(Batch::TypeForAssetType(f.Type), copyFiles))

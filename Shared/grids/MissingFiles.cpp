@@ -1,7 +1,7 @@
 #include "grids/MissingFiles.h"
 
 #include "catalogue/Asset.h"
-#include "upload/UploadStep.h"
+#include "catalogue/AssetTexts.h"
 
 #include <QFile>
 
@@ -18,8 +18,7 @@ Task<QHash<QUuid, QString>> FindAssetsWithMissingFilesAsync(SharedList<Asset> as
         QHash<QUuid, QString> found;
         for (const auto& fields : candidates)
             if (const Asset asset(fields); !asset.PhysicalUploadFilesFound())
-                found.insert(asset.ID(),
-                             UploadStep::GetAssetLabel(asset, /*isRaster*/ QFile::exists(asset.FilePath())));
+                found.insert(asset.ID(), AssetTexts::GetLabel(asset, /*isRaster*/ QFile::exists(asset.FilePath())));
         return found;
     });
 }

@@ -12,7 +12,7 @@ namespace Velmora {
 class Asset;
 
 /// Returns the IDs of the assets that lack a file on this computer, each with the name of this file
-/// (UploadStep::GetAssetLabel). Checks only assets for which `needsFiles` returns true. The thread pool checks the
+/// (AssetTexts::GetLabel). Checks only assets for which `needsFiles` returns true. The thread pool checks the
 /// files, because their drive may be slow.
 Task<QHash<QUuid, QString>> FindAssetsWithMissingFilesAsync(SharedList<Asset> assets,
                                                             std::function<bool(const Asset&)> needsFiles);

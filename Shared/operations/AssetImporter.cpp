@@ -2,7 +2,7 @@
 
 #include "backend/RuntimeItems.h"
 #include "exchange/NamedReleases.h"
-#include "media/FileVersion.h"
+#include "media/FileFingerprint.h"
 #include "media/ImageFiles.h"
 #include "media/InputFile.h"
 #include "runtime/Dbs.h"
@@ -58,16 +58,16 @@ bool IsInDataFolder(const QString& path) {
 }
 
 /// Copies the file for the new asset if `copyAll` is true, or if the file belongs to another asset (see
-/// IsInDataFolder). Returns the digests of the file that will be uploaded, which is the copy if there is one, and
+/// IsInDataFolder). Returns the fingerprint of the file that will be uploaded, which is the copy if there is one, and
 /// otherwise the original.
-FileVersion CopyAndReadVersion(const QString& path, const QUuid& assetID, bool copyAll, const std::stop_token& stop) {
+FileFingerprint CopyAndRead(const QString& path, const QUuid& assetID, bool copyAll, const std::stop_token& stop) {
     if (path.isEmpty())
         return {};
     const bool copy = copyAll || IsInDataFolder(path);
     const QString cached = Img::GetFilePathForImage(ImgSize::Full, assetID, Img::ImgTypeFromPath(path));
     if (copy)
         Img::Copy(path, cached, stop);
-    return FileVersion::Read(copy ? cached : path, stop);
+    return FileFingerprint::Read(copy ? cached : path, stop);
 }
 
 /// Reads the properties of a video. The messages of FFProbe don't help users, so this function replaces them with
@@ -121,12 +121,12 @@ Task<> AssetImporter::ReadFiles() {
     fileDetails_ = co_await OnPool([group = group_] { return Read(group); });
     asset_->Change([&](AssetFields& f) {
         f.FileOrigPath = group_.MainPath;
-        f.FileSize = fileDetails_.MainSize;
+        f.File.Size = fileDetails_.MainSize;
         f.Set(AssetFlag::StockDirty, true);
         f.Set(AssetFlag::NeedsFullWrite, true);
         if (!group_.RasterPath.isEmpty()) {
             f.Raster.Edit().RasterOrigPath = group_.RasterPath;
-            f.Raster.Edit().RasterFileSize = fileDetails_.RasterSize;
+            f.Raster.Edit().File.Size = fileDetails_.RasterSize;
         }
     });
 }
@@ -230,20 +230,15 @@ Task<> AssetImporter::MakePreviewsAndCopyFiles(std::stop_token stop) {
     auto previews = MakePreviews();
     std::exception_ptr failure;
     try {
-        const auto [mainVersion, rasterVersion] = co_await OnPool(
+        const auto [mainFile, rasterFile] = co_await OnPool(
             [group = group_, id = asset_->ID(), copy = Dbs::Admin().CopyFileOnImport(group_.Type), stop] {
-                return std::pair(CopyAndReadVersion(group.MainPath, id, copy, stop),
-                                 CopyAndReadVersion(group.RasterPath, id, copy, stop));
+                return std::pair(CopyAndRead(group.MainPath, id, copy, stop),
+                                 CopyAndRead(group.RasterPath, id, copy, stop));
             });
         asset_->Change([&](AssetFields& f) {
-            f.FileHash = mainVersion.Digest;
-            f.KnownPicture = mainVersion.Picture;
-            f.FileTakenAt = mainVersion.TakenAt;
-            if (!rasterVersion.Digest.isEmpty()) {
-                f.Raster.Edit().RasterHash = rasterVersion.Digest;
-                f.Raster.Edit().KnownRasterPicture = rasterVersion.Picture;
-                f.Raster.Edit().RasterTakenAt = rasterVersion.TakenAt;
-            }
+            f.File = AddedFile{mainFile};
+            if (!group_.RasterPath.isEmpty())
+                f.Raster.Edit().File = AddedFile{rasterFile};
         });
     } catch (...) {
         failure = std::current_exception();

@@ -18,11 +18,11 @@ PartnerDecision DecideOnPartner(const PartnerFacts& facts) {
     const auto hasCurrentPicture = [&](const PartnerFacts::File& file) {
         return IsReadable(file)
                && (file.version.Digest == facts.currentVersion.Digest
-                   || file.version.Picture == facts.currentVersion.Picture);
+                   || file.version.PictureDigest == facts.currentVersion.PictureDigest);
     };
     const auto wasReplaced = [&](const PartnerFacts::File& file) {
         return facts.replacedDigests.contains(file.version.Digest)
-               || facts.replacedDigests.contains(file.version.Picture);
+               || facts.replacedDigests.contains(file.version.PictureDigest);
     };
     const auto current = std::ranges::find_if(
         files, [&](const PartnerFacts::File& file) { return file.path == facts.currentPath && IsReadable(file); });

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "media/FileVersion.h"
+#include "media/FileFingerprint.h"
 
 #include <QDateTime>
 #include <QList>
@@ -16,15 +16,15 @@ struct PartnerFacts {
     struct File {
         QString path;
         /// Empty if the file can't be read.
-        FileVersion version;
+        FileFingerprint version;
         QDateTime changedAt;
     };
 
     /// The partner that the illustration has now.
     QString currentPath;
     /// The digest of this partner, and the digest of the latest picture in its file that the user knows of
-    /// (AssetFields::KnownPicture).
-    FileVersion currentVersion;
+    /// (AddedFile::AcceptedPicture).
+    FileFingerprint currentVersion;
 
     /// Both digests of each older partner, if the user has replaced the partner just before. Otherwise empty.
     QList<QByteArray> replacedDigests;

@@ -2,14 +2,15 @@
 
 #include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
+#include "catalogue/FileChange.h"
 #include "media/ImageFiles.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
+#include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "undo/UndoAssetPosterTimecode.h"
-#include "upload/AssetFile.h"
 
 namespace Velmora {
 
@@ -32,8 +33,9 @@ Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
         co_return;
     // Check that the file is still the same. Another video may have its path by now, for example after the user has
     // changed the camera's memory card.
-    for (const AssetFile& file : AssetFile::ListFor(*asset))
-        co_await file.GetSizeOrThrowIfChangedAsync({});
+    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset->SharedData()}, {}))
+        if (!file.HasCopy && file.Change != FileChange::Metadata)
+            throw Exception(Env::rsc(Phrase::NotTheAddedFile));
     const QByteArray hash = asset->FileHash();
     const auto result = co_await ImageFiles::ExtractVideoThumb(
         Singleton<RuntimeItems>::Instance().CreateFFMpeg(), asset->FilePath(), assetID, asset->PosterTimecodeAsSpan());

@@ -47,16 +47,17 @@ Phrase GetRefusal(MediaType type, FileKind kind) {
 }
 
 /// Returns what the catalogue knows of an illustration's picture or vector file.
-FileVersion GetStoredVersion(const Asset& asset, bool isPicture) {
-    if (isPicture)
-        return {asset.RasterHash(), asset.KnownRasterPicture()};
-    return {asset.FileHash(), asset.KnownPicture()};
+FileFingerprint GetStoredVersion(const Asset& asset, bool isPicture) {
+    // If the user has accepted a newer picture, this one counts.
+    const AddedFile& file = asset.GetAddedFile(isPicture);
+    return {.Digest = file.Digest,
+            .PictureDigest = file.AcceptedPicture.isEmpty() ? file.PictureDigest : file.AcceptedPicture};
 }
 
 /// Returns an empty version if the file can't be read.
-FileVersion ReadVersionIfPossible(const QString& path) {
+FileFingerprint ReadVersionIfPossible(const QString& path) {
     try {
-        return FileVersion::Read(path);
+        return FileFingerprint::Read(path);
     } catch (const Exception&) {
         return {};
     }
@@ -90,7 +91,7 @@ Task<std::optional<PartnerFacts::File>> ReadCurrentPartnerAsync(QString path, st
     if (!QDir::isAbsolutePath(path))
         co_return std::nullopt;
     try {
-        const FileVersion version = co_await FileVersion::ReadAsync(path, stop);
+        const FileFingerprint version = co_await FileFingerprint::ReadAsync(path, stop);
         const auto changedAt = co_await AccessFileAsync(path, [path] { return QFileInfo(path).lastModified(); }, stop);
         co_return PartnerFacts::File{path, version, changedAt};
     } catch (const TaskCancelled&) {
@@ -118,10 +119,7 @@ void CopyFileFields(AssetFields& f, const AssetFields& newFields, const FileGrou
         f.Raster.Edit() = *newFields.Raster;
     if (!files.MainPath.isEmpty()) {
         f.FileOrigPath = newFields.FileOrigPath;
-        f.FileHash = newFields.FileHash;
-        f.KnownPicture = newFields.KnownPicture;
-        f.FileTakenAt = newFields.FileTakenAt;
-        f.FileSize = newFields.FileSize;
+        f.File = newFields.File;
     }
     f.ImageWidth = newFields.ImageWidth;
     f.ImageHeight = newFields.ImageHeight;
@@ -306,8 +304,8 @@ void Macro_ReImportAsset::RememberReplacement(const Asset& before, bool isPictur
         last.oldDigests.clear();
     last.isPicture = isPicture;
     last.uploadOrder = before.UploadOrder();
-    const FileVersion replaced = GetStoredVersion(before, isPicture);
-    last.oldDigests << replaced.Digest << replaced.Picture;
+    const FileFingerprint replaced = GetStoredVersion(before, isPicture);
+    last.oldDigests << replaced.Digest << replaced.PictureDigest;
     last.fileToAskAbout.clear();
     if (action == PartnerAction::Ask)
         last.fileToAskAbout = isPicture ? before.FileOrigPath() : before.RasterOrigPath();
@@ -333,7 +331,7 @@ Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, ChosenFiles 
     const auto newAsset = std::make_shared<Asset>(*asset);
     newAsset->Change([](AssetFields& f) {
         f.ID = QUuid::createUuid();
-        f.FileHash.clear();
+        f.File = {};
         f.Raster = SparseField<AssetRaster>();
         f.Video.Edit().PosterTimecode.clear();
     });

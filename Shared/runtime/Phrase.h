@@ -1322,7 +1322,7 @@ enum class Phrase {
     SignInNotCompleted = 1500,
     FieldRulesNotReadyYet = 1501,
     DeleteAssetsConsequence = 1502,
-    NewerVersionNotSubmitted = 1503,
+    ChangedFileNotSubmitted = 1503,
     NotEditable = 1504,
     KeywordNotLookedUp = 1505,
     ImportOriginalStatement = 1506,
@@ -1378,10 +1378,10 @@ enum class Phrase {
     ManyKeywordsAwaitChoice = 1556,
     WordsNotSubmitted = 1557,
     AgencyReviewsSubmitted = 1558,
-    OneNewerVersion = 1559,
-    ManyNewerVersions = 1560,
-    OneNewerVersionBeforeResubmission = 1561,
-    ManyNewerVersionsBeforeResubmission = 1562,
+    OneFileChanged = 1559,
+    ManyFilesChanged = 1560,
+    OneFileChangedBeforeResubmission = 1561,
+    ManyFilesChangedBeforeResubmission = 1562,
     OneFileMissing = 1563,
     ManyFilesMissing = 1564,
     AssetsSentBackToRevise = 1565,
@@ -1395,6 +1395,9 @@ enum class Phrase {
     NotSubmittedYet = 1573,
     EditReleaseConsequence = 1574,
     SyncMayAddAssetsAgain = 1575,
+    OneOtherPhotoOrClip = 1576,
+    ManyOtherPhotosOrClips = 1577,
+    OtherFileHasThisName = 1578,
 };
 
 } // namespace Velmora

@@ -1,7 +1,9 @@
 #include "sync/ContributionPull.h"
 
+#include "base/Failure.h"
 #include "base/TimeSlice.h"
 #include "catalogue/AssetChanges.h"
+#include "catalogue/AssetTexts.h"
 #include "catalogue/Assets.h"
 #include "catalogue/PortalFields.h"
 #include "operations/Macros.h"
@@ -16,7 +18,7 @@
 #include "sync/Macro_DownloadAssetThumbs.h"
 #include "upload/AssetMetadataWriter.h"
 #include "upload/BatchOnKRT.h"
-#include "upload/UploadStep.h"
+#include "upload/RetrySchedule.h"
 
 namespace Velmora {
 
@@ -129,8 +131,7 @@ void UpdateDeletedFlag(Asset& asset, const Batch& batch) {
 /// unknown.
 void LogLateEdits(const Asset& asset) {
     HistoryItem job(HistoryItemType::Upload);
-    job.Action =
-        Env::rsc(Phrase::SendChangesToPortal).append(Literals::LabelSeparator) + UploadStep::GetAssetLabel(asset);
+    job.Action = Env::rsc(Phrase::SendChangesToPortal).append(Literals::LabelSeparator) + AssetTexts::GetLabel(asset);
     job.BatchName = asset.BatchName();
     AddToHistory(job, std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission))));
 }

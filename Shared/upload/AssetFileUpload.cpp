@@ -42,8 +42,6 @@ Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString co
 
 Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket) {
     if (replacementBucket) {
-        // Check first that the new files exist: the portal deletes the old ones when their replacement begins.
-        co_await RequireFilesAsync();
         // A sync may be sending edits of this asset. Wait for the portal's answer, because it still describes the old
         // file. If it came later, it would remove the mark that RequireSendingAllFieldsAndNotify sets below.
         co_await AssetMetadataWriter::WaitForWritesToPortalAsync(asset_.ID(), stop_);
@@ -53,29 +51,39 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
         asset_.RequireSendingAllFieldsAndNotify();
         co_await SaveCatalogueOrThrowAsync();
     }
-    for (const AssetFile& file : AssetFile::ListFor(asset_)) {
+    for (const FileToSend& file : FileToSend::ListFor(asset_)) {
         if (replacementBucket)
-            co_await KRTCmd::ReplaceContributionAsync(asset_, *replacementBucket, file.IsRaster(), stop_);
+            co_await KRTCmd::ReplaceContributionAsync(asset_, *replacementBucket, file.IsRaster, stop_);
         co_await UploadFileAsync(file, replacementBucket.has_value());
     }
 }
 
-Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
+Task<> AssetFileUpload::UploadFileAsync(FileToSend file, bool isReplacement) {
     const qint64 startedAt = Clock::Current().MonotonicMs();
     const QString contributionID = asset_.KRTID();
-    const qint64 length = co_await file.GetSizeOrThrowIfChangedAsync(stop_);
+    const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(file.Path, stop_);
     ChunkedUpload upload(
-        file.Path(), length,
-        [&](auto chunk) {
-            return UploadChunkWithRetriesAsync(std::move(chunk), contributionID, file.IsRaster(), stop_);
-        },
+        file.Path, length,
+        [&](auto chunk) { return UploadChunkWithRetriesAsync(std::move(chunk), contributionID, file.IsRaster, stop_); },
         context_.Progress, stop_);
     job_.FileSize += length;
     const auto etags = co_await upload.SendFileAsync(
         Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::MaxParallelChunks);
-    co_await file.RequireSameDigestAsync(upload.Digest(), stop_);
-    co_await KRTCmd::UpdateContributionAsync(contributionID, etags, file.IsRaster(), stop_);
+    if (!file.Digest.isEmpty() && upload.Digest() != file.Digest)
+        co_await ThrowFileChangedAsync(file);
+    co_await KRTCmd::UpdateContributionAsync(contributionID, etags, file.IsRaster, stop_);
     ReportUpload(length, Clock::Current().MonotonicMs() - startedAt, isReplacement);
+}
+
+/// Throws Exception if the next attempt can send the file as it is now, and UnusableFile if it can't.
+Task<> AssetFileUpload::ThrowFileChangedAsync(FileToSend file) const {
+    // The user may have just replaced the file.
+    if (asset_.GetAddedFile(file.IsRaster).Digest == file.Digest) {
+        if (file.IsCopy)
+            throw UnusableFile(Phrase::NotTheAddedFile, file.RasterName);
+        co_await RequireFilesAsync();
+    }
+    throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, QFileInfo(file.Path).fileName()));
 }
 
 Task<> AssetFileUpload::RequireUnchangedFilesAsync() const {

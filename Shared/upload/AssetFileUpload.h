@@ -1,6 +1,6 @@
 #pragma once
 
-#include "upload/AssetFile.h"
+#include "upload/FileToSend.h"
 #include "upload/UploadStep.h"
 
 namespace Velmora {
@@ -28,7 +28,8 @@ public:
 
 private:
     Task<> SendFilesAsync(std::optional<QString> replacementBucket);
-    Task<> UploadFileAsync(AssetFile file, bool isReplacement);
+    Task<> UploadFileAsync(FileToSend file, bool isReplacement);
+    Task<> ThrowFileChangedAsync(FileToSend file) const;
     void ReportUpload(qint64 length, qint64 milliseconds, bool isReplacement) const;
 
     HistoryItem& job_;

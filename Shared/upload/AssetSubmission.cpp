@@ -1,6 +1,7 @@
 #include "upload/AssetSubmission.h"
 
 #include "base/Clock.h"
+#include "catalogue/AssetTexts.h"
 #include "catalogue/PendingUserDecision.h"
 #include "catalogue/Tags.h"
 #include "operations/Macro_AddReleases.h"
@@ -85,17 +86,15 @@ void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> 
 
 Task<> AssetSubmission::SubmitAsync() {
     HistoryItem job =
-        CreateHistoryItem(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % GetAssetLabel(asset_));
+        CreateHistoryItem(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % AssetTexts::GetLabel(asset_));
     const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), false);
     const auto failure = co_await CatchFailure(
         RunAndDetectDeletedContributionAsync(SendFilesAndSubmitAsync(AssetStatus::Submitted, bucket, &job)));
     if (RecordJobResult(job, failure, AssetStatus::Submitted))
         co_return co_await DeleteLocalCopiesAndSendNewEditsAsync();
-    if (CastFailure<NewerVersionFound>(failure)) {
-        asset_.SetStoppedByNewerVersion(asset_.IsInQueue() && !asset_.AutoSubmitQueued());
-        // With this status, the user can replace the file, or queue the asset again to send the old version. The mark
-        // keeps a sync from changing the status. The portal keeps the old version, so that it needn't be sent again.
-        asset_.SetPartlyUploadedAndNotify(true);
+    if (CastFailure<UnknownChangeFound>(failure)) {
+        // The user can now replace the file, or queue the asset again to send it as it was.
+        asset_.PrepareForNewFile();
         LeaveQueue(AssetStatus::Ready, failure);
     } else if (CastFailure<UnusableFile>(failure)
                || (CastFailure<FilesNotConfirmed>(failure) && co_await AreLocalFilesUnchangedAsync())) {
@@ -148,11 +147,14 @@ Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QSt
         const auto contribution = co_await GetContributionAsync(stop_);
         RequireNoUnrecordedSubmission(contribution);
         AssetMetadataWriter::MergePortalChanges(asset_, contribution);
-        co_await RequireNoNewerVersionAsync();
+        // Check first that the new files can be sent: the portal deletes the old ones when their replacement begins.
+        co_await RequireFilesAsync();
+        co_await RequireNoUnknownChangeAsync();
         AssetFileUpload files(context_, *job);
         co_await files.ReplaceAsync(bucket);
         co_await files.RequireUnchangedFilesAsync();
         asset_.MarkFileSent();
+        StoreAcceptedChanges();
     }
     co_await SendEditsAndSubmitAsync(submittedStatus);
 }
@@ -241,7 +243,7 @@ Task<> AssetSubmission::SendEditsBeforeSubmissionAsync() {
         // The program may have waited for the user all night. So check whether somebody has submitted the asset from
         // another computer meanwhile, and whether the user has retouched or exported its file again.
         RequireNoUnrecordedSubmission(contribution);
-        co_await RequireNoNewerVersionAsync();
+        co_await RequireNoUnknownChangeAsync();
     } while (!metadata.HasSentAllEdits() || !ReleaseUpload::AreReleasesLinkedToContribution(context_)
              || IsUserEditingAsset());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
@@ -297,8 +299,8 @@ Task<> AssetSubmission::SendEditsMadeDuringSubmissionAsync() {
     // If the asset can be edited, the reviewers have already sent it back. Its next submission includes these edits.
     if (asset_.IsDeleted() || asset_.AllowEdit() || !AssetMetadataWriter::HasUnsentEdits(asset_))
         co_return;
-    const auto job =
-        CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % GetAssetLabel(asset_));
+    const auto job = CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator
+                                       % AssetTexts::GetLabel(asset_));
     const bool isTooLate = !canSendNewEdits_ || asset_.ReImported();
     std::exception_ptr failure;
     if (!isTooLate)

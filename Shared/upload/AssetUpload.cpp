@@ -13,10 +13,10 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
-#include "upload/AssetFile.h"
 #include "upload/AssetFileUpload.h"
 #include "upload/AssetMetadataWriter.h"
 #include "upload/BatchOnKRT.h"
+#include "upload/FileToSend.h"
 #include "upload/Macro_UpdateBatches.h"
 #include "upload/ReleaseUpload.h"
 #include "upload/RetrySchedule.h"
@@ -73,12 +73,12 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     const Leftover leftover = asset_.IsOnKRT() ? co_await CleanUpInterruptedUploadAsync() : Leftover::Nothing;
     if (leftover == Leftover::Submission)
         co_return QueueToFetchSubmissionResult();
-    // The submission checks this again. But if the user has to decide first, don't send a large file in vain.
-    co_await RequireNoNewerVersionAsync();
-    if (leftover == Leftover::Nothing) {
+    if (leftover == Leftover::Nothing)
         co_await RequireFilesAsync();
+    // The submission checks this again. But if the user has to decide first, don't send a large file in vain.
+    co_await RequireNoUnknownChangeAsync();
+    if (leftover == Leftover::Nothing)
         co_await CreateContributionAsync(bucket);
-    }
     if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job, leftover == Leftover::WholeFile))) {
         if (IsSubmittedAlready(failure))
             co_return QueueToFetchSubmissionResult();
@@ -92,6 +92,7 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
         std::rethrow_exception(failure);
     }
     asset_.SetPartlyUploadedAndNotify(false);
+    StoreAcceptedChanges();
 
     if (asset_.HasLocalReleases())
         SetAssetStatus(AssetStatus::QueuedReleases);
@@ -126,7 +127,7 @@ Task<bool> AssetUpload::HasCurrentFileAsync(KRT_Contribution contribution) const
     // An illustration may have two files, but the portal confirms only one. If the upload was interrupted before it had
     // sent both, send them again if they still exist on this computer.
     const bool canKeepPortalFile = asset_.AssetMediaType() != MediaType::Illustration || asset_.RawUploadedAt()
-                                   || !co_await AssetFile::DoAllExistAsync(asset_, stop_);
+                                   || !co_await FileToSend::DoAllExistAsync(asset_, stop_);
     co_return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported()
         && canKeepPortalFile;
 }

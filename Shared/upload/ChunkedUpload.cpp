@@ -4,16 +4,16 @@
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "upload/AWS.h"
-#include "upload/FileReader.h"
+#include "upload/CancellableFileReader.h"
 
 #include <cmath>
 
 namespace Velmora {
 
 Task<qint64> ChunkedUpload::GetFileSizeAsync(QString path, std::stop_token stop) {
-    const PathInfo file = co_await FileReader::CheckAsync(path, std::move(stop));
+    const PathInfo file = co_await CancellableFileReader::CheckAsync(path, std::move(stop));
     if (!file.Exists || file.IsFolder)
-        throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, path));
+        throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable));
     co_return file.Size;
 }
 
@@ -66,7 +66,7 @@ Task<> ChunkedUpload::SendChunksAsync() {
 
 Task<ChunkedUpload::Chunk> ChunkedUpload::ReadChunkAsync(qint64 offset) {
     const auto lock = co_await readMutex_.LockAsync();
-    const QByteArray bytes = co_await FileReader::ReadAsync(path_, offset, AWS::ChunkSize, stop_);
+    const QByteArray bytes = co_await CancellableFileReader::ReadAsync(path_, offset, AWS::ChunkSize, stop_);
     co_return co_await OnPool([bytes, offset, digest = &digest_] {
         digest->addData(bytes);
         return Chunk{qint32(offset / AWS::ChunkSize + 1), bytes, AWS::encrypt(bytes)};

@@ -1,5 +1,6 @@
 #include "upload/Macro_UploadAssets.h"
 
+#include "catalogue/AssetTexts.h"
 #include "catalogue/Assets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_ReImportAsset.h"
@@ -55,7 +56,7 @@ bool IsOnHold(const Asset& asset) {
 
 } // namespace
 
-Task<> Macro_UploadAssets::UploadAsync() {
+Task<> Macro_UploadAssets::UploadAsync(std::vector<ChangedFile> acceptedChanges) {
     if (Running() || !TestAndReportExecIsAllowed())
         co_return;
     // Store the text that the user is typing. A click on the upload button doesn't do that, because the button never
@@ -63,7 +64,7 @@ Task<> Macro_UploadAssets::UploadAsync() {
     Dbs::UndoHandler().CommitTypedTextAndEndEdit();
     HistoryItem job(HistoryItemType::Upload);
     job.Action = Env::rsc(Phrase::StartingUpload);
-    const auto failure = co_await CatchFailure(RunAsync());
+    const auto failure = co_await CatchFailure(RunAsync(std::move(acceptedChanges)));
     SetProgress(0);
     if (state_.Stop.stop_requested())
         Dbs::Admin().SetShutdownAfterUpload(false);
@@ -119,9 +120,10 @@ bool Macro_UploadAssets::WasStepStopped(const std::stop_token& step) const {
     return step.stop_requested() && !state_.Stop.stop_requested();
 }
 
-Task<> Macro_UploadAssets::RunAsync() {
+Task<> Macro_UploadAssets::RunAsync(std::vector<ChangedFile> acceptedChanges) {
     const Run run(*this);
     state_ = {.Stop = run.Token(),
+              .AcceptedChanges = std::move(acceptedChanges),
               .InitialQueueSize = qsizetype(Dbs::Assets().UploadQueue().size()),
               .SlotLimit = Dbs::Options().Is(Switch::ForceSequentialFileUpload) ? 1 : MaxSlots};
     // Forget which releases are linked: somebody may have removed links on the portal's web site.
@@ -379,9 +381,10 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
     const auto waitForUser = [this, stop](std::function<bool()> isBusy) {
         return WaitWhileUserIsBusyAsync(std::move(isBusy), stop);
     };
-    const UploadStep::Context context{asset, progress, stop, staysQueued, waitForUser, releaseMutex_, links_};
+    const UploadStep::Context context{asset,       progress,      stop,   staysQueued,
+                                      waitForUser, releaseMutex_, links_, state_.AcceptedChanges};
     const auto showAction = [&](Phrase action) {
-        ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::GetAssetLabel(*asset));
+        ReportAction(Env::rsc(action) % Literals::LabelSeparator % AssetTexts::GetLabel(*asset));
     };
     switch (asset->Status()) {
     case AssetStatus::Queued:
@@ -420,7 +423,11 @@ void Macro_UploadAssets::ReportFailure(const QString& name, AppEvent event, cons
         ++state_.FailureCount;
         // Only use the first line of the reason. Further lines contain the answers of the servers, which the history
         // shows.
-        state_.Failures.AddFile(name, GetUserReason(failure).section('\n', 0, 0));
+        const auto* file = CastFailure<AssetFileFailure>(failure);
+        if (file && !file->RasterName().isEmpty())
+            state_.Failures.AddFile(file->RasterName(), Env::rsc(file->Reason()));
+        else
+            state_.Failures.AddFile(name, GetUserReason(failure).section('\n', 0, 0));
     }
     state_.IsFinishing |= CastFailure<APIKRTAuthException>(failure) != nullptr;
     ReportAction(GetResultTextForUser(failure));

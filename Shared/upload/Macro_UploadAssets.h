@@ -2,6 +2,7 @@
 
 #include "base/DateTime.h"
 #include "base/Task.h"
+#include "catalogue/FileChange.h"
 #include "operations/Macro.h"
 #include "operations/ReasonList.h"
 #include "upload/ReleaseLinks.h"
@@ -31,7 +32,10 @@ class Macro_UploadAssets final : public Macro {
 public:
     /// Runs until all steps have finished, even after Cancel. At the end, an alert shows which assets have failed.
     /// Throws only if the upload can't start, for example because the portal doesn't answer.
-    Task<> UploadAsync();
+    ///
+    /// `acceptedChanges` are the changed files that the user knew of when this upload started. The agency may get these
+    /// files as they were when the user added them. Any other asset whose picture has changed is not submitted.
+    Task<> UploadAsync(std::vector<ChangedFile> acceptedChanges = {});
 
     /// Stops the upload like Cancel, but leaves all assets in the queue for the next upload. Called when the program
     /// ends and when the user signs in again.
@@ -53,6 +57,8 @@ private:
     /// The state of one run of the upload.
     struct State {
         std::stop_token Stop = {};
+        /// See UploadAsync.
+        std::vector<ChangedFile> AcceptedChanges = {};
         qsizetype InitialQueueSize = 0;
         /// How many steps may work at the same time.
         int SlotLimit = 0;
@@ -93,7 +99,7 @@ private:
         std::coroutine_handle<> SuspendedRun = {};
     };
 
-    Task<> RunAsync();
+    Task<> RunAsync(std::vector<ChangedFile> acceptedChanges);
     Task<> ThrowIfOutageAsync();
     Task<> ProcessQueueAsync();
     /// Waits half a minute, and then checks whether the outage is over.

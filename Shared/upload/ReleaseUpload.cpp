@@ -1,5 +1,6 @@
 #include "upload/ReleaseUpload.h"
 
+#include "catalogue/AssetTexts.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -87,8 +88,8 @@ std::optional<QString> ReleaseUpload::FindReleaseToUnlinkFromContribution(const 
 }
 
 Task<> ReleaseUpload::UploadReleasesAsync() {
-    const auto job =
-        CreateHistoryItem(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator % GetAssetLabel(asset_));
+    const auto job = CreateHistoryItem(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator
+                                       % AssetTexts::GetLabel(asset_));
     if (const auto failure = co_await CatchFailure(RunAndDetectDeletedContributionAsync(LinkReleasesAsync()))) {
         if (IsSubmittedAlready(failure))
             co_return QueueToFetchSubmissionResult();

@@ -3,7 +3,10 @@
 #include "backend/APIExceptions.h"
 #include "portal/KRT_Contribution.h"
 #include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
+
+#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -21,22 +24,42 @@ private:
     KRT_Contribution contribution_;
 };
 
+/// Thrown when a file of an asset is missing or can't be read. If this concerns the JPEG file of an illustration, the
+/// message begins with the name of this file: elsewhere, the name of the main file stands for the asset.
+class AssetFileFailure : public APIFatalException {
+public:
+    explicit AssetFileFailure(Phrase reason = Phrase::UploadFileNotReadable, const QString& rasterName = {})
+        : APIFatalException(rasterName.isEmpty() ? Env::rsc(reason)
+                                                 : rasterName % Literals::LabelSeparator % Env::rsc(reason)),
+          reason_(reason),
+          rasterName_(rasterName) {}
+
+    Phrase Reason() const { return reason_; }
+
+    /// Returns the name of the JPEG file, or an empty text if the failure concerns the main file or the whole asset.
+    const QString& RasterName() const { return rasterName_; }
+
+private:
+    Phrase reason_;
+    QString rasterName_;
+};
+
 /// Thrown when the portal can't read the uploaded file, or when the file on the disk is no longer the one that the user
 /// added. The program doesn't retry by itself: the user has to choose "Replace File", put the original file back, or
 /// upload the asset again.
-class UnusableFile : public APIFatalException {
+class UnusableFile : public AssetFileFailure {
 public:
-    explicit UnusableFile(const QString& reason = Env::rsc(Phrase::PortalCannotUseUploadedFile))
-        : APIFatalException(reason) {}
+    explicit UnusableFile(Phrase reason = Phrase::PortalCannotUseUploadedFile, const QString& rasterName = {})
+        : AssetFileFailure(reason, rasterName) {}
 };
 
-/// Thrown when an asset isn't submitted because there is a newer version of its file, such as a retouched photo, and
-/// the user doesn't know yet that the program would send the old one. The portal may have the only copy of the old
-/// version, so it stays there.
-class NewerVersionFound : public APIFatalException {
+/// Thrown when an asset isn't submitted because the user has changed its file, for example by retouching a photo, and
+/// doesn't know yet that the program would send the old picture. The portal may have the only copy of the file that was
+/// added, so it stays there.
+class UnknownChangeFound : public APIFatalException {
 public:
-    explicit NewerVersionFound(const QString& name)
-        : APIFatalException(Env::rsc(Phrase::NewerVersionNotSubmitted, name)) {}
+    explicit UnknownChangeFound(const QString& name)
+        : APIFatalException(Env::rsc(Phrase::ChangedFileNotSubmitted, name)) {}
 };
 
 /// Thrown when an asset can't be submitted because the portal hasn't confirmed its files. The portal may never confirm

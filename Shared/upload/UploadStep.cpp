@@ -1,17 +1,19 @@
 #include "upload/UploadStep.h"
 
+#include "catalogue/AssetTexts.h"
 #include "portal/KRTCmd.h"
 #include "portal/PortalProtocol.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
+#include "runtime/Util.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
-#include "upload/AssetFile.h"
 #include "upload/AssetMetadataWriter.h"
 #include "upload/BatchOnKRT.h"
-#include "upload/ChangedFiles.h"
+#include "upload/CancellableFileReader.h"
+#include "upload/FileToSend.h"
 
 #include <QStringBuilder>
 
@@ -31,13 +33,6 @@ constexpr qint64 ManyKeywordsDelayMs = 30'000;
 
 } // namespace
 
-QString UploadStep::GetAssetLabel(const Asset& asset, bool isRaster) {
-    const QString file = isRaster ? asset.RasterOrigName() : asset.FileOrRasterOrigName();
-    if (asset.Title().isEmpty() || file.isEmpty())
-        return asset.Title() + file;
-    return QStringLiteral("%1 (%2)").arg(asset.Title(), file);
-}
-
 QString UploadStep::BatchKRTID() const {
     const auto batch = asset_.Batch();
     return batch ? batch->KRTID() : QString();
@@ -53,8 +48,8 @@ HistoryItem UploadStep::CreateHistoryItem(const QString& action) const {
 HistoryItem UploadStep::CreateHistoryItem(Phrase firstAction, Phrase retryAction, int retryNumber) const {
     return CreateHistoryItem(
         retryNumber > 0
-            ? Env::rsc(retryAction, GetAssetLabel(asset_))
-            : QStringLiteral("%1 – %2: %3").arg(Env::rsc(firstAction), asset_.TypeStr(), GetAssetLabel(asset_)));
+            ? Env::rsc(retryAction, AssetTexts::GetLabel(asset_))
+            : QStringLiteral("%1 – %2: %3").arg(Env::rsc(firstAction), asset_.TypeStr(), AssetTexts::GetLabel(asset_)));
 }
 
 void UploadStep::SetAssetStatus(AssetStatus status) const {
@@ -81,16 +76,16 @@ void UploadStep::LeaveQueue(AssetStatus status, const std::exception_ptr& failur
         return;
     // After "Cancel Upload", the program must not submit the asset before the user asks for it again.
     if (CastFailure<TaskCancelled>(failure))
-        asset_.SetStoppedByNewerVersion(false);
+        asset_.SetSubmissionRequested(false);
     SetAssetStatus(status);
 }
 
 void UploadStep::QueueSubmissionIfEnabled() const {
-    const bool isRequestedByUser = asset_.StoppedByNewerVersion();
+    const bool isRequestedByUser = asset_.SubmissionRequested();
     const bool isEnabled = isRequestedByUser || Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
     if (isEnabled)
         asset_.SetUploadOrderAndNotify(Asset::NextFreeUploadOrder());
-    asset_.SetStoppedByNewerVersion(false);
+    asset_.SetSubmissionRequested(false);
     asset_.SetAutoSubmitQueuedAndNotify(isEnabled && !isRequestedByUser);
     SetAssetStatus(isEnabled ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
@@ -103,8 +98,8 @@ void UploadStep::QueueToFetchSubmissionResult() const {
 Task<> UploadStep::SendUnsentEditsAsync(std::exception_ptr refusalToReport) const {
     if (asset_.IsInQueue() || !asset_.StockDirty() || !asset_.AllowedUpdateToKRT())
         co_return;
-    const auto job =
-        CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % GetAssetLabel(asset_));
+    const auto job = CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator
+                                       % AssetTexts::GetLabel(asset_));
     if (!refusalToReport)
         refusalToReport = co_await CatchFailure(AssetMetadataWriter::PushToPortalAsync(context_.Asset, stop_));
     AddToHistory(job, refusalToReport);
@@ -173,18 +168,56 @@ Task<Failure> UploadStep::DiscardContributionAsync() const {
 }
 
 Task<> UploadStep::RequireFilesAsync() const {
-    const auto files = AssetFile::ListFor(asset_);
+    const auto files = FileToSend::ListFor(asset_);
     if (files.empty())
-        throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
-    for (const AssetFile& file : files)
-        co_await file.GetSizeOrThrowIfChangedAsync(stop_);
+        throw AssetFileFailure();
+    for (const FileToSend& file : files) {
+        const PathInfo current = co_await CancellableFileReader::CheckAsync(file.Path, stop_);
+        if (!current.Exists || current.IsFolder)
+            throw AssetFileFailure(Phrase::UploadFileNotReadable, file.RasterName);
+        // A copy never changes, unless it is damaged. AssetFileUpload checks its digest. Compare the digest here only
+        // if the size is wrong, since older versions of the program kept the old size when the user replaced a file.
+        if (file.IsCopy && file.Size > 0 && current.Size != file.Size
+            && (file.Digest.isEmpty()
+                || co_await OnPool([path = file.Path] { return Util::CalcMD5FileHash(path); }) != file.Digest))
+            throw UnusableFile(Phrase::NotTheAddedFile, file.RasterName);
+    }
+    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_)) {
+        const QString rasterName = file.IsRaster ? asset_.RasterOrigName() : QString();
+        if (file.HasCopy)
+            continue;
+        switch (file.Change) {
+        case FileChange::Metadata:
+            asset_.SetAddedFileAndNotify({file.File, asset_.GetAddedFile(file.IsRaster).AcceptedPicture},
+                                         file.IsRaster);
+            break;
+        case FileChange::Picture:
+            throw UnusableFile(Phrase::NotTheAddedFile, rasterName);
+        case FileChange::OtherPhotoOrClip:
+            throw UnusableFile(Phrase::OtherFileHasThisName, rasterName);
+        default:
+            throw AssetFileFailure(Phrase::UploadFileNotReadable, rasterName);
+        }
+    }
 }
 
-Task<> UploadStep::RequireNoNewerVersionAsync() const {
-    // If the old version isn't here any more and the portal lacks it, RequireFilesAsync refuses the new one.
-    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_))
-        if (!file.NewPicture.isEmpty())
-            throw NewerVersionFound(file.Name);
+Task<> UploadStep::RequireNoUnknownChangeAsync() const {
+    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_)) {
+        const auto isSameChange = [&](const ChangedFile& accepted) {
+            return accepted.AssetID == file.AssetID && accepted.IsRaster == file.IsRaster
+                   && accepted.File.PictureDigest == file.File.PictureDigest;
+        };
+        if (file.Change == FileChange::Picture && MustUserKnow(asset_, file)
+            && std::ranges::none_of(context_.AcceptedChanges, isSameChange))
+            throw UnknownChangeFound(AssetTexts::GetLabel(asset_, file.IsRaster));
+    }
+}
+
+void UploadStep::StoreAcceptedChanges() const {
+    for (const ChangedFile& change : context_.AcceptedChanges)
+        if (change.AssetID == asset_.ID() && change.Change == FileChange::Picture)
+            asset_.SetAddedFileAndNotify({asset_.GetAddedFile(change.IsRaster), change.File.PictureDigest},
+                                         change.IsRaster);
 }
 
 Task<> UploadStep::DeleteLocalUploadCopiesAsync() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "catalogue/Asset.h"
+#include "catalogue/FileChange.h"
 #include "portal/KRT_Contribution.h"
 #include "submission/HistoryItem.h"
 #include "upload/ChunkedUpload.h"
@@ -34,11 +35,9 @@ public:
         AsyncMutex& ReleaseMutex;
         /// The releases that this run of the upload has linked to each contribution.
         ReleaseLinks& Links;
+        /// See Macro_UploadAssets::UploadAsync.
+        const std::vector<ChangedFile>& AcceptedChanges;
     };
-
-    /// Returns the text that stands for an asset in messages: its title and its file name, or the only one that it has.
-    /// Photos of a series often have the same title. If `isRaster` is true, names the JPEG file of an illustration.
-    static QString GetAssetLabel(const Asset& asset, bool isRaster = false);
 
 protected:
     explicit UploadStep(const Context& context) : context_(context), asset_(*context.Asset), stop_(context.Stop) {}
@@ -61,7 +60,7 @@ protected:
 
     /// Called when the portal has the asset's files and releases. Moves the asset to the end of the queue, to be
     /// submitted. If the user has turned off automatic submissions, takes the asset out of the queue instead, unless
-    /// the user has already asked for this submission (Asset::StoppedByNewerVersion).
+    /// the user has already asked for this submission (Asset::SubmissionRequested).
     void QueueSubmissionIfEnabled() const;
 
     /// Called when the asset turns out to be submitted already, for example on the portal's web site. Queues the asset
@@ -97,12 +96,18 @@ protected:
     /// fails, returns the failure. The asset then keeps the contribution's ID, and its next upload cleans up.
     Task<Failure> DiscardContributionAsync() const;
 
-    /// Throws APIFatalException if a file of the asset is missing. Throws UnusableFile if a file is no longer the one
-    /// that the user added. A file of the same size counts as unchanged.
+    /// Throws APIFatalException if a file of the asset is missing, and UnusableFile if the program has no copy of it
+    /// and the user's own file has another picture now. If only its metadata have changed, stores the new digest in the
+    /// catalogue, so that the upload accepts the file as it is now. So call this before you create an AssetFileUpload.
     Task<> RequireFilesAsync() const;
 
-    /// Throws NewerVersionFound if there is a newer version of the asset's file that the user doesn't know of.
-    Task<> RequireNoNewerVersionAsync() const;
+    /// Throws UnknownChangeFound if a file has another picture than the one that was added, and the user doesn't know
+    /// this yet. The agency would then get the old picture.
+    Task<> RequireNoUnknownChangeAsync() const;
+
+    /// Stores that the user knows of the changes and that the agency has the old pictures nevertheless. Later uploads
+    /// and submissions don't ask the user again.
+    void StoreAcceptedChanges() const;
 
     Task<bool> AreLocalFilesUnchangedAsync() const { co_return !co_await CatchFailure(RequireFilesAsync()); }
 

@@ -2,6 +2,7 @@
 
 #include "base/PathCheck.h"
 #include "base/TimeSlice.h"
+#include "catalogue/AssetTexts.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "operations/Macro_LookupKeywords.h"
@@ -25,12 +26,17 @@ namespace Velmora {
 
 namespace {
 
-Task<> UploadAndReportAsync() {
+Task<> UploadAndReportAsync(std::vector<ChangedFile> acceptedChanges) {
     try {
-        co_await Macros::UploadAssets().UploadAsync();
+        co_await Macros::UploadAssets().UploadAsync(std::move(acceptedChanges));
     } catch (...) {
         VL::ReportAppEvent(AppEvent::UploadFailed, std::current_exception());
     }
+}
+
+/// True if the asset is uploaded and queued to be submitted, perhaps after its releases. Its file can't be replaced.
+bool IsUploadedAndQueued(const Asset& asset) {
+    return IsOneOf(asset.Status(), {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit});
 }
 
 } // namespace
@@ -109,32 +115,43 @@ QStringList UploadControlVM::Warnings(bool withAllNames) const {
         return names.join(QStringLiteral(", "));
     };
     // The names are at the end of each warning. If they don't fit, the label cuts them off, and its tooltip shows them.
-    QStringList warnings;
-    QStringList newerVersions, missingFiles;
-    bool isResubmission = false;
-    for (const auto& [drive, found] : changedFiles_)
-        for (const ChangedFile& file : found) {
-            (file.IsMissing ? missingFiles : newerVersions) << file.Name;
-            isResubmission |= file.Status == AssetStatus::QueuedResubmit;
-        }
-    // Show this warning first, because a file can't be replaced after its submission.
-    if (const qsizetype count = newerVersions.size(); count > 0) {
-        // Tell the user to replace the changed files before the upload. An asset that is queued to be resubmitted must
-        // leave the queue first, because the command "Replace File" is disabled for it.
-        const Phrase phrase =
-            isResubmission ? Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersionBeforeResubmission,
-                                                   Phrase::ManyNewerVersionsBeforeResubmission)
-                           : Util::PlurifyRscIndex(int(count), Phrase::OneNewerVersion, Phrase::ManyNewerVersions);
-        warnings << Env::rsc(phrase, joinNames(newerVersions));
-    }
-    if (const qsizetype count = missingFiles.size(); count > 0)
-        warnings << Env::rsc(Util::PlurifyRscIndex(int(count), Phrase::OneFileMissing, Phrase::ManyFilesMissing),
-                             joinNames(missingFiles));
+    // Show the warnings about files first, because a file can't be replaced after its submission.
+    QStringList warnings = WarningsAboutFiles(joinNames);
     if (const qsizetype count = waitingKeywords_.size(); count > 0)
         warnings << Env::rsc(
             Util::PlurifyRscIndex(int(count), Phrase::OneKeywordAwaitsChoice, Phrase::ManyKeywordsAwaitChoice),
             joinNames(waitingKeywords_.values()));
     return warnings;
+}
+
+QStringList UploadControlVM::WarningsAboutFiles(const std::function<QString(QStringList)>& joinNames) const {
+    // The names of the files for each warning, in the order in which the warnings appear.
+    struct {
+        Phrase one, many;
+        QStringList names = {};
+    } changed{Phrase::OneFileChanged, Phrase::ManyFilesChanged},
+        resubmitted{Phrase::OneFileChangedBeforeResubmission, Phrase::ManyFilesChangedBeforeResubmission},
+        replaced{Phrase::OneOtherPhotoOrClip, Phrase::ManyOtherPhotosOrClips},
+        missing{Phrase::OneFileMissing, Phrase::ManyFilesMissing};
+
+    for (const auto& [drive, files] : changedFiles_)
+        for (const ChangedFile& file : files) {
+            const auto asset = Dbs::Assets()[file.AssetID];
+            if (!asset)
+                continue;
+            // An asset that is queued to be resubmitted must leave the queue first, because the command "Replace File"
+            // is disabled for it.
+            auto& warning = file.Change == FileChange::Missing               ? missing
+                            : file.Change == FileChange::OtherPhotoOrClip    ? replaced
+                            : asset->Status() == AssetStatus::QueuedResubmit ? resubmitted
+                                                                             : changed;
+            warning.names << AssetTexts::GetLabel(*asset, file.IsRaster);
+        }
+    QStringList texts;
+    for (const auto& [one, many, names] : {changed, resubmitted, replaced, missing})
+        if (!names.isEmpty())
+            texts << Env::rsc(Util::PlurifyRscIndex(int(names.size()), one, many), joinNames(names));
+    return texts;
 }
 
 void UploadControlVM::UpdateQueueWarnings() {
@@ -166,9 +183,8 @@ Task<> UploadControlVM::FindQueueWarningsAsync(std::stop_token stop) {
         if (!AssetMetadataWriter::HasKeywordsToLookUp(*asset))
             for (const QString& keyword : AssetMetadataWriter::GetUnknownOrAmbiguousKeywords(*asset))
                 waitingKeywords << keyword;
-        // Check only files that the user can still replace: those of assets that aren't uploaded yet, or that the
-        // reviewers have sent back.
-        if (!IsOneOf(asset->Status(), {AssetStatus::Queued, AssetStatus::QueuedResubmit}))
+        // If the agency may already have submitted the asset, its file can't be replaced any more.
+        if (asset->SubmissionInDoubt())
             continue;
         const QString path = asset->FileOrRasterOrigPath();
         QByteArray& drive = driveOfFolder[QFileInfo(path).path()];
@@ -191,6 +207,17 @@ Task<> UploadControlVM::FindChangedFilesOnDriveAsync(QByteArray drive,
     std::vector<ChangedFile> files = co_await FindChangedFilesAsync(std::move(assets), stop);
     if (stop.stop_requested())
         co_return;
+    std::erase_if(files, [](const ChangedFile& file) {
+        const auto asset = Dbs::Assets()[file.AssetID];
+        return !asset || !MustUserKnow(*asset, file);
+    });
+    for (const ChangedFile& file : files)
+        if (const auto asset = Dbs::Assets()[file.AssetID];
+            IsUploadedAndQueued(*asset) && asset->GetUploadHoldReason() == Phrase::NoText) {
+            // Let the user replace the file.
+            asset->PrepareForNewFile();
+            asset->SetStatusAndNotify(AssetStatus::Queued);
+        }
     changedFiles_[drive] = std::move(files);
     ShowProgressOrWarnings();
 }
@@ -210,7 +237,9 @@ void UploadControlVM::OnUploadButtonClicked() {
     const bool cancels = Macros::UploadAssets().Running();
     const auto closed = alive_.get_token();
     // The pane may be closed before the upload starts, see below.
-    const auto announcedFiles = changedFiles_;
+    std::vector<ChangedFile> namedFiles;
+    for (const auto& [drive, files] : changedFiles_)
+        namedFiles.insert(namedFiles.end(), files.begin(), files.end());
     if (!cancels)
         Env::Platform().ShowConfigFormIfNeeded();
     // ShowConfigFormIfNeeded lets a new user sign in. Meanwhile, the main window may have replaced this pane by a new
@@ -221,9 +250,7 @@ void UploadControlVM::OnUploadButtonClicked() {
     }
     if (cancels)
         return Macros::UploadAssets().Cancel();
-    for (const auto& [drive, files] : announcedFiles)
-        AcceptOldVersions(files);
-    Forget(UploadAndReportAsync());
+    Forget(UploadAndReportAsync(std::move(namedFiles)));
 }
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "catalogue/FileChange.h"
 #include "runtime/Throttles.h"
-#include "upload/ChangedFiles.h"
 #include "viewmodels/ControlInterfaces.h"
 #include "viewmodels/VM.h"
 
@@ -46,6 +46,7 @@ private:
     /// Returns the warnings about the queue. Each one ends with the names of what it is about: all of them, or only the
     /// first ones.
     QStringList Warnings(bool withAllNames) const;
+    QStringList WarningsAboutFiles(const std::function<QString(QStringList)>& joinNames) const;
     void UpdateQueueWarnings();
     Task<> FindQueueWarningsAsync(std::stop_token stop);
     Task<> FindChangedFilesOnDriveAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
@@ -60,8 +61,9 @@ private:
     bool saysUploadEnded_ = false;
     /// Keywords in the queue that won't be sent, because the user hasn't chosen their meaning. Empty during an upload.
     QSet<QString> waitingKeywords_;
-    /// Missing files in the queue, and newer versions that the user doesn't know of yet, by drive. Empty during an
-    /// upload. When the user starts the upload, the old versions of these files are sent.
+    /// The changed and missing files of queued assets that the user has to know about (MustUserKnow), by drive. Empty
+    /// during an upload. A click on "Start Upload" accepts that the agency gets these files as they were when the user
+    /// added them.
     std::map<QByteArray, std::vector<ChangedFile>> changedFiles_;
     SmartDelay checkQueueDelay_{0, [this] { UpdateQueueWarnings(); }};
     std::stop_source checkQueueStop_;

@@ -184,10 +184,14 @@ Asset MakeAssetWithAllValues() {
     });
     asset.SetAskedForUntil(values.New<DateTime>());
     asset.SetOrigin(values.New<QUuid>());
-    asset.SetKnownPicture(values.New<QByteArray>());
-    asset.SetFileTakenAt(values.New<DateTime>());
-    asset.SetKnownRasterPicture(values.New<QByteArray>());
-    asset.SetRasterTakenAt(values.New<DateTime>());
+    asset.Change([&](AssetFields& f) {
+        for (AddedFile* file : {&f.File, &f.Raster.Edit().File}) {
+            file->PictureDigest = values.New<QByteArray>();
+            file->TakenAt = values.New<DateTime>();
+            file->ModifiedAt = values.New<DateTime>();
+            file->AcceptedPicture = values.New<QByteArray>();
+        }
+    });
     return asset;
 }
 
@@ -285,10 +289,13 @@ QByteArray MakeRecord(const Asset& asset, qint32 format) {
         to.Value(asset.Origin());
     }
     if (format >= 43) {
-        to.Value(asset.KnownPicture());
-        to.Value(asset.FileTakenAt());
-        to.Value(asset.KnownRasterPicture());
-        to.Value(asset.RasterTakenAt());
+        for (const bool isRaster : {false, true}) {
+            const AddedFile& file = asset.GetAddedFile(isRaster);
+            to.Value(file.PictureDigest);
+            to.Value(file.TakenAt);
+            to.Value(file.ModifiedAt);
+            to.Value(file.AcceptedPicture);
+        }
     }
     return to.TakeBytes();
 }
@@ -323,12 +330,11 @@ Asset ResetValuesNewerThan(qint32 format, Asset asset) {
         });
     if (format < 42)
         asset.SetOrigin({});
-    if (format < 43) {
-        asset.SetKnownPicture({});
-        asset.SetFileTakenAt(asset.ExifDateTimeOriginal());
-        asset.SetKnownRasterPicture({});
-        asset.SetRasterTakenAt({});
-    }
+    if (format < 43)
+        asset.Change([](AssetFields& f) {
+            f.File = {{.Digest = f.File.Digest, .Size = f.File.Size, .TakenAt = f.Embedded->ExifDateTimeOriginal}};
+            f.Raster.Edit().File = {{.Digest = f.Raster->File.Digest, .Size = f.Raster->File.Size}};
+        });
     return asset;
 }
 

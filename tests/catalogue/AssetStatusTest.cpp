@@ -338,8 +338,8 @@ TEST_F(AssetStatusTest, IfAPhotoBecomesAnIllustrationItsFileBecomesTheJpegFileBe
     const auto batch = AddBatch(BatchType::Photo);
     const auto asset = AddAsset(batch, [](AssetFields& f) {
         f.FileOrigPath = "a.jpg";
-        f.FileHash = "hash";
-        f.FileSize = 7;
+        f.File.Digest = "hash";
+        f.File.Size = 7;
     });
     // The user changes the type of the whole batch. Then the program moves its assets to the same batch again.
     batch->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
@@ -356,8 +356,8 @@ TEST_F(AssetStatusTest, APhotoLosesNothingIfItBecomesAnIllustrationAndAPhotoAgai
     const auto firstBatch = AddBatch(BatchType::Photo);
     const auto asset = AddAsset(firstBatch, [](AssetFields& f) {
         f.FileOrigPath = "a.jpg";
-        f.FileHash = "hash";
-        f.FileSize = 7;
+        f.File.Digest = "hash";
+        f.File.Size = 7;
     });
     const AssetFields before = asset->Data();
     MoveToNewBatch(asset, BatchType::Illustration);
@@ -673,9 +673,9 @@ TEST_F(AssetStatusTest, KeywordsThatAMergeTakesOverAreLookedUpAgain) {
 TEST_F(AssetStatusTest, AMergeTakesPathDigestAndSizeOfAFileFromTheSameRecord) {
     // The catalogue may have two records of the same asset, which a sync merges. These three values must belong
     // together: the upload refuses a file whose digest or size differs from the record.
-    const AssetRaster file{"/card/a.jpg", "digest", 7}, otherFile{"/card/b.jpg", "other digest", 9};
+    const AssetRaster file{"/card/a.jpg", {{"digest", 7}}}, otherFile{"/card/b.jpg", {{"other digest", 9}}};
     // The portal knows only the name of a file.
-    const AssetRaster nameOnly{"a.jpg", {}, 0};
+    const AssetRaster nameOnly{"a.jpg"};
 
     const struct {
         const char* description;
@@ -694,8 +694,7 @@ TEST_F(AssetStatusTest, AMergeTakesPathDigestAndSizeOfAFileFromTheSameRecord) {
             Asset asset;
             asset.Change([&](AssetFields& f) {
                 f.FileOrigPath = file.RasterOrigPath;
-                f.FileHash = file.RasterHash;
-                f.FileSize = file.RasterFileSize;
+                f.File = file.File;
                 f.Raster = file;
             });
             return asset;
@@ -703,7 +702,7 @@ TEST_F(AssetStatusTest, AMergeTakesPathDigestAndSizeOfAFileFromTheSameRecord) {
         Asset merged = makeAsset(mine);
         merged.MergeToThis(makeAsset(other));
         const AssetFields& f = merged.Data();
-        EXPECT_EQ((AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize}), expected) << description;
+        EXPECT_EQ((AssetRaster{f.FileOrigPath, f.File}), expected) << description;
         EXPECT_EQ(*f.Raster, expected) << description;
     }
 }

@@ -23,8 +23,8 @@ protected:
             f.KRTID = "k" + QString::number(number);
             f.MasterID = "m" + QString::number(number);
             f.LumbreID = number;
-            f.FileHash = "file" + QByteArray::number(number);
-            f.Raster.Edit().RasterHash = "raster" + QByteArray::number(number);
+            f.File.Digest = "file" + QByteArray::number(number);
+            f.Raster.Edit().File.Digest = "raster" + QByteArray::number(number);
         });
     }
 

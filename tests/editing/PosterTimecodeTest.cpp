@@ -91,14 +91,13 @@ TEST_F(PosterTimecodeTest, IfAVideoIsReplacedWhileItsPreviewIsMadeThePreviewShow
     ASSERT_TRUE(Macros::GenerateThumbs().Running()) << "the preview of the old file should not be finished yet";
     film_->Change([&](AssetFields& f) {
         f.FileOrigPath = GetTempPath("new.mp4");
-        f.FileHash = "new";
+        f.File = {FileFingerprint::Read(GetTempPath("new.mp4"))};
     });
     EXPECT_EQ(GetPreviewColor(film_), "blue");
 }
 
 TEST_F(PosterTimecodeTest, ThePreviewIsNotMadeFromAnotherVideoWithTheSamePath) {
-    film_->SetFileSize(QFileInfo(film_->FileOrigPath()).size());
-    film_->SetFileHash(Util::CalcMD5FileHash(film_->FileOrigPath()));
+    film_->Change([](AssetFields& f) { f.File = {FileFingerprint::Read(f.FileOrigPath)}; });
     ChoosePosterFrame(film_, RedFrame);
     ASSERT_EQ(GetPreviewColor(film_), "red");
     // Cameras use the same file names again on another memory card. The size and hash show that this blue video is

@@ -102,7 +102,7 @@ protected:
             f.BatchID = records.batch->ID();
             f.MasterID = "12";
             f.Title = f.Description = f.FileOrigPath = text;
-            f.FileSize = 5'000'000'000;
+            f.File.Size = 5'000'000'000;
             f.ShootDate = day;
             f.Flags = ~0U & ~quint32(AssetFlag::IsDeleted);
             auto& details = f.Details.Edit();

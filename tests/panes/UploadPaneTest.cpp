@@ -258,7 +258,7 @@ TEST_F(UploadPaneTest, ASecondWarningDoesNotMoveTheWidgetsBelow) {
     SampleUploads::WriteFile(GetTempPath("Boats.jpg"), "a larger photo");
     photos_[2]->SetFileOrigPath(GetTempPath("Boats.jpg"));
     ReturnToProgram();
-    const QString bothWarnings = Env::rsc(Phrase::OneNewerVersion, "Boats (Boats.jpg)") + "\n" + warning;
+    const QString bothWarnings = Env::rsc(Phrase::OneFileChanged, "Boats (Boats.jpg)") + "\n" + warning;
     EXPECT_TRUE(WaitForLabel("uploadProgressText", bothWarnings));
     EXPECT_EQ(Button("upload").toolTip(), bothWarnings);
     ProcessChanges();
@@ -283,18 +283,18 @@ TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesHaveChanged) {
     ExportAgain("Harbor.jpg", oldContent);
     ExportAgain("Boats.jpg", changedContent);
     QueueAll();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Boats (Boats.jpg)")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Boats (Boats.jpg)")));
 
     ExportAgain("Harbor.jpg", longerContent);
     ReturnToProgram();
     EXPECT_TRUE(WaitForLabel("uploadProgressText",
-                             Env::rsc(Phrase::ManyNewerVersions, "Boats (Boats.jpg), Harbor (Harbor.jpg)")));
+                             Env::rsc(Phrase::ManyFilesChanged, "Boats (Boats.jpg), Harbor (Harbor.jpg)")));
 
     // The user lets the program replace "Boats" by its new version.
     const auto& boats = photos_[2];
     PaintPhoto(GetTempPath("Boats.jpg"));
     Macros::ReImportAsset().Request(boats->ID(), GetTempPath("Boats.jpg"));
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor (Harbor.jpg)")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor (Harbor.jpg)")));
     EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue")) << "the replaced photo has left the queue";
 
     // The user restores the old version of the other file.
@@ -303,7 +303,7 @@ TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesHaveChanged) {
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""));
 }
 
-TEST_F(UploadPaneTest, TheTooltipOfTheButtonNamesAllNewerVersionsThatAClickAccepts) {
+TEST_F(UploadPaneTest, TheTooltipOfTheButtonNamesAllChangedFilesThatAClickAccepts) {
     const auto batch = photos_[0]->Batch();
     QStringList names;
     for (int i = 10; i < 35; ++i) {
@@ -316,8 +316,8 @@ TEST_F(UploadPaneTest, TheTooltipOfTheButtonNamesAllNewerVersionsThatAClickAccep
         photo->MoveToUploadQueue(true);
     }
     EXPECT_TRUE(
-        WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyNewerVersions, names.first(20).join(", ") + ", +5")));
-    EXPECT_EQ(Button("upload").toolTip(), Env::rsc(Phrase::ManyNewerVersions, names.join(", ")));
+        WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyFilesChanged, names.first(20).join(", ") + ", +5")));
+    EXPECT_EQ(Button("upload").toolTip(), Env::rsc(Phrase::ManyFilesChanged, names.join(", ")));
 }
 
 TEST_F(UploadPaneTest, TheWarningAboutAChangedFileDependsOnWhatTheUserCanStillDo) {
@@ -325,18 +325,18 @@ TEST_F(UploadPaneTest, TheWarningAboutAChangedFileDependsOnWhatTheUserCanStillDo
     harbor->SetFileOrigPath(GetTempPath("Harbor.jpg"));
     ExportAgain("Harbor.jpg", "a larger photo");
     QueueAll();
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor (Harbor.jpg)")));
-    // An interrupted upload has already sent the file. Only the submission is left.
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor (Harbor.jpg)")));
+    // The photo is already uploaded. Only the submission is left.
+    harbor->SetKRTID("4711");
     harbor->SetStatusAndNotify(AssetStatus::QueuedSubmit);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
-        << "the file has been uploaded, so the user can't replace it any more";
-    harbor->SetStatusAndNotify(AssetStatus::Queued);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor (Harbor.jpg)")));
+    EXPECT_TRUE(RunUntil([&] { return harbor->AllowReImport(); })) << "the user can't replace the file";
+    EXPECT_TRUE(harbor->IsInQueue());
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor (Harbor.jpg)")));
     // The reviewers have sent the asset back, and the user submits it again. By then, the program has deleted its copy.
     QFile::remove(harbor->LocalCopyFilePath());
     harbor->SetStatusAndNotify(AssetStatus::QueuedResubmit);
     EXPECT_TRUE(
-        WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersionBeforeResubmission, "Harbor (Harbor.jpg)")));
+        WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor (Harbor.jpg)")));
 }
 
 TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesAreMissing) {
@@ -354,7 +354,7 @@ TEST_F(UploadPaneTest, TheOldVersionOfAChangedPhotoIsUploadedOnlyIfTheUserWasWar
         photo->SetFileOrigPath(GetTempPath(photo->Title() + ".jpg"));
     ExportAgain("Harbor.jpg", "a larger photo");
     QueueAll();
-    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Harbor (Harbor.jpg)")));
+    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor (Harbor.jpg)")));
     // The user exports this photo just before the click, so the page can't warn any more.
     ExportAgain("Boats.jpg", "a larger photo");
     ClickButton("upload");
@@ -362,7 +362,7 @@ TEST_F(UploadPaneTest, TheOldVersionOfAChangedPhotoIsUploadedOnlyIfTheUserWasWar
     EXPECT_EQ(harbor->Status(), AssetStatus::Submitted);
     // After a warning, the old version of this photo is sent, too.
     boats->MoveToUploadQueue(true);
-    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneNewerVersion, "Boats (Boats.jpg)")));
+    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Boats (Boats.jpg)")));
     ClickButton("upload");
     EXPECT_TRUE(RunUntil([&] { return boats->Status() == AssetStatus::Submitted; }));
 }

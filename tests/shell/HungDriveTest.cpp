@@ -190,7 +190,7 @@ TEST_F(HungDriveTest, TheUploadPageNamesAChangedFileAlthoughTheDriveOfAnotherDoe
     const HungDrive drive(GetTempPath("network"));
     window_.GoToUISection(UISection::Upload);
     const auto& text = Find<QLabel>(Pane(), "uploadProgressText");
-    EXPECT_TRUE(RunUntil([&] { return text.text() == Env::rsc(Phrase::OneNewerVersion, "Rocket (Rocket.jpg)"); }));
+    EXPECT_TRUE(RunUntil([&] { return text.text() == Env::rsc(Phrase::OneFileChanged, "Rocket (Rocket.jpg)"); }));
     EXPECT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
 
     // The page checks the files again whenever the user returns to the program. But it must not check a file again

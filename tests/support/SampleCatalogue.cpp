@@ -133,8 +133,8 @@ std::shared_ptr<Asset> SampleCatalogue::MakeAsset(int number) {
                          .arg(shotAt.Year())
                          .arg(trip.city)
                          .arg(number % 10'000, 4, 10, QChar('0'));
-    f.FileHash = NewID().toRfc4122();
-    f.FileSize = 6'000'000 + Random(9'000'000);
+    f.File.Digest = NewID().toRfc4122();
+    f.File.Size = 6'000'000 + Random(9'000'000);
     f.ImageWidth = 6000;
     f.ImageHeight = 4000;
     f.AddedAt = shotAt.AddDays(2 + Random(20));

@@ -65,7 +65,7 @@ protected:
             f.MasterID = masterID;
             f.Title = f.Description = "Old";
             f.TermRefs.IDs = {700'002, 700'003};
-            f.FileHash = "hash";
+            f.File.Digest = "hash";
             f.ReleaseRefs.Edit().Add(QUuid::createUuid());
         });
     }
@@ -398,7 +398,7 @@ TEST_F(PortalSyncTest, TwoAssetsWithTheSameLumbreIDAreMerged) {
     const auto older = AddAssetToCatalogue([&](AssetFields& f) { f.LumbreID = lumbreID; });
     AddAssetToCatalogue([&](AssetFields& f) {
         f.LumbreID = lumbreID;
-        f.FileHash = "hash";
+        f.File.Digest = "hash";
     });
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 1);

@@ -1,7 +1,5 @@
-#include "upload/ChangedFiles.h"
-
+#include "catalogue/AssetTexts.h"
 #include "support/HungDrive.h"
-#include "upload/UploadStep.h"
 #include "upload/UploadTest.h"
 
 #include <QDir>
@@ -33,27 +31,12 @@ protected:
         });
     }
 
-    static std::vector<ChangedFile> FindFiles(const Assets& assets, std::stop_token stop = {}) {
-        std::vector<std::shared_ptr<const AssetFields>> fields;
-        for (const auto& asset : assets)
-            fields.push_back(asset->SharedData());
-        return WaitFor(FindChangedFilesAsync(fields, stop));
-    }
-
-    /// Simulates that the Upload page has named the changed files of this asset when the user starts the upload.
-    static void UploadAfterWarning(const std::shared_ptr<Asset>& asset) {
-        Queue({asset});
-        AcceptOldVersions(FindFiles({asset}));
-        UploadQueue();
-    }
-
     /// Checks that an alert explains why the asset wasn't submitted, and names the file that has changed.
-    void ExpectMessageAboutNewerVersion(const Asset& asset, bool isRaster = false) {
+    void ExpectMessageAboutChange(const Asset& asset, bool isRaster = false) {
         ASSERT_EQ(Platform().alerts.size(), 1) << GetHistoryText();
         EXPECT_THAT(
             std::exchange(Platform().alerts, {}).first().toStdString(),
-            HasSubstr(
-                Env::rsc(Phrase::NewerVersionNotSubmitted, UploadStep::GetAssetLabel(asset, isRaster)).toStdString()));
+            HasSubstr(Env::rsc(Phrase::ChangedFileNotSubmitted, AssetTexts::GetLabel(asset, isRaster)).toStdString()));
     }
 };
 
@@ -65,38 +48,40 @@ TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) 
     struct Case {
         const char* name;
         QByteArray content;
-        bool isOlderThanImport = false;
+        /// True if the file still has the time that it had when it was added.
+        bool hasOldTime = false;
         qint64 storedSize = 3;
         QByteArray storedDigest = ComputeDigest("old");
         AssetStatus status = AssetStatus::Queued;
         bool wasUploadInterrupted = false;
-
-        enum { Nothing, NewerVersion, Missing } expected = Nothing;
+        /// What the user has to know about before the upload.
+        FileChange expected = FileChange::None;
     };
 
     const Case cases[] = {
         {.name = "unchanged", .content = oldContent},
-        {.name = "another size", .content = longerContent, .expected = Case::NewerVersion},
+        {.name = "another size", .content = longerContent, .expected = FileChange::Picture},
         {.name = "another size, digest unknown",
          .content = longerContent,
          .storedDigest = {},
-         .expected = Case::NewerVersion},
-        {.name = "the same size, exported since", .content = otherContent, .expected = Case::NewerVersion},
+         .expected = FileChange::Picture},
+        {.name = "the same size, but another time", .content = otherContent, .expected = FileChange::Picture},
         // Such a file can't have changed. It isn't read, because that takes long for a video.
-        {.name = "the same size, older than the import", .content = otherContent, .isOlderThanImport = true},
-        {.name = "wrong size in the catalogue", .content = oldContent, .isOlderThanImport = true, .storedSize = 77},
-        {.name = "size unknown", .content = otherContent, .storedSize = 0, .expected = Case::NewerVersion},
+        {.name = "the same size and time", .content = otherContent, .hasOldTime = true},
+        {.name = "wrong size in the catalogue", .content = oldContent, .hasOldTime = true, .storedSize = 77},
+        {.name = "size unknown", .content = otherContent, .storedSize = 0, .expected = FileChange::Picture},
         {.name = "size and digest unknown", .content = otherContent, .storedSize = 0, .storedDigest = {}},
         {.name = "sent back by the reviewers",
          .content = longerContent,
          .status = AssetStatus::QueuedResubmit,
-         .expected = Case::NewerVersion},
-        {.name = "missing", .content = {}, .expected = Case::Missing},
+         .expected = FileChange::Picture},
+        {.name = "missing", .content = {}, .expected = FileChange::Missing},
         {.name = "missing, but the portal has it", .content = {}, .status = AssetStatus::QueuedResubmit},
         {.name = "missing, but an interrupted upload may have sent it", .content = {}, .wasUploadInterrupted = true},
     };
 
     const QString path = GetTempPath("file.mov");
+    const QDateTime oldTime(QDate(2024, 5, 2), QTime(12, 0), QTimeZone::utc());
     const auto batch = AddBatch("Films", BatchType::Video);
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
@@ -104,8 +89,10 @@ TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) 
         QFile::remove(video->LocalCopyFilePath());
         video->Change([&](AssetFields& f) {
             f.FileOrigPath = path;
-            f.FileSize = c.storedSize;
-            f.FileHash = c.storedDigest;
+            f.File = {{.Digest = c.storedDigest,
+                       .Size = c.storedSize,
+                       .PictureDigest = c.storedDigest,
+                       .ModifiedAt = DateTime::FromQDateTime(oldTime)}};
             f.Status = c.status;
             f.KRTID = c.wasUploadInterrupted || c.status == AssetStatus::QueuedResubmit ? "4711" : "";
         });
@@ -113,14 +100,12 @@ TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) 
         if (!c.content.isEmpty()) {
             WriteFile(path, c.content);
             QFile file(path);
-            const int age = c.isOlderThanImport ? 3600 : -3600;
-            ASSERT_TRUE(
-                file.open(QFile::ReadWrite)
-                && file.setFileTime(video->AddedAt().ToUtc().ToQDateTime().addSecs(-age), QFile::FileModificationTime));
+            ASSERT_TRUE(file.open(QFile::ReadWrite)
+                        && file.setFileTime(c.hasOldTime ? oldTime : oldTime.addSecs(1), QFile::FileModificationTime));
         }
-        const auto found = FindFiles({video});
-        const auto result = found.empty() ? Case::Nothing : found[0].IsMissing ? Case::Missing : Case::NewerVersion;
-        EXPECT_EQ(result, c.expected);
+        const auto found = FindChangedFiles({video});
+        const bool mustKnow = !found.empty() && MustUserKnow(*video, found[0]);
+        EXPECT_EQ(mustKnow ? found[0].Change : FileChange::None, c.expected);
     }
 }
 
@@ -133,7 +118,7 @@ TEST_F(ChangedFilesTest, ADrawingThatIsExportedAgainDuringItsUploadIsSoldInItsOl
                    last = AddWithOriginal("Last" + suffix, BatchType::Photo, "photo");
         auto drawing = AddWithOriginal("Elk" + suffix, BatchType::Illustration, "elk");
         const QString picturePath = GetTempPath("drive/Elk" + suffix + ".jpg");
-        drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picturePath, ComputeDigest("picture"), 7}; });
+        drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picturePath, {{ComputeDigest("picture"), 7}}}; });
         WriteFile(picturePath, "picture");
         WriteFile(drawing->LocalCopyRasterPath(), "picture");
 
@@ -146,43 +131,50 @@ TEST_F(ChangedFilesTest, ADrawingThatIsExportedAgainDuringItsUploadIsSoldInItsOl
         EXPECT_EQ(drawing->Status(), AssetStatus::Ready) << GetHistoryText();
         EXPECT_TRUE(drawing->AllowReImport()) << "the user can't choose the new version";
         EXPECT_TRUE(drawing->CanStillBeSubmittedOnPortal()) << "the user doesn't learn that the portal has the drawing";
-        ExpectMessageAboutNewerVersion(*drawing, isPicture);
+        ExpectMessageAboutChange(*drawing, isPicture);
 
         // A sync or a restart must not change what the user can do.
         Sync();
         drawing = SaveAndRestart(drawing);
         ASSERT_EQ(drawing->Status(), AssetStatus::Ready);
         const int requestsBefore = CountFileRequests();
-        UploadAfterWarning(drawing);
+        UploadAcceptingChanges({drawing});
         EXPECT_EQ(drawing->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_EQ(CountFileRequests(), requestsBefore) << "the upload has sent the old files again";
     }
 }
 
-TEST_F(ChangedFilesTest, OnlyTheVersionThatTheUserKnowsOfIsAccepted) {
+TEST_F(ChangedFilesTest, TheUserAcceptsOneVersionForOneUpload) {
     const auto photo = AddWithOriginal("Harbor", BatchType::Photo, "photo");
     WriteFile(photo->FileOrigPath(), "exported again");
-    Queue({photo});
-    const auto namedFiles = FindFiles({photo});
+    const auto namedFiles = FindChangedFiles({photo});
     ASSERT_EQ(namedFiles.size(), 1);
     // The user exports the photo once more just before the click on "Start Upload".
     WriteFile(photo->FileOrigPath(), "exported for the third time");
-    AcceptOldVersions(namedFiles);
-    UploadQueue();
+    Queue({photo});
+    UploadQueue(namedFiles);
     EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
     EXPECT_EQ(CountFileRequests(), 0) << "the old version was sent, although it may not be submitted";
-    ExpectMessageAboutNewerVersion(*photo);
+    ExpectMessageAboutChange(*photo);
 
-    UploadAfterWarning(photo);
+    // The user cancels the next upload before it has sent anything.
+    Queue({photo});
+    upload_ = StartUpload(FindChangedFiles({photo}));
+    Macros::UploadAssets().Cancel();
+    FinishUpload();
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << "the old version was sent, although the user wasn't warned again";
+
+    UploadAcceptingChanges({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetFileOnPortal(*photo), "photo");
 }
 
-TEST_F(ChangedFilesTest, AClipFromAnotherMemoryCardIsNoNewerVersion) {
+TEST_F(ChangedFilesTest, AClipFromAnotherMemoryCardIsAnotherClip) {
     // Many cameras begin with the same file name on each card.
     const struct {
         const char* folder;
-        bool isNewerVersion;
+        bool isSameClip;
     } cases[] = {
         {"card/DCIM/100GOPRO", false},
         {"card/PRIVATE/M4ROOT/CLIP", false},
@@ -195,7 +187,9 @@ TEST_F(ChangedFilesTest, AClipFromAnotherMemoryCardIsNoNewerVersion) {
     for (const auto& c : cases) {
         video->SetFileOrigPath(GetTempPath(QString(c.folder) + "/C0001.MP4"));
         WriteFile(video->FileOrigPath(), "another clip, or a new export");
-        EXPECT_EQ(!FindFiles({video}).empty(), c.isNewerVersion) << c.folder;
+        const auto found = FindChangedFiles({video});
+        ASSERT_EQ(found.size(), 1);
+        EXPECT_EQ(found[0].Change, c.isSameClip ? FileChange::Picture : FileChange::OtherPhotoOrClip) << c.folder;
     }
 }
 

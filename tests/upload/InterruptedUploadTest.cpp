@@ -457,7 +457,7 @@ TEST_F(InterruptedUploadTest, AnIllustrationIsNotSubmittedWhileThePortalHasOnlyO
     const QString picture = GetTempPath("harbor.jpg");
     WriteFile(picture, "raster");
     auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
-    drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picture, ComputeDigest("raster"), 6}; });
+    drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picture, {{ComputeDigest("raster"), 6}}}; });
     Queue({drawing});
     // The program is killed while it sends the second file. So the portal has only the first one.
     ASSERT_TRUE(StartUploadAndHoldNthAnswer(2, "storage/"));

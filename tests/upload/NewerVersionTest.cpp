@@ -1,6 +1,5 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_ReImportAsset.h"
-#include "upload/ChangedFiles.h"
 #include "upload/UploadTest.h"
 
 #include <QPainter>
@@ -33,16 +32,19 @@ struct Change {
     /// The photo that is then in the old place. Empty if there is none.
     std::optional<Photo> newPhoto;
     /// True if the user must know about the change before the photo is submitted.
-    bool isNewerVersion = false;
+    bool isChanged = false;
 };
 
 const Change Changes[] = {
     {.name = "touched", .newPhoto = Photo{.modifiedAt = Later}},
+    {.name = "an older version restored",
+     .newPhoto = Photo{.isRetouched = true, .modifiedAt = Earlier},
+     .isChanged = true},
     {.name = "other keywords", .newPhoto = Photo{.keyword = "a wide sea", .modifiedAt = Later}},
     {.name = "other keywords, old date", .newPhoto = Photo{.keyword = "a wide sea"}},
-    {.name = "retouched", .newPhoto = Photo{.isRetouched = true, .modifiedAt = Later}, .isNewerVersion = true},
-    {.name = "retouched, old date", .newPhoto = Photo{.isRetouched = true}, .isNewerVersion = true},
-    {.name = "turned", .newPhoto = Photo{.orientation = 6, .modifiedAt = Later}, .isNewerVersion = true},
+    {.name = "retouched", .newPhoto = Photo{.isRetouched = true, .modifiedAt = Later}, .isChanged = true},
+    {.name = "retouched, old date", .newPhoto = Photo{.isRetouched = true}, .isChanged = true},
+    {.name = "turned", .newPhoto = Photo{.orientation = 6, .modifiedAt = Later}, .isChanged = true},
     {.name = "card with newer photos",
      .newPhoto = Photo{.color = Qt::red, .takenAt = "2029:12:31 12:00:00", .modifiedAt = Later}},
     {.name = "card with older photos",
@@ -135,9 +137,10 @@ TEST_F(NewerVersionTest, APhotoIsNotSubmittedIfTheUserHasRetouchedItSinceAddingI
 
         using enum AssetStatus;
         for (size_t i = 0; i < photos.size(); ++i) {
-            // Without a copy, the upload needs the very file that the user has added.
-            const bool isRefused = moment == BeforeUpload && !hasCopies ? Changes[i].name != QStringLiteral("touched")
-                                                                        : Changes[i].isNewerVersion;
+            // Without a copy, the upload needs the photo itself.
+            const bool isRefused = moment == BeforeUpload && !hasCopies ? Changes[i].isChanged || !Changes[i].newPhoto
+                                                                              || Changes[i].newPhoto->color == Qt::red
+                                                                        : Changes[i].isChanged;
             const AssetStatus expected = isRefused ? (moment == AfterReview ? ReadyResubmit : Ready)
                                                    : (moment == AfterReview ? Resubmitted : Submitted);
             EXPECT_EQ(photos[i]->Status(), expected)
@@ -154,27 +157,29 @@ TEST_F(NewerVersionTest, WithoutACopyTheMessageDoesNotAdviseToSendAPhotoOfAnothe
     for (const bool wasInterrupted : {false, true}) {
         SCOPED_TRACE(wasInterrupted ? "after an interrupted upload" : "first upload");
         const auto batch = AddBatch("Boats" + QString::number(wasInterrupted));
-        const auto missing = AddPhoto(batch, "Harbor"), retouched = AddPhoto(batch, "Quay"),
+        const auto otherCard = AddPhoto(batch, "Harbor"), retouched = AddPhoto(batch, "Quay"),
                    redated = AddPhoto(batch, "Pier");
         if (wasInterrupted) {
-            Queue({missing, retouched, redated});
+            Queue({otherCard, retouched, redated});
             ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage"));
             FailAllRequests(ServiceFault::Unavailable);
             FinishUpload();
             agency_.ClearAnswersAndFaults();
         }
-        Write(missing->FileOrigPath(),
+        Write(otherCard->FileOrigPath(),
               {.color = Qt::red, .takenAt = "2029:12:31 12:00:00", .isRetouched = true, .modifiedAt = Later});
         Write(retouched->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
         Write(redated->FileOrigPath(),
               {.takenAt = "2024:05:01 13:00:00", .keyword = "a wide sea", .modifiedAt = Later});
         Platform().alerts.clear();
-        Upload({missing, retouched, redated});
+        Upload({otherCard, retouched, redated});
         ASSERT_EQ(Platform().alerts.size(), 1) << GetHistoryText();
         const std::string alert = Platform().alerts.first().toStdString();
-        EXPECT_THAT(alert, HasSubstr(Env::rsc(Phrase::OneFileMissing, "Harbor (Harbor.jpg)").toStdString()));
-        for (const char* changed : {"Quay.jpg", "Pier.jpg"})
-            EXPECT_THAT(alert, HasSubstr(Env::rsc(Phrase::NotTheAddedFile, changed).toStdString()));
+        EXPECT_THAT(alert, HasSubstr("Harbor.jpg: " + Env::rsc(Phrase::OtherFileHasThisName).toStdString()));
+        EXPECT_THAT(alert, HasSubstr("Quay.jpg: " + Env::rsc(Phrase::NotTheAddedFile).toStdString()));
+        // Only the metadata of this photo have changed.
+        EXPECT_EQ(redated->Status(), AssetStatus::Submitted) << GetHistoryText();
+        EXPECT_EQ(GetFileOnPortal(*redated), ReadFile(redated->FileOrigPath()));
     }
 }
 
@@ -197,8 +202,6 @@ TEST_F(NewerVersionTest, AfterARefusedSubmissionTheUserQueuesThePhotoOnlyOnceMor
         photo = SaveAndRestart(photo);
         if (choice == SendNewVersion)
             ReplaceFileBy(photo, photo->FileOrigPath());
-        else
-            AcceptOldVersions(WaitFor(FindChangedFilesAsync({photo->SharedData()}, {})));
         if (choice == Cancel) {
             Queue({photo});
             ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo)));
@@ -206,7 +209,7 @@ TEST_F(NewerVersionTest, AfterARefusedSubmissionTheUserQueuesThePhotoOnlyOnceMor
             FinishUpload();
             ASSERT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
         }
-        Upload({photo});
+        UploadAcceptingChanges({photo});
         // A new file is only uploaded, like that of a new photo. "Cancel Upload" also withdraws the wish to submit.
         EXPECT_EQ(photo->Status(), choice == SendOldVersion ? AssetStatus::Submitted : AssetStatus::ReadySubmit)
             << GetHistoryText();
@@ -240,13 +243,14 @@ TEST_F(NewerVersionTest, ARetouchedPhotoIsNotAnotherPhotoOnlyBecauseItGetsAnExif
     EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
 }
 
-TEST_F(NewerVersionTest, AnAcceptedVersionStaysAcceptedAfterARestartAndWithOtherKeywords) {
+TEST_F(NewerVersionTest, AnAcceptedVersionStaysAcceptedOnceTheAgencyHasTheOldOne) {
+    SetSubmitAfterUpload(false);
     auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
     Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
-    AcceptOldVersions(WaitFor(FindChangedFilesAsync({photo->SharedData()}, {})));
+    UploadAcceptingChanges({photo});
     photo = SaveAndRestart(photo);
     Write(photo->FileOrigPath(), {.keyword = "a wide sea", .isRetouched = true, .modifiedAt = Later.addDays(1)});
-    Upload({photo});
+    Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
 

@@ -273,7 +273,7 @@ TEST_F(OddQuarrinPortalTest, ADescriptionFromTheWebSiteIsSubmittedThoughThePorta
 TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalUntilBothNewOnesCanBeSent) {
     const auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
     // An illustration has two files: a vector file and a raster file.
-    drawing->Change([](AssetFields& f) { f.Raster = AssetRaster{"/gone/harbor.jpg", ComputeDigest("raster"), 6}; });
+    drawing->Change([](AssetFields& f) { f.Raster = AssetRaster{"/gone/harbor.jpg", {{ComputeDigest("raster"), 6}}}; });
     WriteFile(drawing->LocalCopyRasterPath(), "raster");
     Upload({drawing});
 

@@ -81,7 +81,8 @@ protected:
             added.mainFile.Restore();
         }
         if (type == BatchType::Illustration) {
-            const AssetRaster raster{GetTempPath(name + ".JPG"), ComputeDigest(rasterContent), rasterContent.size()};
+            const AssetRaster raster{GetTempPath(name + ".JPG"),
+                                     {{ComputeDigest(rasterContent), rasterContent.size()}}};
             asset.Change([&](AssetFields& f) { f.Raster = raster; });
             added.rasterFile = {isCopied ? asset.LocalCopyRasterPath() : asset.RasterOrigPath(), rasterContent,
                                 asset.RasterOrigName(), true};
@@ -103,8 +104,9 @@ protected:
     void ExpectRefused(const QString& fileName) {
         const QStringList failed = GetHistory().filter("= " + Env::rsc(Phrase::Error));
         ASSERT_EQ(failed.size(), 1) << GetHistoryText();
-        EXPECT_THAT(failed.first().toStdString(), HasSubstr(Env::rsc(Phrase::NotTheAddedFile, fileName).toStdString()));
-        EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
+        EXPECT_THAT(failed.first().toStdString(), HasSubstr(Env::rsc(Phrase::NotTheAddedFile).toStdString()));
+        ASSERT_EQ(Platform().alerts.size(), 1);
+        EXPECT_THAT(std::exchange(Platform().alerts, {}).first().toStdString(), HasSubstr(fileName.toStdString()));
         Dbs::History().Clear();
     }
 

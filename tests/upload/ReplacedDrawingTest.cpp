@@ -1,7 +1,6 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "support/HungDrive.h"
-#include "upload/ChangedFiles.h"
 #include "upload/UploadTest.h"
 
 #include <QBuffer>
@@ -255,10 +254,10 @@ TEST_F(ReplacedDrawingTest, IfTheUserHasKeptAnOldPictureANewDrawingGetsTheNewOne
         if (isReviewed)
             UploadAndReview(elk);
         Export({"d/elk.jpg 2"});
-        // This happens if the Upload page names the new picture, and the user clicks "Start Upload" nevertheless.
-        const auto newerVersions = WaitFor(FindChangedFilesAsync({elk->SharedData()}, {}));
-        ASSERT_EQ(newerVersions.size(), 1);
-        AcceptOldVersions(newerVersions);
+        // This is stored if the Upload page names the new picture, and the user uploads the old one nevertheless.
+        const auto changes = FindChangedFiles({elk});
+        ASSERT_EQ(changes.size(), 1);
+        elk->SetAddedFileAndNotify({elk->GetAddedFile(true), changes[0].File.PictureDigest}, true);
         Export({drawing + QString(" 2")});
         const QByteArray oldPicture = elk->RasterHash();
         Platform().alerts.clear();

@@ -26,11 +26,6 @@ class SuccessfulUploadTest : public UploadTest {
 protected:
     using UploadTest::UploadTest;
 
-    static QByteArray ReadFile(const QString& path) {
-        QFile file(path);
-        return file.open(QFile::ReadOnly) ? file.readAll() : "unreadable";
-    }
-
     /// Saves a JPEG, and returns its path.
     QString MakePicture(const QString& name, QColor color) {
         QImage picture(3000, 2000, QImage::Format_RGB32);

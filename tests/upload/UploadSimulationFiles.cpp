@@ -2,9 +2,10 @@
 // versions.
 
 #include "StandIn/ServiceTools.h"
+#include "catalogue/AssetTexts.h"
 #include "catalogue/Assets.h"
 #include "grids/AssetGrid.h"
-#include "media/FileVersion.h"
+#include "media/FileFingerprint.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "runtime/Phrase.h"
@@ -12,7 +13,6 @@
 #include "submission/History.h"
 #include "support/SampleUploads.h"
 #include "upload/UploadSimulation.h"
-#include "upload/UploadStep.h"
 
 #include <QBuffer>
 #include <QDir>
@@ -99,10 +99,7 @@ QString UploadSimulation::Add(int number, int variant) {
     const auto asset = AddAsset(*batch, name, tracked.file);
     const QString path = GetTempPath(name) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
     asset->SetFileOrigPath(path);
-    asset->Change([version = FileVersion::Read(asset->LocalCopyFilePath())](AssetFields& f) {
-        f.KnownPicture = version.Picture;
-        f.FileTakenAt = version.TakenAt;
-    });
+    asset->Change([&](AssetFields& f) { f.File = {FileFingerprint::Read(asset->LocalCopyFilePath())}; });
     asset->SetStockDirty(true);
     asset->SetNeedsFullWrite(true);
     for (const ImgSize size : {ImgSize::Small, ImgSize::Large})
@@ -115,7 +112,7 @@ QString UploadSimulation::Add(int number, int variant) {
     if (batch->Type() == BatchType::Illustration) {
         tracked.raster = "raster of " + name.toUtf8();
         const QByteArray digest = ComputeDigest(tracked.raster);
-        const AssetRaster raster{path + ".jpg", digest, tracked.raster.size(), digest};
+        const AssetRaster raster{path + ".jpg", {{digest, tracked.raster.size(), digest}}};
         asset->Change([&](AssetFields& f) { f.Raster = raster; });
         WriteFileNow(keepsOriginal ? raster.RasterOrigPath : asset->LocalCopyRasterPath(), tracked.raster);
     }
@@ -197,10 +194,9 @@ QString UploadSimulation::ReplaceFileDirectly(TrackedAsset& tracked, const QByte
     }
     copy->Change([&](AssetFields& f) {
         f.FileOrigPath = path;
-        f.FileHash = f.KnownPicture = ComputeDigest(file);
-        f.FileSize = tracked.file.size();
-        if (const QByteArray digest = ComputeDigest(tracked.raster); isDrawing)
-            f.Raster = AssetRaster{path + ".jpg", digest, tracked.raster.size(), digest};
+        f.File = {FileFingerprint::Read(path)};
+        if (isDrawing)
+            f.Raster = AssetRaster{path + ".jpg", {FileFingerprint::Read(path + ".jpg")}};
     });
     if (!copy->IsLocal())
         copy->SetReImported(true);
@@ -320,7 +316,7 @@ void UploadSimulation::TrackNamedVersions(const QString& warnings) {
     QStringList names;
     using enum Phrase;
     for (const Phrase phrase :
-         {OneNewerVersion, ManyNewerVersions, OneNewerVersionBeforeResubmission, ManyNewerVersionsBeforeResubmission})
+         {OneFileChanged, ManyFilesChanged, OneFileChangedBeforeResubmission, ManyFilesChangedBeforeResubmission})
         for (const QString& warning : warnings.split('\n'))
             if (const QString text = Env::rsc(phrase, QString()); warning.startsWith(text))
                 names << warning.mid(text.size()).split(", ");
@@ -330,8 +326,8 @@ void UploadSimulation::TrackNamedVersions(const QString& warnings) {
         const auto asset = Dbs::Assets()[tracked.id];
         if (!asset)
             continue;
-        const std::array isNamed{names.contains(UploadStep::GetAssetLabel(*asset)),
-                                 names.contains(UploadStep::GetAssetLabel(*asset, /*isRaster*/ true))};
+        const std::array isNamed{names.contains(AssetTexts::GetLabel(*asset)),
+                                 names.contains(AssetTexts::GetLabel(*asset, /*isRaster*/ true))};
         const FileLabels newer = FindNewerVersions(tracked);
         for (size_t i = 0; i < newer.size(); ++i)
             if (isNamed[i])
@@ -379,7 +375,7 @@ void UploadSimulation::CheckRefusal(const TrackedAsset& tracked, const QString& 
         const QString textAfterName = Env::rsc(phrase, QStringLiteral("|")).section('|', 1);
         return message.contains(textAfterName);
     };
-    if ((isMessage(Phrase::NewerVersionNotSubmitted) && !HasUnacceptedVersion(tracked))
+    if ((isMessage(Phrase::ChangedFileNotSubmitted) && !HasUnacceptedVersion(tracked))
         || (isMessage(Phrase::NotTheAddedFile) && !LacksFilesToSend(tracked)))
         wrongRefusal_ = {"refused although there is no newer version", GetFileLabel(tracked.file)};
 }

@@ -51,6 +51,11 @@ protected:
 
     QString GetTitleOnPortal(const Asset& asset) { return GetFromPortal(asset).fields["headline"].toString(); }
 
+    static QByteArray ReadFile(const QString& path) {
+        QFile file(path);
+        return file.open(QFile::ReadOnly) ? file.readAll() : "unreadable";
+    }
+
     /// Returns the file that the portal has of an asset. An illustration can have a second one, its raster file.
     QByteArray GetFileOnPortal(const Asset& asset, bool isRaster = false) {
         return GetPortal()->GetUploadedFile(asset.KRTID(), isRaster);
@@ -96,16 +101,34 @@ protected:
     }
 
     /// Starts to upload the queue. The task finishes with the upload. It returns a failure instead of throwing it.
-    static Task<Failure> StartUpload() { return CatchFailure(Macros::UploadAssets().UploadAsync()); }
+    /// `acceptedChanges` are the changed files that the Upload page has named.
+    static Task<Failure> StartUpload(const std::vector<ChangedFile>& acceptedChanges = {}) {
+        return CatchFailure(Macros::UploadAssets().UploadAsync(acceptedChanges));
+    }
 
     /// Uploads and submits all queued assets, and waits until that is done. Throws if the upload can't start. If some
     /// assets fail, it only reports them to the user.
-    static void UploadQueue() { WaitFor(Macros::UploadAssets().UploadAsync()); }
+    static void UploadQueue(const std::vector<ChangedFile>& acceptedChanges = {}) {
+        WaitFor(Macros::UploadAssets().UploadAsync(acceptedChanges));
+    }
 
     /// Queues assets, and uploads the queue.
     static void Upload(const Assets& assets) {
         Queue(assets);
         UploadQueue();
+    }
+
+    static std::vector<ChangedFile> FindChangedFiles(const Assets& assets) {
+        std::vector<std::shared_ptr<const AssetFields>> fields;
+        for (const auto& asset : assets)
+            fields.push_back(asset->SharedData());
+        return WaitFor(FindChangedFilesAsync(fields, {}));
+    }
+
+    /// Queues and uploads assets, although the Upload page says that their files have changed.
+    static void UploadAcceptingChanges(const Assets& assets) {
+        Queue(assets);
+        UploadQueue(FindChangedFiles(assets));
     }
 
     /// Uploads assets that the user wants to submit later.

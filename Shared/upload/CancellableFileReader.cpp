@@ -1,10 +1,9 @@
-#include "upload/FileReader.h"
+#include "upload/CancellableFileReader.h"
 
 #include "backend/APIExceptions.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 
-#include <QCryptographicHash>
 #include <QFile>
 
 namespace Velmora {
@@ -29,17 +28,17 @@ QByteArray ReadPart(const QString& path, qint64 offset, qint64 size) {
     if (file.open(QFile::ReadOnly) && file.seek(offset))
         part = file.read(size);
     if (!file.isOpen() || file.error() != QFile::NoError)
-        throw Exception(Env::rsc(Phrase::UploadFileNotReadable, path));
+        throw Exception(Env::rsc(Phrase::UploadFileNotReadable));
     return part;
 }
 
 } // namespace
 
-Task<PathInfo> FileReader::CheckAsync(QString path, std::stop_token stop) {
+Task<PathInfo> CancellableFileReader::CheckAsync(QString path, std::stop_token stop) {
     return AccessAsync(path, [path] { return GetPathInfo(path); }, std::move(stop));
 }
 
-Task<QByteArray> FileReader::ReadAsync(QString path, qint64 offset, qint64 size, std::stop_token stop) {
+Task<QByteArray> CancellableFileReader::ReadAsync(QString path, qint64 offset, qint64 size, std::stop_token stop) {
     QByteArray bytes;
     for (bool isAtEnd = false; !isAtEnd && bytes.size() < size;) {
         ThrowIfStopped(stop);
@@ -50,21 +49,6 @@ Task<QByteArray> FileReader::ReadAsync(QString path, qint64 offset, qint64 size,
         isAtEnd = part.size() < partSize;
     }
     co_return bytes;
-}
-
-Task<QByteArray> FileReader::CalcMD5HashAsync(QString path, std::stop_token stop) {
-    const auto hash = std::make_shared<QCryptographicHash>(QCryptographicHash::Md5);
-    qint64 size = MaxBytesPerAccess;
-    for (qint64 offset = 0; size == MaxBytesPerAccess; offset += size) {
-        ThrowIfStopped(stop);
-        const auto addPart = [=] {
-            const QByteArray part = ReadPart(path, offset, MaxBytesPerAccess);
-            hash->addData(part);
-            return part.size();
-        };
-        size = co_await AccessAsync(path, addPart, stop);
-    }
-    co_return hash->result();
 }
 
 } // namespace Velmora

@@ -13,7 +13,7 @@ namespace Velmora {
 ///
 /// The copies that the program makes in its data folder are different: checking them can't be cancelled, because a
 /// cancelled upload needs the result to clean up.
-class FileReader {
+class CancellableFileReader {
 public:
     /// Returns what is at this path. A relative path always counts as missing, see CheckPath.
     static Task<PathInfo> CheckAsync(QString path, std::stop_token stop);
@@ -21,9 +21,6 @@ public:
     /// Reads a part of a file. Returns fewer bytes than `size` if the file ends before. Throws Exception if the file
     /// can't be read.
     static Task<QByteArray> ReadAsync(QString path, qint64 offset, qint64 size, std::stop_token stop);
-
-    /// Returns the MD5 digest of a file. Throws Exception if the file can't be read.
-    static Task<QByteArray> CalcMD5HashAsync(QString path, std::stop_token stop);
 };
 
 } // namespace Velmora

@@ -1,0 +1,181 @@
+#include "catalogue/FileChange.h"
+
+#include "base/PathCheck.h"
+#include "catalogue/Asset.h"
+
+#include <QDir>
+#include <QRegularExpression>
+
+#include <map>
+
+namespace Velmora {
+
+namespace {
+
+/// True if the file is on a memory card, or in a copy of its folders. Only cameras write clips there.
+bool IsInCameraFolder(const QString& path) {
+    // Compare the case, too: users may well export into a folder "Private".
+    static const QRegularExpression folder(QStringLiteral("/(DCIM|PRIVATE|CONTENTS)/"));
+    return path.contains(folder);
+}
+
+/// True if a file with another picture is another photo or clip than the asset's.
+bool IsOtherPhotoOrClip(const AssetFields& asset, const QString& path, const FileFingerprint& file) {
+    switch (Asset::MediaTypeFromType(asset.Type)) {
+    case MediaType::Photo:
+        return asset.File.TakenAt && file.TakenAt && file.TakenAt != asset.File.TakenAt;
+    case MediaType::Video:
+        // The time in a clip doesn't help: video editors write a new one into each export.
+        return IsInCameraFolder(path);
+    default:
+        return false;
+    }
+}
+
+/// A file of an asset that has to be compared with its current state.
+struct FileToCheck {
+    std::shared_ptr<const AssetFields> asset;
+    bool isRaster = false;
+    QString path;
+    /// True if the program has a copy of the file that the user added.
+    bool hasCopy = false;
+};
+
+/// The current size and time of a file.
+struct FileState {
+    qint64 size = 0;
+    DateTime modifiedAt;
+
+    bool operator==(const FileState&) const = default;
+};
+
+/// Returns the assets' files, grouped by their folders.
+std::map<QString, std::vector<FileToCheck>>
+GroupByFolder(const std::vector<std::shared_ptr<const AssetFields>>& assets) {
+    std::map<QString, std::vector<FileToCheck>> folders;
+    const auto add = [&](FileToCheck file) { folders[QFileInfo(file.path).path()].push_back(std::move(file)); };
+    for (const auto& fields : assets) {
+        const Asset asset(fields);
+        const bool hasRaster = !asset.RasterOrigPath().isEmpty();
+        // If the asset has no path at all, add the empty one. It counts as a missing file.
+        if (!asset.FileOrigPath().isEmpty() || !hasRaster)
+            add({fields, false, asset.FileOrigPath(), QFile::exists(asset.LocalCopyFilePath())});
+        if (hasRaster)
+            add({fields, true, asset.RasterOrigPath(), QFile::exists(asset.LocalCopyRasterPath())});
+    }
+    return folders;
+}
+
+/// Returns nothing if the file is missing or can't be read.
+std::optional<FileState> GetState(const QString& path) {
+    // The path of an asset that comes from the portal is only a file name. Don't check it: it could match an unrelated
+    // file in the working directory.
+    const QFileInfo file(path);
+    if (!QDir::isAbsolutePath(path) || !file.isFile() || !file.isReadable())
+        return {};
+    return FileState{file.size(), DateTime::FromQDateTime(file.lastModified().toUTC())};
+}
+
+/// Reads the fingerprint of a file. If the file hasn't changed since an earlier call, returns the earlier result.
+Task<FileFingerprint> ReadFingerprintAsync(QString path, FileState state, std::stop_token stop) {
+    static QHash<QString, std::pair<FileState, FileFingerprint>> knownFiles;
+    if (const auto known = knownFiles.constFind(path); known != knownFiles.cend() && known->first == state)
+        co_return known->second;
+    const FileFingerprint fingerprint = co_await FileFingerprint::ReadAsync(path, stop);
+    // If the file has just been written, another change in the same moment would leave the same size and time.
+    if (fingerprint.ModifiedAt)
+        knownFiles.insert(path, {state, fingerprint});
+    co_return fingerprint;
+}
+
+/// Returns nothing if the file can't be read.
+Task<std::optional<FileFingerprint>> GetCurrentFileAsync(FileToCheck file, FileState state, std::stop_token stop) {
+    const AddedFile& added = file.isRaster ? file.asset->Raster->File : file.asset->File;
+    // Don't read the file if nothing can have changed, or if there is no digest to compare it with.
+    if (state == FileState{added.Size, added.ModifiedAt.value_or(DateTime())})
+        co_return added;
+    if (added.Digest.isEmpty())
+        co_return FileFingerprint{.Digest = {}, .Size = state.size};
+    try {
+        co_return co_await ReadFingerprintAsync(file.path, state, stop);
+    } catch (const TaskCancelled&) {
+        throw;
+    } catch (const Exception&) {
+        co_return std::nullopt;
+    }
+}
+
+/// Checks files of the same folder.
+Task<std::vector<ChangedFile>> CheckFilesAsync(std::vector<FileToCheck> files, std::stop_token stop) {
+    QStringList paths;
+    for (const FileToCheck& file : files)
+        paths << file.path;
+    std::vector<std::optional<FileState>> states(files.size());
+    try {
+        states = co_await AccessFileAsync(
+            paths.first(),
+            [paths] {
+                std::vector<std::optional<FileState>> result;
+                for (const QString& path : paths)
+                    result.push_back(GetState(path));
+                return result;
+            },
+            stop);
+    } catch (const FolderNotResponding&) {
+        // The files count as missing.
+    }
+    std::vector<ChangedFile> found;
+    for (size_t i = 0; i < files.size(); ++i) {
+        const auto& [asset, isRaster, path, hasCopy] = files[i];
+        std::optional<FileFingerprint> current;
+        if (states[i])
+            current = co_await GetCurrentFileAsync(files[i], *states[i], stop);
+        const FileChange change = CompareWithAddedFile(*asset, isRaster, path, current);
+        if (change != FileChange::None)
+            found.push_back({asset->ID, isRaster, change, current.value_or(FileFingerprint()), hasCopy});
+    }
+    co_return found;
+}
+
+} // namespace
+
+FileChange CompareWithAddedFile(const AssetFields& asset, bool isRaster, const QString& path,
+                                const std::optional<FileFingerprint>& file) {
+    if (!file)
+        return FileChange::Missing;
+    const AddedFile& added = isRaster ? asset.Raster->File : asset.File;
+    // The catalogue of an older version may lack the digests, or even the size.
+    if (added.Digest.isEmpty())
+        return added.Size == 0 || file->Size == added.Size ? FileChange::None : FileChange::Picture;
+    if (file->Digest == added.Digest)
+        return FileChange::None;
+    if (file->PictureDigest == added.PictureDigest)
+        return FileChange::Metadata;
+    return IsOtherPhotoOrClip(asset, path, *file) ? FileChange::OtherPhotoOrClip : FileChange::Picture;
+}
+
+Task<std::vector<ChangedFile>> FindChangedFilesAsync(std::vector<std::shared_ptr<const AssetFields>> assets,
+                                                     std::stop_token stop) {
+    // Check several files at once, but not so many that a slow drive needs a minute for them. It would count as dead.
+    constexpr size_t MaxFilesAtOnce = 20;
+    std::vector<ChangedFile> found;
+    const auto folders = co_await OnPool([assets = std::move(assets)] { return GroupByFolder(assets); });
+    for (const auto& [folder, files] : folders)
+        for (size_t first = 0; first < files.size(); first += MaxFilesAtOnce) {
+            const auto begin = files.begin() + ptrdiff_t(first);
+            const auto end = files.begin() + ptrdiff_t(std::min(first + MaxFilesAtOnce, files.size()));
+            const auto changed = co_await CheckFilesAsync(std::vector(begin, end), stop);
+            found.insert(found.end(), changed.begin(), changed.end());
+        }
+    co_return found;
+}
+
+bool MustUserKnow(const Asset& asset, const ChangedFile& file) {
+    const bool canSendAddedFile = file.HasCopy || (asset.IsOnKRT() && !asset.ReImported());
+    if (!canSendAddedFile)
+        return file.Change != FileChange::Metadata;
+    return file.Change == FileChange::Picture
+           && file.File.PictureDigest != asset.GetAddedFile(file.IsRaster).AcceptedPicture;
+}
+
+} // namespace Velmora

@@ -1,0 +1,242 @@
+#include "media/FileFingerprint.h"
+
+#include "base/PathCheck.h"
+#include "media/FileKind.h"
+
+#include <QCryptographicHash>
+#include <QFile>
+#include <QtEndian>
+
+#include <exiv2/exiv2.hpp>
+
+namespace Velmora {
+
+namespace {
+
+/// Reads a JPEG file, which consists of segments. Each begins with 0xFF and a byte with its type.
+class JpegReader {
+public:
+    explicit JpegReader(QByteArrayView file) : file_(file) {}
+
+    /// Stores the picture's digest and date. Changes nothing if this isn't a JPEG file.
+    void ReadTo(FileFingerprint& result) {
+        if (!file_.startsWith("\xFF\xD8"))
+            return;
+        for (qsizetype offset = 2; offset >= 0;)
+            offset = ReadSegment(offset);
+        picture_.addData(QByteArray::number(orientation_));
+        result.PictureDigest = picture_.result();
+        result.TakenAt = takenAt_;
+    }
+
+private:
+    enum Marker : uchar {
+        FirstRestart = 0xD0,
+        LastRestart = 0xD7,
+        EndOfImage = 0xD9,
+        StartOfScan = 0xDA,
+        App0 = 0xE0,
+        Exif = 0xE1,
+        Icc = 0xE2,
+        Adobe = 0xEE,
+        App15 = 0xEF,
+        Comment = 0xFE
+    };
+
+    /// Reads the next segment. Returns the offset behind it, or -1 at the end of the picture, where cameras may append
+    /// previews.
+    qsizetype ReadSegment(qsizetype offset) {
+        offset = FindMarker(offset);
+        if (offset < 0 || offset + 4 > file_.size())
+            return -1;
+        const auto marker = uchar(file_[offset + 1]);
+        if (marker == EndOfImage)
+            return -1;
+        // The length includes its own two bytes.
+        const auto length = std::max<quint16>(qFromBigEndian<quint16>(file_.data() + offset + 2), 2);
+        qsizetype end = offset + 2 + length;
+        if (marker == StartOfScan)
+            end = FindMarker(end);
+        if (end < 0 || end > file_.size())
+            end = file_.size();
+        const QByteArrayView segment = file_.sliced(offset, end - offset), content = segment.sliced(4);
+        constexpr qsizetype IccHeaderSize = 14;
+        // Most of these segments contain metadata. But decoders need the one by Adobe to find the colors.
+        if (marker < App0 || marker == Adobe || (marker > App15 && marker != Comment))
+            picture_.addData(segment);
+        else if (marker == Icc && content.startsWith("ICC_PROFILE"))
+            // Programs divide a long color profile differently. So leave out the header, which counts the parts.
+            picture_.addData(content.sliced(std::min(IccHeaderSize, content.size())));
+        else if (marker == Exif && content.startsWith(QByteArrayView("Exif\0\0", 6)))
+            ReadExif(content.sliced(6));
+        return end;
+    }
+
+    /// Returns the offset of the next marker, or -1 if there is none. Like decoders, skips stray bytes between
+    /// segments. In the compressed pixels, 0xFF is always followed by 0 or by a restart marker, which doesn't end them.
+    qsizetype FindMarker(qsizetype offset) const {
+        for (; offset >= 0 && offset + 1 < file_.size(); ++offset) {
+            offset = file_.indexOf('\xFF', offset);
+            if (offset < 0 || offset + 1 >= file_.size())
+                break;
+            // A marker may begin with more than one 0xFF.
+            const auto next = uchar(file_[offset + 1]);
+            if (next != 0 && next != 0xFF && (next < FirstRestart || next > LastRestart))
+                return offset;
+        }
+        return -1;
+    }
+
+    void ReadExif(QByteArrayView bytes) {
+        Exiv2::ExifData exif;
+        try {
+            Exiv2::ExifParser::decode(exif, reinterpret_cast<const Exiv2::byte*>(bytes.data()), size_t(bytes.size()));
+        } catch (const Exiv2::Error&) {
+            // A file with damaged metadata is compared without them.
+            return;
+        }
+        const auto read = [&](const char* key) {
+            const auto tag = exif.findKey(Exiv2::ExifKey(key));
+            return tag == exif.end() ? QString() : QString::fromStdString(tag->toString());
+        };
+        if (const int orientation = read("Exif.Image.Orientation").toInt(); orientation > 0)
+            orientation_ = orientation;
+        const QString taken = read("Exif.Photo.DateTimeOriginal").trimmed();
+        const auto day = QDate::fromString(taken.left(10), QStringLiteral("yyyy:MM:dd"));
+        const auto time = QTime::fromString(taken.mid(11), QStringLiteral("HH:mm:ss"));
+        if (day.isValid() && time.isValid())
+            takenAt_ = DateTime::FromDate(day).AddMilliseconds(time.msecsSinceStartOfDay());
+    }
+
+    const QByteArrayView file_;
+    QCryptographicHash picture_{QCryptographicHash::Md5};
+    int orientation_ = 1;
+    std::optional<DateTime> takenAt_;
+};
+
+/// Digests the media data of a clip. MP4 and MOV files consist of boxes, and those of the type "mdat" have the pictures
+/// and the sound. Each box begins with its size and its type.
+class ClipDigest {
+public:
+    void AddData(QByteArrayView bytes) {
+        while (!bytes.isEmpty()) {
+            if (boxBytesLeft_ == 0) {
+                boxHeader_ += bytes.front();
+                bytes = bytes.sliced(1);
+                StartBoxIfHeaderIsComplete();
+                continue;
+            }
+            const auto size = qsizetype(std::min(boxBytesLeft_, quint64(bytes.size())));
+            if (isMediaData_) {
+                digest_.addData(bytes.first(size));
+                hasMediaData_ = true;
+            }
+            boxBytesLeft_ -= quint64(size);
+            bytes = bytes.sliced(size);
+        }
+    }
+
+    /// Returns an empty array if there is no media data, for example because the file has another format.
+    QByteArray GetResult() const { return hasMediaData_ ? digest_.result() : QByteArray(); }
+
+private:
+    void StartBoxIfHeaderIsComplete() {
+        // The size has four bytes, and the type another four. If the size is 1, the real one follows in eight more
+        // bytes.
+        constexpr qsizetype ShortHeader = 8, LongHeader = 16;
+        if (boxHeader_.size() < ShortHeader)
+            return;
+        quint64 boxSize = qFromBigEndian<quint32>(boxHeader_.data());
+        if (boxSize == 1) {
+            if (boxHeader_.size() < LongHeader)
+                return;
+            boxSize = qFromBigEndian<quint64>(boxHeader_.data() + ShortHeader);
+        }
+        isMediaData_ = boxHeader_.sliced(4, 4) == "mdat";
+        // The last box may have the size 0, and then reaches to the end of the file.
+        const auto headerSize = quint64(boxHeader_.size());
+        boxBytesLeft_ = boxSize < headerSize ? std::numeric_limits<quint64>::max() : boxSize - headerSize;
+        boxHeader_.clear();
+    }
+
+    QByteArray boxHeader_;
+    quint64 boxBytesLeft_ = 0;
+    bool isMediaData_ = false;
+    bool hasMediaData_ = false;
+    QCryptographicHash digest_{QCryptographicHash::Md5};
+};
+
+/// Reads the fingerprint of a file in parts, as AccessFileAsync requires it. Each part may be read by another thread.
+class FingerprintReader {
+public:
+    explicit FingerprintReader(QString path) : path_(std::move(path)) {}
+
+    /// Returns false when the whole file has been read. Throws Exception if that fails.
+    bool ReadNextPart();
+
+    /// Returns the result. Call this after ReadNextPart has returned false.
+    const FileFingerprint& Result() const { return result_; }
+
+private:
+    const QString path_;
+    QCryptographicHash digest_{QCryptographicHash::Md5};
+    ClipDigest clipDigest_;
+    /// The bytes that were read so far. Stays empty for a video, which may be too large for the memory.
+    QByteArray photo_;
+    FileFingerprint result_;
+};
+
+bool FingerprintReader::ReadNextPart() {
+    // Open the file for each part. If it stayed open, this object's destructor would close it, possibly on the main
+    // thread, and that blocks if the drive doesn't respond.
+    QFile file(path_);
+    if (!file.open(QFile::ReadOnly | QFile::Unbuffered) || !file.seek(result_.Size))
+        throw Exception(file.errorString());
+    // Get the time before the first byte. If another program changes the file meanwhile, the time differs later.
+    if (result_.Size == 0) {
+        constexpr qint64 MaxMsBetweenTicks = 2'000;
+        const DateTime modifiedAt = FileFingerprint::GetModificationTime(file);
+        if (DateTime::FromQDateTime(QDateTime::currentDateTimeUtc()).MillisecondsSince(modifiedAt) > MaxMsBetweenTicks)
+            result_.ModifiedAt = modifiedAt;
+    }
+    const QByteArray part = file.read(MaxBytesPerAccess);
+    if (file.error() != QFile::NoError)
+        throw Exception(file.errorString());
+    result_.Size += part.size();
+    digest_.addData(part);
+    const FileKind kind = GetFileKind(path_);
+    if (kind == FileKind::Photo)
+        photo_ += part;
+    else if (kind == FileKind::Video)
+        clipDigest_.AddData(part);
+    if (!part.isEmpty() && !file.atEnd())
+        return true;
+    result_.Digest = digest_.result();
+    result_.PictureDigest = clipDigest_.GetResult();
+    JpegReader(photo_).ReadTo(result_);
+    if (result_.PictureDigest.isEmpty())
+        result_.PictureDigest = result_.Digest;
+    return false;
+}
+
+} // namespace
+
+DateTime FileFingerprint::GetModificationTime(const QFileDevice& file) {
+    return DateTime::FromQDateTime(file.fileTime(QFile::FileModificationTime).toUTC());
+}
+
+FileFingerprint FileFingerprint::Read(const QString& path, const std::stop_token& stop) {
+    FingerprintReader reader(path);
+    while (reader.ReadNextPart())
+        ThrowIfStopped(stop);
+    return reader.Result();
+}
+
+Task<FileFingerprint> FileFingerprint::ReadAsync(QString path, std::stop_token stop) {
+    const auto reader = std::make_shared<FingerprintReader>(path);
+    while (co_await AccessFileAsync(path, [reader] { return reader->ReadNextPart(); }, stop)) {
+    }
+    co_return reader->Result();
+}
+
+} // namespace Velmora

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "base/DateTime.h"
+#include "base/Task.h"
+
+#include <QByteArray>
+#include <QFileDevice>
+#include <QString>
+
+#include <optional>
+#include <stop_token>
+
+namespace Velmora {
+
+/// What the program remembers of a file. It shows later whether the file at the same path has changed, and how.
+struct FileFingerprint {
+    /// The MD5 digest of the whole file.
+    QByteArray Digest;
+    qint64 Size = 0;
+    /// The MD5 digest of what a viewer shows. Keywords, ratings and other metadata in a JPEG file or a clip don't
+    /// change it. For files of other formats, this is the same as `Digest`.
+    QByteArray PictureDigest = {};
+    /// When a photo was taken, in the local time of that place. Empty if the Exif metadata don't say it.
+    std::optional<DateTime> TakenAt = {};
+    /// When the file was last changed, in UTC. Empty if this was just before the file was read: another change in the
+    /// same moment would leave the same time.
+    std::optional<DateTime> ModifiedAt = {};
+
+    bool operator==(const FileFingerprint&) const = default;
+
+    /// Reads the whole file. Throws Exception if that fails, and TaskCancelled if `stop` is requested.
+    static FileFingerprint Read(const QString& path, const std::stop_token& stop = {});
+
+    /// Does the same for a file on a drive that may not respond, and then throws like AccessFileAsync. Reads the file
+    /// in parts, so that a slow drive doesn't look as if it didn't respond.
+    static Task<FileFingerprint> ReadAsync(QString path, std::stop_token stop);
+
+    /// Returns when the file was last changed, in UTC.
+    static DateTime GetModificationTime(const QFileDevice& file);
+};
+
+} // namespace Velmora
