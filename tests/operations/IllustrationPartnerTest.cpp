@@ -125,13 +125,13 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
 
     for (const auto& test : cases) {
         PartnerFacts facts{.currentPath = "old/lynx.jpg",
-                           .currentVersion = {.Digest = "current", .Picture = "current"},
+                           .currentVersion = {.Digest = "current", .PictureDigest = "current"},
                            .replacedDigests = test.replaced,
                            .files = {},
                            .isCurrentInPlace = test.isInPlace};
         for (const auto& [path, content, hour] : test.pictures)
             facts.files.push_back({path,
-                                   {.Digest = content, .Picture = content.split(',').first()},
+                                   {.Digest = content, .PictureDigest = content.split(',').first()},
                                    QDateTime({2026, 5, 31}, {hour, 0})});
         EXPECT_EQ(Describe(DecideOnPartner(facts)), test.expected) << test.label;
     }

@@ -372,7 +372,7 @@ void UploadSimulation::CheckSubmitRequests() {
 /// If the history says that an asset was refused because of a changed file, checks that there is such a file.
 void UploadSimulation::CheckRefusal(const TrackedAsset& tracked, const QString& message) {
     const auto isMessage = [&](Phrase phrase) {
-        const QString textAfterName = Env::rsc(phrase, QStringLiteral("|")).section('|', 1);
+        const QString textAfterName = Env::rsc(phrase, QStringLiteral("|")).section('|', -1);
         return message.contains(textAfterName);
     };
     if ((isMessage(Phrase::ChangedFileNotSubmitted) && !HasUnacceptedVersion(tracked))
