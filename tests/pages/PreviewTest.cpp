@@ -491,6 +491,35 @@ TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherPaneAndNeverFlashesWhite) {
     EXPECT_EQ(GetPageColor(), Theme::Current().Content);
 }
 
+TEST_F(PreviewTest, TheTextAndThePictureOfAnAssetAppearTogether) {
+    const auto asset = AddAsset("Dune");
+    // Decoding this picture takes much longer than a frame.
+    QImage picture(5000, 5000, QImage::Format_RGB32);
+    picture.fill(Qt::black);
+    QDir().mkpath(Img::GetFilePathForImgSize(ImgSize::Large));
+    ASSERT_TRUE(picture.save(asset->LargeThumbFilePath()));
+    ShowAsset(AddAsset("Reef"));
+    ASSERT_TRUE(WaitForText("Reef"));
+    // Color this page, so that it can't be confused with the next one.
+    Evaluate("document.body.style.background = 'red'");
+    ASSERT_TRUE(RunUntil([&] { return GetPageColor() == Qt::red; }));
+    // If a picture loads slowly, the text appears without it after a while. Prevent this here, because the machine may
+    // be busy.
+    Evaluate("setTimeout = () => {}");
+
+    ShowAsset(asset);
+    QImage firstFrame;
+    ASSERT_TRUE(RunUntil([&] {
+        firstFrame = Host().grab().toImage();
+        return firstFrame.pixelColor(4, 4) != Qt::red;
+    }));
+    const QVariantList center = Evaluate("{ const box = document.images[0].getBoundingClientRect();"
+                                         "[box.x + box.width / 2, box.y + box.height / 2] }")
+                                    .toList();
+    EXPECT_EQ(firstFrame.pixelColor(center.value(0).toInt(), center.value(1).toInt()), Qt::black)
+        << "the text appears without the picture";
+}
+
 TEST_F(PreviewTest, AChangeOfTheThemeAlsoChangesTheWebViewsThatAreAlreadyLoaded) {
     // Load a page into both web views: the one for charts and the one for all other pages.
     ShowAsset(AddAsset("Dune"));

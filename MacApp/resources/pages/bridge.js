@@ -68,6 +68,10 @@
         });
     }
 
+    function waitUntilLoaded(picture) {
+        return picture.complete || new Promise((resolve) => (picture.onload = picture.onerror = resolve));
+    }
+
     // Replaces the page inside the same document, so that the view is never blank. If both pages are about the same
     // record, the scroll position stays.
     async function replacePage(number, html) {
@@ -75,9 +79,12 @@
         const pictures = [...newDocument.images];
         pictures.slice(MaxEagerPictures).forEach((picture) => (picture.loading = 'lazy'));
         const body = document.adoptNode(newDocument.body);
-        const picturesDecoded =
-            Promise.allSettled(pictures.slice(0, MaxEagerPictures).map((picture) => picture.decode()));
-        await Promise.race([picturesDecoded, new Promise((resolve) => setTimeout(resolve, PictureWaitMs))]);
+        const eagerPictures = pictures.slice(0, MaxEagerPictures);
+        // With this setting, the engine shows the text only together with the pictures. Waiting for `decode()` would
+        // have the same effect, but the page would appear one or two frames later.
+        eagerPictures.forEach((picture) => (picture.decoding = 'sync'));
+        const picturesLoaded = Promise.all(eagerPictures.map(waitUntilLoaded));
+        await Promise.race([picturesLoaded, new Promise((resolve) => setTimeout(resolve, PictureWaitMs))]);
 
         const top = getPageTitle(body) === getPageTitle(document.body) ? scrollY : 0;
         document.documentElement.style.cssText = newDocument.documentElement.style.cssText;
