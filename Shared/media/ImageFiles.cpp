@@ -43,6 +43,22 @@ bool IsMarkedAdobeRgb(const QByteArray& exif) {
            || exif.contains(QByteArrayView("\0\1\0\2\0\0\0\4R03", 11));
 }
 
+/// True if the marker at the end of a JPEG picture follows after the current position of the file. If it is missing,
+/// the file is truncated.
+bool HasEndMarker(QFile& file) {
+    constexpr char EndMarker[] = "\xFF\xD9";
+    const qint64 start = file.pos();
+    // Check the end of the file first, because searching a whole photo takes long. But some programs and cameras add
+    // other data after the picture.
+    if (file.seek(std::max(start, file.size() - 2)) && file.read(2) == EndMarker)
+        return true;
+    file.seek(start);
+    for (QByteArray data = file.read(1 << 20); data.size() > 1; data = data.last(1) + file.read(1 << 20))
+        if (data.contains(EndMarker))
+            return true;
+    return false;
+}
+
 JpegDetails InspectJpeg(QFile& file) {
     JpegDetails details;
     if (file.read(2) == QByteArray("\xFF\xD8")) {
@@ -63,10 +79,7 @@ JpegDetails InspectJpeg(QFile& file) {
                 details.Channels = segment[5];
             details.IsAdobeRgb |= marker == 0xE1 && IsMarkedAdobeRgb(segment);
         }
-        // Search for the marker at the end of the picture. If it is missing, the file is truncated.
-        for (QByteArray data = file.read(1 << 20); data.size() > 1 && !details.IsComplete;
-             data = data.last(1) + file.read(1 << 20))
-            details.IsComplete = data.contains("\xFF\xD9");
+        details.IsComplete = HasEndMarker(file);
     }
     file.seek(0);
     return details;

@@ -104,6 +104,14 @@ TEST_F(ImageFilesTest, AnAssetWhoseFileIsIncompleteOrMissingIsRefused) {
     EXPECT_EQ(ImportPhoto(GetTempPath("none")), "No such file or directory");
 }
 
+TEST_F(ImageFilesTest, AnAssetWhoseFileHasOtherDataAfterThePictureIsAccepted) {
+    QFile photo(SavePicture(MakePicture(2000, 1500)));
+    ASSERT_TRUE(photo.open(QFile::Append));
+    photo.write("Data of the camera");
+    photo.close();
+    EXPECT_EQ(ImportPhoto(photo.fileName()), "");
+}
+
 TEST_F(ImageFilesTest, AReleaseGetsPicturesInThreeSizes) {
     EXPECT_EQ(ImportReleaseAndCountPixels(SavePicture(MakePicture(3000, 2000))), 3000 * 2000);
     EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(1600, 1067));
