@@ -2,11 +2,13 @@
 #include "appkit/Theme.h"
 #include "base/ThreadPool.h"
 #include "shell/AppDelegate.h"
+#include "shell/OpenFiles.h"
 
 #include <cstdlib>
 
 int main(int argc, char** argv) {
     using namespace Velmora;
+    ReserveSpaceForOpenFiles();
     // Prefer X11 to Wayland, unless the user has chosen a platform. Wayland doesn't tell programs where their windows
     // are, so they couldn't open at the same position next time.
     constexpr const char* PlatformVariable = "QT_QPA_PLATFORM";

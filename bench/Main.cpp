@@ -1,6 +1,7 @@
 #include "Cases.h"
 #include "Measure.h"
 #include "runtime/Dbs.h"
+#include "shell/OpenFiles.h"
 #include "support/CommonFieldRules.h"
 #include "support/SampleCatalogue.h"
 #include "support/TestWorld.h"
@@ -162,6 +163,7 @@ QString MeasureFreezeAndGrowth(const std::function<Task<>()>& quarter, const std
 
 int main(int argc, char** argv) {
     using namespace Velmora;
+    ReserveSpaceForOpenFiles();
     // Show no windows, even if the machine has a screen.
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qInstallMessageHandler(PrintBriefly);
