@@ -154,7 +154,7 @@ struct FileDialogDeleter {
         // Delete the model 1 ms later. It may have just started a timer without delay, which first has to fire on the
         // main thread. Deleting the model on another thread while this timer is active would crash the program.
         QTimer::singleShot(1,
-                           [fileModel] { ThreadPool::StartPathCheckThatMayHang([fileModel] { delete fileModel; }); });
+                           [fileModel] { ThreadPool::StartFileAccessThatMayHang([fileModel] { delete fileModel; }); });
     }
 };
 

@@ -14,40 +14,6 @@ namespace Velmora {
 
 namespace {
 
-struct PathCheckAwaiter {
-    struct Answer {
-        PathInfo info;
-        std::coroutine_handle<> coroutine;
-
-        void Resume() {
-            if (coroutine)
-                std::exchange(coroutine, nullptr).resume();
-        }
-    };
-
-    QString path;
-    std::optional<qint64> timeoutMs;
-    std::shared_ptr<Answer> answer = std::make_shared<Answer>();
-    Timer timer = {};
-
-    bool await_ready() const { return !QDir::isAbsolutePath(path); }
-
-    void await_suspend(std::coroutine_handle<> coroutine) {
-        answer->coroutine = coroutine;
-        ThreadPool::StartPathCheckThatMayHang([path = path, answer = answer] {
-            PostToMainThread([info = GetPathInfo(path), answer] {
-                answer->info = info;
-                answer->Resume();
-            });
-        });
-        timer.SetAction([answer = answer] { answer->Resume(); });
-        if (timeoutMs)
-            timer.Start(*timeoutMs);
-    }
-
-    PathInfo await_resume() const { return answer->info; }
-};
-
 /// Waits until the token requests a stop. Any thread may request it, so this also tells the main thread that work on
 /// another thread has finished.
 struct StopAwaiter {
@@ -80,7 +46,7 @@ Task<> RunAccessAsync(std::shared_ptr<AccessedFolder> folder, std::function<void
     const auto lock = co_await folder->mutex.LockAsync(endWait.get_token());
     ThrowIfStopped(endWait.get_token());
     std::stop_source started;
-    ThreadPool::StartPathCheckThatMayHang([=]() mutable {
+    ThreadPool::StartFileAccessThatMayHang([=]() mutable {
         started.request_stop();
         access();
         finished.request_stop();
@@ -91,13 +57,13 @@ Task<> RunAccessAsync(std::shared_ptr<AccessedFolder> folder, std::function<void
         if (finished.stop_requested())
             return;
         folder->hangs.request_stop();
-        ThreadPool::AddPathCheckThreads(1);
+        ThreadPool::AddFileAccessThreads(1);
     });
     timer.Start(MaxResponseMs);
     co_await StopAwaiter{finished.get_token()};
     if (folder->hangs.stop_requested()) {
         folder->hangs = {};
-        ThreadPool::AddPathCheckThreads(-1);
+        ThreadPool::AddFileAccessThreads(-1);
     }
     endWait.request_stop();
 }
@@ -179,7 +145,19 @@ PathInfo GetPathInfo(const QString& path) {
 }
 
 Task<PathInfo> CheckPath(QString path, std::optional<qint64> timeoutMs) {
-    co_return co_await PathCheckAwaiter{std::move(path), timeoutMs};
+    const auto info = std::make_shared<PathInfo>();
+    std::stop_source endWait;
+    ThreadPool::StartFileAccessThatMayHang([=]() mutable {
+        *info = GetPathInfo(path);
+        endWait.request_stop();
+    });
+    // Only the first request returns true. So after a timeout, nobody reads `info` while the thread may still write it.
+    bool hasTimedOut = false;
+    Timer timer([&] { hasTimedOut = endWait.request_stop(); });
+    if (timeoutMs)
+        timer.Start(*timeoutMs);
+    co_await StopAwaiter{endWait.get_token()};
+    co_return hasTimedOut ? PathInfo() : *info;
 }
 
 Event<const QString&> CachedPathCheck::Changed;

@@ -106,11 +106,11 @@ GrowingPool& GetWorkPool() {
     return pool;
 }
 
-QThreadPool& GetPathCheckPool() {
+QThreadPool& GetFileAccessPool() {
     static auto& pool = *[] {
         auto* threads = new QThreadPool;
         // These threads only wait for drives, so they need little memory and no processor time. Have enough of them,
-        // because each check on a drive that doesn't respond blocks one.
+        // because each access to a drive that doesn't respond blocks one.
         threads->setMaxThreadCount(256);
         return threads;
     }();
@@ -123,22 +123,22 @@ void ThreadPool::Start(std::function<void()> work) {
     GetWorkPool().Start(std::move(work));
 }
 
-void ThreadPool::StartPathCheckThatMayHang(std::function<void()> check) {
-    GetPathCheckPool().start(std::move(check));
+void ThreadPool::StartFileAccessThatMayHang(std::function<void()> access) {
+    GetFileAccessPool().start(std::move(access));
 }
 
-void ThreadPool::AddPathCheckThreads(int count) {
-    GetPathCheckPool().setMaxThreadCount(GetPathCheckPool().maxThreadCount() + count);
+void ThreadPool::AddFileAccessThreads(int count) {
+    GetFileAccessPool().setMaxThreadCount(GetFileAccessPool().maxThreadCount() + count);
 }
 
 bool ThreadPool::HasUnfinishedWork() {
-    return GetWorkPool().HasUnfinishedWork() || GetPathCheckPool().activeThreadCount() > 0;
+    return GetWorkPool().HasUnfinishedWork() || GetFileAccessPool().activeThreadCount() > 0;
 }
 
 bool ThreadPool::WaitForDone(int milliseconds) {
     const QDeadlineTimer deadline(milliseconds);
     return GetWorkPool().Threads().waitForDone(int(deadline.remainingTime()))
-           && GetPathCheckPool().waitForDone(int(deadline.remainingTime()));
+           && GetFileAccessPool().waitForDone(int(deadline.remainingTime()));
 }
 
 quint64 ThreadPool::GetProgressCounterToDetectHangs() {

@@ -7,9 +7,9 @@
 
 namespace Velmora {
 
-/// The threads on which OnPool and CheckPath do their work. They are separate from Qt's global thread pool: Qt scales
-/// pictures there while the main thread waits, and a drive that doesn't respond blocks each thread that accesses it. In
-/// Qt's pool, such a drive would freeze the program.
+/// The threads on which OnPool, CheckPath and AccessFileAsync do their work. They are separate from Qt's global thread
+/// pool: Qt scales pictures there while the main thread waits, and a drive that doesn't respond blocks each thread that
+/// accesses it. In Qt's pool, such a drive would freeze the program.
 class ThreadPool {
 public:
     /// Runs work on a pool thread. If all threads hang, the pool adds further ones, so that the program can still save.
@@ -23,19 +23,19 @@ public:
         Start([sharedObject = std::make_shared<T>(std::move(object))] { *sharedObject = {}; });
     }
 
-    /// Runs a check of a file that may hang forever. Such checks have threads of their own, so they can't delay other
-    /// work.
-    static void StartPathCheckThatMayHang(std::function<void()> check);
+    /// Runs work that accesses the user's files and may hang forever, because their drive may not respond. Such work
+    /// has threads of its own, so it can't delay other work.
+    static void StartFileAccessThatMayHang(std::function<void()> access);
 
-    /// Changes the maximum number of threads for these checks. Main thread only. Call this with 1 if a check turns out
-    /// to hang, and with -1 when that check has finished. Otherwise, many hanging checks would leave no thread for
-    /// others.
-    static void AddPathCheckThreads(int count);
+    /// Changes the maximum number of threads for these accesses. Main thread only. Call this with 1 if an access turns
+    /// out to hang, and with -1 when that access has finished. Otherwise, many hanging accesses would leave no thread
+    /// for others.
+    static void AddFileAccessThreads(int count);
 
-    /// True if any work or path check hasn't finished.
+    /// True if any work or file access hasn't finished.
     static bool HasUnfinishedWork();
 
-    /// Waits until all work and all path checks have finished, but at most this many milliseconds. -1 means no limit.
+    /// Waits until all work and all file accesses have finished, but at most this many milliseconds. -1 means no limit.
     /// Returns false if something is still running.
     static bool WaitForDone(int milliseconds = -1);
 

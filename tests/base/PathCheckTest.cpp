@@ -72,6 +72,15 @@ protected:
         ProcessDueEvents();
     }
 
+    /// Starts a hanging access on each thread that exists for such accesses.
+    static std::list<HangingAccess> BlockAllThreads() {
+        constexpr int ThreadCount = 256;
+        std::list<HangingAccess> accesses;
+        for (int i = 0; i < ThreadCount; ++i)
+            EXPECT_TRUE(accesses.emplace_back(QStringLiteral("/share/%1/a.mp4").arg(i)).WaitForStart());
+        return accesses;
+    }
+
     static Task<int> GetNumberAsync(QString path) {
         return AccessFileAsync(path, [] { return 7; }, {});
     }
@@ -121,14 +130,21 @@ TEST_F(AccessFileTest, TheMinuteOfAnAccessBeginsWhenEarlierAccessesToTheSameFold
 }
 
 TEST_F(AccessFileTest, ManyFoldersThatDoNotRespondDoNotBlockTheOthers) {
-    // These accesses block all threads. So the last access has to wait until the program has given up the others.
-    constexpr int ThreadCount = 256;
-    std::list<HangingAccess> accesses;
-    for (int i = 0; i < ThreadCount; ++i)
-        ASSERT_TRUE(accesses.emplace_back(QStringLiteral("/share/%1/a.mp4").arg(i)).WaitForStart());
+    const auto accesses = BlockAllThreads();
+    // This access has to wait until the program has given up the others.
     auto last = GetNumberAsync("/a.mp4");
     PassSeconds(TooManySeconds);
     EXPECT_EQ(WaitFor(std::move(last)), 7);
+}
+
+TEST_F(AccessFileTest, AfterATimeoutAnExistingFolderCountsAsMissing) {
+    const auto accesses = BlockAllThreads();
+    auto check = CheckPath("/", 300);
+    clock_.Advance(299);
+    ProcessDueEvents();
+    EXPECT_FALSE(check.isReady());
+    clock_.Advance(1);
+    EXPECT_FALSE(WaitFor(std::move(check)).Exists);
 }
 
 TEST_F(AccessFileTest, AnExceptionReachesTheCaller) {
