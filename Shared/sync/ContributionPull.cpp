@@ -180,9 +180,9 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     if (!asset->AllowEdit())
         asset->SetVisualSuggestions({});
 
-    // Clear the undo history if an undo could bring back values that the portal has replaced. An undo doesn't change
-    // assets that can't be edited.
-    const bool keepUndo = !found || !asset->AllowEdit() || !hasNewValues;
+    // Clear the undo history if an undo could bring back values that the portal has replaced. An undo never changes a
+    // published asset. But it may change a submitted one later, because the reviewers can send this asset back.
+    const bool keepUndo = !found || asset->StoredStatus() == Active || !hasNewValues;
     const auto stored = Dbs::Assets().AddOrUpdate(asset, keepUndo);
     if (!stored->ThumbsExist())
         Macros::DownloadAssetThumbs().Request(stored->ID());

@@ -719,6 +719,24 @@ TEST_F(MergedEditsTest, AnUndoDoesNotReplaceALaterTitleFromTheWebSite) {
     }
 }
 
+TEST_F(MergedEditsTest, AnUndoDoesNotReplaceATitleThatAnotherComputerHasSubmitted) {
+    const auto photo = AddUploadedPhoto();
+    SyncBothWays();
+    EditTitle(photo, "Rash");
+    SyncBothWays();
+    // The next sync finds the new title in a submitted photo. An undo changes no such photo, but it could change this
+    // one as soon as the reviewers have sent it back.
+    EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
+    SubmitFromAnotherComputer(*photo);
+    SyncBothWays();
+    ASSERT_EQ(photo->Status(), AssetStatus::Submitted);
+    GetPortal()->Review(photo->KRTID(), Verdict::Revise);
+    SyncBothWays();
+    ASSERT_EQ(photo->Status(), AssetStatus::Revise);
+    Dbs::UndoHandler().Undo();
+    EXPECT_EQ(photo->Title(), "Harbor at dawn");
+}
+
 TEST_F(MergedEditsTest, AShootDateKeepsItsTimeThoughThePortalStoresOnlyTheDay) {
     // The portal returns only the day of the date that it got. The program must not take that for somebody's edit on
     // the web site. Otherwise it would delete the time here, and clear the undo list.
