@@ -60,14 +60,19 @@ bool IsCut(const QLabel& label) {
               });
 }
 
-/// Paints a label whose text is too long: the shorter text, if there is one, or else the lines that fit. Each line that
-/// is cut off ends with an ellipsis, and so does the last one if others follow.
+/// Paints a label whose text is too long: the shorter text, if there is one, or else the lines that fit. If the text
+/// has several paragraphs, each gets only one line, so that a long one doesn't hide the others. Each line that is cut
+/// off ends with an ellipsis, and so does the last one if others follow.
 void PaintShortened(QLabel& label, const QString& shorterText) {
     const QRect area = GetTextArea(label);
     QStringList lines = shorterText.isEmpty() ? GetLines(label) : shorterText.split('\n');
     if (const qsizetype count = CountFittingLines(label); label.wordWrap() && lines.size() > count) {
-        lines = lines.first(count);
-        lines.last() += Literals::Ellipsis;
+        if (label.text().contains('\n'))
+            lines = label.text().split('\n');
+        if (lines.size() > count) {
+            lines = lines.first(count);
+            lines.last() += Literals::Ellipsis;
+        }
     }
     for (QString& line : lines)
         line = label.fontMetrics().elidedText(line, Qt::ElideRight, area.width());

@@ -41,6 +41,17 @@ TEST_F(NSLabelTest, AToolTipShowsTheFullTextIfTheLabelCutsItOff) {
     EXPECT_EQ(GetToolTip(label), label.text()) << "the last line of the wrapped text doesn't fit";
 }
 
+TEST_F(NSLabelTest, ALongFirstParagraphDoesNotHideTheSecondOne) {
+    NSLabel label;
+    label.setWordWrap(true);
+    label.setText("Changed since they were added: Harbor.jpg, Lighthouse.jpg, Quay.jpg\nMissing: Dunes.jpg");
+    const int tooNarrow = 150, twoLines = 2 * label.fontMetrics().lineSpacing();
+    label.resize(tooNarrow, twoLines);
+    const QImage before = label.grab().toImage();
+    label.setText(label.text().replace("Missing", "Damaged"));
+    EXPECT_NE(label.grab().toImage(), before) << "the label doesn't show the second paragraph";
+}
+
 TEST_F(NSLabelTest, ALabelWithAToolTipOfItsOwnShowsThisOne) {
     NSLabel label;
     label.setText("Changed since it was added: Harbor.jpg");
