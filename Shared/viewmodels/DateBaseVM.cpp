@@ -105,15 +105,15 @@ QString DateBaseVM::GetValueAsDateStr(const std::optional<DateTime>& value) {
 
 std::optional<DateTime> DateBaseVM::Parse(const QString& text, bool allowShortYear) {
     const auto [numbers, words] = SplitDateText(text);
+    // In "Jun 10:15" and "Jun 5 10h15", the last two numbers are a time.
+    if (text.contains(u':') || (numbers.size() == 3 && FindMonth(words) > 0))
+        allowShortYear = false;
     if (numbers.size() == 2) {
         const bool yearIsFirst = numbers[0].size() == 4;
         return MakeDate(numbers[yearIsFirst ? 0 : 1], FindMonth(words), numbers[yearIsFirst ? 1 : 0], allowShortYear);
     }
     if (numbers.size() != 3)
         return std::nullopt;
-    // In "Jun 5 10:15", the last two numbers are a time.
-    if (text.contains(u':') || FindMonth(words) > 0)
-        allowShortYear = false;
     // If the year comes first, every country uses the same order: year, month, day.
     QString order = numbers[0].size() == 4 ? QStringLiteral("yMd") : EntryPattern();
     order.remove(QRegularExpression(QStringLiteral("[^yMd]|y(?=y)")));

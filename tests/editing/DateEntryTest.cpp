@@ -82,6 +82,7 @@ TEST(DateEntryTest, AShortYearIsUnderstoodOnlyOnRequest) {
         {"es_ES", "5/6/202", {}},
         {"es_ES", "5/6", {}},
         // These are times, without a year.
+        {"en_US", "Jun 10:15", {}},
         {"en_US", "Jun 5 10:15", {}},
         {"en_US", "10:05:22", {}},
     };
