@@ -72,15 +72,18 @@ bool MovesFocusByKey(const QEvent& event) {
            && IsOneOf(static_cast<const QFocusEvent&>(event).reason(), {Qt::TabFocusReason, Qt::BacktabFocusReason});
 }
 
-/// Shows the tooltip of the focused button if the button has only an icon. Qt shows tooltips only under the mouse.
+/// Shows the tooltip of the focused button if the button has no text that says what it is for. Qt shows tooltips only
+/// under the mouse.
 void ShowToolTipOfIcon(QWidget& control) {
     auto* parts = qobject_cast<AccessibleParts*>(&control);
     const int part = parts ? parts->FocusedPart() : -1;
     QWidget* focused = part >= 0 ? control.childAt(parts->FrameOfPart(part).center()) : &control;
     const auto* button = qobject_cast<QAbstractButton*>(focused);
     const auto* toolButton = qobject_cast<QToolButton*>(focused);
-    const bool showsText =
-        toolButton ? toolButton->toolButtonStyle() != Qt::ToolButtonIconOnly : button && !button->text().isEmpty();
+    // If a part of a control has an icon, its text is only a number, and the tooltip says what the number means.
+    const bool showsOnlyNumber = parts && button && !button->icon().isNull();
+    const bool showsText = toolButton ? toolButton->toolButtonStyle() != Qt::ToolButtonIconOnly
+                                      : button && !button->text().isEmpty() && !showsOnlyNumber;
     // Qt shows a tooltip at least this far below the given position, to leave space for the mouse pointer. Users of the
     // keyboard don't need that space, so start higher.
     constexpr int PointerHeight = 12;

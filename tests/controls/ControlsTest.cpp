@@ -17,6 +17,7 @@
 #include <QClipboard>
 #include <QTest>
 #include <QTextBlock>
+#include <QToolTip>
 
 namespace Velmora {
 
@@ -453,6 +454,19 @@ TEST_F(ControlsTest, ScreenReadersReadTheFocusedSegmentAndItsState) {
     EXPECT_EQ(GetSpokenText(control), "Photo, not checked") << "the tooltip of a segment without a label isn't read";
     QTest::keyClick(&control, Qt::Key_Right);
     EXPECT_EQ(GetSpokenText(control), "Tags, 2, not checked") << "not both the tooltip and the label are read";
+}
+
+TEST_F(ControlsTest, AToolTipExplainsTheNumberOnASegmentThatTheKeyboardHasReached) {
+    NSSegmentedControl control;
+    control.SetSegmentCount(2);
+    control.SetImage(1, "Tag");
+    control.SetLabel(1, "3");
+    control.SetToolTip(1, "Waiting: 3");
+    control.show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&control));
+    control.setFocus();
+    QTest::keyClick(&control, Qt::Key_Right);
+    EXPECT_TRUE(RunUntil([] { return QToolTip::text() == "Waiting: 3"; }));
 }
 
 TEST_F(ControlsTest, ScreenReadersReadTheFirstSegmentIfNoneIsSelected) {
