@@ -18,7 +18,8 @@ namespace Velmora {
 namespace {
 
 /// The keys of some files in the index.
-constexpr char EnglishTextsKey[] = "txt02", EnglishVocabularyKey[] = "td3", FFProbeKey[] = "ffpl";
+constexpr char GermanTextsKey[] = "txt01", EnglishTextsKey[] = "txt02", EnglishVocabularyKey[] = "td3",
+               FFProbeKey[] = "ffpl";
 
 /// The program downloads some files after its installation: video tools, vocabularies, and texts for each language of
 /// its interface. An index lists them with their versions. The name of an installed file ends with its version, such as
@@ -128,6 +129,18 @@ TEST_F(RuntimeItemsTest, TheDownloadedVideoToolsCanMakeAndReadAVideo) {
     QProcess::execute(Items().GetExeItem(RuntimeExe::FFMpeg).FullActivePath(),
                       {"-v", "error", "-f", "lavfi", "-i", "testsrc=duration=1:size=64x48", video});
     EXPECT_EQ(WaitFor(Items().CreateFFProbe().GetMediaInfo(video)).Streams.front().Width, 64);
+}
+
+TEST_F(RuntimeItemsTest, TheTextsAreDownloadedInTheOrderOfTheirKeys) {
+    // The preferences list English first, but its key comes after the German one.
+    Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "de"; });
+    for (const char* key : {EnglishTextsKey, GermanTextsKey})
+        PutInStore(key, 1, "texts");
+    DownloadItems();
+    QStringList paths;
+    for (const AgencyRequest& request : agency_.Requests("blob/runtime/"))
+        paths << request.path;
+    EXPECT_EQ(paths, QStringList({"blob/runtime/txt01-1", "blob/runtime/txt02-1"}));
 }
 
 TEST_F(RuntimeItemsTest, ASecondDownloadRequestsNothingAgain) {
