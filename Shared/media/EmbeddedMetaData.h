@@ -19,7 +19,7 @@ struct EmbeddedMetaData {
     QString Country;
     QString City;
     QString ProvinceState;
-    /// False for a video whose end is missing, for example after an interrupted download.
+    /// False for a video of which a part is missing, for example because another program is still writing the file.
     bool IsComplete = true;
     /// The position of the frame that represents a video, in milliseconds. The camera or an editing program has chosen
     /// it. 0 if there is none.

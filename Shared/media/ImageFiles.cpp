@@ -213,7 +213,9 @@ ImageFiles::Result ImageFiles::CreateAllFilesFromOrig(const QString& path, const
         const JpegDetails details = InspectJpeg(file);
         if (options.CheckFormat && !details.IsJpeg)
             throw Exception(Env::rsc(Phrase::NotAJpegFile));
-        Picture picture = details.IsComplete ? ReadPicture(file, options.MakeLarge ? LargeEdge : SmallEdge) : Picture();
+        if (!details.IsComplete)
+            throw Exception(Env::rsc(Phrase::FileIncompleteOrBeingWritten));
+        Picture picture = ReadPicture(file, options.MakeLarge ? LargeEdge : SmallEdge);
         if (picture.Image.isNull())
             throw Exception(Env::rsc(Phrase::InvalidFile));
         if (const QString colour = GetUnsupportedColorFormat(details); options.CheckFormat && !colour.isEmpty())
@@ -258,9 +260,9 @@ qint64 ImageFiles::CreateScaledReleaseFromOrig(const QString& path, const QUuid&
         return 0;
     const bool isPdf = Util::FilePathIsPDF(path);
     const auto pathFor = [&](ImgSize size) { return Img::GetFilePathForImage(size, releaseID, ImgType::jpg); };
-    const Picture page = isPdf                          ? ReadPdf(path)
-                         : InspectJpeg(file).IsComplete ? ReadPicture(file, ReleaseEdge)
-                                                        : Picture();
+    if (!isPdf && !InspectJpeg(file).IsComplete)
+        throw Exception(Env::rsc(Phrase::FileIncompleteOrBeingWritten));
+    const Picture page = isPdf ? ReadPdf(path) : ReadPicture(file, ReleaseEdge);
     const qint64 pixels = page.Image.isNull() ? 0 : CountPixels(page.Size);
     if (pixels < MinReleasePixels)
         return pixels;

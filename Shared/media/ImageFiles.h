@@ -47,8 +47,8 @@ public:
     /// Returns the number of pixels of the document, or 0 if it can't be read. For a PDF file, these are the pixels of
     /// the picture that was made from its first page. Documents with fewer than 10,000 pixels get no pictures.
     ///
-    /// Throws Exception if a PDF file needs a password, if a picture has several pages or is too large, and if the
-    /// results can't be saved.
+    /// Throws Exception if a PDF file needs a password, if a picture is incomplete, has several pages or is too large,
+    /// and if the results can't be saved.
     static qint64 CreateScaledReleaseFromOrig(const QString& path, const QUuid& releaseID, bool showPortrait);
 
     /// Returns every third pixel of a picture, from all its rows. That is enough to find the main colors. Returns no

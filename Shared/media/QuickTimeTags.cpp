@@ -112,22 +112,29 @@ QuickTimeTags QuickTimeTags::Read(const QString& path) {
     if (!file.open(QFile::ReadOnly))
         throw Exception(file.errorString());
     Reader reader;
+    // The atom "mdat" contains the pictures and sound, and "moov" their index.
+    bool hasMedia = false, hasIndex = false;
     for (QByteArray head = file.read(16); head.size() >= 8; head = file.read(16)) {
         const qint64 start = file.pos() - head.size();
         const bool isLarge = ReadNumber<quint32>(head, 0) == 1;
         const qint64 headSize = isLarge ? 16 : 8;
         const qint64 size = isLarge ? ReadNumber<qint64>(head, 8) : ReadNumber<quint32>(head, 0);
+        const bool isMedia = head.sliced(4, 4) == "mdat", isIndex = head.sliced(4, 4) == "moov";
+        hasMedia |= isMedia;
         if (size < headSize)
             break;
-        if (head.sliced(4, 4) == "moov" && size < MaxMovieAtomSize && file.seek(start + headSize))
+        hasIndex |= isIndex;
+        if (isIndex && size < MaxMovieAtomSize && file.seek(start + headSize))
             reader.ReadMovie(file.read(size - headSize));
         if (size > file.size() - start) {
-            reader.tags.IsComplete = head.sliced(4, 4) != "mdat";
+            reader.tags.IsComplete = !isMedia && !isIndex;
             break;
         }
         if (!file.seek(start + size))
             break;
     }
+    if (hasMedia && !hasIndex)
+        reader.tags.IsComplete = false;
     return reader.tags;
 }
 

@@ -7,7 +7,8 @@ namespace Velmora {
 
 /// The tags of a video file. MP4 and QuickTime files have the same structure: nested blocks, which are called atoms.
 struct QuickTimeTags {
-    /// False if a part of the pictures and sound is missing, for example after an interrupted download.
+    /// False if a part of the pictures and sound or their index is missing, for example because another program is
+    /// still writing the file.
     bool IsComplete = true;
     /// The position of the frame that was chosen to represent the video, in milliseconds. 0 if there is none.
     qint64 PosterTime = 0;

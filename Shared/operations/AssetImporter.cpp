@@ -109,7 +109,7 @@ AssetImporter::FileDetails AssetImporter::Read(const FileGroup& group) {
     details.RasterSize = CheckFile(group.RasterPath, type);
     details.MetaData = EmbeddedMetaData::Extract(group.RasterOrMainPath());
     if (!details.MetaData.IsComplete)
-        throw Exception(Env::rsc(Phrase::VideoDamaged));
+        throw Exception(Env::rsc(Phrase::FileIncompleteOrBeingWritten));
     const QFileInfo file(group.RasterOrMainPath());
     // Some file systems don't store when a file was created. In this case, use the time of its last change.
     const QDateTime createdAt = file.birthTime().isValid() ? file.birthTime() : file.lastModified();

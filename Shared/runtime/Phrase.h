@@ -1398,6 +1398,7 @@ enum class Phrase {
     OneOtherPhotoOrClip = 1576,
     ManyOtherPhotosOrClips = 1577,
     OtherFileHasThisName = 1578,
+    FileIncompleteOrBeingWritten = 1579,
 };
 
 } // namespace Velmora

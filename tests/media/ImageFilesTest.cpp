@@ -97,10 +97,12 @@ TEST_F(ImageFilesTest, AnAssetThatIsNoJpegFileIsRefusedUnlessTheFormatDoesNotMat
     EXPECT_EQ(ImportPhoto(png, {.CheckFormat = false}), "");
 }
 
-TEST_F(ImageFilesTest, AnAssetWhoseFileIsIncompleteOrMissingIsRefused) {
+TEST_F(ImageFilesTest, AnIncompleteOrMissingFileIsRefused) {
     QFile photo(SavePicture(MakePicture(2000, 1500)));
     ASSERT_TRUE(photo.resize(photo.size() * 3 / 4));
-    EXPECT_EQ(ImportPhoto(photo.fileName()), "Invalid file");
+    EXPECT_EQ(ImportPhoto(photo.fileName()),
+              "Part of the file is missing. If it is still being written, try again afterwards.");
+    EXPECT_THROW(ImportReleaseAndCountPixels(photo.fileName()), Exception);
     EXPECT_EQ(ImportPhoto(GetTempPath("none")), "No such file or directory");
 }
 

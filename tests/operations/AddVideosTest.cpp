@@ -198,8 +198,23 @@ TEST_F(AddVideosTest, AnIncompleteVideoIsRefusedWhateverItsFormat) {
         Platform().alerts.clear();
         Import(path);
         EXPECT_EQ(Dbs::Assets().Count(), assetCount) << "the incomplete video was added";
-        EXPECT_TRUE(Platform().alerts.value(0).endsWith(Env::rsc(Phrase::VideoDamaged)));
+        EXPECT_TRUE(Platform().alerts.value(0).endsWith(Env::rsc(Phrase::FileIncompleteOrBeingWritten)));
     }
+}
+
+TEST_F(AddVideosTest, AVideoThatIsStillBeingWrittenIsCalledIncomplete) {
+    // Many programs write the index of the frames last. Until then, the size of the frames is 0.
+    QFile video(GetTempPath("export.mp4"));
+    ASSERT_TRUE(video.open(QFile::WriteOnly));
+    video.write(QByteArray("\0\0\0\x10"
+                           "ftypisom\0\0\2\0"
+                           "\0\0\0\0"
+                           "mdat",
+                           24)
+                + QByteArray(1000, 'x'));
+    video.close();
+    Import(video.fileName());
+    EXPECT_TRUE(Platform().alerts.value(0).endsWith(Env::rsc(Phrase::FileIncompleteOrBeingWritten)));
 }
 
 TEST_F(AddVideosTest, AVideoWhoseSoundIsLongerThanItsPictureGetsAPreview) {
