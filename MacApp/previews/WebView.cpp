@@ -4,6 +4,7 @@
 #include "previews/PageScheme.h"
 
 #include <QAccessible>
+#include <QApplication>
 #include <QJsonArray>
 #include <QJsonDocument>
 #include <QWebEnginePage>
@@ -79,6 +80,11 @@ WebView::WebView(const QString& name, QWebEngineProfile& profile, PageScheme& sc
     page()->setBackgroundColor(Theme::Current().Content);
     onTheme_ = Theme::Changed.connect([this] { ShowTheme(); });
     connect(this, &QWebEngineView::renderProcessTerminated, this, &WebView::OnProcessTerminated, Qt::QueuedConnection);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget* before, QWidget* now) {
+        // If another window had the focus, keep the control that was focused in this window before.
+        if (before && before->window() == window() && !isAncestorOf(before) && isAncestorOf(now))
+            previouslyFocused_ = before;
+    });
 }
 
 void WebView::ShowPage(const QString& html) {
@@ -142,7 +148,11 @@ void WebView::OnBridgeMessage(const QString& message) {
         Loaded();
     } else if (kind == "painted") {
         Painted();
-    } else if (kind == "link") {
+    } else if (kind == "link" || kind == "mouselink") {
+        // A mouse click has moved the focus to this page. Return it, or Ctrl+A would select the text of the page, and
+        // no longer the rows of the list.
+        if (kind == "mouselink" && hasFocus() && previouslyFocused_ && previouslyFocused_->isVisible())
+            previouslyFocused_->setFocus();
         LinkClicked(text);
     } else if (kind == "focused") {
         ReportFocusToScreenReader();

@@ -2,6 +2,7 @@
 
 #include "base/Event.h"
 
+#include <QPointer>
 #include <QWebEngineView>
 
 class QWebEngineProfile;
@@ -72,6 +73,8 @@ private:
     /// The latest call of each JavaScript function (see CallFunction). These calls are repeated if the page is loaded
     /// again after a crash.
     std::vector<std::pair<QString, QByteArray>> latestCalls_;
+    /// The control that had the keyboard focus before this view.
+    QPointer<QWidget> previouslyFocused_;
     Connection onTheme_;
 };
 

@@ -585,25 +585,26 @@ TEST_F(PreviewTest, TheSpaceKeyScrollsThePageIfAnOrdinaryLinkHasTheFocus) {
     EXPECT_TRUE(Platform().openedPaths.isEmpty()) << "the key has also opened the file";
 }
 
+TEST_F(PreviewTest, AfterAMouseClickOnALinkTheListHasTheFocusAgain) {
+    ShowAsset(AddAsset("Dune"));
+    ASSERT_TRUE(WaitForText("Dune"));
+    window_.Window().activateWindow();
+    List().setFocus();
+    Click(EditLink);
+    ASSERT_TRUE(RunUntil([&] { return !Platform().openedDialogs.isEmpty(); }));
+    EXPECT_TRUE(List().hasFocus()) << "Ctrl+A would select the text of the page instead of all rows";
+}
+
 TEST_F(PreviewTest, TheFocusStaysOnTheLinkWhoseDialogChangedThePage) {
     const auto asset = AddAsset("Dune");
     ShowAsset(asset);
     ASSERT_TRUE(WaitForText("Dune"));
-    window_.Window().activateWindow();
-
-    // The user clicks a link. In its dialog, the user changes the title.
-    Click(EditLink);
+    // The user opens a dialog with the keyboard, and changes the title there.
+    FocusLink(EditLink);
+    QTest::keyClick(View().focusProxy(), Qt::Key_Space);
     ASSERT_TRUE(RunUntil([&] { return !Platform().openedDialogs.isEmpty(); }));
     ASSERT_TRUE(ChangeTitle(*asset, "Reef"));
     EXPECT_EQ(GetFocusedLink(), "Edit");
-    EXPECT_FALSE(HasFocusFrame()) << "only users of the keyboard need the frame";
-
-    // The user moves to the next link with the keyboard, and the title changes again.
-    QTest::keyClick(View().focusProxy(), Qt::Key_Tab);
-    ASSERT_TRUE(WaitForCondition("document.activeElement.textContent === 'Move'"));
-    EXPECT_TRUE(HasFocusFrame());
-    ASSERT_TRUE(ChangeTitle(*asset, "Cliff"));
-    EXPECT_EQ(GetFocusedLink(), "Move");
     EXPECT_TRUE(HasFocusFrame()) << "the frame has disappeared with the old page";
 }
 

@@ -141,8 +141,9 @@
         if (!link)
             return;
         event.preventDefault();
+        // "detail" is 0 if a key or a screen reader has pressed the link.
         if (event.type === 'click')
-            sendMessage('link', link.getAttribute('href'));
+            sendMessage(event.detail > 0 ? 'mouselink' : 'link', link.getAttribute('href'));
     }
 
     // The space key presses links that look like buttons. As everywhere in the program, this happens when the key is
