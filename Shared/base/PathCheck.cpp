@@ -6,7 +6,6 @@
 #include <QDir>
 #include <QFile>
 #include <QHash>
-#include <QSet>
 
 #include <mntent.h>
 
@@ -74,26 +73,26 @@ struct DriveQueue {
     QStringList waitingPaths;
 };
 
-QSet<QString>& GetExistingPaths() {
-    static QSet<QString> paths;
-    return paths;
+/// The sizes of the files and folders that exist, by their paths.
+QHash<QString, qint64>& GetKnownSizes() {
+    static QHash<QString, qint64> sizes;
+    return sizes;
 }
 
-void UpdateExistingPaths(const QString& path, bool exists) {
-    auto& paths = GetExistingPaths();
-    if (paths.contains(path) == exists)
-        return;
-    if (exists)
-        paths.insert(path);
+void UpdateKnownSize(const QString& path, const PathInfo& info) {
+    const auto before = CachedPathCheck::GetSize(path);
+    if (info.Exists)
+        GetKnownSizes().insert(path, info.Size);
     else
-        paths.remove(path);
-    CachedPathCheck::Changed(path);
+        GetKnownSizes().remove(path);
+    if (CachedPathCheck::GetSize(path) != before)
+        CachedPathCheck::Changed(path);
 }
 
 Task<> CheckWaitingPathsAsync(std::shared_ptr<DriveQueue> drive, std::stop_source firstAnswer) {
     while (!drive->waitingPaths.isEmpty()) {
         const QString path = drive->waitingPaths.takeLast();
-        UpdateExistingPaths(path, (co_await CheckPath(path)).Exists);
+        UpdateKnownSize(path, co_await CheckPath(path));
         // End the wait in RefreshAsync, which waits for the first result only.
         firstAnswer.request_stop();
     }
@@ -162,8 +161,9 @@ Task<PathInfo> CheckPath(QString path, std::optional<qint64> timeoutMs) {
 
 Event<const QString&> CachedPathCheck::Changed;
 
-bool CachedPathCheck::Exists(const QString& path) {
-    return GetExistingPaths().contains(path);
+std::optional<qint64> CachedPathCheck::GetSize(const QString& path) {
+    const auto size = GetKnownSizes().constFind(path);
+    return size == GetKnownSizes().cend() ? std::nullopt : std::optional(*size);
 }
 
 Task<> CachedPathCheck::RefreshAsync(QString path) {

@@ -76,14 +76,17 @@ QByteArray FindMountPoint(const QString& path);
 class CachedPathCheck {
 public:
     /// True if there was a file or folder at this path when it was last checked. False if it has never been checked.
-    static bool Exists(const QString& path);
+    static bool Exists(const QString& path) { return GetSize(path).has_value(); }
+
+    /// Returns the size that the file had then. Not set if Exists returns false.
+    static std::optional<qint64> GetSize(const QString& path);
 
     /// Checks the path again. Waits a moment for the result, so that a view can show it immediately if the drive
     /// responds quickly. If another path of the same drive is being checked, returns at once, and checks this path
     /// later. If many paths are waiting, the oldest ones are never checked.
     static Task<> RefreshAsync(QString path);
 
-    /// Raised when the result of Exists has changed for this path.
+    /// Raised when the result of GetSize has changed for this path.
     static Event<const QString&> Changed;
 };
 

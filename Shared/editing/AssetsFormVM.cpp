@@ -291,7 +291,9 @@ void AssetsFormVM::ShowSingleThumbnail() {
     controls_.thumbnail.SetEnabled(editable != nullptr);
     controls_.thumbnail.AllowFrameChoice(
         editable && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*editable, FieldDef::PosterTimecode));
-    if (isVideo && CachedPathCheck::Exists(file))
+    // If the file has another size, it is another video. For example, the user has put another memory card in.
+    const auto fileSize = CachedPathCheck::GetSize(file);
+    if (isVideo && fileSize && (asset->FileSize() == 0 || *fileSize == asset->FileSize()))
         controls_.thumbnail.ShowVideo({.path = file,
                                        .fileSize = asset->FileSize(),
                                        .picturePath = picture,

@@ -584,6 +584,18 @@ TEST_F(AssetsWindowTest, ThePosterFrameOfAVideoCanBeChosenOnlyIfTheAccountHasThi
     EXPECT_TRUE(RunUntil([&] { return slider.isEnabled(); }));
 }
 
+TEST_F(AssetsWindowTest, ThePosterFrameCannotBeChosenWhileAnotherVideoHasThePathOfTheFile) {
+    const auto video = AddVideo();
+    video->SetFileSize(QFileInfo(video->FileOrigPath()).size());
+    EditWithPosterFrame(video);
+    // Cameras use the same file names again on the next memory card.
+    ASSERT_TRUE(QFile::remove(video->FileOrigPath()));
+    MakeVideo(video->FileOrigPath(), 1, "red", "red");
+    editor_.EditAssets({video}, list_.GetWeakPointer());
+    const auto& slider = Find<QSlider>(editor_.Window(), "thumbnailSlider");
+    EXPECT_TRUE(RunUntil([&] { return !slider.isVisible(); }));
+}
+
 TEST_F(AssetsWindowTest, TabMovesFromTheCloseButtonToThePosterFrameAndTheTitle) {
     EditWithPosterFrame(AddVideo());
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
