@@ -84,6 +84,10 @@ void Asset::SetUnqueuedByEditAndNotify(bool on) {
     ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::UnqueuedByEdit, on); });
 }
 
+void Asset::SetFileBeingReplacedAndNotify(bool on) {
+    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::FileBeingReplaced, on); });
+}
+
 void Asset::SetSubmissionInDoubtAndNotify(bool on) {
     ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
 }

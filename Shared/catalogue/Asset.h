@@ -54,6 +54,7 @@ public:
     void SetPartlyUploadedAndNotify(bool on);
     void SetAddedFileAndNotify(const AddedFile& file, bool isRaster);
     void SetUnqueuedByEditAndNotify(bool on);
+    void SetFileBeingReplacedAndNotify(bool on);
     void SetSubmissionInDoubtAndNotify(bool on);
     void SetSubmittedWithoutLatestEditsAndNotify(bool on);
     void SetAutoSubmitQueuedAndNotify(bool on);
@@ -393,6 +394,9 @@ public:
     /// Adds the asset to the upload queue: at the end if `assignOrder` is true, and otherwise at its former position.
     void MoveToUploadQueue(bool assignOrder);
     void RemoveFromUploadQueue();
+    /// Does the same, and makes sure that no undo puts the asset back. Undoing an edit would do so if this edit had
+    /// taken the asset out of the queue.
+    void RemoveFromUploadQueueForGood();
 
     /// Called when the file of an uploaded asset has changed before its submission. If the asset then gets the status
     /// Ready or Queued, the user can replace its file. The portal keeps the old file, so that it needn't be sent again

@@ -71,6 +71,9 @@ enum class AssetFlag : quint32 {
     /// if the program couldn't submit the uploaded asset because its file has changed. Cleared if the file has to be
     /// uploaded again, or if the user takes the asset out of the queue.
     SubmissionRequested = 0x2000000,
+    /// The user has chosen a new file for this queued asset, but the asset still has the old one. If the program ends
+    /// meanwhile, its next start takes the asset out of the queue, so that the old file isn't submitted.
+    FileBeingReplaced = 0x4000000,
 };
 
 /// Fields that only videos have.

@@ -212,6 +212,12 @@ void Asset::PrepareForNewFile() {
     SetPartlyUploadedAndNotify(true);
 }
 
+void Asset::RemoveFromUploadQueueForGood() {
+    RemoveFromUploadQueue();
+    if (UnqueuedByEdit())
+        SetUnqueuedByEditAndNotify(false);
+}
+
 qint32 Asset::NextFreeUploadOrder() {
     return ++Dbs::Assets().lastUploadOrder_;
 }

@@ -210,6 +210,7 @@ public:
     FLAG(AutoSubmitQueued)
     FLAG(MovedAway)
     FLAG(SubmissionRequested)
+    FLAG(FileBeingReplaced)
 
 #undef FLAG
 #undef FIELD_IN

@@ -26,6 +26,7 @@ struct Assets::LoadSummary {
     std::vector<QUuid> illustrations;
     std::vector<QUuid> withOldTags;
     std::vector<QUuid> withOldKeywords;
+    std::vector<QUuid> withFileBeingReplaced;
     /// The assets that refer to each release.
     QHash<QUuid, std::vector<QUuid>> byRelease;
     qint32 lastUploadOrder = 0;
@@ -45,6 +46,8 @@ auto Assets::FindAssetsToUpdateAfterLoading(const RecordTable<AssetFields>& asse
             summary.withOldTags.push_back(asset->ID);
         if (const auto& toLookUp = asset->Keywords->AutoMatch; !toLookUp.isEmpty() && toLookUp.begin()->isEmpty())
             summary.withOldKeywords.push_back(asset->ID);
+        if (asset->Has(AssetFlag::FileBeingReplaced))
+            summary.withFileBeingReplaced.push_back(asset->ID);
         for (const ReleaseRef& ref : asset->ReleaseRefs->Refs)
             summary.byRelease[ref.ReleaseID].push_back(asset->ID);
         summary.lastUploadOrder = std::max(summary.lastUploadOrder, asset->UploadOrder);
@@ -133,6 +136,11 @@ Task<> Assets::OnLoaded() {
     // the old file couldn't be converted any more.
     if (!summary.withOldTags.empty())
         NotifyChanged();
+
+    for (const QUuid& id : summary.withFileBeingReplaced) {
+        (*this)[id]->RemoveFromUploadQueue();
+        (*this)[id]->SetFileBeingReplacedAndNotify(false);
+    }
 
     // A release may be missing, because the file with the releases was lost or is older than the file with the assets.
     for (auto release = summary.byRelease.cbegin(); release != summary.byRelease.cend(); ++release)

@@ -18,8 +18,7 @@ class PendingUserDecision {
 public:
     explicit PendingUserDecision(const QUuid& assetID) : PendingUserDecision(QSet{assetID}) {}
 
-    /// Keeps these assets, or all assets of these batches, from being uploaded. Pass assets outside the upload queue,
-    /// too: an asset leaves the queue while its file is replaced, but returns there by itself.
+    /// Keeps these assets, or all assets of these batches, from being uploaded.
     template <typename Item>
     explicit PendingUserDecision(const std::vector<std::shared_ptr<Item>>& items)
         : PendingUserDecision(CollectIDs(items)) {}

@@ -94,10 +94,7 @@ void Macro_AddReleases::TakeOutOfUploadQueue(const Job& job) {
         if (!asset->IsStored() || !(asset->IsInQueue() || asset->UnqueuedByEdit()))
             continue;
         ++unqueuedCount_;
-        asset->RemoveFromUploadQueue();
-        // If an edit had taken the asset out of the queue, undoing this edit would put it back. Clearing the flag
-        // prevents that.
-        asset->SetUnqueuedByEditAndNotify(false);
+        asset->RemoveFromUploadQueueForGood();
     }
 }
 

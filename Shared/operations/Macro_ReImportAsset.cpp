@@ -1,6 +1,7 @@
 #include "operations/Macro_ReImportAsset.h"
 
 #include "base/PathCheck.h"
+#include "catalogue/AssetTexts.h"
 #include "catalogue/Assets.h"
 #include "media/FileKind.h"
 #include "operations/AssetImporter.h"
@@ -163,25 +164,15 @@ QString FindDuplicateWarning(const Asset& asset) {
 } // namespace
 
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
-    failures_.MarkFileUnfinished(QFileInfo(path).fileName());
+    unfinishedAssets_ << assetID;
     Enqueue({assetID, path, std::make_shared<PendingUserDecision>(assetID),
              std::make_shared<Task<ChosenFiles>>(ChosenFiles::RememberAsync({path}))});
-    TakeOutOfUploadQueue(assetID);
-    Start();
-}
-
-void Macro_ReImportAsset::TakeOutOfUploadQueue(const QUuid& assetID) {
-    const auto asset = Dbs::Assets()[assetID];
-    if (!asset || !asset->AllowReImport())
-        return;
+    // Stop sending the old file.
     Macros::UploadAssets().StopStep(assetID);
-    if (asset->IsInQueue())
-        assetsToRequeue_.insert(assetID);
-    asset->RemoveFromUploadQueue();
-    // If an edit had taken the asset out of the queue, undoing this edit would put it back. Clearing the flag prevents
-    // that.
-    if (asset->UnqueuedByEdit())
-        asset->SetUnqueuedByEditAndNotify(false);
+    // If an edit has taken the asset out of the queue, an undo may put it back during the replacement.
+    if (const auto asset = Dbs::Assets()[assetID]; asset && (asset->IsInQueue() || asset->UnqueuedByEdit()))
+        asset->SetFileBeingReplacedAndNotify(true);
+    Start();
 }
 
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
@@ -190,25 +181,15 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     // the user has closed the alert at the end of the queue. So move `pendingDecision` into a variable of this
     // function.
     const auto pendingDecision = std::move(item.pendingDecision);
-    const auto atEnd = qScopeGuard([&] {
-        // If the user has to decide about the other file of an illustration, this file may be next in this queue. Keep
-        // the illustration in assetsToRequeue_, so that it returns to the upload queue afterwards.
-        if (!NeedsDecisionOnPartner(item.assetID))
-            assetsToRequeue_.remove(item.assetID);
-    });
-    const QString fileName = QFileInfo(item.path).fileName();
-    // An earlier replacement may have put the asset back into the upload queue.
-    TakeOutOfUploadQueue(item.assetID);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     HistoryItem entry(HistoryItemType::AssetImport);
     FileGroup files;
     files.MainPath = item.path;
-    QString newPosterTimecode;
+    Replacement replacement;
     try {
         const ChosenFiles chosenFile = co_await std::move(*item.chosenFile);
-        const auto [warning, posterTimecode] = co_await ReplaceFilesAsync(item.assetID, item.path, chosenFile, &files);
-        entry.Result = Env::rsc(Phrase::FileReplaced) + warning;
-        newPosterTimecode = posterTimecode;
+        replacement = co_await ReplaceFilesAsync(item.assetID, item.path, chosenFile, &files);
+        entry.Result = Env::rsc(Phrase::FileReplaced) + replacement.warning;
     } catch (const TaskCancelled&) {
         throw;
     } catch (const NotReplaced& e) {
@@ -219,47 +200,68 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
         entry.Failed = true;
         entry.Result = Env::rsc(Phrase::ReplaceFailed, GetMessage(std::current_exception()));
     }
-    // If the user has deleted the asset meanwhile, no alert is needed.
+    unfinishedAssets_.removeOne(item.assetID);
     const auto asset = Dbs::Assets()[item.assetID];
-    const bool isReported = entry.Failed && asset;
-    if (!isReported)
-        failures_.MarkFileFinished(fileName);
     QStringList names;
     for (const QString& path : {files.MainPath, files.RasterPath}) {
         if (path.isEmpty())
             continue;
         names << QFileInfo(path).fileName();
-        if (isReported)
+        // If the user has deleted the asset meanwhile, no alert is needed.
+        if (entry.Failed && asset)
             failures_.Add(names.last(), entry.Result);
         entry.Action = Env::rsc(Phrase::ReplacingFileWith, path);
         Dbs::History().Add(entry);
     }
-    if (entry.Failed)
+    if (entry.Failed) {
+        // The user no longer wants to submit the old file.
+        if (asset)
+            asset->RemoveFromUploadQueueForGood();
+        AllowUploadIfDone(item.assetID);
         co_return;
+    }
+    if (replacement.partnerToAskAbout.isEmpty())
+        partnerQuestions_.remove(item.assetID);
+    else
+        partnerQuestions_.insert(item.assetID, {replacement.partnerToAskAbout, pendingDecision});
+    AllowUploadIfDone(item.assetID);
     QString note =
         Env::rsc(Util::PlurifyRscIndex(int(names.size()), Phrase::OneFileReplaced, Phrase::ManyFilesReplaced),
                  names.join(QStringLiteral(", ")));
-    if (!newPosterTimecode.isEmpty())
-        note += " · " % Env::rsc(Phrase::PosterTimecode) % Literals::LabelSeparator % newPosterTimecode;
+    if (!replacement.newPosterTimecode.isEmpty())
+        note += " · " % Env::rsc(Phrase::PosterTimecode) % Literals::LabelSeparator % replacement.newPosterTimecode;
     Env::Platform().ShowNoteInMainWindow(note);
-    if (assetsToRequeue_.contains(item.assetID) && !NeedsDecisionOnPartner(item.assetID) && !asset->HasErrors())
-        asset->MoveToUploadQueue(false);
+}
+
+void Macro_ReImportAsset::AllowUploadIfDone(const QUuid& assetID) {
+    const auto asset = Dbs::Assets()[assetID];
+    if (asset && asset->FileBeingReplaced() && !unfinishedAssets_.contains(assetID)
+        && !partnerQuestions_.contains(assetID))
+        asset->SetFileBeingReplacedAndNotify(false);
 }
 
 void Macro_ReImportAsset::OnFinished() {
-    assetsToRequeue_.clear();
     // If the program is quitting, it calls ShowFailures itself after everything is saved.
     if (!stopToken_.stop_requested())
         ShowFailures();
 }
 
 void Macro_ReImportAsset::ShowFailures() {
-    QStringList notReplaced;
-    for (const auto& [assetID, replacement] : lastReplacements_.asKeyValueRange())
-        if (const QString path = std::exchange(replacement.fileToAskAbout, {});
-            !path.isEmpty() && Dbs::Assets().ContainsKey(assetID))
-            notReplaced << Env::rsc(Phrase::PartnerFileNotReplaced, path);
-    failures_.ShowAlert(notReplaced);
+    QStringList messages;
+    for (const auto& [assetID, question] : std::exchange(partnerQuestions_, {}).asKeyValueRange())
+        if (const auto asset = Dbs::Assets()[assetID]) {
+            messages << Env::rsc(Phrase::PartnerFileNotReplaced, question.path);
+            asset->RemoveFromUploadQueueForGood();
+            AllowUploadIfDone(assetID);
+        }
+    QStringList interrupted;
+    for (const QUuid& assetID : std::exchange(unfinishedAssets_, {}))
+        if (const auto asset = Dbs::Assets()[assetID])
+            interrupted << AssetTexts::GetLabel(*asset);
+    interrupted.removeDuplicates();
+    if (!interrupted.isEmpty())
+        messages << Env::rsc(Phrase::NotReplacedBecauseClosed, interrupted.join(QStringLiteral(", ")));
+    failures_.ShowAlert(messages);
 }
 
 Task<PartnerAction> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> asset, FileGroup* files) {
@@ -306,9 +308,6 @@ void Macro_ReImportAsset::RememberReplacement(const Asset& before, bool isPictur
     last.uploadOrder = before.UploadOrder();
     const FileFingerprint replaced = GetStoredVersion(before, isPicture);
     last.oldDigests << replaced.Digest << replaced.PictureDigest;
-    last.fileToAskAbout.clear();
-    if (action == PartnerAction::Ask)
-        last.fileToAskAbout = isPicture ? before.FileOrigPath() : before.RasterOrigPath();
 }
 
 Task<Macro_ReImportAsset::Replacement>
@@ -408,6 +407,8 @@ Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, ChosenFiles 
         copy->SetAlternateId(copy->FileOrRasterOrigName().toLower());
     copy->TrackEditForPortal(*asset);
     Replacement result;
+    if (partnerAction == PartnerAction::Ask)
+        result.partnerToAskAbout = isPicture ? asset->FileOrigPath() : asset->RasterOrigPath();
     if (!HaveSamePosterTime(*copy, *asset))
         result.newPosterTimecode = copy->PosterTimecode();
     assets.AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);

@@ -30,14 +30,13 @@ public:
     Macro_ReImportAsset() : QueueMacro(AppEvent::ReimportFailed) {}
 
     /// Queues the asset for the replacement. The history shows the result, and an alert appears if the file could not
-    /// be replaced.
+    /// be replaced. If the asset is in the upload queue, it stays there, but isn't uploaded before its file is
+    /// replaced. It leaves the upload queue only if that fails.
     void Request(const QUuid& assetID, const QString& path);
 
-    /// True if an asset will return to the upload queue when its file has been replaced.
-    bool HasAssetsToRequeue() const { return !assetsToRequeue_.isEmpty(); }
-
     /// Shows an alert with files that could not replace the old ones, and with illustrations for which only one of two
-    /// files was replaced. If the program is quitting, it calls this after the last save.
+    /// files was replaced. If the program is quitting, it calls this after the last save. The alert then also names the
+    /// assets whose files it hasn't replaced yet.
     void ShowFailures();
 
 private:
@@ -53,9 +52,15 @@ private:
         /// the picture, and now replaces the vector file. If the old picture is beside the new vector file, no alert is
         /// needed, because the asset already has a newer one.
         QList<QByteArray> oldDigests;
-        /// The path of the other file if the user has to decide whether it still matches. Empty after an alert has
-        /// shown this path.
-        QString fileToAskAbout;
+    };
+
+    /// An illustration has got a new file, and the user has to decide whether its other file still matches.
+    struct PartnerQuestion {
+        /// The other file.
+        QString path;
+        /// Keeps the illustration from being uploaded until the alert appears. The user may replace the other file
+        /// before, and then no alert is needed.
+        std::shared_ptr<const PendingUserDecision> pendingDecision;
     };
 
     /// What the user has to know about a successful replacement.
@@ -64,14 +69,15 @@ private:
         QString warning;
         /// Empty unless the video has got another poster frame.
         QString newPosterTimecode;
+        /// The other file of an illustration, if the user has to decide whether it still matches the new one.
+        QString partnerToAskAbout;
     };
 
     Task<> HandleAsync(ReImport item) override;
     void OnFinished() override;
 
-    /// Takes the asset out of the upload queue. Otherwise, its old file would be submitted if the replacement failed or
-    /// the program was killed.
-    void TakeOutOfUploadQueue(const QUuid& assetID);
+    /// Lets the asset be uploaded again, unless the program still has to replace its file, or to ask about it.
+    void AllowUploadIfDone(const QUuid& assetID);
 
     /// Replaces the asset's file, and stores the paths of all new files in `files`.
     Task<Replacement> ReplaceFilesAsync(QUuid assetID, QString path, ChosenFiles chosenFile, FileGroup* files);
@@ -86,12 +92,11 @@ private:
 
     void RememberReplacement(const Asset& before, bool isPicture, PartnerAction action);
 
-    bool NeedsDecisionOnPartner(const QUuid& assetID) const {
-        return !lastReplacements_.value(assetID).fileToAskAbout.isEmpty();
-    }
-
     ImportFailures failures_;
-    QSet<QUuid> assetsToRequeue_;
+    /// The asset of each request that hasn't finished. Contains an asset twice if the user replaces its file twice in a
+    /// row.
+    QList<QUuid> unfinishedAssets_;
+    QHash<QUuid, PartnerQuestion> partnerQuestions_;
     QHash<QUuid, LastReplacement> lastReplacements_;
     /// The stop token of the current item.
     std::stop_token stopToken_;

@@ -1399,6 +1399,7 @@ enum class Phrase {
     ManyOtherPhotosOrClips = 1577,
     OtherFileHasThisName = 1578,
     FileIncompleteOrBeingWritten = 1579,
+    NotReplacedBecauseClosed = 1580,
 };
 
 } // namespace Velmora

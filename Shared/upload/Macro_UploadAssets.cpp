@@ -3,7 +3,6 @@
 #include "catalogue/AssetTexts.h"
 #include "catalogue/Assets.h"
 #include "operations/Macro_AddReleases.h"
-#include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -260,13 +259,13 @@ bool Macro_UploadAssets::CanStartAnotherAsset() const {
 bool Macro_UploadAssets::HasOnlyAssetsOnHold() const {
     if (state_.RunningSteps > int(state_.StepsWaitingForUser.size()))
         return false;
-    return !state_.StepsWaitingForUser.empty() || Macros::ReImportAsset().HasAssetsToRequeue()
+    return !state_.StepsWaitingForUser.empty()
            || std::ranges::any_of(Dbs::Assets().UploadQueue(), [](const auto& asset) { return IsOnHold(*asset); });
 }
 
 Task<> Macro_UploadAssets::WaitForMoreWorkAsync() {
-    // Tell the user why the upload is waiting: an asset is getting a new file, and will then return to the queue.
-    if (Macros::ReImportAsset().HasAssetsToRequeue())
+    // Tell the user why the upload is waiting.
+    if (std::ranges::any_of(Dbs::Assets().UploadQueue(), [](const auto& asset) { return asset->FileBeingReplaced(); }))
         ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     co_await CatchFailure(Delay(PollIntervalMs, state_.Stop));
 }
@@ -372,9 +371,9 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
         .OnStarted = [this](int percentage) { ShowProgress(percentage); },
         .OnSent = [asset](int percentage) { asset->SetUploadPercentageAndNotify(std::max(percentage, 1)); }};
     const auto staysQueued = [this, id = asset->ID(), stop](const std::exception_ptr& failure) {
-        // StopStep is called when the user replaces the asset's file. Macro_ReImportAsset then takes the asset out of
-        // the queue itself, so this step must not do it. In all other cases, the asset stays in the queue only after
-        // CancelButKeepQueue, if nobody is signed in, or if it may be tried again after an outage.
+        // StopStep is called when the user replaces the asset's file. The asset then stays in the queue, and this run
+        // sends the new file. In all other cases, the asset stays in the queue only after CancelButKeepQueue, if nobody
+        // is signed in, or if it may be tried again after an outage.
         return WasStepStopped(stop) || (state_.KeepQueue && CastFailure<TaskCancelled>(failure))
                || CastFailure<APIKRTAuthException>(failure) || CanRetryAfterOutage(id, failure);
     };

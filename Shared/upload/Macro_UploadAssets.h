@@ -42,8 +42,7 @@ public:
     void CancelButKeepQueue();
 
     /// Stops only the step that is working on this asset, if there is one. Called when the user replaces the asset's
-    /// file. Returns immediately, while the step still cleans up on the portal. The caller decides whether the asset
-    /// stays in the queue.
+    /// file. Returns immediately, while the step still cleans up on the portal. The asset stays in the queue.
     void StopStep(const QUuid& assetID);
 
     /// True if assets were submitted after the last sync. Only counts submissions since the program's start.

@@ -484,6 +484,7 @@ TEST_F(Storing, QuittingAbandonsImportsFromAHungDriveAndNamesTheirFiles) {
     const auto addAsset = [&] { return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), false); };
     const auto queuedAsset = addAsset(), assetWithOldFile = addAsset();
     queuedAsset->SetStatusAndNotify(AssetStatus::Queued);
+    assetWithOldFile->SetFileOrigPath("old file.jpg");
 
     // Start one import of each kind from the drive, and a second import of assets, which waits for the first.
     HungDrive drive(GetTempPath("network"));
@@ -515,7 +516,7 @@ TEST_F(Storing, QuittingAbandonsImportsFromAHungDriveAndNamesTheirFiles) {
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• release.jpg\n\n"
                                                   + Env::rsc(Phrase::UnqueuedForMissingRelease, 1),
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• statement.txt",
-                                              Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• new file.jpg"}));
+                                              Env::rsc(Phrase::NotReplacedBecauseClosed, "old file.jpg")}));
 
     // If the drive responds before the process has ended, the imports continue. They must finish without an error. Wait
     // for a while, since they may start more work.

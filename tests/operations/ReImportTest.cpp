@@ -213,8 +213,7 @@ TEST_F(ReImportTest, ACancelledReplacementKeepsTheOldFileAndAnAlertSaysSo) {
 
     // The program cancels replacements when it quits. It then calls this function.
     Macros::ReImportAsset().ShowFailures();
-    ASSERT_EQ(Platform().alerts.size(), 1);
-    EXPECT_TRUE(Platform().alerts[0].contains("good.jpg"));
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::NotReplacedBecauseClosed, "sea.jpg")));
 }
 
 TEST_F(ReImportTest, AFileThatChangesBeforeItIsReadReplacesNothing) {

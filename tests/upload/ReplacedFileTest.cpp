@@ -87,8 +87,8 @@ TEST_F(ReplacedFileTest, AnUploadWaitsUntilTheNewFileOfAPhotoWasRead) {
 }
 
 TEST_F(ReplacedFileTest, APhotoIsNotUploadedIfItsNewFileIsDamaged) {
-    // When the user replaces the file of a queued photo, the photo leaves the queue. It returns only if the program can
-    // read the new file. Otherwise the user has to decide what to upload, so the old file must not be submitted either.
+    // The user replaces the file of a queued photo, but the program can't read the new one. So the user has to decide
+    // what to upload. Until then, the old file must not be submitted either.
     WriteFile(newFile_, "damaged");
     for (const Moment moment : {BeforeTheUpload, WhileTheOldFileIsSent}) {
         const bool isUploading = moment == WhileTheOldFileIsSent;
@@ -112,9 +112,9 @@ TEST_F(ReplacedFileTest, APhotoIsNotUploadedIfItsNewFileIsDamaged) {
 }
 
 TEST_F(ReplacedFileTest, APhotoLeavesTheQueueIfTheSecondOfTwoNewFilesIsDamaged) {
-    // The user replaces the file of a queued photo twice during one upload. With the first new file, the photo returns
-    // to the queue. But the program can't read the second one. So the user has to decide what to upload, and the photo
-    // must leave the queue again.
+    // The user replaces the file of a queued photo twice during one upload. With the first new file, the photo stays in
+    // the queue. But the program can't read the second one. So the user has to decide what to upload, and the photo
+    // must leave the queue.
     const QString damagedFile = GetTempPath("card/bad.jpg");
     WriteFile(damagedFile, "damaged");
     for (const bool isQueuedAgain : {false, true}) {
@@ -128,7 +128,7 @@ TEST_F(ReplacedFileTest, APhotoLeavesTheQueueIfTheSecondOfTwoNewFilesIsDamaged) 
         StartReplacingFile(photo, newFile_);
         ASSERT_TRUE(WaitUntilNewFileIsRead());
         ASSERT_TRUE(WaitForHeldRequest());
-        EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "the photo hasn't returned to the queue with its new file";
+        EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "the photo has left the queue with its new file";
 
         StartReplacingFile(photo, damagedFile);
         ASSERT_TRUE(WaitUntilNewFileIsRead());
@@ -141,6 +141,19 @@ TEST_F(ReplacedFileTest, APhotoLeavesTheQueueIfTheSecondOfTwoNewFilesIsDamaged) 
     }
 }
 
+TEST_F(ReplacedFileTest, NoUndoQueuesAPhotoWhoseNewFileIsDamaged) {
+    const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
+    Queue({photo});
+    // An edit takes the photo out of the queue, so that undoing this edit would put it back.
+    EditTitle(photo, "");
+    WriteFile(newFile_, "damaged");
+    StartReplacingFile(photo, newFile_);
+    EXPECT_TRUE(WaitUntilNewFileIsRead());
+    Dbs::UndoHandler().Undo();
+    EXPECT_EQ(photo->Title(), "Harbor");
+    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << "the next upload would send the old file";
+}
+
 TEST_F(ReplacedFileTest, APhotoIsNoLongerQueuedAfterAKillWhileItsFileIsReplaced) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     const QUuid id = photo->ID();
@@ -148,6 +161,7 @@ TEST_F(ReplacedFileTest, APhotoIsNoLongerQueuedAfterAKillWhileItsFileIsReplaced)
     // The drive with the new file doesn't respond, so the file isn't replaced yet when the catalogue is saved.
     HungDrive drive(QFileInfo(newFile_).path());
     StartReplacingFile(photo, newFile_);
+    EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "the rows below the photo move up, under the user's mouse";
     Save();
     drive.Resume();
     RestartWithoutSaving();
@@ -165,7 +179,7 @@ TEST_F(ReplacedFileTest, AnUploadThatWaitsForANewFileCanBeCancelled) {
     Macros::UploadAssets().Cancel();
     FinishUpload();
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    // Once the new file was read, the photo is queued again.
+    // The photo stays in the queue.
     drive.Resume();
     EXPECT_TRUE(WaitUntilNewFileIsRead());
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);

@@ -571,9 +571,8 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
 }
 
 TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhetherToDeleteThePhoto) {
-    // A photo may get into the upload queue while a dialog already asks the user whether to delete it. Here, the reason
-    // is that the user has just replaced its file: the photo returns to the queue when the program has read the new
-    // file. It must not be submitted before the user has answered.
+    // The user has just replaced the file of a queued photo. The program reads the new file while a dialog asks whether
+    // to delete the photo. The photo must not be submitted before the user has answered.
     const auto platform = std::make_shared<PlatformWithOpenDialog>();
     Env::Current().Platform = platform;
     QImage picture(2000, 1500, QImage::Format_RGB32);
@@ -586,7 +585,7 @@ TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhet
         Macros::ReImportAsset().Request(photo->ID(), GetTempPath("new.jpg"));
         upload_ = StartUpload();
         platform->whileDialogIsOpen = [&] {
-            EXPECT_TRUE(RunUntil([&] { return photo->IsInQueue(); })) << GetHistoryText();
+            EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); })) << GetHistoryText();
             EXPECT_FALSE(RunUntil([&] { return photo->Status() == AssetStatus::Submitted; }, 1)) << GetHistoryText();
         };
         platform->isConfirmed = false;
