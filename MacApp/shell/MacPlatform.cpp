@@ -86,10 +86,11 @@ bool MacPlatform::UserConfirmsDialog(const QString& message, Phrase confirmPhras
                                      Phrase headingPhrase) {
     const auto style = confirmPhrase == Phrase::Delete ? AlertStyle::Warning : AlertStyle::Information;
     NSAlert alert(Env::rsc(headingPhrase), message, style, MainWindowController::GetDialogParent());
-    // The first button is the default button. For these three, it is the cancel button, because deleted records,
-    // unsaved changes and old preferences can't be restored. The user may be typing when the question appears, and so
-    // press the default button by mistake.
-    const bool confirmComesFirst = !IsOneOf(confirmPhrase, {Phrase::Delete, Phrase::Quit, Phrase::ResetPreferences});
+    // The first button is the default button. For these four, it is the cancel button, because deleted records, unsaved
+    // changes, old preferences and replaced files can't be restored. The user may be typing when the question appears,
+    // and so press the default button by mistake.
+    const bool confirmComesFirst =
+        !IsOneOf(confirmPhrase, {Phrase::Delete, Phrase::Quit, Phrase::ResetPreferences, Phrase::ReplaceFile});
     alert.AddButton(Env::rsc(confirmComesFirst ? confirmPhrase : cancelPhrase));
     alert.AddButton(Env::rsc(confirmComesFirst ? cancelPhrase : confirmPhrase));
     return alert.RunModal() == (confirmComesFirst ? 0 : 1);

@@ -12,11 +12,11 @@ namespace Velmora {
 
 namespace {
 
-/// Puts each vector file into one group with the pictures whose normalized name is the same.
+/// Puts each vector file into one group with the JPEG files whose normalized name is the same.
 template <typename NormalizeName>
 void PairFiles(std::vector<FileGroup>& groups, NormalizeName normalizeName) {
     struct UnpairedGroups {
-        std::vector<FileGroup*> vectorFiles, pictures;
+        std::vector<FileGroup*> vectorFiles, jpegFiles;
     };
 
     QHash<QString, UnpairedGroups> groupsByName;
@@ -27,16 +27,16 @@ void PairFiles(std::vector<FileGroup>& groups, NormalizeName normalizeName) {
         // match.
         const QFileInfo file(group.RasterOrMainPath().normalized(QString::NormalizationForm_C));
         auto& sameName = groupsByName[normalizeName(file.path() + '/' + file.completeBaseName())];
-        (group.RasterPath.isEmpty() ? sameName.vectorFiles : sameName.pictures).push_back(&group);
+        (group.RasterPath.isEmpty() ? sameName.vectorFiles : sameName.jpegFiles).push_back(&group);
     }
-    for (const auto& [vectorFiles, pictures] : std::as_const(groupsByName)) {
-        if (vectorFiles.empty() || pictures.empty())
+    for (const auto& [vectorFiles, jpegFiles] : std::as_const(groupsByName)) {
+        if (vectorFiles.empty() || jpegFiles.empty())
             continue;
         // Keep the group that comes first, so that the groups stay in the order of the paths.
-        FileGroup& pair = *std::min(vectorFiles.front(), pictures.front());
+        FileGroup& pair = *std::min(vectorFiles.front(), jpegFiles.front());
         pair.MainPath = std::exchange(vectorFiles.front()->MainPath, {});
-        pair.RasterPath = std::exchange(pictures.front()->RasterPath, {});
-        for (FileGroup* other : pictures | std::views::drop(1))
+        pair.RasterPath = std::exchange(jpegFiles.front()->RasterPath, {});
+        for (FileGroup* other : jpegFiles | std::views::drop(1))
             pair.OtherRasterPaths << std::exchange(other->RasterPath, {});
     }
     std::erase_if(groups,
@@ -74,7 +74,8 @@ std::vector<FileGroup> FileGroup::CreateListFromPaths(const QStringList& paths, 
         groups.push_back(isRaster ? FileGroup{type, {}, path} : FileGroup{type, path, {}});
     }
     if (type == BatchType::Illustration) {
-        // First pair files whose names match exactly: "Sun.eps" and "sun.eps" may be two drawings, each with a picture.
+        // First pair files whose names match exactly: "Sun.eps" and "sun.eps" may be two drawings, each with a JPEG
+        // file.
         PairFiles(groups, [](const QString& name) { return name; });
         PairFiles(groups, [](const QString& name) { return name.toLower(); });
     }

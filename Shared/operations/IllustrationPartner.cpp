@@ -7,7 +7,7 @@ namespace Velmora {
 namespace {
 
 bool IsReadable(const PartnerFacts::File& file) {
-    return !file.version.Digest.isEmpty();
+    return !file.fingerprint.Digest.isEmpty();
 }
 
 } // namespace
@@ -17,12 +17,12 @@ PartnerDecision DecideOnPartner(const PartnerFacts& facts) {
     // Other programs may write keywords or ratings into a JPEG file. That makes no new version.
     const auto hasCurrentPicture = [&](const PartnerFacts::File& file) {
         return IsReadable(file)
-               && (file.version.Digest == facts.currentVersion.Digest
-                   || file.version.PictureDigest == facts.currentVersion.PictureDigest);
+               && (file.fingerprint.Digest == facts.addedPartner.Digest
+                   || file.fingerprint.PictureDigest == facts.addedPartner.PictureDigest);
     };
     const auto wasReplaced = [&](const PartnerFacts::File& file) {
-        return facts.replacedDigests.contains(file.version.Digest)
-               || facts.replacedDigests.contains(file.version.PictureDigest);
+        return facts.replacedDigests.contains(file.fingerprint.Digest)
+               || facts.replacedDigests.contains(file.fingerprint.PictureDigest);
     };
     const auto current = std::ranges::find_if(
         files, [&](const PartnerFacts::File& file) { return file.path == facts.currentPath && IsReadable(file); });
@@ -36,10 +36,10 @@ PartnerDecision DecideOnPartner(const PartnerFacts& facts) {
             return file.path != facts.currentPath && hasCurrentPicture(file);
         });
 
-    // A picture such as lynx.jpeg beside lynx.jpg may be the new version or an old one. Only its time tells.
+    // A file such as lynx.jpeg beside lynx.jpg may be the new version or an old one. Only its time tells.
     const auto mayBeNewVersion = [&](const PartnerFacts::File& file) {
         return file.path != facts.currentPath && !hasCurrentPicture(file) && !wasReplaced(file)
-               && (match == files.end() || file.changedAt > match->changedAt);
+               && (match == files.end() || file.modifiedAt > match->modifiedAt);
     };
     const bool isPartnerUnknown = match == files.end() && !wasExportedAgain && facts.replacedDigests.isEmpty();
     // An illustration from a sync may have no partner on this computer. Then there is no file to ask about.
@@ -47,15 +47,12 @@ PartnerDecision DecideOnPartner(const PartnerFacts& facts) {
         return {PartnerAction::Ask};
     if (wasExportedAgain)
         return {PartnerAction::Take, facts.currentPath};
-    // Store the path of an unchanged copy, so that the asset knows it when the user exports both files to this folder
-    // later.
-    if (match != files.end() && match != current)
-        return {PartnerAction::Keep, match->path};
-    // The current file may have other metadata now, or a newer picture that the user knows of. Then read it again:
-    // without a copy, the upload sends this file, and refuses it if it has another digest.
-    if (current != files.end() && current->version.Digest != facts.currentVersion.Digest)
-        return {PartnerAction::Keep, facts.currentPath};
-    return {PartnerAction::Keep};
+    // Read the partner if its path or its content is new for the catalogue. It may be a copy beside the chosen file,
+    // and the user may export both files to this folder later. Or it has other metadata now.
+    const auto kept = match == files.end() ? current : match;
+    const bool isKnown = kept == files.end()
+                         || (kept->path == facts.currentPath && kept->fingerprint.Digest == facts.addedPartner.Digest);
+    return {PartnerAction::Keep, isKnown ? QString() : kept->path};
 }
 
 } // namespace Velmora

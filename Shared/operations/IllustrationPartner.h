@@ -10,28 +10,30 @@
 
 namespace Velmora {
 
-/// An illustration can have two files: a vector file and a picture of it. The user has chosen a new version of one of
-/// them. These facts decide what becomes of the other one, the partner.
+/// An illustration can have two files: a vector file and a JPEG file. The user has chosen a new version of one of them.
+/// These facts decide what becomes of the other one, the partner.
 struct PartnerFacts {
     struct File {
         QString path;
         /// Empty if the file can't be read.
-        FileFingerprint version;
-        QDateTime changedAt;
+        FileFingerprint fingerprint;
+        /// When the file was last changed. Unlike the time in the fingerprint, this is never empty.
+        QDateTime modifiedAt;
     };
 
     /// The partner that the illustration has now.
     QString currentPath;
-    /// The digest of this partner, and the digest of the latest picture in its file that the user knows of
-    /// (AddedFile::AcceptedPicture).
-    FileFingerprint currentVersion;
+    /// The same file as it was when the user added it. But if the user has accepted a newer picture
+    /// (AddedFile::AcceptedPicture), PictureDigest is the digest of that one.
+    FileFingerprint addedPartner;
 
-    /// Both digests of each older partner, if the user has replaced the partner just before. Otherwise empty.
+    /// If the user has replaced the partner just before: the digests of each older partner and of the picture in it.
+    /// Otherwise empty.
     QList<QByteArray> replacedDigests;
 
     /// The files that may be the new partner: the file at currentPath, if it exists, and the files that are in the
     /// folder of the chosen file and have its name.
-    std::vector<File> files;
+    std::vector<File> files = {};
 
     /// True if the chosen file was exported over the old one, or if currentPath is beside it and has its name. So the
     /// user exports these two files to the same places as before.

@@ -6,7 +6,7 @@
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
 #include "operations/AssetImporter.h"
-#include "operations/ChosenFiles.h"
+#include "operations/FileSizesAndTimes.h"
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
 #include "operations/Macro_UpdateRuntime.h"
@@ -57,10 +57,10 @@ struct Macro_AddAssets::Job {
     std::vector<FileGroup> groups;
     // These two tasks start as soon as the user has chosen the files. The job itself may have to wait for another one,
     // and the user may change the memory card or the sheets meanwhile.
-    Task<ChosenFiles> chosenFilesTask;
+    Task<FileSizesAndTimes> chosenFilesTask;
     Task<MetadataSheets> sheetsTask;
     // The results of the tasks.
-    ChosenFiles chosenFiles = {};
+    FileSizesAndTimes chosenFiles = {};
     CSV_MetadataGroup rows = {};
     size_t nextGroup = 0;
     size_t finishedCount = 0;
@@ -134,7 +134,7 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
     for (const FileGroup& group : groups)
         failures_.MarkFileUnfinished(group.FileName());
     jobs_.push_back(std::make_shared<Job>(Job{Batch(*batch), Dbs::Admin().ShootCountry(), std::move(groups),
-                                              ChosenFiles::RememberAsync(paths), ReadSheetsAsync(paths)}));
+                                              FileSizesAndTimes::ReadAsync(paths), ReadSheetsAsync(paths)}));
     if (Running())
         co_return;
     {
@@ -294,7 +294,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
             co_return;
         VL::ReportAppEvent(AppEvent::FileNotImported, failure);
         Dbs::History().Add(std::move(item), failures_.Add(group.FileName(), failure));
-        // Name both files of an illustration. If the user added only the picture again, it would be sold without its
+        // Name both files of an illustration. If the user added only the JPEG file again, it would be sold without its
         // vector file.
         if (hasChanged && !group.MainPath.isEmpty() && !group.RasterPath.isEmpty())
             failures_.Add(QFileInfo(group.MainPath).fileName(), failure);

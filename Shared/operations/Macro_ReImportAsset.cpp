@@ -1,8 +1,9 @@
 #include "operations/Macro_ReImportAsset.h"
 
-#include "base/PathCheck.h"
+#include "base/Failure.h"
 #include "catalogue/AssetTexts.h"
 #include "catalogue/Assets.h"
+#include "catalogue/FileChange.h"
 #include "media/FileKind.h"
 #include "operations/AssetImporter.h"
 #include "operations/Macro_UpdateRuntime.h"
@@ -18,8 +19,7 @@
 #include "submission/History.h"
 #include "upload/Macro_UploadAssets.h"
 
-#include <QDir>
-#include <QScopeGuard>
+#include <QFileInfo>
 #include <QStringBuilder>
 
 namespace Velmora {
@@ -32,6 +32,12 @@ public:
     using Exception::Exception;
 
     explicit NotReplaced(Phrase reason) : Exception(Env::rsc(reason)) {}
+};
+
+/// Thrown if the user doesn't want the new file after all.
+class Declined : public Exception {
+public:
+    Declined() : Exception(Env::rsc(Phrase::Canceled)) {}
 };
 
 /// Returns the message if a file of this kind can't replace the asset's file, or Phrase::NoText if it can.
@@ -47,71 +53,72 @@ Phrase GetRefusal(MediaType type, FileKind kind) {
     }
 }
 
-/// Returns what the catalogue knows of an illustration's picture or vector file.
-FileFingerprint GetStoredVersion(const Asset& asset, bool isPicture) {
-    // If the user has accepted a newer picture, this one counts.
-    const AddedFile& file = asset.GetAddedFile(isPicture);
-    return {.Digest = file.Digest,
-            .PictureDigest = file.AcceptedPicture.isEmpty() ? file.PictureDigest : file.AcceptedPicture};
+/// Returns the asset. Throws NotReplaced if a file of this kind can't replace its file.
+std::shared_ptr<Asset> GetReplaceableAsset(const QUuid& id, FileKind newKind) {
+    const auto asset = Dbs::Assets()[id];
+    if (!asset)
+        throw NotReplaced(Phrase::Deleted);
+    if (!asset->AllowReImport())
+        throw NotReplaced(Phrase::ReplaceNotInThisStatus);
+    if (const Phrase refusal = GetRefusal(asset->AssetMediaType(), newKind); refusal != Phrase::NoText)
+        throw NotReplaced(refusal);
+    return asset;
 }
 
-/// Returns an empty version if the file can't be read.
-FileFingerprint ReadVersionIfPossible(const QString& path) {
-    try {
-        return FileFingerprint::Read(path);
-    } catch (const Exception&) {
-        return {};
-    }
+/// Returns a copy of the asset for the import of its new files. They replace the old ones when nothing can fail any
+/// more.
+std::shared_ptr<Asset> MakeTemporaryAsset(const Asset& asset) {
+    const auto copy = std::make_shared<Asset>(asset);
+    copy->Change([](AssetFields& f) {
+        f.ID = QUuid::createUuid();
+        f.File = {};
+        f.Raster = SparseField<AssetRaster>();
+        f.Video.Edit().PosterTimecode.clear();
+    });
+    return copy;
 }
 
-/// Finds the files that may be the partner of `path` in a new version of an illustration: the pictures for a vector
-/// file, or the reverse. Finds the same files as an import of the whole folder.
-std::vector<PartnerFacts::File> FindFilesWithSameName(const QString& path, const QString& currentPartner) {
-    const QDir folder = QFileInfo(path).dir();
-    // Put `path` first, so that its group is the first one. Put `currentPartner` second: if there are two vector files
-    // with the same name, such as bee.eps and bee.EPS, the first one gets into this group.
-    QStringList paths{path};
-    for (const QString& name : folder.entryList(QDir::Files))
-        if (IsOneOf(GetFileKind(name), {FileKind::Vector, FileKind::Photo}))
-            paths << folder.filePath(name);
-    if (const qsizetype current = paths.indexOf(currentPartner); current > 0)
-        paths.move(current, 1);
-    const FileGroup group = FileGroup::CreateListFromPaths(paths, BatchType::Illustration).front();
-    std::vector<PartnerFacts::File> files;
-    for (const QString& partner :
-         group.MainPath == path ? QStringList(group.RasterPath) + group.OtherRasterPaths : QStringList(group.MainPath))
-        if (!partner.isEmpty())
-            files.push_back({partner, ReadVersionIfPossible(partner), QFileInfo(partner).lastModified()});
-    return files;
-}
-
-/// Reads the current partner, which may be on another drive than the chosen file. If it can't be read, for example
-/// because this drive doesn't respond, it counts as missing, so that the chosen file can still be used.
-Task<std::optional<PartnerFacts::File>> ReadCurrentPartnerAsync(QString path, std::stop_token stop) {
-    // The path of an asset that comes from the portal is only a file name.
-    if (!QDir::isAbsolutePath(path))
-        co_return std::nullopt;
-    try {
-        const FileFingerprint version = co_await FileFingerprint::ReadAsync(path, stop);
-        const auto changedAt = co_await AccessFileAsync(path, [path] { return QFileInfo(path).lastModified(); }, stop);
-        co_return PartnerFacts::File{path, version, changedAt};
-    } catch (const TaskCancelled&) {
-        throw;
-    } catch (const Exception&) {
-        co_return std::nullopt;
-    }
-}
-
-/// Throws NotReplaced if the current picture of an illustration has fewer pixels.
-void RequirePictureSize(const Asset& asset, qint64 minPixels) {
-    const qint64 pixels = qint64(asset.ImageWidth()) * asset.ImageHeight();
+/// Throws NotReplaced if the current JPEG file of an illustration has fewer pixels.
+void RequireMinPixels(const Asset& illustration, qint64 minPixels) {
+    const qint64 pixels = qint64(illustration.ImageWidth()) * illustration.ImageHeight();
     // Assets from a sync may have no size.
     if (pixels == 0 || pixels >= minPixels)
         return;
-    // Show the whole path, because there may be a larger picture of the same name beside the new vector file.
+    // Show the whole path, because there may be a larger JPEG file of the same name beside the new vector file.
     throw NotReplaced(
-        Env::rsc(Phrase::ReplaceFailed, asset.RasterOrigPath() % Literals::LabelSeparator
+        Env::rsc(Phrase::ReplaceFailed, illustration.RasterOrigPath() % Literals::LabelSeparator
                                             % Env::rsc(Phrase::ImageTooSmall, Img::GetMPAsString(minPixels))));
+}
+
+/// Reads the new files and makes their previews. Throws NotReplaced if the agency wouldn't accept them.
+Task<> ImportAsync(AssetImporter* importer, FileGroup files, std::stop_token stop) {
+    try {
+        co_await importer->ReadFiles();
+        co_await importer->MakePreviewsAndCopyFiles(stop);
+    } catch (const ClipTooShort&) {
+        throw NotReplaced(Env::rsc(Phrase::NewVideoTooShort, importer->Result()->ClipLengthStr()));
+    } catch (const PictureRefused& e) {
+        // If both files of an illustration are replaced, say which one was refused. It is always the JPEG file, because
+        // vector files aren't checked.
+        const bool isPair = !files.MainPath.isEmpty() && !files.RasterPath.isEmpty();
+        const QString fileNamePrefix = isPair ? files.FileName() % Literals::LabelSeparator : QString();
+        throw NotReplaced(Env::rsc(Phrase::ReplaceFailed, fileNamePrefix + e.Message()));
+    }
+}
+
+/// True if the new file is another photo or clip than the one that the user added. Cameras use the same file names on
+/// each memory card, so the user may have chosen it by mistake.
+bool IsOtherPhotoOrClip(const Asset& asset, const Asset& newAsset) {
+    return CompareWithAddedFile(asset.Data(), false, newAsset.FileOrigPath(), newAsset.Data().File)
+           == FileChange::OtherPhotoOrClip;
+}
+
+/// Asks the user whether the asset really gets another photo or clip.
+bool ConfirmOtherPhotoOrClip(const Asset& asset, const Asset& newAsset) {
+    const Phrase question = asset.AssetMediaType() == MediaType::Video ? Phrase::AskReplaceWithOtherVideo
+                                                                       : Phrase::AskReplaceWithOtherPhoto;
+    return Env::Platform().UserConfirmsDialog(Env::rsc(question, newAsset.FileOrigName(), asset.FileOrigName()),
+                                              Phrase::ReplaceFile, Phrase::Cancel, Phrase::Attention);
 }
 
 /// Copies only the fields that describe the files. The user may have edited the other fields meanwhile.
@@ -152,6 +159,27 @@ bool HaveSamePosterTime(const Asset& a, const Asset& b) {
     return std::abs(a.PosterTimecodeAsSpan().value_or(0) - b.PosterTimecodeAsSpan().value_or(0)) < LongestFrameMs;
 }
 
+/// Moves the files that were written for the temporary asset to the asset, and stores their properties.
+void StoreNewFiles(const Asset& asset, const Asset& newAsset, const FileGroup& files) {
+    // Delete the copies of the old files in the data folder. The settings may ask for no copies of the new files, and
+    // the upload would then send the old copies.
+    for (const QString& replaced : {files.MainPath, files.RasterPath})
+        if (!replaced.isEmpty())
+            Img::Delete(ImgSize::Full, asset.ID(), Img::ImgTypeFromPath(replaced));
+    Img::MoveAllFiles(newAsset.ID(), asset.ID());
+    const auto copy = std::make_shared<Asset>(asset);
+    copy->Change([&](AssetFields& f) {
+        CopyFileFields(f, newAsset.Data(), files);
+        f.UpdatedAt = DateTime::Now();
+    });
+    if (!copy->IsLocal())
+        copy->SetReImported(true);
+    if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))
+        copy->SetAlternateId(copy->FileOrRasterOrigName().toLower());
+    copy->TrackEditForPortal(asset);
+    Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
+}
+
 QString FindDuplicateWarning(const Asset& asset) {
     if (asset.FileHash().isEmpty())
         return {};
@@ -166,7 +194,7 @@ QString FindDuplicateWarning(const Asset& asset) {
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
     unfinishedAssets_ << assetID;
     Enqueue({assetID, path, std::make_shared<PendingUserDecision>(assetID),
-             std::make_shared<Task<ChosenFiles>>(ChosenFiles::RememberAsync({path}))});
+             std::make_shared<Task<FileSizesAndTimes>>(FileSizesAndTimes::ReadAsync({path}))});
     // Stop sending the old file.
     Macros::UploadAssets().StopStep(assetID);
     // If an edit has taken the asset out of the queue, an undo may put it back during the replacement.
@@ -183,15 +211,17 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     const auto pendingDecision = std::move(item.pendingDecision);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     HistoryItem entry(HistoryItemType::AssetImport);
-    FileGroup files;
-    files.MainPath = item.path;
     Replacement replacement;
+    replacement.files.MainPath = item.path;
+    bool isReplaced = false;
     try {
-        const ChosenFiles chosenFile = co_await std::move(*item.chosenFile);
-        replacement = co_await ReplaceFilesAsync(item.assetID, item.path, chosenFile, &files);
-        entry.Result = Env::rsc(Phrase::FileReplaced) + replacement.warning;
+        const FileSizesAndTimes chosenFile = co_await std::move(*item.chosenFile);
+        while (!isReplaced)
+            isReplaced = co_await TryToReplaceAsync(item.assetID, item.path, chosenFile, &replacement);
     } catch (const TaskCancelled&) {
         throw;
+    } catch (const Declined& e) {
+        entry.Result = e.Message();
     } catch (const NotReplaced& e) {
         entry.Failed = true;
         entry.Result = e.Message();
@@ -200,10 +230,11 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
         entry.Failed = true;
         entry.Result = Env::rsc(Phrase::ReplaceFailed, GetMessage(std::current_exception()));
     }
-    unfinishedAssets_.removeOne(item.assetID);
     const auto asset = Dbs::Assets()[item.assetID];
+    if (isReplaced)
+        entry.Result = Env::rsc(Phrase::FileReplaced) + FindDuplicateWarning(*asset);
     QStringList names;
-    for (const QString& path : {files.MainPath, files.RasterPath}) {
+    for (const QString& path : {replacement.files.MainPath, replacement.files.RasterPath}) {
         if (path.isEmpty())
             continue;
         names << QFileInfo(path).fileName();
@@ -213,27 +244,24 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
         entry.Action = Env::rsc(Phrase::ReplacingFileWith, path);
         Dbs::History().Add(entry);
     }
-    if (entry.Failed) {
-        // The user no longer wants to submit the old file.
-        if (asset)
-            asset->RemoveFromUploadQueueForGood();
-        AllowUploadIfDone(item.assetID);
-        co_return;
-    }
-    if (replacement.partnerToAskAbout.isEmpty())
+    if (entry.Failed && asset)
+        asset->RemoveFromUploadQueueForGood();
+    if (isReplaced) {
         partnerQuestions_.remove(item.assetID);
-    else
-        partnerQuestions_.insert(item.assetID, {replacement.partnerToAskAbout, pendingDecision});
-    AllowUploadIfDone(item.assetID);
-    QString note =
-        Env::rsc(Util::PlurifyRscIndex(int(names.size()), Phrase::OneFileReplaced, Phrase::ManyFilesReplaced),
-                 names.join(QStringLiteral(", ")));
-    if (!replacement.newPosterTimecode.isEmpty())
-        note += " · " % Env::rsc(Phrase::PosterTimecode) % Literals::LabelSeparator % replacement.newPosterTimecode;
-    Env::Platform().ShowNoteInMainWindow(note);
+        if (!replacement.partnerToAskAbout.isEmpty())
+            partnerQuestions_.insert(item.assetID, {replacement.partnerToAskAbout, pendingDecision});
+        QString note =
+            Env::rsc(Util::PlurifyRscIndex(int(names.size()), Phrase::OneFileReplaced, Phrase::ManyFilesReplaced),
+                     names.join(QStringLiteral(", ")));
+        if (!replacement.newPosterTimecode.isEmpty())
+            note += " · " % Env::rsc(Phrase::PosterTimecode) % Literals::LabelSeparator % replacement.newPosterTimecode;
+        Env::Platform().ShowNoteInMainWindow(note);
+    }
+    unfinishedAssets_.removeOne(item.assetID);
+    RemoveMarkIfDone(item.assetID);
 }
 
-void Macro_ReImportAsset::AllowUploadIfDone(const QUuid& assetID) {
+void Macro_ReImportAsset::RemoveMarkIfDone(const QUuid& assetID) {
     const auto asset = Dbs::Assets()[assetID];
     if (asset && asset->FileBeingReplaced() && !unfinishedAssets_.contains(assetID)
         && !partnerQuestions_.contains(assetID))
@@ -252,7 +280,7 @@ void Macro_ReImportAsset::ShowFailures() {
         if (const auto asset = Dbs::Assets()[assetID]) {
             messages << Env::rsc(Phrase::PartnerFileNotReplaced, question.path);
             asset->RemoveFromUploadQueueForGood();
-            AllowUploadIfDone(assetID);
+            RemoveMarkIfDone(assetID);
         }
     QStringList interrupted;
     for (const QUuid& assetID : std::exchange(unfinishedAssets_, {}))
@@ -264,156 +292,69 @@ void Macro_ReImportAsset::ShowFailures() {
     failures_.ShowAlert(messages);
 }
 
-Task<PartnerAction> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> asset, FileGroup* files) {
-    const bool isPicture = files->MainPath.isEmpty();
-    // An illustration that has only a picture gets no vector file, even if there is one beside the new picture.
-    if (isPicture && !asset->IsEPSIllustration())
-        co_return PartnerAction::Keep;
-    PartnerFacts facts;
-    facts.currentPath = isPicture ? asset->FileOrigPath() : asset->RasterOrigPath();
-    const QString chosenPath = files->RasterOrMainPath();
-    facts.files = co_await OnPool(
-        [chosenPath, currentPath = facts.currentPath] { return FindFilesWithSameName(chosenPath, currentPath); });
-    const bool hasSameName = std::ranges::count(facts.files, facts.currentPath, &PartnerFacts::File::path) > 0;
-    if (!hasSameName)
-        if (const auto current = co_await ReadCurrentPartnerAsync(facts.currentPath, stopToken_))
-            facts.files.push_back(*current);
-    facts.isCurrentInPlace = hasSameName || chosenPath == (isPicture ? asset->RasterOrigPath() : asset->FileOrigPath());
-    facts.currentVersion = GetStoredVersion(*asset, !isPicture);
-    facts.replacedDigests = GetReplacedPartners(*asset, isPicture);
-    const PartnerDecision decision = DecideOnPartner(facts);
-    (isPicture ? files->MainPath : files->RasterPath) = decision.fileToRead;
-    co_return decision.action;
-}
-
-QList<QByteArray> Macro_ReImportAsset::GetReplacedPartners(const Asset& asset, bool isPicture) const {
-    const auto last = lastReplacements_.constFind(asset.ID());
-    const bool wasPartnerReplaced =
-        last != lastReplacements_.cend() && last->isPicture != isPicture && last->uploadOrder == asset.UploadOrder();
-    return wasPartnerReplaced ? last->oldDigests : QList<QByteArray>();
-}
-
-void Macro_ReImportAsset::RememberReplacement(const Asset& before, bool isPicture, PartnerAction action) {
-    const bool wasPartnerReplaced = !GetReplacedPartners(before, isPicture).isEmpty();
-    // If both files were replaced, together or one after the other, the illustration is complete. The next replacement
-    // begins a new version.
-    if (action == PartnerAction::Take || (wasPartnerReplaced && action == PartnerAction::Keep)) {
-        lastReplacements_.remove(before.ID());
-        return;
-    }
-    LastReplacement& last = lastReplacements_[before.ID()];
-    if (last.isPicture != isPicture)
-        last.oldDigests.clear();
-    last.isPicture = isPicture;
-    last.uploadOrder = before.UploadOrder();
-    const FileFingerprint replaced = GetStoredVersion(before, isPicture);
-    last.oldDigests << replaced.Digest << replaced.PictureDigest;
-}
-
-Task<Macro_ReImportAsset::Replacement>
-Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, ChosenFiles chosenFile, FileGroup* files) {
+Task<bool> Macro_ReImportAsset::TryToReplaceAsync(QUuid assetID, QString path, FileSizesAndTimes chosenFile,
+                                                  Replacement* replacement) {
     const std::stop_token stop = stopToken_;
-    auto& assets = Dbs::Assets();
-    const auto asset = assets[assetID];
     const FileKind kind = GetFileKind(path);
-    if (!asset)
-        throw NotReplaced(Phrase::Deleted);
-    if (!asset->AllowReImport())
-        throw NotReplaced(Phrase::ReplaceNotInThisStatus);
-    if (const Phrase refusal = GetRefusal(asset->AssetMediaType(), kind); refusal != Phrase::NoText)
-        throw NotReplaced(refusal);
-
+    const auto asset = GetReplaceableAsset(assetID, kind);
     if (kind == FileKind::Video && !co_await Macros::UpdateRuntime().HasVideoToolsAsync(stop))
         throw NotReplaced(Phrase::VideoToolsNotReadyYet);
 
-    // Import the files for a temporary asset first. They replace the old files when nothing can fail any more.
-    const auto newAsset = std::make_shared<Asset>(*asset);
-    newAsset->Change([](AssetFields& f) {
-        f.ID = QUuid::createUuid();
-        f.File = {};
-        f.Raster = SparseField<AssetRaster>();
-        f.Video.Edit().PosterTimecode.clear();
-    });
+    const auto newAsset = MakeTemporaryAsset(*asset);
+    const QString oldPosterTimecode = asset->PosterTimecode();
     const BatchType type = Batch::TypeForAssetType(asset->Type());
     const bool isIllustration = type == BatchType::Illustration;
-    const bool isPicture = isIllustration && kind == FileKind::Photo;
-    *files = isPicture ? FileGroup{type, {}, path} : FileGroup{type, path, {}};
-    const PartnerAction partnerAction = isIllustration ? co_await AddPartnerAsync(asset, files) : PartnerAction::Keep;
+    const bool isRaster = isIllustration && kind == FileKind::Photo;
+    PartnerDecision partner;
+    if (isIllustration)
+        partner = co_await partners_.DecideAsync(asset, path, isRaster, stop);
+    const FileGroup files =
+        isRaster ? FileGroup{type, partner.fileToRead, path} : FileGroup{type, path, partner.fileToRead};
+    replacement->files = files;
+
     const bool hadMainFile = !asset->FilePath().isEmpty();
-    const qint64 minPixels = AssetImporter::MinPixels(type, hadMainFile || !files->MainPath.isEmpty());
-    // The first vector file of an illustration demands a larger picture. The importer only checks new pictures, so
-    // check the current one here if it stays.
-    if (isIllustration && !hadMainFile && files->RasterPath.isEmpty())
-        RequirePictureSize(*asset, minPixels);
-    AssetImporter importer(newAsset, *files, minPixels);
-    const QString oldPosterTimecode = asset->PosterTimecode();
+    const qint64 minPixels = AssetImporter::MinPixels(type, hadMainFile || !files.MainPath.isEmpty());
+    // The first vector file of an illustration demands a larger JPEG file. The importer only checks new files, so check
+    // the current JPEG file here if it stays.
+    if (isIllustration && !hadMainFile && files.RasterPath.isEmpty())
+        RequireMinPixels(*asset, minPixels);
+    AssetImporter importer(newAsset, files, minPixels);
     importer.SetPreviousPosterTime(GetChosenPosterTime(*asset));
-    QString refusal;
-    std::exception_ptr failure;
-    try {
-        co_await importer.ReadFiles();
-        co_await importer.MakePreviewsAndCopyFiles(stop);
-    } catch (const ClipTooShort&) {
-        refusal = Env::rsc(Phrase::NewVideoTooShort, newAsset->ClipLengthStr());
-    } catch (const PictureRefused& e) {
-        // If the vector file and the picture are both replaced, say which one was refused. It is always the picture,
-        // because vector files aren't checked.
-        const bool isPair = !files->MainPath.isEmpty() && !files->RasterPath.isEmpty();
-        const QString fileNamePrefix = isPair ? files->FileName() % Literals::LabelSeparator : QString();
-        refusal = Env::rsc(Phrase::ReplaceFailed, fileNamePrefix + e.Message());
-    } catch (...) {
-        failure = std::current_exception();
+    std::exception_ptr failure = co_await CatchFailure(ImportAsync(&importer, files, stop));
+    // Check this even after a failure: a clip that is still being copied, for example, looks damaged.
+    if (!stop.stop_requested() && co_await chosenFile.HaveChangedAsync(files))
+        failure = std::make_exception_ptr(
+            NotReplaced(Env::rsc(Phrase::ReplaceFailed, Env::rsc(Phrase::FileChangedSinceChosen))));
+    const auto isStored = [&] { return Dbs::Assets()[assetID] == asset; };
+    if (!failure && isStored() && !replacement->isConfirmed && IsOtherPhotoOrClip(*asset, *newAsset)) {
+        replacement->isConfirmed = ConfirmOtherPhotoOrClip(*asset, *newAsset);
+        if (!replacement->isConfirmed)
+            failure = std::make_exception_ptr(Declined());
     }
-    if (!stop.stop_requested() && co_await chosenFile.HaveChangedAsync(*files)) {
-        failure = nullptr;
-        refusal = Env::rsc(Phrase::ReplaceFailed, Env::rsc(Phrase::FileChangedSinceChosen));
-    }
-    const bool isStillStored = assets[assetID] == asset;
     // Check the asset's status again, since an edit may have changed it meanwhile. Uploads can't have changed it,
     // because they wait until the file is replaced.
-    if (failure || !refusal.isEmpty() || !isStillStored || !asset->AllowEdit()) {
+    if (!failure && (!isStored() || !asset->AllowEdit()))
+        failure = std::make_exception_ptr(NotReplaced(isStored() ? Phrase::ReplaceNotInThisStatus : Phrase::Deleted));
+    // If the asset was moved to a batch of another type meanwhile, it may need other files, or store them in other
+    // fields. If the user has chosen another poster frame, the new previews don't show it.
+    const bool hasChanged =
+        asset->AssetMediaType() != newAsset->AssetMediaType() || asset->PosterTimecode() != oldPosterTimecode;
+    if (failure || hasChanged) {
         co_await importer.DeleteWrittenFiles();
         if (failure)
             std::rethrow_exception(failure);
-        if (!refusal.isEmpty())
-            throw NotReplaced(refusal);
-        throw NotReplaced(isStillStored ? Phrase::ReplaceNotInThisStatus : Phrase::Deleted);
-    }
-    // If the asset was moved to a batch of another type meanwhile, it may need other files, or store them in other
-    // fields. If the user has chosen another poster frame, the new previews don't show it. Then begin again.
-    if (asset->AssetMediaType() != newAsset->AssetMediaType() || asset->PosterTimecode() != oldPosterTimecode) {
-        co_await importer.DeleteWrittenFiles();
-        co_return co_await ReplaceFilesAsync(assetID, path, chosenFile, files);
+        co_return false;
     }
 
-    // Delete the copies of the old files in the data folder. The settings may ask for no copies of the new files, and
-    // the upload would then send the old copies.
-    for (const QString& replaced : {files->MainPath, files->RasterPath})
-        if (!replaced.isEmpty())
-            Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));
-    Img::MoveAllFiles(newAsset->ID(), asset->ID());
-    const auto copy = std::make_shared<Asset>(*asset);
-    copy->Change([&](AssetFields& f) {
-        CopyFileFields(f, newAsset->Data(), *files);
-        f.UpdatedAt = DateTime::Now();
-    });
     if (isIllustration)
-        RememberReplacement(*asset, isPicture, partnerAction);
-    else
-        lastReplacements_.remove(assetID);
-    if (!copy->IsLocal())
-        copy->SetReImported(true);
-    if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))
-        copy->SetAlternateId(copy->FileOrRasterOrigName().toLower());
-    copy->TrackEditForPortal(*asset);
-    Replacement result;
-    if (partnerAction == PartnerAction::Ask)
-        result.partnerToAskAbout = isPicture ? asset->FileOrigPath() : asset->RasterOrigPath();
-    if (!HaveSamePosterTime(*copy, *asset))
-        result.newPosterTimecode = copy->PosterTimecode();
-    assets.AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
-    result.warning = FindDuplicateWarning(*asset);
-    co_return result;
+        partners_.RememberReplacement(*asset, isRaster, partner.action);
+    if (partner.action == PartnerAction::Ask)
+        replacement->partnerToAskAbout = isRaster ? asset->FileOrigPath() : asset->RasterOrigPath();
+    const Asset before(*asset);
+    StoreNewFiles(*asset, *newAsset, files);
+    if (!HaveSamePosterTime(*asset, before))
+        replacement->newPosterTimecode = asset->PosterTimecode();
+    co_return true;
 }
 
 } // namespace Velmora

@@ -1,10 +1,9 @@
 #pragma once
 
 #include "catalogue/PendingUserDecision.h"
-#include "operations/ChosenFiles.h"
-#include "operations/FileGroup.h"
-#include "operations/IllustrationPartner.h"
+#include "operations/FileSizesAndTimes.h"
 #include "operations/ImportFailures.h"
+#include "operations/PartnerTracker.h"
 #include "operations/QueueMacro.h"
 #include "runtime/AppEvent.h"
 
@@ -17,21 +16,23 @@ struct ReImport {
     QString path;
     /// Keeps the asset from being uploaded until its file is replaced.
     std::shared_ptr<const PendingUserDecision> pendingDecision;
-    /// Remembers the file from the moment when the user has chosen it. This is a pointer because tasks can't be copied.
-    std::shared_ptr<Task<ChosenFiles>> chosenFile;
+    /// The size and time of the new file when the user chose it. This is a pointer because tasks can't be copied.
+    std::shared_ptr<Task<FileSizesAndTimes>> chosenFile;
 };
 
 /// Replaces the file of an asset. The asset keeps its texts, its batch and its IDs at the agency.
 ///
-/// If an illustration has a vector file and a picture, the user chooses only one of them. DecideOnPartner tells what
-/// becomes of the other one.
+/// If the asset is in the upload queue, it stays there, but isn't uploaded before its file is replaced. It leaves the
+/// queue only if that fails, because the user no longer wants to sell the old file.
+///
+/// If an illustration has a vector file and a JPEG file, the user chooses only one of them. PartnerTracker finds out
+/// what becomes of the other one.
 class Macro_ReImportAsset final : public QueueMacro<ReImport> {
 public:
     Macro_ReImportAsset() : QueueMacro(AppEvent::ReimportFailed) {}
 
     /// Queues the asset for the replacement. The history shows the result, and an alert appears if the file could not
-    /// be replaced. If the asset is in the upload queue, it stays there, but isn't uploaded before its file is
-    /// replaced. It leaves the upload queue only if that fails.
+    /// be replaced.
     void Request(const QUuid& assetID, const QString& path);
 
     /// Shows an alert with files that could not replace the old ones, and with illustrations for which only one of two
@@ -40,18 +41,16 @@ public:
     void ShowFailures();
 
 private:
-    /// The last time that the user chose a new vector file or a new picture for an illustration. The other file often
-    /// follows.
-    struct LastReplacement {
-        bool isPicture = false;
-        /// The asset's UploadOrder when the file was replaced. This number changes when the user queues the asset
-        /// again, and so accepts its two files. If the user then replaces the other file, this is a new version, and
-        /// the file that was replaced here may be outdated.
-        qint32 uploadOrder = 0;
-        /// The digests of the files that were replaced, and of the pictures in them. For example, the user has replaced
-        /// the picture, and now replaces the vector file. If the old picture is beside the new vector file, no alert is
-        /// needed, because the asset already has a newer one.
-        QList<QByteArray> oldDigests;
+    /// The new files of an asset.
+    struct Replacement {
+        /// The chosen file and, if the program also replaces the other file of an illustration, this one.
+        FileGroup files;
+        /// True if the user has confirmed that the asset gets another photo or clip.
+        bool isConfirmed = false;
+        /// Empty unless the video has got another poster frame.
+        QString newPosterTimecode = {};
+        /// The path of the illustration's other file, if the user has to decide whether it still matches.
+        QString partnerToAskAbout = {};
     };
 
     /// An illustration has got a new file, and the user has to decide whether its other file still matches.
@@ -63,41 +62,24 @@ private:
         std::shared_ptr<const PendingUserDecision> pendingDecision;
     };
 
-    /// What the user has to know about a successful replacement.
-    struct Replacement {
-        /// A warning for the history, or an empty text.
-        QString warning;
-        /// Empty unless the video has got another poster frame.
-        QString newPosterTimecode;
-        /// The other file of an illustration, if the user has to decide whether it still matches the new one.
-        QString partnerToAskAbout;
-    };
-
     Task<> HandleAsync(ReImport item) override;
     void OnFinished() override;
 
-    /// Lets the asset be uploaded again, unless the program still has to replace its file, or to ask about it.
-    void AllowUploadIfDone(const QUuid& assetID);
+    /// Replaces the asset's file. Returns false if the asset has changed meanwhile, so that it needs other files or
+    /// previews. Then call this function again.
+    Task<bool> TryToReplaceAsync(QUuid assetID, QString path, FileSizesAndTimes chosenFile, Replacement* replacement);
 
-    /// Replaces the asset's file, and stores the paths of all new files in `files`.
-    Task<Replacement> ReplaceFilesAsync(QUuid assetID, QString path, ChosenFiles chosenFile, FileGroup* files);
+    /// Removes the mark FileBeingReplaced from the asset, unless the program still has to replace its file, or to ask
+    /// about the other file of an illustration.
+    void RemoveMarkIfDone(const QUuid& assetID);
 
-    /// `files` contains a new version of one of an illustration's two files. Adds the other one if the program has to
-    /// read it, too.
-    Task<PartnerAction> AddPartnerAsync(std::shared_ptr<Asset> asset, FileGroup* files);
-
-    /// Returns the digests of the asset's old vector files if `isPicture` is true and the user has replaced the vector
-    /// file just before, and the reverse.
-    QList<QByteArray> GetReplacedPartners(const Asset& asset, bool isPicture) const;
-
-    void RememberReplacement(const Asset& before, bool isPicture, PartnerAction action);
-
+    PartnerTracker partners_;
     ImportFailures failures_;
     /// The asset of each request that hasn't finished. Contains an asset twice if the user replaces its file twice in a
     /// row.
     QList<QUuid> unfinishedAssets_;
+    /// By the IDs of the illustrations.
     QHash<QUuid, PartnerQuestion> partnerQuestions_;
-    QHash<QUuid, LastReplacement> lastReplacements_;
     /// The stop token of the current item.
     std::stop_token stopToken_;
 };

@@ -1400,6 +1400,8 @@ enum class Phrase {
     OtherFileHasThisName = 1578,
     FileIncompleteOrBeingWritten = 1579,
     NotReplacedBecauseClosed = 1580,
+    AskReplaceWithOtherPhoto = 1581,
+    AskReplaceWithOtherVideo = 1582,
 };
 
 } // namespace Velmora

@@ -188,16 +188,16 @@ TEST_F(ReImportTest, TheFileOfASubmittedAssetCannotBeReplaced) {
     EXPECT_EQ(Replace(PaintPhoto("good.jpg")), "The file of this asset cannot be replaced in its current status.");
 }
 
-TEST_F(ReImportTest, IfAPhotoBecomesAnIllustrationDuringItsReplacementTheNewFileIsItsPicture) {
+TEST_F(ReImportTest, IfAPhotoBecomesAnIllustrationDuringItsReplacementTheNewFileIsItsJpegFile) {
     // The file of a photo is stored in FileOrigPath. In an illustration, that is a vector file, and the JPEG file is
-    // its picture, in RasterOrigPath. The type changes while the first of two replacements is running. So both must
-    // store their file as the picture.
+    // its JPEG file, in RasterOrigPath. The type changes while the first of two replacements is running. So both must
+    // store their file as the JPEG file.
     const QString path = PaintPhoto("sea 2.jpg", 3000, 2000);
     Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("sea 1.jpg"));
     Macros::ReImportAsset().Request(asset->ID(), path);
     ChangeBatchToIllustrations();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    EXPECT_EQ(asset->RasterOrigPath(), path) << "the illustration doesn't have the new file as its picture";
+    EXPECT_EQ(asset->RasterOrigPath(), path) << "the illustration doesn't have the new file as its JPEG file";
     EXPECT_EQ(asset->FileOrigPath(), "") << "the photo became the illustration's vector file";
     EXPECT_EQ(asset->ImageWidth(), 3000);
 }
@@ -254,7 +254,7 @@ TEST_F(ReImportTest, AnAssetThatIsDeletedDuringTheSecondAttemptToReplaceItsFileS
     EXPECT_EQ(Dbs::Assets().Count(), 0) << "the replacement has stored the asset again";
 }
 
-/// Replaces files of an illustration that has a vector file and a picture.
+/// Replaces files of an illustration that has a vector file and a JPEG file.
 class ReImportIllustrationTest : public ReImportTest {
 protected:
     ReImportIllustrationTest() {
@@ -283,7 +283,7 @@ protected:
         return GetTempPath(name);
     }
 
-    /// Returns the paths of the asset's vector file and picture. Adds "not" to a path if an upload would send another
+    /// Returns the paths of the asset's vector file and JPEG file. Adds "not" to a path if an upload would send another
     /// file.
     QStringList ListFiles() const {
         const auto name = [&](const QString& path, const QString& upload, const QByteArray& hash) {
@@ -300,7 +300,7 @@ private:
 };
 
 TEST_F(ReImportIllustrationTest, IfBothFilesWereExportedAgainTheUserChoosesOnlyOne) {
-    // An illustration has a vector file and a picture of it.
+    // An illustration has a vector file and a JPEG file.
     int version = 0;
     for (const char* chosenFile : {"old/sun.eps", "old/sun.jpg"}) {
         SCOPED_TRACE(chosenFile);
@@ -318,7 +318,7 @@ TEST_F(ReImportIllustrationTest, IfBothFilesWereExportedAgainTheUserChoosesOnlyO
 }
 
 TEST_F(ReImportIllustrationTest, IfOnlyOneFileIsInANewFolderAnAlertNamesTheOther) {
-    // An illustration has a vector file and a picture of it. If only one of them is replaced, the two may not match. So
+    // An illustration has a vector file and a JPEG file. If only one of them is replaced, the two may not match. So
     // the asset also leaves the upload queue.
     const struct {
         const char* newFile;
@@ -346,14 +346,14 @@ TEST_F(ReImportIllustrationTest, IfOnlyOneFileIsInANewFolderAnAlertNamesTheOther
     }
 }
 
-TEST_F(ReImportIllustrationTest, IfTheNewPictureIsTooSmallTheOldVectorFileStaysToo) {
+TEST_F(ReImportIllustrationTest, IfTheNewJpegFileIsTooSmallTheOldVectorFileStaysToo) {
     // The user has exported both files again. But the agency doesn't accept such a small picture. The asset leaves the
     // upload queue, because its old files must not be submitted.
-    const QByteArray oldVectorFile = ReadBytes(asset->FilePath()), oldPicture = ReadBytes(asset->RasterPath());
+    const QByteArray oldVectorFile = ReadBytes(asset->FilePath()), oldJpegFile = ReadBytes(asset->RasterPath());
     SampleUploads::WriteFile(GetTempPath("old/sun.eps"), "%!PS new version");
     PaintPhoto("old/sun.jpg", 2000, 1900);
     Replace(GetTempPath("old/sun.eps"));
-    EXPECT_TRUE(ReadBytes(asset->FilePath()) == oldVectorFile && ReadBytes(asset->RasterPath()) == oldPicture)
+    EXPECT_TRUE(ReadBytes(asset->FilePath()) == oldVectorFile && ReadBytes(asset->RasterPath()) == oldJpegFile)
         << "an upload would send a new file";
     EXPECT_EQ(Platform().notes, QStringList());
     EXPECT_EQ(Dbs::History().AsList().size(), 2u) << "the history doesn't have a line for each new file";
@@ -363,7 +363,7 @@ TEST_F(ReImportIllustrationTest, IfTheNewPictureIsTooSmallTheOldVectorFileStaysT
 }
 
 TEST_F(ReImportIllustrationTest, IfBothFilesAreReplacedImmediatelyAfterEachOtherNoAlertAppears) {
-    // An illustration has a vector file and a picture of it. If only one of them was replaced, an alert would say that
+    // An illustration has a vector file and a JPEG file. If only one of them was replaced, an alert would say that
     // the other one may not match, and the asset would leave the upload queue.
     WriteVectorFile("new/sun.eps");
     PaintPhoto("other/sun.jpg", 3000, 1900);
@@ -375,24 +375,24 @@ TEST_F(ReImportIllustrationTest, IfBothFilesAreReplacedImmediatelyAfterEachOther
     EXPECT_EQ(asset->Status(), AssetStatus::Queued) << "the asset has left the upload queue";
 }
 
-TEST_F(ReImportIllustrationTest, AfterTheUserHasAcceptedTheTwoFilesANewPictureNeedsANewVectorFile) {
-    // An illustration has a vector file and a picture of it. If only one of them is replaced, an alert says that the
+TEST_F(ReImportIllustrationTest, AfterTheUserHasAcceptedTheTwoFilesANewJpegFileNeedsANewVectorFile) {
+    // An illustration has a vector file and a JPEG file. If only one of them is replaced, an alert says that the
     // other one may not match, and the asset leaves the upload queue.
     WriteVectorFile("new/sun.eps");
     Replace(GetTempPath("new/sun.eps"));
-    // By queueing the asset again, the user confirms that the old picture matches the new vector file.
+    // By queueing the asset again, the user confirms that the old JPEG file matches the new vector file.
     asset->MoveToUploadQueue(true);
     Platform().alerts.clear();
 
-    // Without this confirmation, the next picture would be the missing one for this vector file, and would need no
+    // Without this confirmation, the next JPEG file would be the missing one for this vector file, and would need no
     // alert. Now, it is a newer version, and the vector file may be outdated.
     PaintPhoto("other/sun.jpg", 3000, 1900);
     Replace(GetTempPath("other/sun.jpg"));
-    EXPECT_EQ(Platform().alerts.size(), 1) << "no alert says that the vector file may not match the new picture";
+    EXPECT_EQ(Platform().alerts.size(), 1) << "no alert says that the vector file may not match the new JPEG file";
 }
 
-TEST_F(ReImportIllustrationTest, AnUnchangedPictureIsFoundInItsNewFolder) {
-    // The user has moved the picture to another folder, and has saved a new vector file there.
+TEST_F(ReImportIllustrationTest, AnUnchangedJpegFileIsFoundInItsNewFolder) {
+    // The user has moved the JPEG file to another folder, and has saved a new vector file there.
     Dbs::Admin().SetCopyFileOnImport(BatchType::Illustration, false);
     PaintPhoto("old/moon.jpg", 3000, 1900);
     WriteVectorFile("old/moon.eps");
@@ -404,8 +404,8 @@ TEST_F(ReImportIllustrationTest, AnUnchangedPictureIsFoundInItsNewFolder) {
 }
 
 TEST_F(ReImportIllustrationTest, NoAlertNamesTheFilesOfADeletedAsset) {
-    // Two illustrations get a new vector file. For each, an alert would say that its picture is still the old one. But
-    // the user deletes the first one before the alert appears.
+    // Two illustrations get a new vector file. For each, an alert would say that its JPEG file is still the old one.
+    // But the user deletes the first one before the alert appears.
     const auto sun = asset;
     PaintPhoto("old/moon.jpg", 2800, 1900);
     WriteVectorFile("old/moon.eps");
@@ -421,7 +421,7 @@ TEST_F(ReImportIllustrationTest, NoAlertNamesTheFilesOfADeletedAsset) {
     EXPECT_FALSE(alerts.contains("/sun.jpg”")) << alerts.toStdString();
 }
 
-TEST_F(ReImportIllustrationTest, ANewPictureDoesNotBringAVectorFileToAnIllustrationWithoutOne) {
+TEST_F(ReImportIllustrationTest, ANewJpegFileDoesNotBringAVectorFileToAnIllustrationWithoutOne) {
     PaintPhoto("new/moon.jpg", 2000, 1000);
     Import({"new/moon.jpg"});
     WriteVectorFile("new/moon.eps");
@@ -430,8 +430,8 @@ TEST_F(ReImportIllustrationTest, ANewPictureDoesNotBringAVectorFileToAnIllustrat
     EXPECT_EQ(asset->Status(), AssetStatus::Queued);
 }
 
-TEST_F(ReImportIllustrationTest, AnIllustrationGetsItsFirstVectorFileOnlyWithALargePicture) {
-    // The agency accepts this picture, but not together with a vector file. Then the picture needs more pixels.
+TEST_F(ReImportIllustrationTest, AnIllustrationGetsItsFirstVectorFileOnlyWithALargeJpegFile) {
+    // The agency accepts this JPEG file, but not together with a vector file. Then the JPEG file needs more pixels.
     PaintPhoto("new/moon.jpg", 2000, 1000);
     Import({"new/moon.jpg"});
     WriteVectorFile("new/moon.eps");
@@ -440,7 +440,7 @@ TEST_F(ReImportIllustrationTest, AnIllustrationGetsItsFirstVectorFileOnlyWithALa
     EXPECT_EQ(asset->FilePath(), "") << "the illustration got the vector file";
     Replace(WriteVectorFile("other/moon.eps"));
     EXPECT_EQ(asset->FilePath(), "")
-        << "the illustration got the vector file, which isn't in the folder of the picture";
+        << "the illustration got the vector file, which isn't in the folder of the JPEG file";
 
     PaintPhoto("new/moon.jpg", 3000, 2000);
     Replace(GetTempPath("new/moon.eps"));

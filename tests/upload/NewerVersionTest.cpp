@@ -103,7 +103,9 @@ protected:
         return photos;
     }
 
-    static void ReplaceFileBy(const std::shared_ptr<Asset>& asset, const QString& path) {
+    /// Replaces the asset's file. If the program asks whether the new file is the right one, the user agrees.
+    void ReplaceFileBy(const std::shared_ptr<Asset>& asset, const QString& path) {
+        Platform().answers = {true};
         Macros::ReImportAsset().Request(asset->ID(), path);
         ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
         ASSERT_EQ(asset->FileOrigPath(), path) << GetHistoryText();
@@ -213,6 +215,38 @@ TEST_F(NewerVersionTest, AfterARefusedSubmissionTheUserQueuesThePhotoOnlyOnceMor
         // A new file is only uploaded, like that of a new photo. "Cancel Upload" also withdraws the wish to submit.
         EXPECT_EQ(photo->Status(), choice == SendOldVersion ? AssetStatus::Submitted : AssetStatus::ReadySubmit)
             << GetHistoryText();
+    }
+}
+
+TEST_F(NewerVersionTest, BeforeAQueuedPhotoGetsTheFileOfAnotherPhotoTheUserIsAsked) {
+    const struct {
+        const char* label;
+        Photo newPhoto;
+        bool isAsked;
+    } cases[] = {
+        {.label = "retouched", .newPhoto = {.isRetouched = true}, .isAsked = false},
+        {.label = "only another time in the metadata",
+         .newPhoto = {.takenAt = "2024:05:01 13:00:00"},
+         .isAsked = false},
+        {.label = "another photo", .newPhoto = {.color = Qt::red, .takenAt = "2024:05:01 12:00:01"}, .isAsked = true},
+    };
+
+    for (const auto& [label, newPhoto, isAsked] : cases) {
+        SCOPED_TRACE(label);
+        const auto photo = AddPhoto(AddBatch(label), label);
+        const QString oldPath = photo->FileOrigPath(), newPath = GetTempPath("new.jpg");
+        Queue({photo});
+        Write(newPath, newPhoto);
+        // If there is a question, the user cancels.
+        Platform().questions.clear();
+        Macros::ReImportAsset().Request(photo->ID(), newPath);
+        ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
+        EXPECT_EQ(Platform().questions,
+                  isAsked ? QStringList(Env::rsc(Phrase::AskReplaceWithOtherPhoto, "new.jpg", photo->FileOrigName()))
+                          : QStringList());
+        EXPECT_EQ(photo->FileOrigPath(), isAsked ? oldPath : newPath);
+        EXPECT_EQ(photo->Status(), AssetStatus::Queued);
+        EXPECT_EQ(Platform().alerts, QStringList());
     }
 }
 

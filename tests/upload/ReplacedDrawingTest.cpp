@@ -11,7 +11,7 @@ namespace Velmora {
 namespace {
 
 /// Tests which files the agency gets after the command Replace File. An illustration has two files, a drawing and a
-/// picture of it, but the user chooses only one of them.
+/// JPEG file, but the user chooses only one of them.
 class ReplacedDrawingTest : public UploadTest {
 protected:
     /// Exports files such as "d/elk.eps 2", which is the second version of d/elk.eps. "d/elk.eps 2 yesterday" has an
@@ -52,7 +52,7 @@ protected:
         return asset;
     }
 
-    /// Returns the version of the drawing or of the picture that the portal has.
+    /// Returns the version of the drawing or of the JPEG file that the portal has.
     int GetVersionOnPortal(const Asset& asset, bool isDrawing) {
         const QByteArray content = GetFileOnPortal(asset, !isDrawing).replace(Rating, "");
         for (int version = 1; version < 10; ++version)
@@ -92,103 +92,103 @@ TEST_F(ReplacedDrawingTest, TheAgencyNeverGetsAnOldFileBecauseItIsBesideTheChose
         const char* name;
         std::vector<Replacement> replacements;
         int drawing;
-        int picture;
+        int jpegFile;
     } cases[] = {
         {.name = "both files are exported again",
          .replacements = {{.exported = {"d/elk.eps 2", "d/elk.jpg 2"}, .chosen = "d/elk.eps"}},
          .drawing = 2,
-         .picture = 2},
-        {.name = "only the picture is exported again",
+         .jpegFile = 2},
+        {.name = "only the JPEG file is exported again",
          .replacements = {{.exported = {"d/elk.jpg 2"}, .chosen = "d/elk.jpg"}},
          .drawing = 1,
-         .picture = 2},
-        {.name = "both files are exported to a new folder, and then only the picture to the old one",
+         .jpegFile = 2},
+        {.name = "both files are exported to a new folder, and then only the JPEG file to the old one",
          .replacements = {{.exported = {"e/elk.eps 2", "e/elk.jpg 2"}, .chosen = "e/elk.eps", .keptFile = "d/elk.jpg"},
                           {.exported = {}, .chosen = "e/elk.jpg"},
                           {.exported = {"d/elk.jpg 3"}, .chosen = "d/elk.jpg", .keptFile = "e/elk.eps"}},
          .drawing = 2,
-         .picture = 3},
+         .jpegFile = 3},
         {.name = "both files are exported to a new folder, and then only the drawing to the old one",
          .replacements = {{.exported = {"e/elk.eps 2", "e/elk.jpg 2"}, .chosen = "e/elk.jpg", .keptFile = "d/elk.eps"},
                           {.exported = {}, .chosen = "e/elk.eps"},
                           {.exported = {"d/elk.eps 3"}, .chosen = "d/elk.eps", .keptFile = "e/elk.jpg"}},
          .drawing = 3,
-         .picture = 2},
+         .jpegFile = 2},
         {.name = "both files are exported under a new name",
          .replacements = {{.exported = {"d/moose.eps 2", "d/moose.jpg 2"},
                            .chosen = "d/moose.eps",
                            .keptFile = "d/elk.jpg"},
                           {.exported = {}, .chosen = "d/moose.jpg"}},
          .drawing = 2,
-         .picture = 2},
-        {.name = "the old drawing is beside the new picture, but the user has just replaced the drawing",
+         .jpegFile = 2},
+        {.name = "the old drawing is beside the new JPEG file, but the user has just replaced the drawing",
          .replacements = {{.exported = {"e/elk.eps 2"}, .chosen = "e/elk.eps", .keptFile = "d/elk.jpg"},
                           {.exported = {"d/elk.jpg 2"}, .chosen = "d/elk.jpg"}},
          .drawing = 2,
-         .picture = 2},
-        {.name = "a copy of the picture is beside the new drawing, and then both are exported there",
+         .jpegFile = 2},
+        {.name = "a copy of the JPEG file is beside the new drawing, and then both are exported there",
          .replacements = {{.exported = {"e/elk.eps 2", "e/elk.jpg 1"}, .chosen = "e/elk.eps"},
                           {.exported = {"e/elk.eps 3", "e/elk.jpg 3"}, .chosen = "e/elk.jpg"}},
          .drawing = 3,
-         .picture = 3},
-        {.name = "the folder also has an old picture with another extension",
+         .jpegFile = 3},
+        {.name = "the folder also has an old JPEG file with another extension",
          .replacements = {{.exported = {"d/elk.jpeg 4 yesterday", "d/elk.eps 2"}, .chosen = "d/elk.eps"}},
          .drawing = 2,
-         .picture = 1},
-        {.name = "the picture is exported with another extension",
+         .jpegFile = 1},
+        {.name = "the JPEG file is exported with another extension",
          .replacements = {{.exported = {"d/elk.eps 2", "d/elk.jpeg 2"}, .chosen = "d/elk.eps", .keptFile = "d/elk.jpg"},
                           {.exported = {}, .chosen = "d/elk.jpeg"}},
          .drawing = 2,
-         .picture = 2},
-        {.name = "the drawing is exported again, and then the picture under another name",
+         .jpegFile = 2},
+        {.name = "the drawing is exported again, and then the JPEG file under another name",
          .replacements = {{.exported = {"d/elk.eps 2"}, .chosen = "d/elk.eps"},
                           {.exported = {"d/elk_final.jpg 2"}, .chosen = "d/elk_final.jpg"}},
          .drawing = 2,
-         .picture = 2},
+         .jpegFile = 2},
         {.name = "the files have different names, and only the drawing is corrected",
          .replacements = {{.exported = {"d/elk.eps 2"}, .chosen = "d/elk.eps"},
                           {.exported = {"d/elk_final.jpg 2"}, .chosen = "d/elk_final.jpg"},
                           {.exported = {"d/elk.eps 3"}, .chosen = "d/elk.eps"}},
          .drawing = 3,
-         .picture = 2},
+         .jpegFile = 2},
         {.name = "the files have different names, and both are exported again",
          .replacements = {{.exported = {"d/elk.eps 2"}, .chosen = "d/elk.eps"},
                           {.exported = {"d/elk_final.jpg 2"}, .chosen = "d/elk_final.jpg"},
                           {.exported = {"d/elk.eps 3", "d/elk_final.jpg 3"}, .chosen = "d/elk.eps"}},
          .drawing = 3,
-         .picture = 3},
-        {.name = "the drawing is replaced and then exported again, together with a picture under another name",
+         .jpegFile = 3},
+        {.name = "the drawing is replaced and then exported again, together with a JPEG file under another name",
          .replacements = {{.exported = {"d/elk.eps 2"}, .chosen = "d/elk.eps"},
                           {.exported = {"d/elk.eps 3", "d/elk_final.jpg 3"}, .chosen = "d/elk_final.jpg"}},
          .drawing = 3,
-         .picture = 3},
-        {.name = "the drawing is replaced and then exported again, together with a picture in another folder",
+         .jpegFile = 3},
+        {.name = "the drawing is replaced and then exported again, together with a JPEG file in another folder",
          .replacements = {{.exported = {"d/elk.eps 2"}, .chosen = "d/elk.eps"},
                           {.exported = {"d/elk.eps 3", "e/elk.jpg 3"}, .chosen = "e/elk.jpg"}},
          .drawing = 3,
-         .picture = 3},
-        {.name = "both files are exported again, and later only the picture to a new folder",
+         .jpegFile = 3},
+        {.name = "both files are exported again, and later only the JPEG file to a new folder",
          .replacements = {{.exported = {"d/elk.eps 2", "d/elk.jpg 2"}, .chosen = "d/elk.eps"},
                           {.exported = {"e/elk.jpg 3"}, .chosen = "e/elk.jpg", .keptFile = "d/elk.eps"}},
          .drawing = 2,
-         .picture = 3},
-        {.name = "the picture is rated, and the drawing is exported to a new folder",
+         .jpegFile = 3},
+        {.name = "the JPEG file is rated, and the drawing is exported to a new folder",
          .replacements = {{.exported = {"d/elk.jpg 1 rated", "e/elk.eps 2"},
                            .chosen = "e/elk.eps",
                            .keptFile = "d/elk.jpg"},
                           {.exported = {}, .chosen = "d/elk.jpg"}},
          .drawing = 2,
-         .picture = 1},
-        {.name = "the picture is rated, the drawing is exported again, and then the picture under another name",
+         .jpegFile = 1},
+        {.name = "the JPEG file is rated, the drawing is exported again, and then the JPEG file under another name",
          .replacements = {{.exported = {"d/elk.jpg 1 rated", "d/elk.eps 2"}, .chosen = "d/elk.eps"},
                           {.exported = {"d/elk_final.jpg 2"}, .chosen = "d/elk_final.jpg"}},
          .drawing = 2,
-         .picture = 2},
-        {.name = "the picture is exported to a new folder, the old one is rated, and the drawing is exported again",
+         .jpegFile = 2},
+        {.name = "the JPEG file is exported to a new folder, the old one is rated, and the drawing is exported again",
          .replacements = {{.exported = {"e/elk.jpg 2"}, .chosen = "e/elk.jpg", .keptFile = "d/elk.eps"},
                           {.exported = {"d/elk.jpg 1 rated", "d/elk.eps 2"}, .chosen = "d/elk.eps"}},
          .drawing = 2,
-         .picture = 2},
+         .jpegFile = 2},
     };
 
     for (const auto& c : cases)
@@ -212,11 +212,11 @@ TEST_F(ReplacedDrawingTest, TheAgencyNeverGetsAnOldFileBecauseItIsBesideTheChose
             }
             Upload({elk});
             EXPECT_EQ(GetVersionOnPortal(*elk, true), c.drawing) << "the agency has another version of the drawing";
-            EXPECT_EQ(GetVersionOnPortal(*elk, false), c.picture) << "the agency has another version of the picture";
+            EXPECT_EQ(GetVersionOnPortal(*elk, false), c.jpegFile) << "the agency has another version of the JPEG file";
         }
 }
 
-TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfTheDriveWithItsPictureDoesNotRespond) {
+TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfTheDriveWithItsJpegFileDoesNotRespond) {
     const auto elk = AddElk("Elks");
     Export({"e/elk.eps 2"});
     const HungDrive drive(GetTempPath("d"));
@@ -230,23 +230,24 @@ TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfTheDriveWithItsPictureDoes
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::PartnerFileNotReplaced, GetTempPath("d/elk.jpg"))));
 }
 
-TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfItsOldPictureCannotBeRead) {
+TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfItsOldJpegFileCannotBeRead) {
     for (const char* drawing : {"d/elk.eps", "e/elk.eps"}) {
         SCOPED_TRACE(drawing);
         const auto elk = AddElk(drawing);
         Export({drawing + QString(" 2")});
         // This file exists, but each attempt to read it fails, as on a damaged disk.
-        const QString picture = GetTempPath("d/elk.jpg");
-        ASSERT_TRUE(QFile::remove(picture) && QFile::link("/proc/self/mem", picture));
+        const QString jpegFile = GetTempPath("d/elk.jpg");
+        ASSERT_TRUE(QFile::remove(jpegFile) && QFile::link("/proc/self/mem", jpegFile));
         Replace(*elk, GetTempPath(drawing));
-        EXPECT_EQ(std::exchange(Platform().alerts, {}), QStringList(Env::rsc(Phrase::PartnerFileNotReplaced, picture)));
+        EXPECT_EQ(std::exchange(Platform().alerts, {}),
+                  QStringList(Env::rsc(Phrase::PartnerFileNotReplaced, jpegFile)));
         Upload({elk});
         EXPECT_EQ(GetVersionOnPortal(*elk, true), 2) << GetHistoryText();
-        ASSERT_TRUE(QFile::remove(picture));
+        ASSERT_TRUE(QFile::remove(jpegFile));
     }
 }
 
-TEST_F(ReplacedDrawingTest, IfTheUserHasKeptAnOldPictureANewDrawingGetsTheNewOneOnlyIfBothAreInTheirOldPlaces) {
+TEST_F(ReplacedDrawingTest, IfTheUserHasKeptAnOldJpegFileANewDrawingGetsTheNewOneOnlyIfBothAreInTheirOldPlaces) {
     for (const auto& [drawing, isReviewed] :
          {std::pair("d/elk.eps", false), {"d/elk.eps", true}, {"e/elk.eps", false}, {"e/elk.eps", true}}) {
         SCOPED_TRACE(std::string(drawing) + (isReviewed ? ", after a review" : ", before the upload"));
@@ -254,18 +255,18 @@ TEST_F(ReplacedDrawingTest, IfTheUserHasKeptAnOldPictureANewDrawingGetsTheNewOne
         if (isReviewed)
             UploadAndReview(elk);
         Export({"d/elk.jpg 2"});
-        // This is stored if the Upload page names the new picture, and the user uploads the old one nevertheless.
+        // This is stored if the Upload page names the new JPEG file, and the user uploads the old one nevertheless.
         const auto changes = FindChangedFiles({elk});
         ASSERT_EQ(changes.size(), 1);
         elk->SetAddedFileAndNotify({elk->GetAddedFile(true), changes[0].File.PictureDigest}, true);
         Export({drawing + QString(" 2")});
-        const QByteArray oldPicture = elk->RasterHash();
+        const QByteArray oldJpegFile = elk->RasterHash();
         Platform().alerts.clear();
         Replace(*elk, GetTempPath(drawing));
         if (drawing == QStringLiteral("e/elk.eps")) {
             EXPECT_EQ(Platform().alerts,
                       QStringList(Env::rsc(Phrase::PartnerFileNotReplaced, GetTempPath("d/elk.jpg"))));
-            EXPECT_EQ(elk->RasterHash(), oldPicture) << "the alert says that the picture was not replaced";
+            EXPECT_EQ(elk->RasterHash(), oldJpegFile) << "the alert says that the JPEG file was not replaced";
             continue;
         }
         EXPECT_EQ(Platform().alerts, QStringList());

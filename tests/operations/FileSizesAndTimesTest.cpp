@@ -1,4 +1,4 @@
-#include "operations/ChosenFiles.h"
+#include "operations/FileSizesAndTimes.h"
 
 #include "support/TestWorld.h"
 
@@ -35,7 +35,7 @@ TEST_F(ChosenFilesTest, AFileHasChangedIfItsSizeOrTimeDiffersByMoreThanRounding)
 
     for (const auto& [label, bytes, laterMs, hasChanged] : cases) {
         write("photo", 0);
-        const ChosenFiles chosen = WaitFor(ChosenFiles::RememberAsync({path}));
+        const FileSizesAndTimes chosen = WaitFor(FileSizesAndTimes::ReadAsync({path}));
         write(bytes, laterMs);
         EXPECT_EQ(WaitFor(chosen.HaveChangedAsync({BatchType::Photo, path, {}})), hasChanged) << label;
     }

@@ -1,4 +1,4 @@
-#include "operations/ChosenFiles.h"
+#include "operations/FileSizesAndTimes.h"
 
 #include <QFileInfo>
 
@@ -6,9 +6,9 @@
 
 namespace Velmora {
 
-Task<ChosenFiles> ChosenFiles::RememberAsync(QStringList paths) {
+Task<FileSizesAndTimes> FileSizesAndTimes::ReadAsync(QStringList paths) {
     return OnPool([paths = std::move(paths)] {
-        ChosenFiles files;
+        FileSizesAndTimes files;
         for (const QString& path : paths) {
             const QFileInfo file(path);
             files.states_.insert(path, {file.size(), file.lastModified()});
@@ -17,7 +17,7 @@ Task<ChosenFiles> ChosenFiles::RememberAsync(QStringList paths) {
     });
 }
 
-bool ChosenFiles::HasChanged(const QString& path, const State& before) {
+bool FileSizesAndTimes::HasChanged(const QString& path, const State& before) {
     // Some file systems round the time of a file to two seconds, but perhaps only some time after it was written.
     constexpr qint64 MaxRoundingMs = 2'000;
     const QFileInfo now(path);
@@ -25,7 +25,7 @@ bool ChosenFiles::HasChanged(const QString& path, const State& before) {
            && (now.size() != before.size || std::abs(before.modifiedAt.msecsTo(now.lastModified())) > MaxRoundingMs);
 }
 
-Task<bool> ChosenFiles::HaveChangedAsync(const FileGroup& group) const {
+Task<bool> FileSizesAndTimes::HaveChangedAsync(const FileGroup& group) const {
     return OnPool([states = states_, paths = QStringList{group.MainPath, group.RasterPath}] {
         return std::ranges::any_of(paths, [&](const QString& path) {
             const auto before = states.constFind(path);
