@@ -28,21 +28,30 @@ QRect GetTextArea(const QLabel& label) {
     return label.contentsRect().adjusted(margin, margin, -margin, -margin);
 }
 
-/// Returns the lines of the label's text, after Qt has wrapped them.
-QStringList GetLines(const QLabel& label) {
-    const QStringList paragraphs = label.text().split('\n');
-    if (!label.wordWrap())
-        return paragraphs;
-    QStringList lines;
-    for (const QString& paragraph : paragraphs) {
-        QTextLayout layout(paragraph, label.font());
+/// Returns the lines of the label's text, after Qt has wrapped them. There is a list of lines for each paragraph.
+std::vector<QStringList> GetParagraphs(const QLabel& label) {
+    std::vector<QStringList> paragraphs;
+    for (const QString& text : label.text().split('\n')) {
+        QStringList& lines = paragraphs.emplace_back();
+        if (!label.wordWrap()) {
+            lines << text;
+            continue;
+        }
+        QTextLayout layout(text, label.font());
         layout.beginLayout();
         for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
             line.setLineWidth(GetTextArea(label).width());
-            lines << paragraph.mid(line.textStart(), line.textLength()).trimmed();
+            lines << text.mid(line.textStart(), line.textLength()).trimmed();
         }
         layout.endLayout();
     }
+    return paragraphs;
+}
+
+QStringList JoinLines(const std::vector<QStringList>& paragraphs) {
+    QStringList lines;
+    for (const QStringList& paragraph : paragraphs)
+        lines << paragraph;
     return lines;
 }
 
@@ -53,27 +62,36 @@ qsizetype CountFittingLines(const QLabel& label) {
 }
 
 bool IsCut(const QLabel& label) {
-    const QStringList lines = GetLines(label);
+    const QStringList lines = JoinLines(GetParagraphs(label));
     return (label.wordWrap() && lines.size() > CountFittingLines(label))
            || std::ranges::any_of(lines, [&](const QString& line) {
                   return label.fontMetrics().horizontalAdvance(line) > GetTextArea(label).width();
               });
 }
 
-/// Paints a label whose text is too long: the shorter text, if there is one, or else the lines that fit. If the text
-/// has several paragraphs, each gets only one line, so that a long one doesn't hide the others. Each line that is cut
-/// off ends with an ellipsis, and so does the last one if others follow.
+/// Returns the lines that fit into the label. Removes lines from the longest paragraph first, so that it doesn't hide
+/// the others. An ellipsis shows where lines are missing.
+QStringList GetFittingLines(const QLabel& label) {
+    std::vector<QStringList> paragraphs = GetParagraphs(label);
+    while (label.wordWrap() && JoinLines(paragraphs).size() > CountFittingLines(label)) {
+        auto shortened = std::ranges::max_element(paragraphs, {}, &QStringList::size);
+        if (shortened->size() > 1) {
+            shortened->removeLast();
+        } else {
+            paragraphs.pop_back();
+            shortened = std::prev(paragraphs.end());
+        }
+        if (!shortened->last().endsWith(Literals::Ellipsis))
+            shortened->last() += Literals::Ellipsis;
+    }
+    return JoinLines(paragraphs);
+}
+
+/// Paints a label whose text is too long: the shorter text, if there is one, or else the lines that fit. Each line that
+/// is too long ends with an ellipsis.
 void PaintShortened(QLabel& label, const QString& shorterText) {
     const QRect area = GetTextArea(label);
-    QStringList lines = shorterText.isEmpty() ? GetLines(label) : shorterText.split('\n');
-    if (const qsizetype count = CountFittingLines(label); label.wordWrap() && lines.size() > count) {
-        if (label.text().contains('\n'))
-            lines = label.text().split('\n');
-        if (lines.size() > count) {
-            lines = lines.first(count);
-            lines.last() += Literals::Ellipsis;
-        }
-    }
+    QStringList lines = shorterText.isEmpty() ? GetFittingLines(label) : shorterText.split('\n');
     for (QString& line : lines)
         line = label.fontMetrics().elidedText(line, Qt::ElideRight, area.width());
     QStylePainter(&label).drawItemText(area, int(label.alignment()), label.palette(), label.isEnabled(),

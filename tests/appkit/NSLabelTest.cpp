@@ -44,12 +44,15 @@ TEST_F(NSLabelTest, AToolTipShowsTheFullTextIfTheLabelCutsItOff) {
 TEST_F(NSLabelTest, ALongFirstParagraphDoesNotHideTheSecondOne) {
     NSLabel label;
     label.setWordWrap(true);
-    label.setText("Changed since they were added: Harbor.jpg, Lighthouse.jpg, Quay.jpg\nMissing: Dunes.jpg");
-    const int tooNarrow = 150, twoLines = 2 * label.fontMetrics().lineSpacing();
-    label.resize(tooNarrow, twoLines);
-    const QImage before = label.grab().toImage();
-    label.setText(label.text().replace("Missing", "Damaged"));
-    EXPECT_NE(label.grab().toImage(), before) << "the label doesn't show the second paragraph";
+    const QString text = "Changed since they were added: Harbor.jpg, Lighthouse.jpg, Quay.jpg\nMissing: Dunes.jpg";
+    label.setText(text);
+    const int tooNarrow = 150, threeLines = 3 * label.fontMetrics().lineSpacing();
+    label.resize(tooNarrow, threeLines);
+    const QImage picture = label.grab().toImage();
+    for (const char* shownWord : {"Harbor", "Missing"}) {
+        label.setText(QString(text).remove(shownWord));
+        EXPECT_NE(label.grab().toImage(), picture) << "the label doesn't show " << shownWord;
+    }
 }
 
 TEST_F(NSLabelTest, ALabelWithAToolTipOfItsOwnShowsThisOne) {

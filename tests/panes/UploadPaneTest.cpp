@@ -265,6 +265,13 @@ TEST_F(UploadPaneTest, ASecondWarningDoesNotMoveTheWidgetsBelow) {
     EXPECT_EQ(List("historyGrid").geometry(), historyGeometry);
 }
 
+TEST_F(UploadPaneTest, AllWarningsFitBesideTheButton) {
+    auto& label = Find<NSLabel>(Pane(), "uploadProgressText");
+    const QString longWarning = QStringLiteral("Harbor.jpg, ").repeated(15), shortWarning = "crane";
+    label.setText(QStringList{longWarning, longWarning, longWarning, longWarning, shortWarning}.join('\n'));
+    EXPECT_TRUE(RunUntil([&] { return label.height() >= label.heightForWidth(label.width()); }));
+}
+
 TEST_F(UploadPaneTest, AWarningDisappearsWhenTheUploadStarts) {
     QueuePhotosWithWarning();
     ClickButton("upload");
