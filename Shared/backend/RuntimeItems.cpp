@@ -49,7 +49,7 @@ RuntimeItems::RuntimeItems() {
         items_.push_back({Kind::TermData, QStringLiteral("td%1").arg(i + 3), QStringLiteral("tdata%1").arg(i)});
     for (const InterfaceLanguage& language : InterfaceLanguages)
         items_.push_back({Kind::Phrases, language.storeKey.toString(), "text" + language.code.toString()});
-    // InterfaceLanguages has the order of the preferences. The file store numbers the texts in another order.
+    // Put the texts in the order of their keys. InterfaceLanguages has the order in which users see the languages.
     std::ranges::sort(items_.end() - std::ssize(InterfaceLanguages), items_.end(), {}, &RuntimeItem::key);
     // The files are downloaded in this order. The tools come last, since they are large and the user may need the
     // vocabularies at once.

@@ -112,7 +112,8 @@ QuickTimeTags QuickTimeTags::Read(const QString& path) {
     if (!file.open(QFile::ReadOnly))
         throw Exception(file.errorString());
     Reader reader;
-    // The atom "mdat" contains the pictures and sound, and "moov" their index.
+    // The atom "mdat" contains the pictures and sound, and "moov" their index. Many programs write the index last, so
+    // it is missing until the file is finished.
     bool hasMedia = false, hasIndex = false;
     for (QByteArray head = file.read(16); head.size() >= 8; head = file.read(16)) {
         const qint64 start = file.pos() - head.size();
@@ -121,9 +122,9 @@ QuickTimeTags QuickTimeTags::Read(const QString& path) {
         const qint64 size = isLarge ? ReadNumber<qint64>(head, 8) : ReadNumber<quint32>(head, 0);
         const bool isMedia = head.sliced(4, 4) == "mdat", isIndex = head.sliced(4, 4) == "moov";
         hasMedia |= isMedia;
+        hasIndex |= isIndex;
         if (size < headSize)
             break;
-        hasIndex |= isIndex;
         if (isIndex && size < MaxMovieAtomSize && file.seek(start + headSize))
             reader.ReadMovie(file.read(size - headSize));
         if (size > file.size() - start) {

@@ -203,7 +203,7 @@ TEST_F(AddVideosTest, AnIncompleteVideoIsRefusedWhateverItsFormat) {
 }
 
 TEST_F(AddVideosTest, AVideoThatIsStillBeingWrittenIsCalledIncomplete) {
-    // Many programs write the index of the frames last. Until then, the size of the frames is 0.
+    // Many programs write the index of the frames last. Until then, the file says that the frames have 0 bytes.
     QFile video(GetTempPath("export.mp4"));
     ASSERT_TRUE(video.open(QFile::WriteOnly));
     video.write(QByteArray("\0\0\0\x10"
