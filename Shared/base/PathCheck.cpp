@@ -150,7 +150,8 @@ Task<PathInfo> CheckPath(QString path, std::optional<qint64> timeoutMs) {
         *info = GetPathInfo(path);
         endWait.request_stop();
     });
-    // Only the first request returns true. So after a timeout, nobody reads `info` while the thread may still write it.
+    // `request_stop` returns true only for the first request. So if the timeout comes first, this function never reads
+    // `info`, which the thread may still be writing.
     bool hasTimedOut = false;
     Timer timer([&] { hasTimedOut = endWait.request_stop(); });
     if (timeoutMs)

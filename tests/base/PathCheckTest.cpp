@@ -138,6 +138,7 @@ TEST_F(AccessFileTest, ManyFoldersThatDoNotRespondDoNotBlockTheOthers) {
 }
 
 TEST_F(AccessFileTest, AfterATimeoutAnExistingFolderCountsAsMissing) {
+    // The check gets no thread, so it takes as long as on a drive that doesn't respond.
     const auto accesses = BlockAllThreads();
     auto check = CheckPath("/", 300);
     clock_.Advance(299);
