@@ -9,18 +9,20 @@
 #include "support/ManualProxy.h"
 #include "support/SteppedClock.h"
 #include "support/TestWorld.h"
+#include "upload/Choices.h"
 #include "upload/EditTracker.h"
+#include "upload/FileTracker.h"
 #include "upload/UploadSimulationPage.h"
 
 namespace Velmora {
 
-/// What can happen in a simulated day. The order counts: the code compares kinds to tell their groups apart.
+/// What can happen in a simulated day. The order counts: the code compares kinds with the first one of a group.
 // clang-format off
 enum class StepKind {
     // The portal and the account, before the program starts.
     EnableOption, UseQuarrin,
     // One asset: done by the user, on the portal's web site, by another computer or by the agency's reviewers.
-    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, ReplaceFile, ChangeOriginal, DamageCopy, RemoveDrive, FixAndQueue, Queue, Unqueue, Move, Delete, Restore, EditOnWebSite, SubmitElsewhere, Review,
+    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, FixAndQueue, Queue, Unqueue, Move, Delete, Restore, ReplaceFile, ExportAgain, EditFileMetadata, SwapMemoryCard, RemoveFiles, PutFilesBack, DamageCopy, EditOnWebSite, SubmitElsewhere, Review,
     // Releases, batches, settings and the whole queue.
     UploadElsewhere, CorrectRelease, ChangeBatch, EditBatchOnWebSite, Undo, ChangeSetting, QueueAll, CloseBatch,
     // Uploads and syncs, and the requests that they send.
@@ -33,7 +35,8 @@ struct Step {
     StepKind kind;
     /// The number under which the simulation knows the asset. The texts and files of asset 3 are called "p3-…".
     int assetNumber = 0;
-    /// Chooses one of the forms of a step: which text, which batch, which setting.
+    /// A random number that decides about the details of the step, such as the text, the batch or the setting (see
+    /// Choices).
     int variant = 0;
     /// If this isn't 0, one request in ten gets a fault. The seed decides which request and which fault.
     quint32 faultSeed = 0;
@@ -43,15 +46,20 @@ using Plan = std::vector<Step>;
 
 /// Plays random days of a contributor against the stand-in, and looks for wrong submissions and lost edits.
 ///
-/// MakePlan (UploadSimulationTest.cpp) makes a plan of twelve days from a seed. Each day has an upload and then a sync.
-/// Meanwhile the user edits, moves or deletes assets and exports their files again, somebody else edits or submits them
+/// PlanMaker (UploadSimulationTest.cpp) makes a plan of twelve days from a seed. Each day has an upload and then a
+/// sync. Meanwhile the user edits, moves or deletes assets. Outside the program, the user exports files again, rates
+/// photos and changes memory cards. Somebody else edits or submits the assets
 /// on the web site or from another computer, the reviewers answer, requests fail, and the program is closed or killed.
 ///
 /// CheckAll looks at the catalogue and the portal after each step and each request:
 /// - The portal gets only submissions that the user wanted, and with the right content. Otherwise the history must
 ///   report a failure.
-/// - Each submitted file is the newest version, unless the Upload page has named the newer one before the upload.
-/// - The program warns about a newer version, or refuses an asset because of one, only if there is one.
+/// - Each submitted file is the version that the user has added or chosen with "Replace File". Its metadata may differ.
+/// - If the user has put another version in place of this file, the Upload page has named it before the upload. By
+///   starting the upload, the user agrees that the old version is submitted. This consent ends with the upload, unless
+///   the agency has the old version by then.
+/// - The Upload page names each changed file of the queue, and what it says about a file is true. No asset is refused
+///   because of other metadata in its files.
 /// - An edit reaches the other side, whether it was made here or on the web site.
 ///
 /// After the last day, FinishAndCheck corrects what has errors and uploads everything without further faults. Then each
@@ -92,33 +100,31 @@ private:
                                                         "carried out, but the connection ended without an answer",
                                                         "connection down"};
 
-    /// The labels of two files (see GetFileLabel): an asset's main file and its raster file.
-    using FileLabels = std::array<QString, 2>;
-
     /// An asset of the user, with what the catalogue and the portal should know of it.
     struct TrackedAsset {
-        QUuid id;
-        /// The contents of the asset's files. Only an illustration has a raster file, too.
-        QByteArray file, raster = {};
+        /// The number under which the simulation knows the asset.
+        int number = 0;
+        QUuid id = {};
+        /// When a photo was taken. All its versions contain this time.
+        QDateTime takenAt = {};
+        /// True if the user has corrected the time in the photo. The program would now take another version for another
+        /// photo, so the user makes none before choosing "Replace File".
+        bool hasCorrectedTime = false;
+        FileTracker file = {};
+        /// The JPEG file that an illustration has besides its vector file. Other assets have none.
+        FileTracker jpeg = {};
         /// The texts that the portal may have found in any of the asset's files so far, by part. With some options, the
         /// portal describes every video as "Recorded by the camera".
         QMultiMap<QString, QString> textsInFiles = {{"description", "Recorded by the camera"}};
         EditTracker edits = {};
         /// The ID of the asset's contribution, which is the portal's record of an upload.
         QString contribution = {};
-        /// The content of the asset's file when the portal last had everything that the program could send.
-        QByteArray confirmedFile = {};
+        /// The label of the asset's file when the portal last had everything that the program could send.
+        QString confirmedFile = {};
         /// True once the portal has told the program that it has read the latest file.
         bool knowsFileIsRead = false;
         /// True if a fault may have kept one of an illustration's two files from the portal.
         bool mayLackOneFile = false;
-        /// True while the asset's file is overwritten by another one, and the program has no copy of it.
-        bool isOverwritten = false;
-        /// The newer versions that the Upload page names now, and those that it named when the user last started an
-        /// upload. By that, the user has agreed that the asset is sold in its old version.
-        FileLabels namedVersions = {}, acceptedVersions = {};
-        /// True while the Upload page names a newer version that doesn't exist, or that the user has accepted already.
-        bool isNamedWithoutReason = false;
         /// How often this program has submitted the asset.
         int submissionCount = 0;
         /// True if the latest submission of the asset came from another computer.
@@ -131,56 +137,96 @@ private:
         bool isSubmissionWanted = false;
         /// True if the history has reported a failure of the asset since the user last edited it.
         bool isFailureInHistory = false;
+        /// The status that was last written to the log.
+        AssetStatus loggedStatus = {};
         /// What was wrong with the asset's last submission. The simulation fails with this violation, unless the
         /// history reports a failure before the upload has finished.
         std::optional<Violation> unreportedViolation = {};
+
+        /// Returns the asset's file or, for an illustration, both files.
+        std::vector<FileTracker*> Files() { return jpeg.Exists() ? std::vector{&file, &jpeg} : std::vector{&file}; }
     };
 
     void TestBody() override {}
 
-    // The steps. Each function describes what it has done, or returns nothing if that isn't possible now.
+    // Steps. Each of these functions describes what it has done, or returns nothing if that isn't possible now.
     bool TryStep(const Step& step);
     QString DoAssetStep(const Step& step);
     QString DoGeneralStep(const Step& step);
-    QString Add(int number, int variant);
-    QString ReplaceFile(int number, int variant);
-    void ReplacePhoto(TrackedAsset& tracked, const QString& path);
-    QString ReplaceFileDirectly(TrackedAsset& tracked, const QByteArray& file);
-    QByteArray MakeCameraTexts(TrackedAsset& tracked, const QString& name) const;
-    QString ChangeOriginal(int number, int variant);
-    QString DamageCopy(TrackedAsset& tracked, int variant);
-    static QStringList AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, int variant);
-    static QString TypeWord(const std::shared_ptr<Asset>& asset, int variant);
-    QString RemoveDrive(TrackedAsset& tracked, int variant);
-    QString EditDetail(TrackedAsset& tracked, int variant);
-    QString ChangeBatch(int variant);
-    QString UploadElsewhere(int variant);
-    QString UploadReleaseElsewhere(const Batch& batch);
+    void TrackUserEdits(bool isUndo);
+
+    // Steps of the user (UploadSimulationUser.cpp).
+    QString EditText(const TrackedAsset& tracked, FieldDef field, Choices choices);
+    QString EditKeyword(const TrackedAsset& tracked, Choices choices);
+    static QString TypeWord(const TrackedAsset& tracked, Choices choices);
+    QString EditDetail(const TrackedAsset& tracked, Choices choices);
+    QString ToggleRelease(const TrackedAsset& tracked, Choices choices);
+    static QString Queue(TrackedAsset& tracked);
+    static QString Unqueue(TrackedAsset& tracked);
     QString MoveToOtherBatch(TrackedAsset& tracked);
     void MoveAndWait(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Batch>& batch);
-    QString Delete(int number);
-    QString Review(const Asset& asset, int variant);
-    QString EditOnWebSite(TrackedAsset& tracked, int variant);
-    QString SubmitElsewhere(TrackedAsset& tracked, int variant);
-    QString EditBatchOnWebSite(int variant);
-    QString ChangeSetting(int variant);
+    QString Delete(TrackedAsset& tracked);
+    static QString Restore(TrackedAsset& tracked);
+    QString CorrectRelease(Choices choices);
+    QString ChangeBatch(Choices choices);
+    static QString ChangeBatchType(const std::shared_ptr<Batch>& batch);
+    QString EditBatch(const std::shared_ptr<Batch>& batch, Choices choices);
+    static QString ChangeSetting(Choices choices);
     QString QueueAll();
-    QString CloseBatch();
-    QString CorrectRelease(int variant);
     void FinishAndCheck();
     void FixAndQueue(int number, bool isSynced);
+    void CorrectErrors(int number, bool isSynced);
 
-    // The program and its requests.
+    // Steps and checks that concern files (UploadSimulationFiles.cpp).
+    QString Add(int number, Choices choices);
+    void ChooseNewFiles(TrackedAsset& tracked, MediaType type, const QString& name,
+                        const SimulatedMedia::Details& details) const;
+    static QStringList AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, Choices choices);
+    QByteArray MakeCameraTexts(TrackedAsset& tracked, const QString& name) const;
+    QString ReplaceFile(TrackedAsset& tracked, Choices choices);
+    static bool HasNewFilesInPlace(TrackedAsset& tracked);
+    void ReplacePhoto(const TrackedAsset& tracked);
+    static void ReplaceFilesDirectly(const TrackedAsset& tracked);
+    static std::vector<FileTracker*> ChooseFiles(TrackedAsset& tracked, Choices& choices);
+    QString ExportAgain(TrackedAsset& tracked, Choices choices);
+    QString EditFileMetadata(TrackedAsset& tracked, Choices choices);
+    QString SwapMemoryCard(TrackedAsset& tracked);
+    static QString RemoveFiles(TrackedAsset& tracked, Choices choices);
+    static QString PutFilesBack(TrackedAsset& tracked);
+    static QString DamageCopy(const TrackedAsset& tracked, Choices choices);
+    bool LacksFilesToSend(const TrackedAsset& tracked);
+    bool HasPortalVersion(const TrackedAsset& tracked, const FileTracker& file);
+    void CheckCopies(TrackedAsset& tracked);
+    void TrackNamedFiles(const SimulatedUploadPage::NamedFiles& namedFiles);
+    void StartUpload(bool isImpatient);
+    void CheckSubmitRequests();
+    void CheckRefusal(TrackedAsset& tracked, const QString& message);
+
+    // Steps of the web site, the other computer and the reviewers (UploadSimulationOthers.cpp).
+    QString EditOnWebSite(TrackedAsset& tracked, Choices choices);
+    bool IsEditableOnWebSite(const TrackedAsset& tracked);
+    QString SubmitElsewhere(TrackedAsset& tracked, Choices choices);
+    bool CanSubmitElsewhere(const TrackedAsset& tracked);
+    QString UploadElsewhere(Choices choices);
+    QString UploadReleaseElsewhere(const Batch& batch);
+    QString EditBatchOnWebSite(Choices choices);
+    QString CloseBatch();
+    QString Review(const TrackedAsset& tracked, Choices choices);
+
+    // The program and its requests (UploadSimulationProgram.cpp).
     static void SetKeywordLanguage(const Language& language);
     void CreateAccount();
     void StartProgram();
     void EndProgram();
+    void Cancel();
     void Save();
     static bool IsBusy();
     void WaitUntilIdle();
     std::list<ManualProxy::Request>::iterator FindNextRequest();
     QString PassRequests(const Step& step);
     void PassRequest(std::list<ManualProxy::Request>::iterator position, RequestFault fault);
+    QString DelayAnswer();
+    QString DisturbRequest(Choices choices);
     static bool IsBeingWrittenToPortal(const Asset& asset);
     bool IsBeingWrittenToPortal(const Batch& batch) const;
     TrackedAsset* FindAssetOf(const ManualProxy::Request& request);
@@ -191,25 +237,13 @@ private:
     QByteArray MakeFaultAnswer(RequestFault fault) const;
     QByteArray ForwardRequest(const ManualProxy::Request& request);
 
-    // The versions of files.
-    static FileLabels FindNewerVersions(const TrackedAsset& tracked);
-    static bool HasUnacceptedVersion(const TrackedAsset& tracked);
-    bool LacksFilesToSend(const TrackedAsset& tracked);
-    void TrackNamedVersions(const QString& warnings);
-    void StartUpload(bool isImpatient);
-
-    // The checks.
-    void CheckSubmitRequests();
-    void CheckRefusal(const TrackedAsset& tracked, const QString& message);
-    bool IsBatchFull(const Batch& batch);
-
     static QString GetAssetLabel(int number) { return 'p' + QString::number(number); }
 
-    /// Returns a new text that names its asset, such as "p3-27".
-    QString MakeUniqueText(int number) { return GetAssetLabel(number) + '-' + QString::number(++lastTextNumber_); }
-
-    /// Returns the label at the end of a file's content, by which the simulation tells files apart.
-    static QString GetFileLabel(const QByteArray& file);
+    /// Returns a new text that names its asset, such as "p3-027". All these texts have the same length, so files that
+    /// differ only in their labels have the same size.
+    QString MakeUniqueText(int number) {
+        return GetAssetLabel(number) + QStringLiteral("-%1").arg(++lastTextNumber_, 3, 10, QChar('0'));
+    }
 
     /// A keyword of the vocabulary in English and in German.
     using Word = std::pair<QString, QString>;
@@ -229,14 +263,19 @@ private:
     /// Returns all that the portal has of a contribution, with its files and releases.
     Content GetPortalContent(const PortalContribution& contribution);
     std::optional<PortalContribution> FindContribution(const QString& id);
+    bool IsBatchFull(const Batch& batch);
+
+    // The checks (UploadSimulationChecks.cpp).
+    static void ThrowUnlessIgnored(const Violation& violation);
     void CheckSubmission(const QString& id);
     void CheckAll();
+    void CheckStatus(TrackedAsset& tracked);
     static void TrackTextsOfFile(TrackedAsset& tracked, const Content& portalContent);
     void CheckEdits(TrackedAsset& tracked);
     void CheckFilePair(TrackedAsset& tracked);
     void CheckBatches(bool isTheEnd = false);
-    void CheckAsset(int number, const TrackedAsset& tracked);
     void CheckFinalState();
+    void CheckAssetAtEnd(const TrackedAsset& tracked);
     void CheckReasons(const Asset& asset);
     void CheckPortal();
     void CheckCatalogue();
@@ -253,8 +292,6 @@ private:
     std::array<QUuid, 2> releases_;
     /// The assets by their numbers.
     std::map<int, TrackedAsset> trackedAssets_;
-    /// The status of each asset that was last written to the log.
-    std::map<int, AssetStatus> statuses_;
     /// The requests to submit an asset that are on their way to the portal.
     QStringList submitRequests_;
     /// Set if the program has refused to submit an asset, although its file has no newer version.

@@ -29,10 +29,6 @@ QString UploadSimulation::GetKeywordPart(const QString& keyword) {
     return "keyword:" + (word ? word->first : keyword);
 }
 
-QString UploadSimulation::GetFileLabel(const QByteArray& file) {
-    return QString(file.mid(file.lastIndexOf('p')));
-}
-
 auto UploadSimulation::GetWords() -> std::span<const Word> {
     static const Word words[] = {{"twins", "zwillinge"},     {"herd", "herde"},        {"crowd", "menschenmenge"},
                                  {"audience", "publikum"},   {"pattern", "muster"},    {"order", "ordnung"},
@@ -58,8 +54,8 @@ Content UploadSimulation::GetShownContent(const TrackedAsset& tracked) {
     }
     Content shown{{"title", asset->Title()},
                   {"description", asset->Description()},
-                  {"file", GetFileLabel(tracked.file)},
-                  {"raster", GetFileLabel(tracked.raster)},
+                  {"file", tracked.file.Label()},
+                  {"JPEG", tracked.jpeg.Label()},
                   {"releases", SortAndJoin(releases)},
                   {"release data", SortAndJoin(models)},
                   {"type", QString::number(int(asset->Type()))},
@@ -125,8 +121,8 @@ Content UploadSimulation::GetPortalContent(const PortalContribution& contributio
     }
     Content content = GetEditableContent(contribution);
     content.insert(
-        {{"file", GetFileLabel(portal->GetUploadedFile(contribution.id))},
-         {"raster", GetFileLabel(portal->GetUploadedFile(contribution.id, true))},
+        {{"file", SimulatedMedia::GetLabel(portal->GetUploadedFile(contribution.id))},
+         {"JPEG", SimulatedMedia::GetLabel(portal->GetUploadedFile(contribution.id, true))},
          {"releases", SortAndJoin(releases)},
          {"release data", SortAndJoin(models)},
          {"type",
@@ -143,16 +139,16 @@ std::optional<PortalContribution> UploadSimulation::FindContribution(const QStri
 void UploadSimulation::CheckSubmission(const QString& id) {
     ++submissions;
     const auto asset = Dbs::Assets().GetForKRTID(id);
-    const auto found =
-        std::ranges::find(trackedAssets_, asset ? asset->ID() : QUuid(), [](auto& w) { return w.second.id; });
+    const auto found = std::ranges::find(trackedAssets_, asset ? asset->ID() : QUuid(),
+                                         [](const auto& entry) { return entry.second.id; });
     if (found == trackedAssets_.end())
         throw Violation{"an asset that was deleted or moved is submitted", id};
     TrackedAsset& tracked = found->second;
-    stepLog << "      the portal accepts the submission of " + GetAssetLabel(found->first);
+    stepLog << "      the portal accepts the submission of " + GetAssetLabel(tracked.number);
     if (!std::exchange(tracked.isSubmissionWanted, false))
         throw Violation{tracked.submissionCount ? "submitted again although the user didn't ask for it"
                                                 : "submitted although the user didn't ask for it",
-                        GetAssetLabel(found->first)};
+                        GetAssetLabel(tracked.number)};
     ++tracked.submissionCount;
     tracked.wasSubmittedElsewhere = false;
     const Content portalContent = GetPortalContent(*FindContribution(id));
@@ -180,48 +176,60 @@ void UploadSimulation::CheckFilePair(TrackedAsset& tracked) {
     const auto portal = agency_.GetService<SimulatedPortal>();
     if (!contribution || !contribution->hasFile || !contribution->hasRaster || asset->IsUploading())
         return;
-    if (GetFileLabel(portal->GetUploadedFile(contribution->id))
-        == GetFileLabel(portal->GetUploadedFile(contribution->id, true)))
+    if (SimulatedMedia::GetLabel(portal->GetUploadedFile(contribution->id))
+        == SimulatedMedia::GetLabel(portal->GetUploadedFile(contribution->id, true)))
         tracked.mayLackOneFile = false;
     else if (!tracked.mayLackOneFile)
-        throw Violation{"the portal has files that don't belong together", GetFileLabel(tracked.file)};
+        throw Violation{"the portal has files that don't belong together", tracked.file.Label()};
+}
+
+/// Throws the violation, unless the variable IGNORE contains a part of its kind.
+void UploadSimulation::ThrowUnlessIgnored(const Violation& violation) {
+    static const QStringList ignored = qEnvironmentVariable("IGNORE").split(',', Qt::SkipEmptyParts);
+    if (std::ranges::none_of(ignored, [&](const QString& text) { return violation.kind.contains(text); }))
+        throw violation;
 }
 
 /// Checks everything that must always be true. Waits first until the program is idle.
 void UploadSimulation::CheckAll() {
-    using enum AssetStatus;
     WaitUntilIdle();
     if (clock_.MonotonicMs() >= savedAt_ + 1000)
         Save();
     CheckSubmitRequests();
-    if (wrongRefusal_)
-        throw *wrongRefusal_;
+    if (const auto refusal = std::exchange(wrongRefusal_, {}))
+        ThrowUnlessIgnored(*refusal);
     CheckBatches();
-    for (auto& [number, tracked] : trackedAssets_) {
+    for (TrackedAsset& tracked : std::views::values(trackedAssets_)) {
         CheckEdits(tracked);
         CheckFilePair(tracked);
-        const auto asset = Dbs::Assets()[tracked.id];
-        const auto contribution = FindContribution(asset->KRTID());
-        // An edit that the submission lacked may have been undone. Then there is nothing to report.
-        if (tracked.unreportedViolation
-            && (asset->IsDeleted()
-                || (contribution && !asset->HasErrors()
-                    && !FindDifference({}, tracked.edits.localContent, GetPortalContent(*contribution)))))
-            tracked.unreportedViolation.reset();
-        if (tracked.unreportedViolation && !asset->IsUploading())
-            throw *tracked.unreportedViolation;
-        if (IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Revise, Active, Rejected}))
-            tracked.shownSubmissionCount = tracked.submissionCount;
-        const bool awaitsReview = contribution && contribution->AwaitsReview();
-        if (awaitsReview && tracked.isShownAsSubmitted && asset->AllowEdit())
-            throw Violation{"an asset that awaits its review is shown as not submitted", GetAssetLabel(number)};
-        // After a submission from another computer, the catalogue may still show the previous one, so that doesn't
-        // count.
-        tracked.isShownAsSubmitted =
-            awaitsReview && !tracked.wasSubmittedElsewhere && IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted});
-        if (std::exchange(statuses_[number], asset->Status()) != asset->Status())
-            stepLog << "      " + GetAssetLabel(number) + " is " + QString::number(int(asset->Status()));
+        CheckCopies(tracked);
+        CheckStatus(tracked);
     }
+}
+
+/// Checks that the catalogue shows the asset's submissions, and that the history has reported what they lacked.
+void UploadSimulation::CheckStatus(TrackedAsset& tracked) {
+    using enum AssetStatus;
+    const auto asset = Dbs::Assets()[tracked.id];
+    const auto contribution = FindContribution(asset->KRTID());
+    // An edit that the submission lacked may have been undone. Then there is nothing to report.
+    if (tracked.unreportedViolation
+        && (asset->IsDeleted()
+            || (contribution && !asset->HasErrors()
+                && !FindDifference({}, tracked.edits.localContent, GetPortalContent(*contribution)))))
+        tracked.unreportedViolation.reset();
+    if (tracked.unreportedViolation && !asset->IsUploading())
+        throw *tracked.unreportedViolation;
+    if (IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Revise, Active, Rejected}))
+        tracked.shownSubmissionCount = tracked.submissionCount;
+    const bool awaitsReview = contribution && contribution->AwaitsReview();
+    if (awaitsReview && tracked.isShownAsSubmitted && asset->AllowEdit())
+        throw Violation{"an asset that awaits its review is shown as not submitted", GetAssetLabel(tracked.number)};
+    // After a submission from another computer, the catalogue may still show the previous one, so that doesn't count.
+    tracked.isShownAsSubmitted =
+        awaitsReview && !tracked.wasSubmittedElsewhere && IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted});
+    if (std::exchange(tracked.loggedStatus, asset->Status()) != asset->Status())
+        stepLog << "      " + GetAssetLabel(tracked.number) + " is now: " + asset->StatusStr();
 }
 
 void UploadSimulation::TrackTextsOfFile(TrackedAsset& tracked, const Content& portalContent) {
@@ -262,7 +270,7 @@ void UploadSimulation::CheckEdits(TrackedAsset& tracked) {
     if (asset->StockDirty() || asset->ReImported() || asset->PartlyUploaded())
         return;
     edits.ConfirmEqualParts(portalContent);
-    tracked.confirmedFile = tracked.file;
+    tracked.confirmedFile = tracked.file.Label();
 }
 
 void UploadSimulation::CheckBatches(bool isTheEnd) {
@@ -297,9 +305,9 @@ void UploadSimulation::CheckBatches(bool isTheEnd) {
 }
 
 void UploadSimulation::CheckFinalState() {
-    for (const auto& [number, tracked] : trackedAssets_)
+    for (const TrackedAsset& tracked : std::views::values(trackedAssets_))
         if (!Dbs::Assets()[tracked.id]->IsDeleted())
-            CheckAsset(number, tracked);
+            CheckAssetAtEnd(tracked);
     CheckBatches(true);
     CheckPortal();
     CheckCatalogue();
@@ -309,13 +317,12 @@ void UploadSimulation::CheckFinalState() {
     // The first sync may only find out that an edit can't be sent any more.
     for (const StepKind kind : {StepKind::Sync, StepKind::RunToEnd, StepKind::Sync, StepKind::RunToEnd})
         TryStep({kind});
-    for (const auto& [number, tracked] : trackedAssets_) {
+    for (const TrackedAsset& tracked : std::views::values(trackedAssets_)) {
         const auto asset = Dbs::Assets()[tracked.id];
         const auto contribution = FindContribution(asset->KRTID());
         if (contribution && contribution->state == PortalContribution::State::Published
             && asset->Status() != AssetStatus::Active)
-            throw Violation{"published, but still shown with status " + QString::number(int(asset->Status())),
-                            GetAssetLabel(number)};
+            throw Violation{"published, but still shown as " + asset->StatusStr(), GetAssetLabel(tracked.number)};
         if (contribution)
             CheckReasons(*asset);
     }
@@ -323,7 +330,8 @@ void UploadSimulation::CheckFinalState() {
         throw Violation{"every sync fails", failure};
 }
 
-void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
+/// Checks that the asset is submitted with everything that the user has entered.
+void UploadSimulation::CheckAssetAtEnd(const TrackedAsset& tracked) {
     using enum AssetStatus;
     using State = PortalContribution::State;
     static const std::map<State, AssetStatus> ExpectedStatuses{{State::AwaitingReview, Submitted},
@@ -333,11 +341,6 @@ void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
                                                                {State::Published, Active}};
     const auto asset = Dbs::Assets()[tracked.id];
     const auto contribution = FindContribution(asset->KRTID());
-    QFile file(asset->FilePath());
-    const bool hasCurrentFile = file.exists() && file.open(QFile::ReadOnly) && file.readAll() == tracked.file;
-    if (!hasCurrentFile && !tracked.isOverwritten
-        && !(contribution && agency_.GetService<SimulatedPortal>()->GetUploadedFile(contribution->id) == tracked.file))
-        throw Violation{"a file is gone", GetAssetLabel(number)};
     // An asset is stuck if its status doesn't fit the portal's state. Two cases are no fault: both batches of photos
     // may be full, and with some options the portal reports a state that the program doesn't know.
     const bool isStuck = !contribution || !ExpectedStatuses.contains(contribution->state)
@@ -347,7 +350,7 @@ void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
         }))
         return;
     if (isStuck && !(contribution && contribution->AwaitsReview() && asset->Status() == Unknown))
-        throw Violation{"stuck with status " + QString::number(int(asset->Status())), GetAssetLabel(number)};
+        throw Violation{"stuck with the status " + asset->StatusStr(), GetAssetLabel(tracked.number)};
     // The user may have corrected a release after this asset was submitted. So don't compare the data of releases.
     Content portalContent = GetPortalContent(*contribution);
     portalContent["release data"] = tracked.edits.localContent["release data"];
@@ -379,7 +382,7 @@ void UploadSimulation::CheckReasons(const Asset& asset) {
 /// batches may stay.
 void UploadSimulation::CheckPortal() {
     QSet<QString> knownIDs = abandonedUploads_ + QSet(contributionsElsewhere_.begin(), contributionsElsewhere_.end());
-    for (const auto& [number, tracked] : trackedAssets_)
+    for (const TrackedAsset& tracked : std::views::values(trackedAssets_))
         knownIDs << Dbs::Assets()[tracked.id]->KRTID();
     for (const QString& id : contributionsElsewhere_)
         if (!FindContribution(id))
@@ -409,7 +412,7 @@ void UploadSimulation::CheckPortal() {
 /// Checks that the catalogue has each asset once, and no others except originals that were moved or deleted.
 void UploadSimulation::CheckCatalogue() {
     QSet<QUuid> knownIDs;
-    for (const auto& [number, tracked] : trackedAssets_)
+    for (const TrackedAsset& tracked : std::views::values(trackedAssets_))
         knownIDs << tracked.id;
     for (const auto& asset : Dbs::Assets()) {
         if (asset->IsDeleted())

@@ -2,23 +2,21 @@
 // versions.
 
 #include "StandIn/ServiceTools.h"
-#include "catalogue/AssetTexts.h"
 #include "catalogue/Assets.h"
+#include "catalogue/KeywordText.h"
+#include "catalogue/Refs.h"
 #include "grids/AssetGrid.h"
 #include "media/FileFingerprint.h"
+#include "operations/Macro_LookupKeywords.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
-#include "runtime/Phrase.h"
+#include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
 #include "support/SampleUploads.h"
 #include "upload/UploadSimulation.h"
 
-#include <QBuffer>
-#include <QDir>
-#include <QImage>
-
-#include <exiv2/exiv2.hpp>
+#include <QFileInfo>
 
 namespace Velmora {
 
@@ -26,102 +24,104 @@ using namespace SampleUploads;
 
 namespace {
 
-/// The label of a photo on another memory card, which has the same name as the user's photo.
-constexpr const char* OtherPhoto = "photo";
-
-/// Writes one field of a photo's metadata. The picture stays the same.
-QByteArray WriteExif(const QByteArray& photo, const char* field, const QString& value) {
-    const auto image =
-        Exiv2::ImageFactory::open(reinterpret_cast<const Exiv2::byte*>(photo.data()), size_t(photo.size()));
-    image->readMetadata();
-    image->exifData()[field] = value.toStdString();
-    image->writeMetadata();
-    return {reinterpret_cast<const char*>(image->io().mmap()), qsizetype(image->io().size())};
+/// Stores in the catalogue what an import stores about an asset's files, so that the program notices later changes. The
+/// files exist already.
+void StoreFileFacts(Asset& asset, const FileTracker& file, const FileTracker& jpeg) {
+    asset.Change([&](AssetFields& f) {
+        f.FileOrigPath = file.Path();
+        if (jpeg.Exists())
+            f.Raster.Edit().RasterOrigPath = jpeg.Path();
+    });
+    asset.Change([&](AssetFields& f) {
+        f.File = {FileFingerprint::Read(asset.FilePath())};
+        if (jpeg.Exists())
+            f.Raster.Edit().File = {FileFingerprint::Read(asset.RasterPath())};
+    });
 }
 
-QByteArray SetTimeTaken(const QByteArray& photo, const QDateTime& time) {
-    return WriteExif(photo, "Exif.Photo.DateTimeOriginal", time.toString(u"yyyy:MM:dd HH:mm:ss"));
+QString ListNames(const std::vector<FileTracker*>& files) {
+    QStringList names;
+    for (const FileTracker* file : files)
+        names << QFileInfo(file->Path()).fileName();
+    return names.join(", ");
 }
 
-/// Returns a photo that is taken now.
-QByteArray TakePhoto() {
-    static const QByteArray picture = [] {
-        QImage image(2000, 1500, QImage::Format_RGB32);
-        image.fill(Qt::blue);
-        QBuffer buffer;
-        image.save(&buffer, "JPEG");
-        return buffer.data();
-    }();
-    return SetTimeTaken(picture, GetCurrentUtcTime());
-}
-
-/// Returns a photo with another picture, but with the same metadata. Each number gives another picture.
-QByteArray Retouch(QByteArray photo, int number) {
-    // This table of a JPEG file decides how bright the picture is. Changing it is much faster than painting.
-    const qsizetype table = photo.indexOf("\xFF\xDB") + 5;
-    photo[table] = char(1 + number % 255);
-    photo[table + 1] = char(100 + number / 255);
-    return photo;
-}
-
-QByteArray ReadFile(const QString& path) {
-    QFile file(path);
-    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-}
-
-void SetFileTime(const QString& path, const QDateTime& time) {
-    QFile file(path);
-    if (file.exists() && !(file.open(QFile::ReadWrite) && file.setFileTime(time, QFile::FileModificationTime)))
-        throw Exception("Time not set: " + path);
-}
-
-/// Writes a file at the time of the simulated clock.
-void WriteFileNow(const QString& path, const QByteArray& bytes) {
-    WriteFile(path, bytes);
-    SetFileTime(path, GetCurrentUtcTime());
+/// True if the file comes straight from a camera. The next memory card may have a file with the same name.
+bool IsOnMemoryCard(const FileTracker& file) {
+    return file.Path().contains("/DCIM/");
 }
 
 } // namespace
 
-/// Adds an asset. The file of a photo is a real picture, and other files have only a few bytes. One file in ten is so
-/// long that it is sent in two parts.
-QString UploadSimulation::Add(int number, int variant) {
+/// Adds an asset. Depending on the user's settings, the program makes copies of the files. If it does, the user keeps
+/// the originals of only every second asset.
+QString UploadSimulation::Add(int number, Choices choices) {
     constexpr size_t BatchIndexes[] = {0, 1, 0, 1, 2, 3};
-    const auto batch = Dbs::Batches()[batches_[BatchIndexes[variant % 6]]];
-    const bool keepsOriginal = variant / 6 % 2 == 0;
-    const bool hasTwoParts = variant / 12 % 10 == 7;
+    const auto batch = Dbs::Batches()[batches_[BatchIndexes[choices.Next(std::size(BatchIndexes))]]];
+    const bool isIllustration = batch->Type() == BatchType::Illustration;
+    const bool hasCopies = Dbs::Admin().CopyFileOnImport(batch->Type());
+    const bool keepsOriginals = choices.Next(2) == 0 || !hasCopies;
+    const bool isOnCard = choices.Next(2) == 0 && !isIllustration;
+    const bool hasTwoParts = choices.Next(10) == 7, hasTexts = choices.Next(2) == 0,
+               hasCopyright = choices.Next(2) == 0;
     const QString name = MakeUniqueText(number);
-    static const QByteArray firstPart = MakeRandomBytes(SimulatedObjectStorage::PartSize).replace('p', 'q');
-    TrackedAsset tracked;
-    const bool isPhoto = batch->BatchMediaType() == MediaType::Photo;
-    tracked.file = (isPhoto ? TakePhoto() : QByteArray()) + (hasTwoParts ? firstPart : QByteArray())
-                   + (variant / 24 % 2 == 0 ? MakeCameraTexts(tracked, name) : QByteArray()) + name.toUtf8();
-    const auto asset = AddAsset(*batch, name, tracked.file);
-    const QString path = GetTempPath(name) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
-    asset->SetFileOrigPath(path);
-    asset->Change([&](AssetFields& f) { f.File = {FileFingerprint::Read(asset->LocalCopyFilePath())}; });
+    TrackedAsset tracked{.number = number};
+    tracked.takenAt = GetCurrentUtcTime();
+    ChooseNewFiles(tracked, batch->BatchMediaType(), (isOnCard ? "DCIM/" : "") + name,
+                   {tracked.takenAt, hasTexts ? MakeCameraTexts(tracked, name) : QByteArray(), hasTwoParts});
+    const auto asset = AddAsset(*batch, name, tracked.file.Chosen().content);
+    tracked.id = asset->ID();
+    WriteFileAt(GetCurrentUtcTime(), asset->LocalCopyFilePath(), tracked.file.Chosen().content);
+    if (isIllustration)
+        WriteFileAt(GetCurrentUtcTime(), asset->LocalCopyRasterPath(), tracked.jpeg.Chosen().content);
+    if (keepsOriginals)
+        for (FileTracker* file : tracked.Files())
+            file->PutBack();
+    if (!hasCopies)
+        asset->DeleteFullResFiles();
+    StoreFileFacts(*asset, tracked.file, tracked.jpeg);
     asset->SetStockDirty(true);
     asset->SetNeedsFullWrite(true);
+    if (hasCopyright && site_ == AgencySite::Quarrin)
+        asset->SetCopyright("from a sheet");
     for (const ImgSize size : {ImgSize::Small, ImgSize::Large})
         WriteFile(asset->GetImagePath(size), "picture");
-    if (variant / 48 % 2 == 0 && site_ == AgencySite::Quarrin)
-        asset->SetCopyright("from a sheet");
-    SetFileTime(asset->LocalCopyFilePath(), GetCurrentUtcTime());
-    if (keepsOriginal)
-        WriteFileNow(path, tracked.file);
-    if (batch->Type() == BatchType::Illustration) {
-        tracked.raster = "raster of " + name.toUtf8();
-        const QByteArray digest = ComputeDigest(tracked.raster);
-        const AssetRaster raster{path + ".jpg", {{digest, tracked.raster.size(), digest}}};
-        asset->Change([&](AssetFields& f) { f.Raster = raster; });
-        WriteFileNow(keepsOriginal ? raster.RasterOrigPath : asset->LocalCopyRasterPath(), tracked.raster);
-    }
-    const QStringList words = AddKeywordsOfFile(asset, variant / 96);
-    tracked.id = asset->ID();
+    const QStringList words = AddKeywordsOfFile(asset, choices);
     trackedAssets_[number] = tracked;
-    return "add to " + asset->BatchName() + (hasTwoParts ? ", in two parts" : "")
-           + (keepsOriginal ? "" : ", without its original file")
+    return "add to " + asset->BatchName() + (hasTwoParts ? ", in two parts" : "") + (isOnCard ? ", from a card" : "")
+           + (hasCopies ? "" : ", without a copy") + (keepsOriginals ? "" : ", without its original file")
            + (words.isEmpty() ? QString() : ", with the keywords " + words.join(", "));
+}
+
+/// Makes the files of a new asset, or new files for an old one. The agency must get them.
+void UploadSimulation::ChooseNewFiles(TrackedAsset& tracked, MediaType type, const QString& name,
+                                      const SimulatedMedia::Details& details) const {
+    using enum SimulatedMedia::Format;
+    const bool isIllustration = type == MediaType::Illustration;
+    const SimulatedMedia::Format format = isIllustration ? VectorFile : type == MediaType::Video ? Clip : Photo;
+    const QString label = name.section('/', -1), suffix = isIllustration ? ".eps" : format == Clip ? ".mov" : ".jpg";
+    const auto choose = [&](FileTracker& file, SimulatedMedia::Format fileFormat, const QString& path) {
+        if (!file.Exists())
+            file = FileTracker(fileFormat);
+        file.Choose(path, {SimulatedMedia::MakeFile(fileFormat, label, details), GetCurrentUtcTime()});
+    };
+    choose(tracked.file, format, GetTempPath(name + suffix));
+    if (isIllustration)
+        choose(tracked.jpeg, Photo, GetTempPath(name + suffix + ".jpg"));
+}
+
+/// Adds up to two keywords as if the import had found them in the file, and has their meanings looked up.
+QStringList UploadSimulation::AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, Choices choices) {
+    const bool isEnglish = &KeywordText::Language() == &Refs::Languages().DefaultLanguage();
+    Keywords keywords = asset->Keywords();
+    for (int count = choices.Next(3); count > 0; --count) {
+        const Word& word = GetWords()[size_t(choices.Next(int(GetWords().size())))];
+        keywords.Add(isEnglish ? word.first : word.second, true);
+    }
+    const QStringList words = keywords.Texts;
+    asset->SetKeywords(std::move(keywords));
+    Macros::LookupKeywords().Request(words, {asset});
+    return words;
 }
 
 /// Returns texts as a camera writes them into a file, and notes what the portal may find in them.
@@ -137,219 +137,235 @@ QByteArray UploadSimulation::MakeCameraTexts(TrackedAsset& tracked, const QStrin
                              .toUtf8());
 }
 
-QString UploadSimulation::ReplaceFile(int number, int variant) {
-    TrackedAsset& tracked = trackedAssets_[number];
+/// Chooses "Replace File". Usually the user chooses the version that is in place of the old one now. Otherwise, or if
+/// there is none, the user exports a new version to another place.
+QString UploadSimulation::ReplaceFile(TrackedAsset& tracked, Choices choices) {
     const auto asset = Dbs::Assets()[tracked.id];
-    if (asset->AssetMediaType() != MediaType::Photo && !asset->PhysicalUploadFilesFound()) {
-        if (!asset->FileOrigPath().isEmpty())
-            WriteFileNow(asset->FileOrigPath(), tracked.file);
-        if (!asset->RasterOrigPath().isEmpty())
-            WriteFileNow(asset->RasterOrigPath(), tracked.raster);
-        // An upload may use a copy in the data folder instead of the original. If that copy was overwritten, it still
-        // is.
-        tracked.isOverwritten &= asset->FilePath() != asset->FileOrigPath();
-        return "restore the original files";
-    }
     if (!AssetGrid::CommandAllow(AssetGridCommand::ReImport, {asset}).IsAllowed)
         return {};
-    tracked.isOverwritten = false;
-    const bool isPhoto = asset->AssetMediaType() == MediaType::Photo;
-    // Usually the user chooses the version that was exported over the original.
-    if (isPhoto && variant % 4 > 0 && HasUnacceptedVersion(tracked)) {
-        ReplacePhoto(tracked, asset->FileOrigPath());
-        return "replace file by its newer version";
+    clock_.Advance(1'000);
+    tracked.hasCorrectedTime = false;
+    const bool hasTexts = choices.Next(2) == 1;
+    const bool choosesCurrentFiles = choices.Next(4) < 3 && HasNewFilesInPlace(tracked);
+    if (choosesCurrentFiles) {
+        for (FileTracker* file : tracked.Files())
+            file->ChooseCurrent();
+    } else {
+        const QString name = MakeUniqueText(tracked.number);
+        abandonedUploads_ << asset->FileOrigName();
+        ChooseNewFiles(tracked, asset->AssetMediaType(), name,
+                       {tracked.takenAt, hasTexts ? MakeCameraTexts(tracked, name) : QByteArray()});
+        for (FileTracker* file : tracked.Files())
+            file->PutBack();
     }
-    const QString name = MakeUniqueText(number);
-    const QByteArray cameraTexts = variant % 2 ? MakeCameraTexts(tracked, name) : QByteArray();
-    abandonedUploads_ << asset->FileOrigName();
-    if (!isPhoto)
-        return ReplaceFileDirectly(tracked, cameraTexts + name.toUtf8());
-    WriteFileNow(GetTempPath(name + ".jpg"), TakePhoto() + cameraTexts + name.toUtf8());
-    ReplacePhoto(tracked, GetTempPath(name + ".jpg"));
-    return cameraTexts.isEmpty() ? "replace file" : "replace file, with texts in it";
+    if (asset->AssetMediaType() == MediaType::Photo)
+        ReplacePhoto(tracked);
+    else
+        ReplaceFilesDirectly(tracked);
+    return choosesCurrentFiles ? "replace file by the version in its place"
+                               : "replace file by " + tracked.file.Label() + (hasTexts ? ", with texts in it" : "");
 }
 
-void UploadSimulation::ReplacePhoto(TrackedAsset& tracked, const QString& path) {
-    tracked.file = ReadFile(path);
-    Macros::ReImportAsset().Request(tracked.id, path);
+/// True if each file of the asset has another version in its place, and they belong together.
+bool UploadSimulation::HasNewFilesInPlace(TrackedAsset& tracked) {
+    return std::ranges::all_of(tracked.Files(), [&](const FileTracker* file) {
+        return file->GetState() == FileState::OtherVersion && file->CurrentLabel() == tracked.file.CurrentLabel();
+    });
+}
+
+void UploadSimulation::ReplacePhoto(const TrackedAsset& tracked) {
+    // If the user has corrected the time in the old photo, the program may ask whether this is another one.
+    Platform().answers = {true};
+    Macros::ReImportAsset().Request(tracked.id, tracked.file.Path());
     WaitUntilIdle();
+    Platform().answers.clear();
     if (Dbs::History().AsList().back()->Failed)
         throw Violation{"a file could not be replaced", Dbs::History().AsList().back()->Result};
 }
 
-/// Replaces the file of a video or an illustration without the program's import, which would need real media. For an
-/// illustration, it replaces both files.
-QString UploadSimulation::ReplaceFileDirectly(TrackedAsset& tracked, const QByteArray& file) {
+/// Replaces the file of a video, or both files of an illustration, without the program's import, which would need real
+/// media.
+void UploadSimulation::ReplaceFilesDirectly(const TrackedAsset& tracked) {
     const auto asset = Dbs::Assets()[tracked.id];
+    asset->DeleteFullResFiles();
     const auto copy = std::make_shared<Asset>(*asset);
-    const bool isDrawing = asset->AssetMediaType() == MediaType::Illustration;
-    const QString path = GetTempPath(GetFileLabel(file)) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
-    tracked.file = file;
-    WriteFileNow(path, tracked.file);
-    QFile::remove(asset->LocalCopyFilePath());
-    if (isDrawing) {
-        tracked.raster = "raster of " + GetFileLabel(file).toUtf8();
-        WriteFileNow(path + ".jpg", tracked.raster);
-        QFile::remove(asset->LocalCopyRasterPath());
+    StoreFileFacts(*copy, tracked.file, tracked.jpeg);
+    if (Dbs::Admin().CopyFileOnImport(asset->Batch()->Type())) {
+        WriteFileAt(tracked.file.Chosen().modifiedAt, asset->LocalCopyFilePath(), tracked.file.Chosen().content);
+        if (tracked.jpeg.Exists())
+            WriteFileAt(tracked.jpeg.Chosen().modifiedAt, asset->LocalCopyRasterPath(), tracked.jpeg.Chosen().content);
     }
-    copy->Change([&](AssetFields& f) {
-        f.FileOrigPath = path;
-        f.File = {FileFingerprint::Read(path)};
-        if (isDrawing)
-            f.Raster = AssetRaster{path + ".jpg", {FileFingerprint::Read(path + ".jpg")}};
-    });
     if (!copy->IsLocal())
         copy->SetReImported(true);
     copy->TrackEditForPortal(*asset);
     Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
-    return isDrawing ? "replace both files" : "replace file";
 }
 
-/// Changes an original file of an asset: the user exports it again, another program writes metadata into it, or the
-/// next memory card has a photo of this name.
-QString UploadSimulation::ChangeOriginal(int number, int variant) {
-    TrackedAsset& tracked = trackedAssets_[number];
-    const auto asset = Dbs::Assets()[tracked.id];
-    const bool isPhoto = asset->AssetMediaType() == MediaType::Photo;
-    const bool isRaster = !tracked.raster.isEmpty() && variant % 2 == 0;
-    const QString path = isRaster ? asset->RasterOrigPath() : asset->FileOrigPath();
-    if (!QDir::isAbsolutePath(path))
+/// Returns the files that the user changes in one step. An illustration has two, and sometimes the user forgets one.
+std::vector<FileTracker*> UploadSimulation::ChooseFiles(TrackedAsset& tracked, Choices& choices) {
+    std::vector<FileTracker*> files = tracked.Files();
+    if (const int forgotten = choices.Next(4); size_t(forgotten) < files.size() && files.size() > 1)
+        files.erase(files.begin() + forgotten);
+    return files;
+}
+
+/// Exports a retouched photo, a drawing or a clip over the old version.
+QString UploadSimulation::ExportAgain(TrackedAsset& tracked, Choices choices) {
+    // The program can't tell an export to a memory card from a clip on another card.
+    if (tracked.hasCorrectedTime
+        || (tracked.file.Format() == SimulatedMedia::Format::Clip && IsOnMemoryCard(tracked.file)))
+        return {};
+    const std::vector<FileTracker*> files = ChooseFiles(tracked, choices);
+    if (std::ranges::count(files, FileState::OtherPhotoOrClip, &FileTracker::GetState) > 0)
         return {};
     clock_.Advance(1'000);
-    QDateTime time = GetCurrentUtcTime();
-    QString description;
-    const QByteArray& current = isRaster ? tracked.raster : tracked.file;
-    const QByteArray withoutLabel = current.chopped(GetFileLabel(current).size());
-    QByteArray changed;
-    if (isPhoto && variant % 8 == 0) {
-        if (!QFile::exists(path))
-            return {};
-        changed = WriteExif(ReadFile(path), "Exif.Image.ImageDescription", MakeUniqueText(number));
-        description = "another program writes metadata into the file";
-    } else if (isPhoto && variant % 8 == 1) {
-        time = time.addDays(variant / 8 % 2 ? 1 : -1);
-        changed = Retouch(SetTimeTaken(withoutLabel + OtherPhoto, time), ++lastTextNumber_);
-        description = "the next memory card has another photo of this name";
-    } else {
-        const bool isOld = variant / 8 % 3 == 0;
-        // Without a copy, the program can notice an old file only by its size.
-        changed = withoutLabel + (isOld ? QByteArray(current.size(), '-') : "") + MakeUniqueText(number).toUtf8();
-        if (isPhoto)
-            changed = Retouch(changed, lastTextNumber_);
-        time = time.addDays(isOld ? -100 : 0);
-        description = "export " + GetFileLabel(changed) + (isOld ? " with an old date" : "");
+    // Some programs give a new version the time of the old one.
+    const bool isOld = choices.Next(3) == 0;
+    const QDateTime time = GetCurrentUtcTime().addDays(isOld ? -100 : 0);
+    const QString label = MakeUniqueText(tracked.number);
+    for (FileTracker* file : files)
+        file->Save({SimulatedMedia::MakeFile(file->Format(), label, {tracked.takenAt}), time});
+    return "export " + label + " over " + ListNames(files) + (isOld ? ", with an old date" : "");
+}
+
+/// Changes only the metadata of the files: the user rates a photo, gives it a keyword, or corrects its time.
+QString UploadSimulation::EditFileMetadata(TrackedAsset& tracked, Choices choices) {
+    clock_.Advance(1'000);
+    std::vector<FileTracker*> files = ChooseFiles(tracked, choices);
+    std::erase_if(files, [](const FileTracker* file) {
+        return file->Format() == SimulatedMedia::Format::VectorFile
+               || !IsOneOf(file->GetState(), {FileState::SameVersion, FileState::OtherVersion});
+    });
+    const int number = ++lastTextNumber_;
+    const bool correctsTime = choices.Next(3) == 0 && tracked.file.Format() == SimulatedMedia::Format::Photo
+                              && tracked.file.GetState() == FileState::SameVersion;
+    tracked.hasCorrectedTime |= correctsTime && !files.empty();
+    for (FileTracker* file : files) {
+        const QByteArray content = ReadFileIfExists(file->Path());
+        file->Save({correctsTime ? SimulatedMedia::SetTimeTaken(content, tracked.takenAt.addSecs(60 * number))
+                                 : SimulatedMedia::EditMetadata(content, file->Format(), number),
+                    GetCurrentUtcTime()});
     }
-    // An upload sends the original only if the program has no copy of it.
-    tracked.isOverwritten |= asset->FilePath() == path;
-    const bool isProgramClosed = variant / 24 % 4 == 0;
-    if (isProgramClosed) {
-        WaitFor(Env::HandleApplicationClosing());
-        EndProgram();
+    return files.empty() ? QString()
+                         : (correctsTime ? "correct the time in " : "change other metadata in ") + ListNames(files);
+}
+
+/// Puts another memory card in, which has another photo or clip of this name, or puts the right one back.
+QString UploadSimulation::SwapMemoryCard(TrackedAsset& tracked) {
+    FileTracker& file = tracked.file;
+    if (!IsOnMemoryCard(file) || file.GetState() == FileState::Missing)
+        return {};
+    clock_.Advance(1'000);
+    if (file.GetState() == FileState::OtherPhotoOrClip) {
+        file.PutBack();
+        return "put the right memory card back in";
     }
-    WriteFile(path, changed);
-    SetFileTime(path, time);
-    if (isProgramClosed)
-        StartProgram();
-    return description + (isProgramClosed ? " while the program is closed" : "");
+    const QDateTime time = tracked.takenAt.addDays(++lastTextNumber_ % 2 ? 1 : -1);
+    // The pictures with neighbouring numbers may be similar, so take another number.
+    const QString label = "other-" + QString::number(500 + lastTextNumber_);
+    file.SaveOtherPhotoOrClip({SimulatedMedia::MakeFile(file.Format(), label, {time}), time});
+    return "put another memory card in, which has " + label + " in place of " + QFileInfo(file.Path()).fileName();
+}
+
+/// Deletes original files, or unplugs their drive. PutFilesBack brings them back.
+QString UploadSimulation::RemoveFiles(TrackedAsset& tracked, Choices choices) {
+    std::vector<FileTracker*> files = ChooseFiles(tracked, choices);
+    std::erase_if(files, [](FileTracker* file) { return !file->Remove(); });
+    if (files.empty())
+        return {};
+    tracked.mayLackOneFile |= Dbs::Assets()[tracked.id]->IsUploading();
+    return "unplug the drive with " + ListNames(files);
+}
+
+/// Puts the right drive or memory card back in.
+QString UploadSimulation::PutFilesBack(TrackedAsset& tracked) {
+    std::vector<FileTracker*> files = tracked.Files();
+    std::erase_if(files, [](const FileTracker* file) {
+        return !IsOneOf(file->GetState(), {FileState::Missing, FileState::OtherPhotoOrClip});
+    });
+    std::ranges::for_each(files, &FileTracker::PutBack);
+    return files.empty() ? QString() : "put back " + ListNames(files);
 }
 
 /// Damages the program's copy of an asset's file.
-QString UploadSimulation::DamageCopy(TrackedAsset& tracked, int variant) {
+QString UploadSimulation::DamageCopy(const TrackedAsset& tracked, Choices choices) {
     const QString path = Dbs::Assets()[tracked.id]->LocalCopyFilePath();
     if (!QFile::exists(path))
         return {};
-    QByteArray other = tracked.file;
-    if (variant % 3 == 0)
-        other.back() = 'x';
-    else if (variant % 3 == 1)
-        other += 'x';
+    QByteArray damaged = tracked.file.Chosen().content;
+    const int damage = choices.Next(3);
+    if (damage == 0)
+        damaged.back() = 'x';
+    else if (damage == 1)
+        damaged += 'x';
     else
-        other.truncate(other.size() / 2);
-    WriteFileNow(path, other);
-    tracked.isOverwritten = true;
+        damaged.truncate(damaged.size() / 2);
+    WriteFileAt(GetCurrentUtcTime(), path, damaged);
     return "overwrite the program's copy with "
-           + QStringList{"another file of the same length", "a longer one", "half of it"}[variant % 3];
+           + QStringList{"another file of the same length", "a longer one", "half of it"}[damage];
 }
 
-/// Removes an original file, as if its drive had been unplugged. ReplaceFile brings it back.
-QString UploadSimulation::RemoveDrive(TrackedAsset& tracked, int variant) {
-    const auto asset = Dbs::Assets()[tracked.id];
-    const QString path = variant % 3 ? asset->RasterOrigPath() : asset->FileOrigPath();
-    if (path.isEmpty() || !QFile::remove(path))
-        return {};
-    tracked.mayLackOneFile |= asset->IsUploading();
-    return "unplug the drive with " + QFileInfo(path).fileName();
-}
-
-/// Returns the versions that the user has exported over the asset's originals. An empty name means that there is none.
-auto UploadSimulation::FindNewerVersions(const TrackedAsset& tracked) -> FileLabels {
-    const auto asset = Dbs::Assets()[tracked.id];
-    const auto findVersion = [](const QString& path, const QByteArray& current) {
-        const QString version = QDir::isAbsolutePath(path) ? GetFileLabel(ReadFile(path)) : QString();
-        return version == OtherPhoto || version == GetFileLabel(current) ? QString() : version;
-    };
-    return {findVersion(asset->FileOrigPath(), tracked.file), findVersion(asset->RasterOrigPath(), tracked.raster)};
-}
-
-/// True if there is a newer version, and the user hasn't agreed that the old one is sold.
-bool UploadSimulation::HasUnacceptedVersion(const TrackedAsset& tracked) {
-    const FileLabels newer = FindNewerVersions(tracked);
-    return std::ranges::any_of(std::array{0, 1},
-                               [&](int i) { return !newer[i].isEmpty() && newer[i] != tracked.acceptedVersions[i]; });
-}
-
-/// True if the next upload has to send the asset's files, but they are missing or have changed. The user then has to
-/// replace them.
+/// True if the next upload has to send the asset's files, but they are missing or show something else. The user then
+/// has to put them back or replace them.
 bool UploadSimulation::LacksFilesToSend(const TrackedAsset& tracked) {
     const auto asset = Dbs::Assets()[tracked.id];
-    const auto portal = agency_.GetService<SimulatedPortal>();
     const auto contribution = FindContribution(asset->KRTID());
     const bool hasPortalFiles = contribution && contribution->isFileConfirmed && !contribution->isFileUnreadable
-                                && !asset->ReImported() && portal->GetUploadedFile(asset->KRTID()) == tracked.file
-                                && portal->GetUploadedFile(asset->KRTID(), true) == tracked.raster;
+                                && !asset->ReImported() && HasPortalVersion(tracked, tracked.file)
+                                && HasPortalVersion(tracked, tracked.jpeg);
+    const auto isUsable = [](const FileTracker& file, const QString& pathToSend) {
+        return !file.Exists() || SimulatedMedia::GetLabel(ReadFileIfExists(pathToSend)) == file.Label();
+    };
     return !hasPortalFiles
-           && (ReadFile(asset->FilePath()) != tracked.file || ReadFile(asset->RasterPath()) != tracked.raster);
+           && !(isUsable(tracked.file, asset->FilePath()) && isUsable(tracked.jpeg, asset->RasterPath()));
 }
 
-/// Notes which newer versions the Upload page names. Each warning ends with the names.
-void UploadSimulation::TrackNamedVersions(const QString& warnings) {
-    QStringList names;
-    using enum Phrase;
-    for (const Phrase phrase :
-         {OneFileChanged, ManyFilesChanged, OneFileChangedBeforeResubmission, ManyFilesChangedBeforeResubmission})
-        for (const QString& warning : warnings.split('\n'))
-            if (const QString text = Env::rsc(phrase, QString()); warning.startsWith(text))
-                names << warning.mid(text.size()).split(", ");
-    for (TrackedAsset& tracked : std::views::values(trackedAssets_)) {
-        tracked.namedVersions = {};
-        tracked.isNamedWithoutReason = false;
-        const auto asset = Dbs::Assets()[tracked.id];
-        if (!asset)
-            continue;
-        const std::array isNamed{names.contains(AssetTexts::GetLabel(*asset)),
-                                 names.contains(AssetTexts::GetLabel(*asset, /*isRaster*/ true))};
-        const FileLabels newer = FindNewerVersions(tracked);
-        for (size_t i = 0; i < newer.size(); ++i)
-            if (isNamed[i])
-                tracked.namedVersions[i] = newer[i];
-        tracked.isNamedWithoutReason =
-            (isNamed[0] || isNamed[1]) && !HasUnacceptedVersion(tracked) && !LacksFilesToSend(tracked);
+/// True if the portal has the version of the file that it must get.
+bool UploadSimulation::HasPortalVersion(const TrackedAsset& tracked, const FileTracker& file) {
+    const auto contribution = FindContribution(Dbs::Assets()[tracked.id]->KRTID());
+    const bool isRaster = &file == &tracked.jpeg;
+    return contribution
+           && file.Label()
+                  == SimulatedMedia::GetLabel(
+                      agency_.GetService<SimulatedPortal>()->GetUploadedFile(contribution->id, isRaster));
+}
+
+/// Checks that the program keeps its copies of files until the agency has them.
+void UploadSimulation::CheckCopies(TrackedAsset& tracked) {
+    const auto asset = Dbs::Assets()[tracked.id];
+    for (FileTracker* file : tracked.Files()) {
+        const QString path = file == &tracked.file ? asset->LocalCopyFilePath() : asset->LocalCopyRasterPath();
+        if (std::exchange(file->hasCopy, QFile::exists(path)) && !file->hasCopy && !asset->IsDeleted()
+            && !HasPortalVersion(tracked, *file))
+            throw Violation{"the program deletes its copy of a file before the agency has the file", file->Label()};
     }
 }
 
-/// Starts the upload. By doing so, the user agrees that the old versions of all assets are sold that the Upload page
-/// names. An impatient user doesn't wait until the page has checked the latest changes.
+void UploadSimulation::TrackNamedFiles(const SimulatedUploadPage::NamedFiles& namedFiles) {
+    for (TrackedAsset& tracked : std::views::values(trackedAssets_))
+        for (FileTracker* file : tracked.Files())
+            file->TrackNaming(namedFiles.value(QFileInfo(file->Path()).fileName(), FileState::SameVersion));
+}
+
+/// Starts the upload. An impatient user doesn't wait until the Upload page has checked the latest changes.
 void UploadSimulation::StartUpload(bool isImpatient) {
     if (!isImpatient) {
+        uploadPage_->ReturnToPage();
         clock_.Advance(1'000);
         WaitUntilIdle();
     }
     for (TrackedAsset& tracked : std::views::values(trackedAssets_)) {
-        if (tracked.isNamedWithoutReason && !isImpatient)
-            throw Violation{"the Upload page names a newer version that doesn't exist", GetFileLabel(tracked.file)};
-        for (size_t i = 0; i < tracked.namedVersions.size(); ++i)
-            if (!tracked.namedVersions[i].isEmpty())
-                tracked.acceptedVersions[i] = tracked.namedVersions[i];
+        const auto asset = Dbs::Assets()[tracked.id];
+        for (FileTracker* file : tracked.Files()) {
+            file->StartRun();
+            if (isImpatient)
+                continue;
+            if (const auto violation = file->FindWrongNaming())
+                ThrowUnlessIgnored(*violation);
+            // If the agency may already have the submission, the file can't be replaced any more.
+            if (asset->IsInQueue() && !asset->SubmissionInDoubt() && file->HasUnknownVersion())
+                ThrowUnlessIgnored({"the Upload page doesn't say that a file has changed", file->Label()});
+        }
     }
     uploadPage_->ClickStartUpload();
 }
@@ -362,22 +378,21 @@ void UploadSimulation::CheckSubmitRequests() {
         if (!request.Name().endsWith("/submit"))
             continue;
         requests << request.Name();
-        if (const TrackedAsset* tracked = FindAssetOf(request);
-            tracked && !submitRequests_.contains(request.Name()) && HasUnacceptedVersion(*tracked))
-            throw Violation{"an old version is submitted", GetFileLabel(tracked->file)};
+        TrackedAsset* tracked = FindAssetOf(request);
+        if (tracked && !submitRequests_.contains(request.Name()))
+            for (const FileTracker* file : tracked->Files())
+                if (file->HasUnknownVersion())
+                    ThrowUnlessIgnored({"an old version is submitted, and the Upload page has not named the other one",
+                                        file->Label() + ", not " + file->CurrentLabel()});
     }
     submitRequests_ = requests;
 }
 
-/// If the history says that an asset was refused because of a changed file, checks that there is such a file.
-void UploadSimulation::CheckRefusal(const TrackedAsset& tracked, const QString& message) {
-    const auto isMessage = [&](Phrase phrase) {
-        const QString textAfterName = Env::rsc(phrase, QStringLiteral("|")).section('|', -1);
-        return message.contains(textAfterName);
-    };
-    if ((isMessage(Phrase::ChangedFileNotSubmitted) && !HasUnacceptedVersion(tracked))
-        || (isMessage(Phrase::NotTheAddedFile) && !LacksFilesToSend(tracked)))
-        wrongRefusal_ = {"refused although there is no newer version", GetFileLabel(tracked.file)};
+/// If the history says that an asset was refused because of its files, checks that they have really changed.
+void UploadSimulation::CheckRefusal(TrackedAsset& tracked, const QString& message) {
+    if (SimulatedUploadPage::IsRefusalOfFile(message) && !LacksFilesToSend(tracked)
+        && std::ranges::none_of(tracked.Files(), &FileTracker::WasChangedDuringRun))
+        wrongRefusal_ = {"refused although at most the metadata of its files have changed", tracked.file.Label()};
 }
 
 } // namespace Velmora

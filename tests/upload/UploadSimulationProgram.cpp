@@ -94,7 +94,7 @@ void UploadSimulation::CreateAccount() {
     batches_ = {AddBatch("One")->ID(), AddBatch("Two")->ID(), AddBatch("Films", BatchType::Video)->ID(),
                 AddBatch("More", isQuarrin ? BatchType::EditorialVideo : BatchType::Illustration)->ID()};
     releases_ = {AddRelease("Quay", "Quay")->ID(), AddRelease("Anna", "Anna")->ID()};
-    CorrectRelease(0);
+    CorrectRelease(Choices(0));
     for (const QUuid& id : batches_)
         batchEdits_[id].TrackLocalEdit(GetShownContent(*Dbs::Batches()[id]), false);
     WaitFor(Dbs::PersistIfDirtyAsync(true));
@@ -141,7 +141,7 @@ void UploadSimulation::StartProgram() {
                 CheckRefusal(tracked, job->Result);
             }
     });
-    uploadPage_.emplace([this](const QString& warnings) { TrackNamedVersions(warnings); });
+    uploadPage_.emplace([this](const auto& namedFiles) { TrackNamedFiles(namedFiles); });
 }
 
 /// Ends the program as if it were killed: it saves nothing more, and none of its requests reaches the portal.
@@ -166,6 +166,18 @@ void UploadSimulation::EndProgram() {
     Macros::Close();
     Dbs::Close();
     Singletons::DestroyAll();
+}
+
+/// Cancels the upload or the sync. The program then doesn't learn whether its latest requests have arrived.
+void UploadSimulation::Cancel() {
+    std::ranges::for_each(proxy_.waitingRequests, [this](const auto& request) { TrackLostRequest(request); });
+    TrackLostCreation();
+    for (TrackedAsset& tracked : std::views::values(trackedAssets_))
+        tracked.mayLackOneFile = true;
+    if (Macros::UploadAssets().Running())
+        Macros::UploadAssets().Cancel();
+    else
+        Macros::Sync().Cancel();
 }
 
 void UploadSimulation::Save() {
@@ -207,13 +219,34 @@ std::list<ManualProxy::Request>::iterator UploadSimulation::FindNextRequest() {
     return std::ranges::find_if(proxy_.waitingRequests, [](const auto& request) { return request.answer.isEmpty(); });
 }
 
+/// Lets the portal carry out the next request, but holds back its answer.
+QString UploadSimulation::DelayAnswer() {
+    const auto request = FindNextRequest();
+    if (request == proxy_.waitingRequests.end())
+        return {};
+    request->answer = ForwardRequest(*request);
+    return request->Name() + " is carried out, but its answer is delayed";
+}
+
+QString UploadSimulation::DisturbRequest(Choices choices) {
+    const auto request = FindNextRequest();
+    if (request == proxy_.waitingRequests.end())
+        return {};
+    const QString name = request->Name();
+    PassRequest(request, RequestFault(1 + choices.Next(7)));
+    return name + " gets a fault";
+}
+
 /// Passes on requests until the one at which the step stops, or until the program sends no more. Only RunToEnd also
 /// delivers the answers that were delayed.
 QString UploadSimulation::PassRequests(const Step& step) {
     static const QRegularExpression id(R"(\d{8})");
     static const QStringList stops = UploadStopRequests + SyncStopRequests;
     const bool runsToEnd = step.kind == StepKind::RunToEnd;
-    const QString stop = stops[step.variant % stops.size()];
+    Choices choices(step.variant);
+    const QString stop = stops[choices.Next(int(stops.size()))];
+    // If the step stops at any request, it passes on so many before.
+    const int requestsBeforeStop = choices.Next(18);
     QRandomGenerator faults(step.faultSeed);
     for (int passedCount = 0; passedCount < 3000 && IsBusy(); ++passedCount) {
         const auto next = runsToEnd ? proxy_.waitingRequests.begin() : FindNextRequest();
@@ -221,7 +254,7 @@ QString UploadSimulation::PassRequests(const Step& step) {
             if (!clock_.SkipToNextAlarm())
                 break;
         } else if (!runsToEnd && passedCount > 0
-                   && (stop.isEmpty() ? passedCount > step.assetNumber * 3 : next->Name().replace(id, "#") == stop)) {
+                   && (stop.isEmpty() ? passedCount > requestsBeforeStop : next->Name().replace(id, "#") == stop)) {
             return "run until the program sends " + next->Name();
         } else {
             const bool hasFault = step.faultSeed && faults.bounded(10) == 0;
@@ -313,7 +346,8 @@ void UploadSimulation::TrackAnswer(TrackedAsset& tracked, const ManualProxy::Req
             refusedParts << part;
     if (request.Name().startsWith("PUT") && tracked.knowsFileIsRead && !refusedParts.isEmpty()) {
         if (tracked.edits.IsEqualExcept(GetEditableContent(*contribution), refusedParts))
-            tracked.confirmedFile = agency_.GetService<SimulatedPortal>()->GetUploadedFile(contribution->id);
+            tracked.confirmedFile =
+                SimulatedMedia::GetLabel(agency_.GetService<SimulatedPortal>()->GetUploadedFile(contribution->id));
         tracked.edits.ConfirmEqualParts(GetEditableContent(*contribution));
     }
     tracked.knowsFileIsRead = answer["extracted_metadata_present"].toBool();
@@ -377,6 +411,10 @@ QByteArray UploadSimulation::ForwardRequest(const ManualProxy::Request& request)
         TrackWrite(*tracked, *before, {request.socket, request.bytes, answer});
     if (tracked && request.Name().endsWith("/complete"))
         tracked->knowsFileIsRead = false;
+    if (tracked)
+        for (FileTracker* file : tracked->Files())
+            if (HasPortalVersion(*tracked, *file))
+                file->KeepConsent();
     return answer;
 }
 

@@ -9,6 +9,7 @@
 //     SHRINK=no        Reports a failure at once, without its steps. Finding those that matter can take minutes.
 //     WITHOUT=31,35    Switches off these options of StandIn/ServiceOptions.cpp, counted from 0. This shows which other
 //                      faults there are beside one that is known.
+//     IGNORE=old,page  Ignores violations of the rules for files if their description contains one of these texts.
 
 #include "upload/UploadSimulation.h"
 
@@ -19,7 +20,7 @@
 namespace Velmora {
 namespace {
 
-// Variants of steps that a plan needs for a purpose. UploadSimulationUser.cpp says what each variant does.
+// Variants of steps that a plan needs for a purpose. The function that carries out the step says what they do.
 constexpr int AcceptedText = 0, RefusedText = 5;
 constexpr int FileWithTexts = 1;
 constexpr int NoCopyright = 11;
@@ -29,101 +30,158 @@ constexpr int BatchChoices = 6, VideoBatch = 4, IllustrationBatch = 5;
 
 /// Makes the plan of a seed. Each seed leaves out some kinds of steps and repeats others often. Otherwise a frequent
 /// fault would end every plan before a rare one could show.
-Plan MakePlan(quint32 seed) {
-    using enum StepKind;
-    QRandomGenerator random(seed);
-    Plan plan;
-    const bool hasOptions = random.bounded(8) > 0;
-    const int optionOdds = 2 + random.bounded(4);
-    static const QStringList excludedOptions = qEnvironmentVariable("WITHOUT").split(',');
-    for (int option = 0; option < int(ServiceOption::All().size()); ++option)
-        if (random.bounded(optionOdds) == 0 && hasOptions && !excludedOptions.contains(QString::number(option)))
-            plan.push_back({EnableOption, 0, option});
-    // How many percent of the uploads have a replaced file. Such plans use Quarrin more often, since its portal reads
-    // more texts from a file.
-    const int replacePercent = random.bounded(3) ? 0 : 40;
-    if (hasOptions && random.bounded(replacePercent ? 2 : 4) == 0)
-        plan.push_back({UseQuarrin});
-    std::vector<StepKind> kinds{Upload, Sync, Review, EditTitle};
-    for (int kind = int(Add); kind < int(Count); ++kind)
-        if (StepKind(kind) != CloseBatch)
-            kinds.insert(kinds.end(), random.bounded(2) * (1 + random.bounded(4)), StepKind(kind));
-    const int assetCount = 3 + random.bounded(4);
-    // With 0 and 1 all assets are videos, with 2 all are illustrations. Otherwise they are mixed.
-    const int mediumChoice = random.bounded(8);
-    const int removeDrivePercent = random.bounded(4) ? 0 : 20, submitElsewherePercent = random.bounded(3) ? 0 : 30;
-    const int exportPercent = random.bounded(2) ? 0 : 30;
-    const bool usesRefusedTexts = random.bounded(6) == 0;
-    const bool hasFaults = random.bounded(2);
-    int assetNumber = 0;
-    const auto addStep = [&](int percent, StepKind kind, std::optional<int> variant = {}) {
-        if (random.bounded(100) < percent)
-            plan.push_back(
-                {kind, assetNumber, variant.value_or(random.bounded(240)), hasFaults ? random.generate() : 0});
-    };
-    const auto addRandomSteps = [&] {
-        addStep(exportPercent, ChangeOriginal);
-        for (int i = 0; i < 4; ++i)
-            addStep(60, kinds[random.bounded(int(kinds.size()))]);
-    };
-    const auto chooseStop = [&](StepKind operation) {
-        const int uploadStopCount = int(UploadSimulation::UploadStopRequests.size());
-        return operation == Upload ? random.bounded(uploadStopCount)
-                                   : uploadStopCount + random.bounded(int(UploadSimulation::SyncStopRequests.size()));
-    };
-    // Adds an upload or a sync with other steps before, during and after it. A nested one starts during another.
-    const std::function<void(StepKind, bool)> addRun = [&](StepKind operation, bool isNested) {
-        addStep(45, EditTitle, usesRefusedTexts ? RefusedText : AcceptedText);
-        if (operation == Upload)
-            addStep(replacePercent, ReplaceFile, FileWithTexts);
-        addStep(80,
-                operation == Sync ? Review : std::array{FixAndQueue, FixAndQueue, Queue, QueueAll}[random.bounded(4)]);
-        addStep(operation == Upload ? removeDrivePercent : 0, RemoveDrive);
-        addStep(operation == Upload ? exportPercent : 0, ChangeOriginal);
-        addStep(80, operation);
-        // Now and then the portal gets the new file, but the program never learns of it.
-        if (operation == Upload && random.bounded(100) < replacePercent) {
-            addStep(100, RunUntilRequest,
-                    int(UploadSimulation::UploadStopRequests.indexOf("PUT contributions/#/complete")));
-            addStep(100, DisturbRequest, CutOffAnswer);
+class PlanMaker {
+public:
+    explicit PlanMaker(quint32 seed) : random_(seed) {}
+
+    Plan MakePlan() {
+        ChooseOptionsOfPortal();
+        ChooseKindsOfSteps();
+        AddStep(40, ChangeSetting, ToggleSubmitAfterUpload);
+        AddStep(40, ChangeSetting, UploadInParallel);
+        const int closingDay = random_.bounded(40);
+        for (int day = 0; day < 12; ++day) {
+            AddDay();
+            if (day == closingDay)
+                AddStep(100, CloseBatch);
         }
-        for (int stops = random.bounded(3) + isNested; stops > 0; --stops) {
-            addStep(100, RunUntilRequest, chooseStop(operation));
-            // The portal carries out this request, but the program doesn't get the answer.
-            if (random.bounded(5) == 0)
-                addStep(100, DisturbRequest, random.bounded(2) ? CutOffAnswer : LoseAnswer);
-            addStep(40, DelayAnswer);
-            addRandomSteps();
-            if (!isNested && random.bounded(4) == 0)
-                addRun(operation == Upload ? Sync : Upload, true);
-        }
-        if (operation == Upload && random.bounded(100) < submitElsewherePercent) {
-            addStep(100, std::array{Cancel, Restart, Crash}[random.bounded(3)]);
-            addStep(100, SubmitElsewhere);
-        }
-        addStep(isNested ? 0 : 100, RunToEnd);
-        addRandomSteps();
-    };
-    addStep(40, ChangeSetting, ToggleSubmitAfterUpload);
-    addStep(40, ChangeSetting, UploadInParallel);
-    const int closingDay = random.bounded(40);
-    // Two days out of three go on with the asset of the day before.
-    for (int day = 0; day < 12; ++day) {
-        assetNumber = random.bounded(3) ? assetNumber : random.bounded(assetCount);
-        if (mediumChoice < 3)
-            addStep(100, Add, random.bounded(40) * BatchChoices + (mediumChoice < 2 ? VideoBatch : IllustrationBatch));
-        else
-            addStep(100, Add);
-        // Empties the copyright. The portal may then find another one in the next file.
-        addStep(2 * replacePercent, EditDetail, NoCopyright);
-        addStep(25, ToggleRelease);
-        addRun(Upload, false);
-        addRun(Sync, false);
-        if (day == closingDay)
-            addStep(100, CloseBatch);
+        return plan_;
     }
-    return plan;
-}
+
+private:
+    using enum StepKind;
+
+    bool IsTrueFor(int percent) { return random_.bounded(100) < percent; }
+
+    void ChooseOptionsOfPortal() {
+        const bool hasOptions = random_.bounded(8) > 0;
+        const int optionOdds = 2 + random_.bounded(4);
+        static const QStringList excludedOptions = qEnvironmentVariable("WITHOUT").split(',');
+        for (int option = 0; option < int(ServiceOption::All().size()); ++option)
+            if (random_.bounded(optionOdds) == 0 && hasOptions && !excludedOptions.contains(QString::number(option)))
+                plan_.push_back({EnableOption, 0, option});
+        replacePercent_ = random_.bounded(3) ? 0 : 40;
+        // Replace files more often on Quarrin, since its portal reads more texts from a file.
+        if (hasOptions && random_.bounded(replacePercent_ ? 2 : 4) == 0)
+            plan_.push_back({UseQuarrin});
+    }
+
+    void ChooseKindsOfSteps() {
+        randomKinds_ = {Upload, Sync, Review, EditTitle};
+        for (int kind = int(Add); kind < int(Count); ++kind)
+            if (StepKind(kind) != CloseBatch)
+                randomKinds_.insert(randomKinds_.end(), random_.bounded(2) * (1 + random_.bounded(4)), StepKind(kind));
+        assetCount_ = 3 + random_.bounded(4);
+        const int medium = random_.bounded(8);
+        onlyBatch_ = medium < 2 ? VideoBatch : medium == 2 ? IllustrationBatch : std::optional<int>();
+        submitElsewherePercent_ = random_.bounded(3) ? 0 : 30;
+        changeFilePercent_ = random_.bounded(2) ? 0 : 30;
+        usesRefusedTexts_ = random_.bounded(6) == 0;
+        hasFaults_ = random_.bounded(2);
+    }
+
+    void AddStep(int percent, StepKind kind, std::optional<int> variant = {}) {
+        constexpr int VariantCount = 1'000'000;
+        if (IsTrueFor(percent))
+            plan_.push_back({kind, assetNumber_, variant.value_or(random_.bounded(VariantCount)),
+                             hasFaults_ ? random_.generate() : 0});
+    }
+
+    void AddRandomSteps() {
+        AddFileChange();
+        for (int i = 0; i < 4; ++i)
+            AddStep(60, randomKinds_[size_t(random_.bounded(int(randomKinds_.size())))]);
+    }
+
+    /// Changes an original file outside the program.
+    void AddFileChange() {
+        AddStep(changeFilePercent_, std::array{ExportAgain, ExportAgain, EditFileMetadata, SwapMemoryCard,
+                                               RemoveFiles}[size_t(random_.bounded(5))]);
+    }
+
+    void AddDay() {
+        // Two days out of three go on with the asset of the day before.
+        assetNumber_ = random_.bounded(3) ? assetNumber_ : random_.bounded(assetCount_);
+        if (onlyBatch_)
+            AddStep(100, Add, random_.bounded(100'000) * BatchChoices + *onlyBatch_);
+        else
+            AddStep(100, Add);
+        // Empties the copyright. The portal may then find another one in the next file.
+        AddStep(2 * replacePercent_, EditDetail, NoCopyright);
+        AddStep(25, ToggleRelease);
+        AddUpload(/*isNested*/ false);
+        AddSync(/*isNested*/ false);
+    }
+
+    /// Adds an upload with other steps before, during and after it. A nested one starts during a sync.
+    void AddUpload(bool isNested) {
+        AddStep(45, EditTitle, usesRefusedTexts_ ? RefusedText : AcceptedText);
+        AddStep(replacePercent_, ReplaceFile, FileWithTexts);
+        AddStep(80, std::array{FixAndQueue, FixAndQueue, Queue, QueueAll}[size_t(random_.bounded(4))]);
+        AddFileChange();
+        AddStep(80, Upload);
+        // Now and then the portal gets the new file, but the program never learns of it.
+        if (IsTrueFor(replacePercent_)) {
+            AddStep(100, RunUntilRequest,
+                    int(UploadSimulation::UploadStopRequests.indexOf("PUT contributions/#/complete")));
+            AddStep(100, DisturbRequest, CutOffAnswer);
+        }
+        AddInterruptions(Upload, isNested);
+        if (IsTrueFor(submitElsewherePercent_)) {
+            AddStep(100, std::array{Cancel, Restart, Crash}[size_t(random_.bounded(3))]);
+            AddStep(100, SubmitElsewhere);
+        }
+        AddStep(isNested ? 0 : 100, RunToEnd);
+        AddRandomSteps();
+    }
+
+    /// Does the same for a sync. A nested one starts during an upload.
+    void AddSync(bool isNested) {
+        AddStep(45, EditTitle, usesRefusedTexts_ ? RefusedText : AcceptedText);
+        AddStep(80, Review);
+        AddStep(80, Sync);
+        AddInterruptions(Sync, isNested);
+        AddStep(isNested ? 0 : 100, RunToEnd);
+        AddRandomSteps();
+    }
+
+    /// Stops the upload or the sync at some of its requests, and adds other steps there.
+    void AddInterruptions(StepKind operation, bool isNested) {
+        for (int stops = random_.bounded(3) + isNested; stops > 0; --stops) {
+            AddStep(100, RunUntilRequest, ChooseStop(operation));
+            // The portal carries out this request, but the program doesn't get the answer.
+            if (random_.bounded(5) == 0)
+                AddStep(100, DisturbRequest, random_.bounded(2) ? CutOffAnswer : LoseAnswer);
+            AddStep(40, DelayAnswer);
+            AddRandomSteps();
+            if (!isNested && random_.bounded(4) == 0)
+                operation == Upload ? AddSync(true) : AddUpload(true);
+        }
+    }
+
+    /// Returns the variant of RunUntilRequest for a random request of an upload or a sync.
+    int ChooseStop(StepKind operation) {
+        const int uploadStops = int(UploadSimulation::UploadStopRequests.size());
+        const int syncStops = int(UploadSimulation::SyncStopRequests.size());
+        const int stop = operation == Upload ? random_.bounded(uploadStops) : uploadStops + random_.bounded(syncStops);
+        return stop + (uploadStops + syncStops) * random_.bounded(1'000);
+    }
+
+    QRandomGenerator random_;
+    Plan plan_;
+    /// The kinds of the random steps. A kind that is listed several times happens more often.
+    std::vector<StepKind> randomKinds_;
+    int assetCount_ = 0, assetNumber_ = 0;
+    /// The batch that gets all assets, so that all of them are videos or illustrations. Usually they are mixed.
+    std::optional<int> onlyBatch_;
+    /// How often these steps come before an upload, in percent.
+    int replacePercent_ = 0, changeFilePercent_ = 0;
+    /// How often another computer submits an asset during an upload, in percent.
+    int submitElsewherePercent_ = 0;
+    bool usesRefusedTexts_ = false;
+    /// True if some of the requests fail.
+    bool hasFaults_ = false;
+};
 
 /// Returns a shorter plan that fails in the same way: without the steps and faults that don't matter for that.
 Plan ShrinkPlan(Plan plan, const QString& kind) {
@@ -187,7 +245,7 @@ TEST(UploadSimulation, NothingWrongIsSubmittedAndNothingIsLost) {
     const QStringList seeds = qEnvironmentVariable("SEEDS", "1-12").split('-');
     Totals totals;
     for (quint32 seed = seeds.first().toUInt(); seed <= seeds.last().toUInt(); ++seed) {
-        Plan plan = MakePlan(seed);
+        Plan plan = PlanMaker(seed).MakePlan();
         if (const auto violation = PlayPlan(seed, plan, totals))
             ADD_FAILURE() << "Seed " << seed << ": " << DescribeViolation(plan, *violation).toStdString();
     }

@@ -1,0 +1,99 @@
+#include "upload/FileTracker.h"
+
+#include "StandIn/ServiceTools.h"
+#include "support/SampleUploads.h"
+
+#include <QFile>
+
+namespace Velmora {
+
+QByteArray ReadFileIfExists(const QString& path) {
+    QFile file(path);
+    return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+void WriteFileAt(const QDateTime& time, const QString& path, const QByteArray& content) {
+    SampleUploads::WriteFile(path, content);
+    QFile file(path);
+    if (!file.open(QFile::ReadWrite) || !file.setFileTime(time, QFile::FileModificationTime))
+        throw Exception("Time not set: " + path);
+}
+
+void FileTracker::Choose(const QString& path, const Version& version) {
+    path_ = path;
+    chosen_ = lastSaved_ = version;
+    RememberVersion(version);
+    TrackNaming(FileState::SameVersion);
+    versionKnownInRun_.clear();
+    knownVersions_.clear();
+    hasCopy = false;
+}
+
+FileState FileTracker::GetState() const {
+    const QString label = CurrentLabel();
+    if (label.isEmpty())
+        return FileState::Missing;
+    if (label == Label())
+        return FileState::SameVersion;
+    return std::ranges::count(versions_, label, &Version::Label) ? FileState::OtherVersion
+                                                                 : FileState::OtherPhotoOrClip;
+}
+
+void FileTracker::Save(const Version& version) {
+    lastSaved_ = version;
+    RememberVersion(version);
+    PutBack();
+}
+
+void FileTracker::RememberVersion(const Version& version) {
+    if (std::ranges::count(versions_, version.Label(), &Version::Label) == 0)
+        versions_.push_back(version);
+}
+
+void FileTracker::SaveOtherPhotoOrClip(const Version& version) {
+    WriteFileAt(version.modifiedAt, path_, version.content);
+    wasChangedDuringRun_ = true;
+}
+
+void FileTracker::PutBack() {
+    WriteFileAt(lastSaved_.modifiedAt, path_, lastSaved_.content);
+    wasChangedDuringRun_ |= GetState() != FileState::SameVersion;
+}
+
+bool FileTracker::Remove() {
+    const bool wasThere = QFile::remove(path_);
+    wasChangedDuringRun_ |= wasThere;
+    return wasThere;
+}
+
+void FileTracker::TrackNaming(FileState state) {
+    namedState_ = state;
+    namedVersion_ = state == FileState::OtherVersion ? CurrentLabel() : QString();
+}
+
+std::optional<Violation> FileTracker::FindWrongNaming() const {
+    if (namedState_ == FileState::SameVersion || namedState_ == GetState())
+        return {};
+    static const QStringList descriptions{"is the same, or has only other metadata", "has changed",
+                                          "is another photo or clip", "is missing"};
+    return Violation{"the Upload page says that a file " + descriptions[int(namedState_)] + ", but it "
+                         + descriptions[int(GetState())],
+                     Label()};
+}
+
+void FileTracker::StartRun() {
+    versionKnownInRun_ = namedVersion_;
+    wasChangedDuringRun_ = GetState() != FileState::SameVersion;
+}
+
+void FileTracker::KeepConsent() {
+    if (!versionKnownInRun_.isEmpty())
+        knownVersions_ << versionKnownInRun_;
+}
+
+bool FileTracker::HasUnknownVersion() const {
+    return GetState() == FileState::OtherVersion && CurrentLabel() != versionKnownInRun_
+           && !knownVersions_.contains(CurrentLabel());
+}
+
+} // namespace Velmora
