@@ -61,7 +61,7 @@ Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket)
 Task<> AssetFileUpload::UploadFileAsync(FileToSend file, bool isReplacement) {
     const qint64 startedAt = Clock::Current().MonotonicMs();
     const QString contributionID = asset_.KRTID();
-    const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(file.Path, stop_);
+    const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(file.Path, file.RasterName, stop_);
     ChunkedUpload upload(
         file.Path, length,
         [&](auto chunk) { return UploadChunkWithRetriesAsync(std::move(chunk), contributionID, file.IsRaster, stop_); },

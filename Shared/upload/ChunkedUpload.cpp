@@ -1,19 +1,17 @@
 #include "upload/ChunkedUpload.h"
 
-#include "backend/APIExceptions.h"
-#include "runtime/Env.h"
-#include "runtime/Phrase.h"
 #include "upload/AWS.h"
 #include "upload/CancellableFileReader.h"
+#include "upload/UploadExceptions.h"
 
 #include <cmath>
 
 namespace Velmora {
 
-Task<qint64> ChunkedUpload::GetFileSizeAsync(QString path, std::stop_token stop) {
+Task<qint64> ChunkedUpload::GetFileSizeAsync(QString path, QString otherFileName, std::stop_token stop) {
     const PathInfo file = co_await CancellableFileReader::CheckAsync(path, std::move(stop));
     if (!file.Exists || file.IsFolder)
-        throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable));
+        throw AssetFileFailure(Phrase::UploadFileNotReadable, otherFileName);
     co_return file.Size;
 }
 

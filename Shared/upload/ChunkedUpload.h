@@ -40,7 +40,8 @@ public:
     ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress, std::stop_token stop);
 
     /// Returns the size of a file. Throws APIFatalException if the file is missing or its drive doesn't respond.
-    static Task<qint64> GetFileSizeAsync(QString path, std::stop_token stop);
+    /// `otherFileName` is empty for the main file of an asset, see AssetFileFailure.
+    static Task<qint64> GetFileSizeAsync(QString path, QString otherFileName, std::stop_token stop);
 
     qint64 Length() const { return length_; }
 

@@ -423,8 +423,8 @@ void Macro_UploadAssets::ReportFailure(const QString& name, AppEvent event, cons
         // Only use the first line of the reason. Further lines contain the answers of the servers, which the history
         // shows.
         const auto* file = CastFailure<AssetFileFailure>(failure);
-        if (file && !file->RasterName().isEmpty())
-            state_.Failures.AddFile(file->RasterName(), Env::rsc(file->Reason()));
+        if (file && !file->OtherFileName().isEmpty())
+            state_.Failures.AddFile(file->OtherFileName(), Env::rsc(file->Reason()));
         else
             state_.Failures.AddFile(name, GetUserReason(failure).section('\n', 0, 0));
     }

@@ -221,7 +221,7 @@ Task<QString> ReleaseUpload::FindOrUploadReleaseAsync(Release release) {
         co_return id;
 
     co_await RetryWhileBusyAsync([&] { return CreateReleaseAsync(release, &id); }, stop_);
-    if (const auto failure = co_await CatchFailure(UploadFileAsync(release.GetPathOfFileToUpload(), id))) {
+    if (const auto failure = co_await CatchFailure(UploadFileAsync(release, id))) {
         if (co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), id))
             SetBegunReleaseID(key, {});
         std::rethrow_exception(failure);
@@ -315,8 +315,9 @@ void ReleaseUpload::SetBegunReleaseID(const QString& key, const std::optional<QS
     Dbs::Batches().AddOrUpdate(batch);
 }
 
-Task<> ReleaseUpload::UploadFileAsync(QString path, QString releaseID) {
-    const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(path, stop_);
+Task<> ReleaseUpload::UploadFileAsync(Release release, QString releaseID) {
+    const QString path = release.GetPathOfFileToUpload();
+    const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(path, release.Name(), stop_);
     ChunkedUpload upload(
         path, length, [&](auto chunk) { return UploadChunkAsync(std::move(chunk), releaseID, stop_); },
         context_.Progress, stop_);

@@ -64,7 +64,7 @@ private:
     /// - the portal's ID of the release: the upload is complete, but the portal hasn't listed the document yet.
     std::optional<QString> GetBegunReleaseID(const QString& key) const;
     void SetBegunReleaseID(const QString& key, const std::optional<QString>& id) const;
-    Task<> UploadFileAsync(QString path, QString releaseID);
+    Task<> UploadFileAsync(Release release, QString releaseID);
 
     /// The releases of the batch, as the portal last listed them, and those that this object has uploaded since.
     KRT_Releases releasesOnPortal_;

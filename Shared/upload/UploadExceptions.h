@@ -24,24 +24,24 @@ private:
     KRT_Contribution contribution_;
 };
 
-/// Thrown when a file of an asset is missing or can't be read. If this concerns the JPEG file of an illustration, the
-/// message begins with the name of this file: elsewhere, the name of the main file stands for the asset.
+/// Thrown when a file of an asset is missing or can't be read. Messages usually name the asset by its main file. If
+/// this concerns another file, such as a release or the JPEG file of an illustration, the message begins with its name.
 class AssetFileFailure : public APIFatalException {
 public:
-    explicit AssetFileFailure(Phrase reason = Phrase::UploadFileNotReadable, const QString& rasterName = {})
-        : APIFatalException(rasterName.isEmpty() ? Env::rsc(reason)
-                                                 : rasterName % Literals::LabelSeparator % Env::rsc(reason)),
+    explicit AssetFileFailure(Phrase reason = Phrase::UploadFileNotReadable, const QString& otherFileName = {})
+        : APIFatalException(otherFileName.isEmpty() ? Env::rsc(reason)
+                                                    : otherFileName % Literals::LabelSeparator % Env::rsc(reason)),
           reason_(reason),
-          rasterName_(rasterName) {}
+          otherFileName_(otherFileName) {}
 
     Phrase Reason() const { return reason_; }
 
-    /// Returns the name of the JPEG file, or an empty text if the failure concerns the main file or the whole asset.
-    const QString& RasterName() const { return rasterName_; }
+    /// Returns the name of this other file, or an empty text if the failure concerns the main file or the whole asset.
+    const QString& OtherFileName() const { return otherFileName_; }
 
 private:
     Phrase reason_;
-    QString rasterName_;
+    QString otherFileName_;
 };
 
 /// Thrown when the portal can't read the uploaded file, or when the file on the disk is no longer the one that the user

@@ -129,6 +129,15 @@ TEST_F(DeadDriveTest, OneFileOnADeadDriveDoesNotStopTheUploadOfTheOthers) {
     }
 }
 
+TEST_F(DeadDriveTest, IfAReleaseIsMissingTheAlertNamesItAndNotThePhoto) {
+    const auto photo = AddWithRelease("Anna");
+    QFile::remove(photo->ReleaseRefs().Releases()[0]->FilePath());
+    Upload({photo});
+    ASSERT_EQ(Platform().alerts.size(), 1);
+    EXPECT_THAT(Platform().alerts[0].toStdString(),
+                HasSubstr("Anna: " + Env::rsc(Phrase::UploadFileNotReadable).toStdString()));
+}
+
 TEST_F(DeadDriveTest, CancelUploadDoesNotWaitForTheDrive) {
     for (const Case& moment : Cases) {
         SCOPED_TRACE(moment.name);
