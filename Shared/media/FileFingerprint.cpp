@@ -196,7 +196,9 @@ bool FingerprintReader::ReadNextPart() {
     if (result_.Size == 0) {
         constexpr qint64 MaxMsBetweenTicks = 2'000;
         const DateTime modifiedAt = FileFingerprint::GetModificationTime(file);
-        if (DateTime::FromQDateTime(QDateTime::currentDateTimeUtc()).MillisecondsSince(modifiedAt) > MaxMsBetweenTicks)
+        const DateTime now = DateTime::FromQDateTime(QDateTime::currentDateTimeUtc());
+        // If the clock of a camera was fast, the time is in the future. That is fine, too.
+        if (std::abs(now.MillisecondsSince(modifiedAt)) > MaxMsBetweenTicks)
             result_.ModifiedAt = modifiedAt;
     }
     const QByteArray part = file.read(MaxBytesPerAccess);

@@ -80,6 +80,19 @@ TEST_F(FileFingerprintTest, ARatingLeavesThePictureOfAClipTheSame) {
     EXPECT_NE(GetPictureDigest("a.mov", makeClip("*", {})), GetPictureDigest("a.mov", makeClip("**", {})));
 }
 
+TEST_F(FileFingerprintTest, TheTimeOfAFileIsUnknownIfTheFileHasJustBeenWritten) {
+    // Another program could write it again in the same moment, and its time would stay the same.
+    const QString path = GetTempPath("a.jpg");
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::WriteOnly));
+    EXPECT_FALSE(FileFingerprint::Read(path).ModifiedAt);
+    // The clock of a camera may be wrong.
+    for (const int days : {-1, 1}) {
+        file.setFileTime(QDateTime::currentDateTime().addDays(days), QFile::FileModificationTime);
+        EXPECT_TRUE(FileFingerprint::Read(path).ModifiedAt) << days;
+    }
+}
+
 } // namespace
 
 } // namespace Velmora
