@@ -88,12 +88,24 @@ Task<FileFingerprint> ReadFingerprintAsync(QString path, FileState state, std::s
     co_return fingerprint;
 }
 
+/// True if the size and the time of the file show that it is still the one that was added. Otherwise the file has to be
+/// read, which can take minutes for a video.
+bool IsSurelyUnchanged(const AssetFields& asset, const AddedFile& added, const FileState& state) {
+    if (state.size != added.Size)
+        return false;
+    // Assets that were added before format 43 lack the time of the file. If the file is older than its asset, assume
+    // that it hasn't changed. Otherwise the program would read all queued files again after each start.
+    if (added.PictureDigest.isEmpty())
+        return state.modifiedAt < asset.AddedAt.ToUtc();
+    return state.modifiedAt == added.ModifiedAt;
+}
+
 /// Returns nothing if the file can't be read.
 Task<std::optional<FileFingerprint>> GetCurrentFileAsync(FileToCheck file, FileState state, std::stop_token stop) {
     const AddedFile& added = file.isRaster ? file.asset->Raster->File : file.asset->File;
-    // Don't read the file if nothing can have changed, or if there is no digest to compare it with.
-    if (state == FileState{added.Size, added.ModifiedAt.value_or(DateTime())})
+    if (IsSurelyUnchanged(*file.asset, added, state))
         co_return added;
+    // Without a digest to compare the file with, there is no need to read it.
     if (added.Digest.isEmpty())
         co_return FileFingerprint{.Digest = {}, .Size = state.size};
     try {

@@ -52,6 +52,8 @@ TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) 
         bool hasOldTime = false;
         qint64 storedSize = 3;
         QByteArray storedDigest = ComputeDigest("old");
+        /// True if the catalogue has neither the time of the file nor the digest of its picture.
+        bool wasAddedBeforeFormat43 = false;
         AssetStatus status = AssetStatus::Queued;
         bool wasUploadInterrupted = false;
         /// What the user has to know about before the upload.
@@ -68,6 +70,7 @@ TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) 
         {.name = "the same size, but another time", .content = otherContent, .expected = FileChange::Picture},
         // Such a file can't have changed. It isn't read, because that takes long for a video.
         {.name = "the same size and time", .content = otherContent, .hasOldTime = true},
+        {.name = "the same size, and older than the asset", .content = otherContent, .wasAddedBeforeFormat43 = true},
         {.name = "wrong size in the catalogue", .content = oldContent, .hasOldTime = true, .storedSize = 77},
         {.name = "size unknown", .content = otherContent, .storedSize = 0, .expected = FileChange::Picture},
         {.name = "size and digest unknown", .content = otherContent, .storedSize = 0, .storedDigest = {}},
@@ -89,10 +92,11 @@ TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) 
         QFile::remove(video->LocalCopyFilePath());
         video->Change([&](AssetFields& f) {
             f.FileOrigPath = path;
-            f.File = {{.Digest = c.storedDigest,
-                       .Size = c.storedSize,
-                       .PictureDigest = c.storedDigest,
-                       .ModifiedAt = DateTime::FromQDateTime(oldTime)}};
+            f.File = {{.Digest = c.storedDigest, .Size = c.storedSize}};
+            if (!c.wasAddedBeforeFormat43) {
+                f.File.PictureDigest = c.storedDigest;
+                f.File.ModifiedAt = DateTime::FromQDateTime(oldTime);
+            }
             f.Status = c.status;
             f.KRTID = c.wasUploadInterrupted || c.status == AssetStatus::QueuedResubmit ? "4711" : "";
         });
