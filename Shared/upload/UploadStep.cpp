@@ -182,6 +182,10 @@ Task<> UploadStep::RequireFilesAsync() const {
                 || co_await OnPool([path = file.Path] { return Util::CalcMD5FileHash(path); }) != file.Digest))
             throw UnusableFile(Phrase::NotTheAddedFile, file.RasterName);
     }
+    // Don't compare the user's own files if the upload needs none of them. After "Cancel Upload", the comparison would
+    // throw TaskCancelled, and the upload wouldn't clean up on the portal.
+    if (std::ranges::all_of(files, &FileToSend::IsCopy))
+        co_return;
     for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_)) {
         const QString rasterName = file.IsRaster ? asset_.RasterOrigName() : QString();
         if (file.HasCopy)

@@ -300,6 +300,19 @@ TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSub
     EXPECT_FALSE(photo->AllowMove()) << "the photo could be submitted again from another batch";
 }
 
+TEST_F(InterruptedUploadTest, APhotoWhoseUploadIsCancelledAfterItsFileWasSentIsDeletedOnThePortal) {
+    Upload({AddPhoto("First")});
+    const auto photo = AddPhoto("Boats");
+    Queue({photo});
+    // The portal has the file, and now gets the title and the other fields.
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/batches/" + batch_->KRTID() + "/contributions/"));
+    ASSERT_TRUE(GetFromPortal(*photo).hasFile);
+    Macros::UploadAssets().Cancel();
+    FinishUpload();
+    EXPECT_TRUE(photo->IsLocal()) << GetHistoryText();
+    EXPECT_EQ(GetPortal()->Contributions().size(), 1);
+}
+
 TEST_F(InterruptedUploadTest, A404OfAProxyDoesNotLeadToASecondUpload) {
     // The portal gets the submission, but the program is killed before the answer. So the next upload asks the portal
     // about the photo.
