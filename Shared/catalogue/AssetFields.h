@@ -340,6 +340,10 @@ struct AssetFields : PersistableObject {
         Set(AssetFlag::FileNotReadByPortal, false);
         Set(AssetFlag::SubmittedWithoutLatestEdits, false);
         Set(AssetFlag::SubmissionRequested, false);
+        // The agency no longer has the old file. So ask the user again before the next upload sends it.
+        File.AcceptedPicture.clear();
+        if (!Raster->File.AcceptedPicture.isEmpty())
+            Raster.Edit().File.AcceptedPicture.clear();
         Contribution = AssetContribution();
         if (PortalState->UnconfirmedVersion)
             PortalState.Edit().UnconfirmedVersion = {};

@@ -144,7 +144,8 @@ Task<std::vector<ChangedFile>> CheckFilesAsync(std::vector<FileToCheck> files, s
             current = co_await GetCurrentFileAsync(files[i], *states[i], stop);
         const FileChange change = CompareWithAddedFile(*asset, isRaster, path, current);
         if (change != FileChange::None)
-            found.push_back({asset->ID, isRaster, change, current.value_or(FileFingerprint()), hasCopy});
+            found.push_back({asset->ID, isRaster, change, current.value_or(FileFingerprint()), hasCopy,
+                             Asset(asset).GetAddedFile(isRaster).Digest});
     }
     co_return found;
 }

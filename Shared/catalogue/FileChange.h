@@ -38,6 +38,8 @@ struct ChangedFile {
     FileFingerprint File = {};
     /// True if the program has a copy of the file that the user added.
     bool HasCopy = false;
+    /// The digest of the file that the user added. It shows later whether the user has replaced this file since.
+    QByteArray AddedDigest = {};
 };
 
 /// Compares the user's own files with those that were added, and returns the ones that differ or are missing. If the

@@ -209,6 +209,7 @@ Task<> UploadStep::RequireNoUnknownChangeAsync() const {
     for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_)) {
         const auto isSameChange = [&](const ChangedFile& accepted) {
             return accepted.AssetID == file.AssetID && accepted.IsRaster == file.IsRaster
+                   && accepted.AddedDigest == file.AddedDigest
                    && accepted.File.PictureDigest == file.File.PictureDigest;
         };
         if (file.Change == FileChange::Picture && MustUserKnow(asset_, file)
@@ -218,10 +219,11 @@ Task<> UploadStep::RequireNoUnknownChangeAsync() const {
 }
 
 void UploadStep::StoreAcceptedChanges() const {
-    for (const ChangedFile& change : context_.AcceptedChanges)
-        if (change.AssetID == asset_.ID() && change.Change == FileChange::Picture)
-            asset_.SetAddedFileAndNotify({asset_.GetAddedFile(change.IsRaster), change.File.PictureDigest},
-                                         change.IsRaster);
+    for (const ChangedFile& change : context_.AcceptedChanges) {
+        const AddedFile& added = asset_.GetAddedFile(change.IsRaster);
+        if (change.AssetID == asset_.ID() && change.Change == FileChange::Picture && change.AddedDigest == added.Digest)
+            asset_.SetAddedFileAndNotify({added, change.File.PictureDigest}, change.IsRaster);
+    }
 }
 
 Task<> UploadStep::DeleteLocalUploadCopiesAsync() const {

@@ -288,6 +288,33 @@ TEST_F(NewerVersionTest, AnAcceptedVersionStaysAcceptedOnceTheAgencyHasTheOldOne
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
 
+TEST_F(NewerVersionTest, TheUserIsAskedAgainIfTheAgencyNoLongerHasTheOldPhoto) {
+    const auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
+    Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
+    // The portal needs a while to find out that it can't read the photo. The program then deletes the photo there.
+    GetPortal()->options = {.readDelaySeconds = 10, .unreadableFileCount = 1};
+    UploadAcceptingChanges({photo});
+    ASSERT_TRUE(photo->IsLocal()) << GetHistoryText();
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+}
+
+TEST_F(NewerVersionTest, WhoReplacesAFileDuringTheUploadIsAskedAgainAboutItsChanges) {
+    const auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
+    const Photo retouched{.isRetouched = true, .modifiedAt = Later};
+    Write(photo->FileOrigPath(), retouched);
+    Queue({photo});
+    HoldAnswerTo("portal/");
+    upload_ = StartUpload(FindChangedFiles({photo}));
+    ASSERT_TRUE(WaitForHeldRequest());
+    Write(photo->FileOrigPath(), {.color = Qt::green});
+    ReplaceFileBy(photo, photo->FileOrigPath());
+    // The user has agreed to send the first photo in place of this one, but not the green one.
+    Write(photo->FileOrigPath(), retouched);
+    FinishUpload();
+    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+}
+
 TEST_F(NewerVersionTest, AnEditOnTheWebSiteIsNotLostIfTheUserThenReplacesTheFile) {
     const auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
     UploadWithoutSubmitting({photo});
