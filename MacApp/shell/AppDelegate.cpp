@@ -13,6 +13,7 @@
 #include "operations/Macro_AggregateAssetSales.h"
 #include "operations/Macro_AutoLogin.h"
 #include "operations/Macro_DownloadSoftUpdate.h"
+#include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -301,6 +302,9 @@ Task<> AppDelegate::WillTerminate() {
         co_return;
     std::exception_ptr failure;
     try {
+        // This operation may have opened a question. Cancel it first, so that it doesn't take the closed question for
+        // an answer.
+        Macros::ReImportAsset().Cancel();
         co_await CancelDialogsAsync();
         CommitOpenEdits();
         for (auto* window : QApplication::topLevelWidgets())

@@ -327,9 +327,11 @@ Task<bool> Macro_ReImportAsset::TryToReplaceAsync(QUuid assetID, QString path, F
             NotReplaced(Env::rsc(Phrase::ReplaceFailed, Env::rsc(Phrase::FileChangedSinceChosen))));
     const auto isStored = [&] { return Dbs::Assets()[assetID] == asset; };
     if (!failure && isStored() && !replacement->isConfirmed && IsOtherPhotoOrClip(*asset, *newAsset)) {
-        replacement->isConfirmed = ConfirmOtherPhotoOrClip(*asset, *newAsset);
+        replacement->isConfirmed = !stop.stop_requested() && ConfirmOtherPhotoOrClip(*asset, *newAsset);
+        // If the program is quitting, it has closed the question, so the user hasn't declined the new file.
         if (!replacement->isConfirmed)
-            failure = std::make_exception_ptr(Declined());
+            failure =
+                stop.stop_requested() ? std::make_exception_ptr(TaskCancelled()) : std::make_exception_ptr(Declined());
     }
     // Check the asset's status again, since an edit may have changed it meanwhile. Uploads can't have changed it,
     // because they wait until the file is replaced.

@@ -15,6 +15,7 @@
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AggregateAssetSales.h"
 #include "operations/Macro_AggregateBoardSales.h"
+#include "operations/Macro_ReImportAsset.h"
 #include "operations/Macros.h"
 #include "portal/KRTAuth.h"
 #include "runtime/AppEvent.h"
@@ -57,6 +58,7 @@
 #include <gmock/gmock.h>
 
 #include <csignal>
+#include <exiv2/exiv2.hpp>
 #include <linux/fs.h>
 #include <sys/ioctl.h>
 
@@ -373,6 +375,40 @@ TEST_F(AppDelegateTest, ADroppedPhotoIsInTheCatalogueAfterARestart) {
         Quit();
     });
     EXPECT_TRUE(cells.contains("Old harbour")) << "the list shows " << cells.join(" | ").toStdString();
+}
+
+TEST_F(AppDelegateTest, IfTheUserQuitsInsteadOfConfirmingANewFileTheOldOneIsNoLongerQueued) {
+    RunFirstStart();
+    const QTemporaryDir memoryCard;
+    const QString newFile = memoryCard.filePath("new.jpg");
+    QImage picture(2000, 1500, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(newFile));
+    const auto metadata = Exiv2::ImageFactory::open(newFile.toStdString());
+    metadata->exifData()["Exif.Photo.DateTimeOriginal"] = "2024:05:01 12:00:00";
+    metadata->writeMetadata();
+
+    const QStringList alerts = RunProgram([&] {
+        AllowCommonFields();
+        const auto photo = std::make_shared<Asset>(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
+        photo->Change([](AssetFields& f) {
+            f.FileOrigPath = "old.jpg";
+            f.File = {{.Digest = "old file", .PictureDigest = "old picture", .TakenAt = DateTime::Now()}};
+            f.Status = AssetStatus::Queued;
+        });
+        Dbs::Assets().AddOrUpdate(photo, true);
+        // The program asks whether the photo really gets a file that was taken at another time.
+        alertKey_ = QKeyCombination(Qt::CTRL, Qt::Key_Q);
+        Macros::ReImportAsset().Request(photo->ID(), newFile);
+        EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); }));
+        alertKey_ = Qt::Key_Return;
+    });
+    EXPECT_EQ(alerts, (QStringList{Env::rsc(Phrase::AskReplaceWithOtherPhoto, "new.jpg", "old.jpg"),
+                                   Env::rsc(Phrase::NotReplacedBecauseClosed, "old.jpg")}));
+    RunProgram([&] {
+        EXPECT_FALSE((*Dbs::Assets().begin())->IsInQueue()) << "the next upload would send the old file";
+        Quit();
+    });
 }
 
 TEST_F(AppDelegateTest, EveryWayToQuitSavesTheTextThatTheUserIsTyping) {
