@@ -66,6 +66,14 @@ bool FileTracker::Remove() {
     return wasThere;
 }
 
+std::vector<FileTracker::Version> FileTracker::ListOtherVersions() const {
+    const QString current = CurrentLabel();
+    std::vector<Version> others;
+    std::ranges::copy_if(versions_, std::back_inserter(others),
+                         [&](const Version& version) { return version.Label() != current; });
+    return others;
+}
+
 void FileTracker::TrackNaming(FileState state) {
     namedState_ = state;
     namedVersion_ = state == FileState::OtherVersion ? CurrentLabel() : QString();

@@ -73,6 +73,9 @@ public:
     /// Removes the file, for example with its drive. Returns false if it wasn't there.
     bool Remove();
 
+    /// Returns the versions that the user can restore, because they aren't at the path now.
+    std::vector<Version> ListOtherVersions() const;
+
     /// Notes what the Upload page says about this file now. If it doesn't name the file, this is SameVersion.
     void TrackNaming(FileState state);
 

@@ -22,11 +22,11 @@ enum class StepKind {
     // The portal and the account, before the program starts.
     EnableOption, UseQuarrin,
     // One asset: done by the user, on the portal's web site, by another computer or by the agency's reviewers.
-    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, FixAndQueue, Queue, Unqueue, Move, Delete, Restore, ReplaceFile, ExportAgain, EditFileMetadata, SwapMemoryCard, RemoveFiles, PutFilesBack, DamageCopy, EditOnWebSite, SubmitElsewhere, Review,
+    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, FixAndQueue, Queue, Unqueue, Move, Delete, Restore, ReplaceFile, ExportAgain, RestoreVersion, EditFileMetadata, SwapMemoryCard, RemoveFiles, PutFilesBack, DamageCopy, EditOnWebSite, SubmitElsewhere, Review,
     // Releases, batches, settings and the whole queue.
     UploadElsewhere, CorrectRelease, ChangeBatch, EditBatchOnWebSite, Undo, ChangeSetting, QueueAll, CloseBatch,
     // Uploads and syncs, and the requests that they send.
-    Upload, Sync, Cancel, Restart, Crash, RunUntilRequest, DelayAnswer, DisturbRequest, RunToEnd,
+    Upload, Sync, Cancel, LoseConnection, Restart, Crash, RunUntilRequest, DelayAnswer, DisturbRequest, RunToEnd,
     Count
 };
 // clang-format on
@@ -47,8 +47,8 @@ using Plan = std::vector<Step>;
 /// Plays random days of a contributor against the stand-in, and looks for wrong submissions and lost edits.
 ///
 /// PlanMaker (UploadSimulationTest.cpp) makes a plan of twelve days from a seed. Each day has an upload and then a
-/// sync. Meanwhile the user edits, moves or deletes assets. Outside the program, the user exports files again, rates
-/// photos and changes memory cards. Somebody else edits or submits the assets
+/// sync. Meanwhile the user edits, moves or deletes assets, and stops uploads. Outside the program, the user exports
+/// files again, restores old versions, rates photos and changes memory cards. Somebody else edits or submits the assets
 /// on the web site or from another computer, the reviewers answer, requests fail, and the program is closed or killed.
 ///
 /// CheckAll looks at the catalogue and the portal after each step and each request:
@@ -189,6 +189,7 @@ private:
     static void ReplaceFilesDirectly(const TrackedAsset& tracked);
     static std::vector<FileTracker*> ChooseFiles(TrackedAsset& tracked, Choices& choices);
     QString ExportAgain(TrackedAsset& tracked, Choices choices);
+    QString RestoreVersion(TrackedAsset& tracked, Choices choices);
     QString EditFileMetadata(TrackedAsset& tracked, Choices choices);
     QString SwapMemoryCard(TrackedAsset& tracked);
     static QString RemoveFiles(TrackedAsset& tracked, Choices choices);

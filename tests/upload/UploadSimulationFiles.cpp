@@ -228,6 +228,23 @@ QString UploadSimulation::ExportAgain(TrackedAsset& tracked, Choices choices) {
     return "export " + label + " over " + ListNames(files) + (isOld ? ", with an old date" : "");
 }
 
+/// Restores an earlier or later version of a file.
+QString UploadSimulation::RestoreVersion(TrackedAsset& tracked, Choices choices) {
+    const std::vector<FileTracker*> files = ChooseFiles(tracked, choices);
+    const auto versions = files.front()->ListOtherVersions();
+    if (versions.empty() || tracked.hasCorrectedTime
+        || std::ranges::count(files, FileState::OtherPhotoOrClip, &FileTracker::GetState) > 0)
+        return {};
+    clock_.Advance(1'000);
+    const QString label = versions[size_t(choices.Next(int(versions.size())))].Label();
+    const bool keepsTime = choices.Next(2) == 0;
+    for (FileTracker* file : files)
+        for (const FileTracker::Version& version : file->ListOtherVersions())
+            if (version.Label() == label)
+                file->Save({version.content, keepsTime ? version.modifiedAt : GetCurrentUtcTime()});
+    return "restore " + label + " over " + ListNames(files) + (keepsTime ? ", with its old date" : "");
+}
+
 /// Changes only the metadata of the files: the user rates a photo, gives it a keyword, or corrects its time.
 QString UploadSimulation::EditFileMetadata(TrackedAsset& tracked, Choices choices) {
     clock_.Advance(1'000);
@@ -349,6 +366,8 @@ void UploadSimulation::TrackNamedFiles(const SimulatedUploadPage::NamedFiles& na
 
 /// Starts the upload. An impatient user doesn't wait until the Upload page has checked the latest changes.
 void UploadSimulation::StartUpload(bool isImpatient) {
+    // The connection is back, if it was lost.
+    outageRequestsLeft_ = 0;
     if (!isImpatient) {
         uploadPage_->ReturnToPage();
         clock_.Advance(1'000);

@@ -269,7 +269,7 @@ QString UploadSimulation::PassRequests(const Step& step) {
 
 void UploadSimulation::PassRequest(std::list<ManualProxy::Request>::iterator position, RequestFault fault) {
     if (fault == RequestFault::Outage)
-        outageRequestsLeft_ = 5;
+        outageRequestsLeft_ = std::max(outageRequestsLeft_, 5);
     if (outageRequestsLeft_ > 0) {
         --outageRequestsLeft_;
         fault = RequestFault::Outage;

@@ -24,7 +24,7 @@ namespace {
 constexpr int AcceptedText = 0, RefusedText = 5;
 constexpr int FileWithTexts = 1;
 constexpr int NoCopyright = 11;
-constexpr int ToggleSubmitAfterUpload = 0, UploadInParallel = 2;
+constexpr int ToggleSubmitAfterUpload = 0, UploadInParallel = 2, TogglePhotoCopies = 4, ToggleVideoCopies = 5;
 constexpr int LoseAnswer = 3, CutOffAnswer = 4;
 constexpr int BatchChoices = 6, VideoBatch = 4, IllustrationBatch = 5;
 
@@ -39,6 +39,8 @@ public:
         ChooseKindsOfSteps();
         AddStep(40, ChangeSetting, ToggleSubmitAfterUpload);
         AddStep(40, ChangeSetting, UploadInParallel);
+        AddStep(40, ChangeSetting, TogglePhotoCopies);
+        AddStep(40, ChangeSetting, ToggleVideoCopies);
         const int closingDay = random_.bounded(40);
         for (int day = 0; day < 12; ++day) {
             AddDay();
@@ -76,6 +78,7 @@ private:
         onlyBatch_ = medium < 2 ? VideoBatch : medium == 2 ? IllustrationBatch : std::optional<int>();
         submitElsewherePercent_ = random_.bounded(3) ? 0 : 30;
         changeFilePercent_ = random_.bounded(2) ? 0 : 30;
+        stopUploadPercent_ = random_.bounded(2) ? 0 : 30;
         usesRefusedTexts_ = random_.bounded(6) == 0;
         hasFaults_ = random_.bounded(2);
     }
@@ -95,8 +98,17 @@ private:
 
     /// Changes an original file outside the program.
     void AddFileChange() {
-        AddStep(changeFilePercent_, std::array{ExportAgain, ExportAgain, EditFileMetadata, SwapMemoryCard,
-                                               RemoveFiles}[size_t(random_.bounded(5))]);
+        AddStep(changeFilePercent_, std::array{ExportAgain, ExportAgain, RestoreVersion, EditFileMetadata,
+                                               SwapMemoryCard, RemoveFiles}[size_t(random_.bounded(6))]);
+    }
+
+    /// Stops the upload that has just started, so that it sends nothing or only a part, and starts another one.
+    void AddStoppedUpload() {
+        AddStep(50, RunUntilRequest, ChooseStop(Upload));
+        AddStep(100, random_.bounded(2) ? Cancel : LoseConnection);
+        AddStep(100, RunToEnd);
+        AddStep(80, QueueAll);
+        AddStep(100, Upload);
     }
 
     void AddDay() {
@@ -120,6 +132,8 @@ private:
         AddStep(80, std::array{FixAndQueue, FixAndQueue, Queue, QueueAll}[size_t(random_.bounded(4))]);
         AddFileChange();
         AddStep(80, Upload);
+        if (IsTrueFor(stopUploadPercent_))
+            AddStoppedUpload();
         // Now and then the portal gets the new file, but the program never learns of it.
         if (IsTrueFor(replacePercent_)) {
             AddStep(100, RunUntilRequest,
@@ -176,6 +190,8 @@ private:
     std::optional<int> onlyBatch_;
     /// How often these steps come before an upload, in percent.
     int replacePercent_ = 0, changeFilePercent_ = 0;
+    /// How many percent of the uploads are stopped soon after their start.
+    int stopUploadPercent_ = 0;
     /// How often another computer submits an asset during an upload, in percent.
     int submitElsewherePercent_ = 0;
     bool usesRefusedTexts_ = false;

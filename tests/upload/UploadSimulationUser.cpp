@@ -106,6 +106,8 @@ QString UploadSimulation::DoAssetStep(const Step& step) {
         return ReplaceFile(tracked, choices);
     case StepKind::ExportAgain:
         return ExportAgain(tracked, choices);
+    case StepKind::RestoreVersion:
+        return RestoreVersion(tracked, choices);
     case StepKind::EditFileMetadata:
         return EditFileMetadata(tracked, choices);
     case StepKind::SwapMemoryCard:
@@ -163,10 +165,17 @@ QString UploadSimulation::DoGeneralStep(const Step& step) {
         return RunIfAllowed(!Macros::UploadAssets().Running(), "start upload",
                             [&] { StartUpload(/*isImpatient*/ choices.Next(4) == 3); });
     case StepKind::Sync:
-        return RunIfAllowed(!Macros::Sync().Running(), "start sync", [] { Forget(Macros::Sync().StartAsync()); });
+        return RunIfAllowed(!Macros::Sync().Running(), "start sync", [this] {
+            outageRequestsLeft_ = 0;
+            Forget(Macros::Sync().StartAsync());
+        });
     case StepKind::Cancel:
         return RunIfAllowed(IsBusy(), Macros::UploadAssets().Running() ? "cancel upload" : "cancel sync",
                             [this] { Cancel(); });
+    case StepKind::LoseConnection:
+        // It comes back when the user starts the next upload or sync.
+        return RunIfAllowed(IsBusy(), "lose the connection",
+                            [this] { outageRequestsLeft_ = std::numeric_limits<int>::max(); });
     case StepKind::Restart:
         WaitFor(Env::HandleApplicationClosing());
         EndProgram();
@@ -448,7 +457,11 @@ QString UploadSimulation::EditBatch(const std::shared_ptr<Batch>& batch, Choices
 QString UploadSimulation::ChangeSetting(Choices choices) {
     const auto& english = Refs::Languages().DefaultLanguage();
     const bool isEnglish = &KeywordText::Language() == &english;
-    switch (choices.Next(4)) {
+    const auto switchCopies = [](std::initializer_list<BatchType> types) {
+        for (const BatchType type : types)
+            Dbs::Admin().SetCopyFileOnImport(type, !Dbs::Admin().CopyFileOnImport(type));
+    };
+    switch (choices.Next(6)) {
     case 0:
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, !Dbs::Options().Is(MiscFlag::SubmitAfterUpload));
         return "switch \"submit after upload\"";
@@ -458,6 +471,12 @@ QString UploadSimulation::ChangeSetting(Choices choices) {
     case 3:
         SetKeywordLanguage(isEnglish ? Refs::Languages().GetForLocale("de") : english);
         return isEnglish ? "keywords in German" : "keywords in English";
+    case 4:
+        switchCopies({BatchType::Photo, BatchType::EditorialPhoto});
+        return "switch \"copy photos\"";
+    case 5:
+        switchCopies({BatchType::Video, BatchType::EditorialVideo});
+        return "switch \"copy videos\"";
     default:
         Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
         return "upload several files at once";
