@@ -383,7 +383,8 @@ QString UploadSimulation::Restore(TrackedAsset& tracked) {
     if (!IsCommandAllowed(AssetGridCommand::Undelete, asset))
         return {};
     AssetGrid::CommandExec(AssetGridCommand::Undelete, {asset});
-    tracked.isSubmissionWanted = asset->IsInQueue() && tracked.shownSubmissionCount == tracked.submissionCount;
+    // This stays true if the submission was already on its way when the user deleted the asset.
+    tracked.isSubmissionWanted |= asset->IsInQueue() && tracked.shownSubmissionCount == tracked.submissionCount;
     return "restore";
 }
 
