@@ -275,7 +275,7 @@ void Macro_ReImportAsset::OnFinished() {
 }
 
 void Macro_ReImportAsset::ShowFailures() {
-    QStringList messages;
+    QStringList messages = std::exchange(unreadMessages_, {});
     for (const auto& [assetID, question] : std::exchange(partnerQuestions_, {}).asKeyValueRange())
         if (const auto asset = Dbs::Assets()[assetID]) {
             messages << Env::rsc(Phrase::PartnerFileNotReplaced, question.path);
@@ -289,7 +289,10 @@ void Macro_ReImportAsset::ShowFailures() {
     interrupted.removeDuplicates();
     if (!interrupted.isEmpty())
         messages << Env::rsc(Phrase::NotReplacedBecauseClosed, interrupted.join(QStringLiteral(", ")));
+    const bool wasQuitting = stopToken_.stop_requested();
     failures_.ShowAlert(messages);
+    if (!wasQuitting && stopToken_.stop_requested())
+        unreadMessages_ = messages;
 }
 
 Task<bool> Macro_ReImportAsset::TryToReplaceAsync(QUuid assetID, QString path, FileSizesAndTimes chosenFile,

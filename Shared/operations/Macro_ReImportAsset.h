@@ -80,6 +80,9 @@ private:
     QList<QUuid> unfinishedAssets_;
     /// By the IDs of the illustrations.
     QHash<QUuid, PartnerQuestion> partnerQuestions_;
+    /// The messages of an alert that was closed because the user quit the program. The program shows them again before
+    /// it ends.
+    QStringList unreadMessages_;
     /// The stop token of the current item.
     std::stop_token stopToken_;
 };

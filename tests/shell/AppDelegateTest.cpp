@@ -411,6 +411,32 @@ TEST_F(AppDelegateTest, IfTheUserQuitsInsteadOfConfirmingANewFileTheOldOneIsNoLo
     });
 }
 
+TEST_F(AppDelegateTest, TheAlertAboutTheOldFileOfADrawingAppearsAgainIfTheUserHasQuitBeforeReadingIt) {
+    RunFirstStart();
+    const QTemporaryDir folder;
+    QFile newFile(folder.filePath("new.eps"));
+    ASSERT_TRUE(newFile.open(QFile::WriteOnly) && newFile.write("%!PS new") > 0);
+    newFile.close();
+
+    const QStringList alerts = RunProgram([&] {
+        AllowCommonFields();
+        const auto batch = std::make_shared<Batch>();
+        batch->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
+        const auto drawing = std::make_shared<Asset>(*Dbs::Batches().AddOrUpdate(batch));
+        drawing->Change([](AssetFields& f) {
+            f.FileOrigPath = "/old/old.eps";
+            f.Raster = AssetRaster{"/old/old.jpg"};
+        });
+        Dbs::Assets().AddOrUpdate(drawing, true);
+        alertKey_ = QKeyCombination(Qt::CTRL, Qt::Key_Q);
+        Macros::ReImportAsset().Request(drawing->ID(), newFile.fileName());
+        EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); }));
+        alertKey_ = Qt::Key_Return;
+    });
+    const QString alert = Env::rsc(Phrase::PartnerFileNotReplaced, "/old/old.jpg");
+    EXPECT_EQ(alerts, (QStringList{alert, alert}));
+}
+
 TEST_F(AppDelegateTest, EveryWayToQuitSavesTheTextThatTheUserIsTyping) {
     RunFirstStart();
 
