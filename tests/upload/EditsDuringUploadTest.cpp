@@ -538,6 +538,23 @@ TEST_F(EditsDuringSyncTest, AnUploadThatIsCancelledDuringASyncLeavesNoExtraAsset
     EXPECT_FALSE(HasContribution(id)) << "the portal keeps the cancelled upload";
 }
 
+TEST_F(EditsDuringSyncTest, AReplacedPhotoKeepsItsTitleIfASyncIsJustSendingIt) {
+    const auto photo = AddUploadedAsset("Harbor");
+    EditTitle(photo, "Quay");
+    Queue({photo});
+    StartSyncAndHold(SyncRequest::SendEdits, *photo);
+    // The Upload page says that the file has changed. The user replaces it, so the upload has to begin again.
+    photo->PrepareForNewFile();
+    photo->SetStatusAndNotify(AssetStatus::Queued);
+    ReplaceFile(*photo, "new file");
+    upload_ = StartUpload();
+    EXPECT_TRUE(IsStillRunning(*upload_)) << "the upload doesn't wait for the sync";
+    FinishSync();
+    ASSERT_TRUE(Finishes(*upload_));
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Quay");
+}
+
 TEST_F(EditsDuringSyncTest, ALateAnswerToASyncDoesNotBringBackAnOldDescription) {
     // Before a sync sends an edit, it gets the photo's current values from the portal. If this answer is slow, the
     // program may have got newer values meanwhile. The old ones must not replace them, not even for a moment.
