@@ -8,7 +8,7 @@
 
 int main(int argc, char** argv) {
     using namespace Velmora;
-    ReserveSpaceForOpenFiles();
+    EnlargeTableOfOpenFiles();
     // Prefer X11 to Wayland, unless the user has chosen a platform. Wayland doesn't tell programs where their windows
     // are, so they couldn't open at the same position next time.
     constexpr const char* PlatformVariable = "QT_QPA_PLATFORM";

@@ -163,7 +163,7 @@ QString MeasureFreezeAndGrowth(const std::function<Task<>()>& quarter, const std
 
 int main(int argc, char** argv) {
     using namespace Velmora;
-    ReserveSpaceForOpenFiles();
+    EnlargeTableOfOpenFiles();
     // Show no windows, even if the machine has a screen.
     qputenv("QT_QPA_PLATFORM", "offscreen");
     qInstallMessageHandler(PrintBriefly);

@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-void ReserveSpaceForOpenFiles() {
+void EnlargeTableOfOpenFiles() {
     constexpr int FileCount = 1'000;
     // The number of an open file is its index in the table, so a high number enlarges the table. If the process may
     // open fewer files, `fcntl` fails and changes nothing.

@@ -19,7 +19,8 @@ bool IsInCameraFolder(const QString& path) {
     return path.contains(folder);
 }
 
-/// True if a file with another picture is another photo or clip than the asset's.
+/// `file` has another picture than the asset's file. Returns true if it is another photo or clip, and false if it is
+/// another version of the same one.
 bool IsOtherPhotoOrClip(const AssetFields& asset, const QString& path, const FileFingerprint& file) {
     switch (Asset::MediaTypeFromType(asset.Type)) {
     case MediaType::Photo:
@@ -82,7 +83,8 @@ Task<FileFingerprint> ReadFingerprintAsync(QString path, FileState state, std::s
     if (const auto known = knownFiles.constFind(path); known != knownFiles.cend() && known->first == state)
         co_return known->second;
     const FileFingerprint fingerprint = co_await FileFingerprint::ReadAsync(path, stop);
-    // If the file has just been written, another change in the same moment would leave the same size and time.
+    // Don't remember the fingerprint of a file that has just been written. Another change in the same moment would
+    // leave the same size and time.
     if (fingerprint.ModifiedAt)
         knownFiles.insert(path, {state, fingerprint});
     co_return fingerprint;

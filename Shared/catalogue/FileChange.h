@@ -14,8 +14,8 @@ enum class FileChange {
     None,
     /// Only other metadata, such as ratings or keywords.
     Metadata,
-    /// The same photo, drawing or clip with another picture. The user has retouched it or exported it again, or has
-    /// restored an older version.
+    /// Another version of the same photo, drawing or clip: the user has retouched it, exported it again, or restored an
+    /// older version.
     Picture,
     /// Another photo or clip, which only has the same name. This happens when the user puts another memory card in,
     /// because cameras use the same file names on each card.

@@ -67,7 +67,7 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
             queueable.push_back(asset);
     });
     if (!namesWithoutFiles.isEmpty())
-        ShowWarning({Env::rsc(Phrase::NotQueuedFilesMissing), Util::JoinFirstNames(std::move(namesWithoutFiles)),
+        ShowWarning({Env::rsc(Phrase::NotQueuedFilesMissing), Util::JoinNamesUpToLimit(std::move(namesWithoutFiles)),
                      Env::rsc(Phrase::ConnectDriveOrReplaceFiles)});
     if (queueable.empty() && !reasons.empty()) {
         QStringList lines(Env::rsc(Phrase::NothingQueued));

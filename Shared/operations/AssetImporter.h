@@ -34,8 +34,8 @@ public:
 
     const std::shared_ptr<Asset>& Result() const { return asset_; }
 
-    /// Tells which poster frame the user has chosen for the video that is replaced, in milliseconds from its start. The
-    /// new video keeps it if it is long enough and names no frame itself.
+    /// Call this if the video replaces another one. `milliseconds` is the time of the poster frame that the user has
+    /// chosen for the old video. The new video gets the same one, unless it is too short or its metadata name another.
     void SetPreviousPosterTime(qint64 milliseconds) { previousPosterTime_ = milliseconds; }
 
     /// Checks the files, and reads their sizes and embedded metadata.

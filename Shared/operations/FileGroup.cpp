@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-/// Puts each vector file into one group with the JPEG files whose normalized name is the same.
+/// Pairs each vector file with the JPEG file that has the same normalized name.
 template <typename NormalizeName>
 void PairFiles(std::vector<FileGroup>& groups, NormalizeName normalizeName) {
     struct UnpairedGroups {

@@ -18,7 +18,8 @@ Task<FileSizesAndTimes> FileSizesAndTimes::ReadAsync(QStringList paths) {
 }
 
 bool FileSizesAndTimes::HasChanged(const QString& path, const State& before) {
-    // Some file systems round the time of a file to two seconds, but perhaps only some time after it was written.
+    // Some file systems round the time of a file to two seconds, and may do so only later. So the time can change
+    // although the file stays the same.
     constexpr qint64 MaxRoundingMs = 2'000;
     const QFileInfo now(path);
     return now.exists()

@@ -28,7 +28,7 @@ PartnerDecision DecideOnPartner(const PartnerFacts& facts) {
         files, [&](const PartnerFacts::File& file) { return file.path == facts.currentPath && IsReadable(file); });
     const bool wasExportedAgain = current != files.end() && !hasCurrentPicture(*current);
 
-    // The current partner, if its place shows that it belongs to the chosen file.
+    // The current partner, if its folder and its name match those of the chosen file.
     auto match = facts.isCurrentInPlace ? current : files.end();
     // The user may have moved or copied the partner to the folder of the chosen file.
     if (match == files.end())
@@ -47,8 +47,8 @@ PartnerDecision DecideOnPartner(const PartnerFacts& facts) {
         return {PartnerAction::Ask};
     if (wasExportedAgain)
         return {PartnerAction::Take, facts.currentPath};
-    // Read the partner if its path or its content is new for the catalogue. It may be a copy beside the chosen file,
-    // and the user may export both files to this folder later. Or it has other metadata now.
+    // Read the partner again if its metadata have changed, or if there is a copy of it beside the chosen file. The
+    // asset then stores the path of this copy, in case the user exports both files to this folder later.
     const auto kept = match == files.end() ? current : match;
     const bool isKnown = kept == files.end()
                          || (kept->path == facts.currentPath && kept->fingerprint.Digest == facts.addedPartner.Digest);

@@ -51,8 +51,8 @@ enum class PartnerAction {
 
 struct PartnerDecision {
     PartnerAction action = PartnerAction::Keep;
-    /// The partner's file, if the program has to read it. Even if the action is Keep, this file may have other metadata
-    /// now, or be a copy beside the chosen file.
+    /// The partner's file, if the program has to read it again. This may be so even if the action is Keep: its metadata
+    /// may have changed, or there is a copy beside the chosen file.
     QString fileToRead = {};
 };
 

@@ -72,7 +72,7 @@ protected:
     /// Returns a new token for one item or request. From now on, Cancel stops only the work that uses this token.
     std::stop_token NewStopToken();
 
-    /// Shows this text in place of the latest action of a run, and raises Announced with it.
+    /// Shows this text where the user sees the progress of the operation, and raises Announced with it.
     void ShowAndAnnounce(const QString& text);
 
 private:

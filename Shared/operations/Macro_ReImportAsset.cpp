@@ -159,7 +159,8 @@ bool HaveSamePosterTime(const Asset& a, const Asset& b) {
     return std::abs(a.PosterTimecodeAsSpan().value_or(0) - b.PosterTimecodeAsSpan().value_or(0)) < LongestFrameMs;
 }
 
-/// Moves the files that were written for the temporary asset to the asset, and stores their properties.
+/// Gives `asset` the copies and previews of `newAsset`, which exists only during the import, and stores the properties
+/// of the new files.
 void StoreNewFiles(const Asset& asset, const Asset& newAsset, const FileGroup& files) {
     // Delete the copies of the old files in the data folder. The settings may ask for no copies of the new files, and
     // the upload would then send the old copies.

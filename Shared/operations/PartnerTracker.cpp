@@ -64,7 +64,7 @@ Task<PartnerDecision> PartnerTracker::DecideAsync(std::shared_ptr<const Asset> a
         co_return PartnerDecision();
     PartnerFacts facts{.currentPath = GetPath(*asset, !isRaster),
                        .addedPartner = GetKnownFingerprint(*asset, !isRaster),
-                       .replacedDigests = GetReplacedPartners(*asset, isRaster)};
+                       .replacedDigests = GetDigestsOfReplacedPartner(*asset, isRaster)};
     const QString& currentPath = facts.currentPath;
     facts.files = co_await OnPool([=] { return FindFilesWithSameName(chosenPath, currentPath); });
     const bool hasSameName = std::ranges::count(facts.files, currentPath, &PartnerFacts::File::path) > 0;
@@ -85,7 +85,7 @@ Task<PartnerDecision> PartnerTracker::DecideAsync(std::shared_ptr<const Asset> a
     co_return DecideOnPartner(facts);
 }
 
-QList<QByteArray> PartnerTracker::GetReplacedPartners(const Asset& asset, bool isRaster) const {
+QList<QByteArray> PartnerTracker::GetDigestsOfReplacedPartner(const Asset& asset, bool isRaster) const {
     const auto last = lastReplacements_.constFind(asset.ID());
     const bool wasPartnerReplaced =
         last != lastReplacements_.cend() && last->isRaster != isRaster && last->uploadOrder == asset.UploadOrder();
@@ -93,7 +93,7 @@ QList<QByteArray> PartnerTracker::GetReplacedPartners(const Asset& asset, bool i
 }
 
 void PartnerTracker::RememberReplacement(const Asset& before, bool isRaster, PartnerAction action) {
-    const bool wasPartnerReplaced = !GetReplacedPartners(before, isRaster).isEmpty();
+    const bool wasPartnerReplaced = !GetDigestsOfReplacedPartner(before, isRaster).isEmpty();
     // If both files were replaced, together or one after the other, the illustration is complete. The next replacement
     // begins a new version.
     if (action == PartnerAction::Take || (wasPartnerReplaced && action == PartnerAction::Keep)) {

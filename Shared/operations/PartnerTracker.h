@@ -28,8 +28,8 @@ private:
     struct Replacement {
         bool isRaster = false;
         /// The asset's UploadOrder when the file was replaced. This number changes when the user queues the asset
-        /// again, and so accepts its two files. If the user then replaces the other file, this is a new version, and
-        /// the file that was replaced here may be outdated.
+        /// again, and so confirms that its two files match. If the user replaces the other file after that, this begins
+        /// a new version.
         qint32 uploadOrder = 0;
         /// The digests of the files that were replaced, and of the pictures in them. For example, the user has replaced
         /// the JPEG file, and now replaces the vector file. If the old JPEG file is beside the new vector file, the
@@ -39,7 +39,7 @@ private:
 
     /// If the user has replaced the partner just before, returns the digests of the old partners. `isRaster` says which
     /// file the user replaces now.
-    QList<QByteArray> GetReplacedPartners(const Asset& asset, bool isRaster) const;
+    QList<QByteArray> GetDigestsOfReplacedPartner(const Asset& asset, bool isRaster) const;
 
     /// The last replacement of each illustration, by the ID of the asset.
     QHash<QUuid, Replacement> lastReplacements_;

@@ -65,7 +65,7 @@ public:
 
     /// Joins names in alphabetical order, for a warning. If there are more than 20, lists the first 20 and adds the
     /// number of the others: "Moon, Rocket, …, Venus, +9".
-    static QString JoinFirstNames(QStringList names);
+    static QString JoinNamesUpToLimit(QStringList names);
 
     /// Returns the next name in a series: "Sea" becomes "Sea 2", and "Sea 2" becomes "Sea 3".
     static QString AppendStringSuffix(const QString& name);

@@ -126,7 +126,7 @@ QString Util::TruncateString(const QString& text, int maximum) {
     return text.size() <= maximum ? text : text.first(maximum).append(Literals::Ellipsis);
 }
 
-QString Util::JoinFirstNames(QStringList names) {
+QString Util::JoinNamesUpToLimit(QStringList names) {
     constexpr qsizetype MaxNames = 20;
     names.sort();
     if (const qsizetype remainingCount = names.size() - MaxNames; remainingCount > 0)

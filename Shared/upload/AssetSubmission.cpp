@@ -92,7 +92,7 @@ Task<> AssetSubmission::SubmitAsync() {
         RunAndDetectDeletedContributionAsync(SendFilesAndSubmitAsync(AssetStatus::Submitted, bucket, &job)));
     if (RecordJobResult(job, failure, AssetStatus::Submitted))
         co_return co_await DeleteLocalCopiesAndSendNewEditsAsync();
-    if (CastFailure<UnknownChangeFound>(failure)) {
+    if (CastFailure<NoConsentToOldPicture>(failure)) {
         // The user can now replace the file, or queue the asset again to send it as it was.
         asset_.PrepareForNewFile();
         LeaveQueue(AssetStatus::Ready, failure);
@@ -149,12 +149,12 @@ Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QSt
         AssetMetadataWriter::MergePortalChanges(asset_, contribution);
         // Check first that the new files can be sent: the portal deletes the old ones when their replacement begins.
         co_await RequireFilesAsync();
-        co_await RequireNoUnknownChangeAsync();
+        co_await RequireConsentToOldPictureAsync();
         AssetFileUpload files(context_, *job);
         co_await files.ReplaceAsync(bucket);
         co_await files.RequireUnchangedFilesAsync();
         asset_.MarkFileSent();
-        StoreAcceptedChanges();
+        StoreChangesAcceptedByUser();
     }
     co_await SendEditsAndSubmitAsync(submittedStatus);
 }
@@ -243,7 +243,7 @@ Task<> AssetSubmission::SendEditsBeforeSubmissionAsync() {
         // The program may have waited for the user all night. So check whether somebody has submitted the asset from
         // another computer meanwhile, and whether the user has retouched or exported its file again.
         RequireNoUnrecordedSubmission(contribution);
-        co_await RequireNoUnknownChangeAsync();
+        co_await RequireConsentToOldPictureAsync();
     } while (!metadata.HasSentAllEdits() || !ReleaseUpload::AreReleasesLinkedToContribution(context_)
              || IsUserEditingAsset());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))

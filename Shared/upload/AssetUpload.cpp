@@ -76,7 +76,7 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     if (leftover == Leftover::Nothing)
         co_await RequireFilesAsync();
     // The submission checks this again. But if the user has to decide first, don't send a large file in vain.
-    co_await RequireNoUnknownChangeAsync();
+    co_await RequireConsentToOldPictureAsync();
     if (leftover == Leftover::Nothing)
         co_await CreateContributionAsync(bucket);
     if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job, leftover == Leftover::WholeFile))) {
@@ -92,7 +92,7 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
         std::rethrow_exception(failure);
     }
     asset_.SetPartlyUploadedAndNotify(false);
-    StoreAcceptedChanges();
+    StoreChangesAcceptedByUser();
 
     if (asset_.HasLocalReleases())
         SetAssetStatus(AssetStatus::QueuedReleases);
@@ -116,7 +116,7 @@ Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
     if (contribution) {
         if (contribution->HasUnrecordedSubmission(asset_))
             co_return Leftover::Submission;
-        KeepEditsFromPortal(*contribution);
+        CopyEditsFromPortal(*contribution);
         if (co_await HasCurrentFileAsync(*contribution))
             co_return Leftover::WholeFile;
     }

@@ -39,8 +39,9 @@ public:
     /// The token stops only the reading of the file. `send` has to stop by itself.
     ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress, std::stop_token stop);
 
-    /// Returns the size of a file. Throws APIFatalException if the file is missing or its drive doesn't respond.
-    /// `otherFileName` is empty for the main file of an asset, see AssetFileFailure.
+    /// Returns the size of a file. Throws AssetFileFailure if the file is missing, and APIFatalException if its drive
+    /// does not respond. The message needs `otherFileName`, the name of the file. It is empty for the main file of an
+    /// asset.
     static Task<qint64> GetFileSizeAsync(QString path, QString otherFileName, std::stop_token stop);
 
     qint64 Length() const { return length_; }

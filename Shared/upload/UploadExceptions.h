@@ -56,9 +56,9 @@ public:
 /// Thrown when an asset isn't submitted because the user has changed its file, for example by retouching a photo, and
 /// doesn't know yet that the program would send the old picture. The portal may have the only copy of the file that was
 /// added, so it stays there.
-class UnknownChangeFound : public APIFatalException {
+class NoConsentToOldPicture : public APIFatalException {
 public:
-    explicit UnknownChangeFound(const QString& name)
+    explicit NoConsentToOldPicture(const QString& name)
         : APIFatalException(Env::rsc(Phrase::ChangedFileNotSubmitted, name)) {}
 };
 

@@ -150,7 +150,7 @@ Task<bool> UploadStep::IsContributionGoneAsync() const {
     }
 }
 
-void UploadStep::KeepEditsFromPortal(const KRT_Contribution& contribution) const {
+void UploadStep::CopyEditsFromPortal(const KRT_Contribution& contribution) const {
     // Until the program has sent all fields, the contribution only has the metadata in the asset's file.
     if (!asset_.NeedsFullWrite())
         AssetMetadataWriter::MergePortalChanges(asset_, contribution);
@@ -205,7 +205,7 @@ Task<> UploadStep::RequireFilesAsync() const {
     }
 }
 
-Task<> UploadStep::RequireNoUnknownChangeAsync() const {
+Task<> UploadStep::RequireConsentToOldPictureAsync() const {
     for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_)) {
         const auto isSameChange = [&](const ChangedFile& accepted) {
             return accepted.AssetID == file.AssetID && accepted.IsRaster == file.IsRaster
@@ -214,11 +214,11 @@ Task<> UploadStep::RequireNoUnknownChangeAsync() const {
         };
         if (file.Change == FileChange::Picture && MustUserKnow(asset_, file)
             && std::ranges::none_of(context_.AcceptedChanges, isSameChange))
-            throw UnknownChangeFound(AssetTexts::GetLabel(asset_, file.IsRaster));
+            throw NoConsentToOldPicture(AssetTexts::GetLabel(asset_, file.IsRaster));
     }
 }
 
-void UploadStep::StoreAcceptedChanges() const {
+void UploadStep::StoreChangesAcceptedByUser() const {
     for (const ChangedFile& change : context_.AcceptedChanges) {
         const AddedFile& added = asset_.GetAddedFile(change.IsRaster);
         if (change.AssetID == asset_.ID() && change.Change == FileChange::Picture && change.AddedDigest == added.Digest)
@@ -243,7 +243,7 @@ Task<> UploadStep::WaitForSubmittable() const {
         const auto contribution = co_await GetContributionAsync(stop_);
         RequireNoUnrecordedSubmission(contribution);
         if (contribution.UploadIsInvalid()) {
-            KeepEditsFromPortal(contribution);
+            CopyEditsFromPortal(contribution);
             throw UnusableFile();
         }
         if (contribution.MetadataExtractionDone()) {

@@ -90,7 +90,7 @@ protected:
 
     /// Copies what somebody has edited on the portal's web site to the asset. Otherwise, these edits would be lost with
     /// the contribution.
-    void KeepEditsFromPortal(const KRT_Contribution& contribution) const;
+    void CopyEditsFromPortal(const KRT_Contribution& contribution) const;
 
     /// Deletes the asset's contribution on the portal, so that the asset exists only in the catalogue again. If that
     /// fails, returns the failure. The asset then keeps the contribution's ID, and its next upload cleans up.
@@ -101,13 +101,13 @@ protected:
     /// catalogue, so that the upload accepts the file as it is now. So call this before you create an AssetFileUpload.
     Task<> RequireFilesAsync() const;
 
-    /// Throws UnknownChangeFound if a file has another picture than the one that was added, and the user doesn't know
-    /// this yet. The agency would then get the old picture.
-    Task<> RequireNoUnknownChangeAsync() const;
+    /// Throws NoConsentToOldPicture if a file has another picture than the one that was added, and the user doesn't
+    /// know this yet. The agency would then get the old picture.
+    Task<> RequireConsentToOldPictureAsync() const;
 
     /// Stores that the user knows of the changes and that the agency has the old pictures nevertheless. Later uploads
     /// and submissions don't ask the user again.
-    void StoreAcceptedChanges() const;
+    void StoreChangesAcceptedByUser() const;
 
     Task<bool> AreLocalFilesUnchangedAsync() const { co_return !co_await CatchFailure(RequireFilesAsync()); }
 

@@ -110,7 +110,7 @@ void UploadControlVM::ShowProgressOrWarnings() {
 QStringList UploadControlVM::Warnings(bool withAllNames) const {
     const auto joinNames = [&](QStringList names) {
         if (!withAllNames)
-            return Util::JoinFirstNames(std::move(names));
+            return Util::JoinNamesUpToLimit(std::move(names));
         names.sort();
         return names.join(QStringLiteral(", "));
     };
@@ -139,8 +139,8 @@ QStringList UploadControlVM::WarningsAboutFiles(const std::function<QString(QStr
             const auto asset = Dbs::Assets()[file.AssetID];
             if (!asset)
                 continue;
-            // An asset that is queued to be resubmitted must leave the queue first, because the command "Replace File"
-            // is disabled for it.
+            // The command "Replace File" is disabled for an asset that is queued to be resubmitted. So its warning asks
+            // the user to take it out of the queue first.
             auto& warning = file.Change == FileChange::Missing               ? missing
                             : file.Change == FileChange::OtherPhotoOrClip    ? replaced
                             : asset->Status() == AssetStatus::QueuedResubmit ? resubmitted
@@ -157,8 +157,8 @@ QStringList UploadControlVM::WarningsAboutFiles(const std::function<QString(QStr
 void UploadControlVM::UpdateQueueWarnings() {
     std::exchange(checkQueueStop_, {}).request_stop();
     if (!Macros::UploadAssets().Running()) {
-        // The result asks the user to queue assets that aren't submitted yet. Don't count them any more once they are
-        // queued.
+        // The text about the last upload says how many assets the user still has to queue. Update it, because some may
+        // be queued now.
         if (saysUploadEnded_)
             ShowAction(Macros::UploadAssets().GetResultText());
         return Forget(FindQueueWarningsAsync(checkQueueStop_.get_token()));

@@ -23,7 +23,7 @@ protected:
         return file.data();
     }
 
-    /// Inserts bytes behind the two with which each JPEG file begins.
+    /// Inserts bytes after the marker with which each JPEG file begins. It has two bytes.
     static QByteArray InsertAtStart(const QByteArray& jpeg, const QByteArray& bytes) {
         return jpeg.first(2) + bytes + jpeg.sliced(2);
     }

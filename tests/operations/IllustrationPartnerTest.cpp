@@ -16,8 +16,8 @@ std::string Describe(const PartnerDecision& decision) {
 }
 
 TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertainlyTheNewVersion) {
-    // The illustration has the files old/lynx.eps and old/lynx.jpg, which was saved at 12:00. The user replaces the
-    // vector file. These JPEG files may belong to the new one.
+    // The user replaces the vector file of an illustration, old/lynx.eps. Its JPEG file, old/lynx.jpg, was saved at
+    // 12:00. Each case lists the JPEG files that the program finds then.
     struct JpegFile {
         const char* path;
         /// "current, rated" is the same picture as "current", but with other metadata.

@@ -189,9 +189,9 @@ TEST_F(ReImportTest, TheFileOfASubmittedAssetCannotBeReplaced) {
 }
 
 TEST_F(ReImportTest, IfAPhotoBecomesAnIllustrationDuringItsReplacementTheNewFileIsItsJpegFile) {
-    // The file of a photo is stored in FileOrigPath. In an illustration, that is a vector file, and the JPEG file is
-    // its JPEG file, in RasterOrigPath. The type changes while the first of two replacements is running. So both must
-    // store their file as the JPEG file.
+    // A photo has its file in FileOrigPath. An illustration has its vector file there, and its JPEG file in
+    // RasterOrigPath. The photo becomes an illustration during the first of two replacements. So both must store their
+    // file in RasterOrigPath.
     const QString path = PaintPhoto("sea 2.jpg", 3000, 2000);
     Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("sea 1.jpg"));
     Macros::ReImportAsset().Request(asset->ID(), path);

@@ -397,7 +397,8 @@ TEST_F(AppDelegateTest, IfTheUserQuitsInsteadOfConfirmingANewFileTheOldOneIsNoLo
             f.Status = AssetStatus::Queued;
         });
         Dbs::Assets().AddOrUpdate(photo, true);
-        // The program asks whether the photo really gets a file that was taken at another time.
+        // The user quits while the program asks whether the photo should really get a file that was taken at another
+        // time.
         alertKey_ = QKeyCombination(Qt::CTRL, Qt::Key_Q);
         Macros::ReImportAsset().Request(photo->ID(), newFile);
         EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); }));
@@ -428,6 +429,7 @@ TEST_F(AppDelegateTest, TheAlertAboutTheOldFileOfADrawingAppearsAgainIfTheUserHa
             f.Raster = AssetRaster{"/old/old.jpg"};
         });
         Dbs::Assets().AddOrUpdate(drawing, true);
+        // Ctrl+Q closes the first alert and quits the program. The program shows the alert again before it ends.
         alertKey_ = QKeyCombination(Qt::CTRL, Qt::Key_Q);
         Macros::ReImportAsset().Request(drawing->ID(), newFile.fileName());
         EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); }));

@@ -23,7 +23,7 @@ void FileTracker::Choose(const QString& path, const Version& version) {
     path_ = path;
     chosen_ = lastSaved_ = version;
     RememberVersion(version);
-    TrackNaming(FileState::SameVersion);
+    SetStateOnUploadPage(FileState::SameVersion);
     versionKnownInRun_.clear();
     knownVersions_.clear();
     hasCopy = false;
@@ -42,7 +42,7 @@ FileState FileTracker::GetState() const {
 void FileTracker::Save(const Version& version) {
     lastSaved_ = version;
     RememberVersion(version);
-    PutBack();
+    ConnectDriveAgain();
 }
 
 void FileTracker::RememberVersion(const Version& version) {
@@ -50,12 +50,12 @@ void FileTracker::RememberVersion(const Version& version) {
         versions_.push_back(version);
 }
 
-void FileTracker::SaveOtherPhotoOrClip(const Version& version) {
+void FileTracker::InsertCardWithOtherFile(const Version& version) {
     WriteFileAt(version.modifiedAt, path_, version.content);
     wasChangedDuringRun_ = true;
 }
 
-void FileTracker::PutBack() {
+void FileTracker::ConnectDriveAgain() {
     WriteFileAt(lastSaved_.modifiedAt, path_, lastSaved_.content);
     wasChangedDuringRun_ |= GetState() != FileState::SameVersion;
 }
@@ -74,32 +74,32 @@ std::vector<FileTracker::Version> FileTracker::ListOtherVersions() const {
     return others;
 }
 
-void FileTracker::TrackNaming(FileState state) {
-    namedState_ = state;
+void FileTracker::SetStateOnUploadPage(FileState state) {
+    stateOnUploadPage_ = state;
     namedVersion_ = state == FileState::OtherVersion ? CurrentLabel() : QString();
 }
 
-std::optional<Violation> FileTracker::FindWrongNaming() const {
-    if (namedState_ == FileState::SameVersion || namedState_ == GetState())
+std::optional<Violation> FileTracker::FindWrongStateOnUploadPage() const {
+    if (stateOnUploadPage_ == FileState::SameVersion || stateOnUploadPage_ == GetState())
         return {};
     static const QStringList descriptions{"is the same, or has only other metadata", "has changed",
                                           "is another photo or clip", "is missing"};
-    return Violation{"the Upload page says that a file " + descriptions[int(namedState_)] + ", but it "
+    return Violation{"the Upload page says that a file " + descriptions[int(stateOnUploadPage_)] + ", but it "
                          + descriptions[int(GetState())],
                      Label()};
 }
 
-void FileTracker::StartRun() {
+void FileTracker::OnUploadStarted() {
     versionKnownInRun_ = namedVersion_;
     wasChangedDuringRun_ = GetState() != FileState::SameVersion;
 }
 
-void FileTracker::KeepConsent() {
+void FileTracker::KeepConsentAfterUpload() {
     if (!versionKnownInRun_.isEmpty())
         knownVersions_ << versionKnownInRun_;
 }
 
-bool FileTracker::HasUnknownVersion() const {
+bool FileTracker::HasVersionWithoutConsent() const {
     return GetState() == FileState::OtherVersion && CurrentLabel() != versionKnownInRun_
            && !knownVersions_.contains(CurrentLabel());
 }

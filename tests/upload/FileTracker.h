@@ -28,7 +28,7 @@ public:
         QByteArray content;
         QDateTime modifiedAt;
 
-        QString Label() const { return SimulatedMedia::GetLabel(content); }
+        QString Label() const { return SimulatedMedia::GetPictureLabel(content); }
     };
 
     FileTracker() = default;
@@ -40,7 +40,7 @@ public:
     void Choose(const QString& path, const Version& version);
 
     /// Notes that the user has chosen the version that is at the path now.
-    void ChooseCurrent() { Choose(path_, lastSaved_); }
+    void ChooseFileAtPath() { Choose(path_, lastSaved_); }
 
     /// False for the second file of an asset that has only one.
     bool Exists() const { return !path_.isEmpty(); }
@@ -57,7 +57,7 @@ public:
     QString Label() const { return chosen_.Label(); }
 
     /// The label of the file that is at the path now. Empty if there is none.
-    QString CurrentLabel() const { return SimulatedMedia::GetLabel(ReadFileIfExists(path_)); }
+    QString CurrentLabel() const { return SimulatedMedia::GetPictureLabel(ReadFileIfExists(path_)); }
 
     FileState GetState() const;
 
@@ -65,10 +65,10 @@ public:
     void Save(const Version& version);
 
     /// Puts another memory card in, which has another photo or clip with the same name.
-    void SaveOtherPhotoOrClip(const Version& version);
+    void InsertCardWithOtherFile(const Version& version);
 
     /// Puts the right drive or memory card in again, with the version that was there last.
-    void PutBack();
+    void ConnectDriveAgain();
 
     /// Removes the file, for example with its drive. Returns false if it wasn't there.
     bool Remove();
@@ -77,20 +77,20 @@ public:
     std::vector<Version> ListOtherVersions() const;
 
     /// Notes what the Upload page says about this file now. If it doesn't name the file, this is SameVersion.
-    void TrackNaming(FileState state);
+    void SetStateOnUploadPage(FileState state);
 
     /// Returns what is wrong if the Upload page names the file, but says something else about it than is true.
-    std::optional<Violation> FindWrongNaming() const;
+    std::optional<Violation> FindWrongStateOnUploadPage() const;
 
     /// Notes that the user has started an upload. If the Upload page names another version of the file, the user agrees
     /// that this run submits the old one.
-    void StartRun();
+    void OnUploadStarted();
 
     /// Notes that the agency has the old version. The user's consent to it now lasts longer than this run.
-    void KeepConsent();
+    void KeepConsentAfterUpload();
 
     /// True if there is another version at the path, and the user hasn't agreed that the old one is submitted.
-    bool HasUnknownVersion() const;
+    bool HasVersionWithoutConsent() const;
 
     /// True if the program had a reason to refuse the file at any time since the user started the upload.
     bool WasChangedDuringRun() const { return wasChangedDuringRun_; }
@@ -109,7 +109,7 @@ private:
     /// What was at the path before the user removed the drive or put another memory card in.
     Version lastSaved_;
     /// What the Upload page says about the file now.
-    FileState namedState_ = FileState::SameVersion;
+    FileState stateOnUploadPage_ = FileState::SameVersion;
     /// The label of the version that was at the path when the Upload page said that the file had changed.
     QString namedVersion_;
     /// The label of the version that the user knew of when starting this run. Empty if there was none.

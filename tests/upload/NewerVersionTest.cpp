@@ -33,6 +33,8 @@ struct Change {
     std::optional<Photo> newPhoto;
     /// True if the user must know about the change before the photo is submitted.
     bool isChanged = false;
+    /// True if the upload can't send the photo without a copy of it.
+    bool isOriginalGone = false;
 };
 
 const Change Changes[] = {
@@ -46,10 +48,12 @@ const Change Changes[] = {
     {.name = "retouched, old date", .newPhoto = Photo{.isRetouched = true}, .isChanged = true},
     {.name = "turned", .newPhoto = Photo{.orientation = 6, .modifiedAt = Later}, .isChanged = true},
     {.name = "card with newer photos",
-     .newPhoto = Photo{.color = Qt::red, .takenAt = "2029:12:31 12:00:00", .modifiedAt = Later}},
+     .newPhoto = Photo{.color = Qt::red, .takenAt = "2029:12:31 12:00:00", .modifiedAt = Later},
+     .isOriginalGone = true},
     {.name = "card with older photos",
-     .newPhoto = Photo{.color = Qt::red, .takenAt = "2019:12:31 12:00:00", .modifiedAt = Earlier}},
-    {.name = "no card", .newPhoto = {}},
+     .newPhoto = Photo{.color = Qt::red, .takenAt = "2019:12:31 12:00:00", .modifiedAt = Earlier},
+     .isOriginalGone = true},
+    {.name = "no card", .newPhoto = {}, .isOriginalGone = true},
 };
 
 /// Tests photos that change on the disk after the user has added them. The agency must not get an old version unless
@@ -139,10 +143,8 @@ TEST_F(NewerVersionTest, APhotoIsNotSubmittedIfTheUserHasRetouchedItSinceAddingI
 
         using enum AssetStatus;
         for (size_t i = 0; i < photos.size(); ++i) {
-            // Without a copy, the upload needs the photo itself.
-            const bool isRefused = moment == BeforeUpload && !hasCopies ? Changes[i].isChanged || !Changes[i].newPhoto
-                                                                              || Changes[i].newPhoto->color == Qt::red
-                                                                        : Changes[i].isChanged;
+            const bool needsOriginal = moment == BeforeUpload && !hasCopies;
+            const bool isRefused = Changes[i].isChanged || (needsOriginal && Changes[i].isOriginalGone);
             const AssetStatus expected = isRefused ? (moment == AfterReview ? ReadyResubmit : Ready)
                                                    : (moment == AfterReview ? Resubmitted : Submitted);
             EXPECT_EQ(photos[i]->Status(), expected)
@@ -185,7 +187,7 @@ TEST_F(NewerVersionTest, WithoutACopyTheMessageDoesNotAdviseToSendAPhotoOfAnothe
     }
 }
 
-TEST_F(NewerVersionTest, AfterARefusedSubmissionTheUserQueuesThePhotoOnlyOnceMoreToSubmitTheOldVersion) {
+TEST_F(NewerVersionTest, AfterARefusedSubmissionTheNextUploadAlsoSubmitsTheOldVersion) {
     // The user submits each photo separately, after its upload.
     SetSubmitAfterUpload(false);
 
@@ -272,17 +274,19 @@ TEST_F(NewerVersionTest, AfterReplaceFileThePhotoIsComparedWithItsNewFile) {
 
 TEST_F(NewerVersionTest, ARetouchedPhotoIsNotAnotherPhotoOnlyBecauseItGetsAnExifDate) {
     const auto photo = AddPhoto(AddBatch("Web"), "Harbor", {.takenAt = ""});
-    Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
+    Write(photo->FileOrigPath(), {.takenAt = "2024:05:01 12:00:00", .isRetouched = true, .modifiedAt = Later});
     Upload({photo});
-    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+    EXPECT_EQ(photo->Status(), AssetStatus::Ready)
+        << "the old photo was submitted without a question, as if the new file were another photo";
 }
 
-TEST_F(NewerVersionTest, AnAcceptedVersionStaysAcceptedOnceTheAgencyHasTheOldOne) {
+TEST_F(NewerVersionTest, NewKeywordsDoNotEndTheConsentToAnOldPhotoThatTheAgencyHas) {
     SetSubmitAfterUpload(false);
     auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
     Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
     UploadAcceptingChanges({photo});
     photo = SaveAndRestart(photo);
+    // The retouched photo gets another keyword, but stays the same otherwise.
     Write(photo->FileOrigPath(), {.keyword = "a wide sea", .isRetouched = true, .modifiedAt = Later.addDays(1)});
     Submit({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
@@ -299,7 +303,7 @@ TEST_F(NewerVersionTest, TheUserIsAskedAgainIfTheAgencyNoLongerHasTheOldPhoto) {
     EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
 }
 
-TEST_F(NewerVersionTest, WhoReplacesAFileDuringTheUploadIsAskedAgainAboutItsChanges) {
+TEST_F(NewerVersionTest, ConsentToAnOldPhotoDoesNotApplyToThePhotoThatReplacesIt) {
     const auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
     const Photo retouched{.isRetouched = true, .modifiedAt = Later};
     Write(photo->FileOrigPath(), retouched);

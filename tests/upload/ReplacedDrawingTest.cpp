@@ -61,7 +61,8 @@ protected:
         return 0;
     }
 
-    /// Lets the reviewers send the asset back. The program has no copies of its files any more.
+    /// Uploads the asset, and lets the reviewers send it back. After the upload, the program has no copies of the files
+    /// any more.
     void UploadAndReview(const std::shared_ptr<Asset>& asset) {
         Upload({asset});
         GetPortal()->Review(asset->KRTID(), Verdict::Revise);
@@ -247,7 +248,7 @@ TEST_F(ReplacedDrawingTest, TheDrawingIsReplacedEvenIfItsOldJpegFileCannotBeRead
     }
 }
 
-TEST_F(ReplacedDrawingTest, IfTheUserHasKeptAnOldJpegFileANewDrawingGetsTheNewOneOnlyIfBothAreInTheirOldPlaces) {
+TEST_F(ReplacedDrawingTest, ANewVectorFileBringsItsNewJpegFileOnlyIfBothAreInTheirOldPlaces) {
     for (const auto& [drawing, isReviewed] :
          {std::pair("d/elk.eps", false), {"d/elk.eps", true}, {"e/elk.eps", false}, {"e/elk.eps", true}}) {
         SCOPED_TRACE(std::string(drawing) + (isReviewed ? ", after a review" : ", before the upload"));

@@ -77,7 +77,7 @@ QByteArray MakeFile(Format format, const QString& label, const Details& details)
     }
 }
 
-QString GetLabel(const QByteArray& file) {
+QString GetPictureLabel(const QByteArray& file) {
     const qsizetype mark = file.lastIndexOf(LabelMark);
     if (mark < 0)
         return file.isEmpty() ? "" : "?";

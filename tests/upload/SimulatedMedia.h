@@ -26,7 +26,7 @@ struct Details {
 QByteArray MakeFile(Format format, const QString& label, const Details& details);
 
 /// Returns the label of a file. Empty if the file is empty, and "?" if the end of the file is missing.
-QString GetLabel(const QByteArray& file);
+QString GetPictureLabel(const QByteArray& file);
 
 /// Returns the photo or clip with other metadata: a new rating, or a new keyword.
 QByteArray EditMetadata(const QByteArray& file, Format format, int number);

@@ -22,9 +22,9 @@ enum class StepKind {
     // The portal and the account, before the program starts.
     EnableOption, UseQuarrin,
     // One asset: done by the user, on the portal's web site, by another computer or by the agency's reviewers.
-    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, FixAndQueue, Queue, Unqueue, Move, Delete, Restore, ReplaceFile, ExportAgain, RestoreVersion, EditFileMetadata, SwapMemoryCard, RemoveFiles, PutFilesBack, DamageCopy, EditOnWebSite, SubmitElsewhere, Review,
+    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, FixAndQueue, Queue, Unqueue, Move, Delete, Undelete, ReplaceFile, ExportAgain, RestoreVersion, EditFileMetadata, SwapMemoryCard, RemoveFiles, PutFilesBack, DamageCopy, EditOnWebSite, SubmitOnOtherComputer, Review,
     // Releases, batches, settings and the whole queue.
-    UploadElsewhere, CorrectRelease, ChangeBatch, EditBatchOnWebSite, Undo, ChangeSetting, QueueAll, CloseBatch,
+    UploadOnOtherComputer, CorrectRelease, ChangeBatch, EditBatchOnWebSite, Undo, ChangeSetting, QueueAll, CloseBatch,
     // Uploads and syncs, and the requests that they send.
     Upload, Sync, Cancel, LoseConnection, Restart, Crash, RunUntilRequest, DelayAnswer, DisturbRequest, RunToEnd,
     Count
@@ -128,7 +128,7 @@ private:
         /// How often this program has submitted the asset.
         int submissionCount = 0;
         /// True if the latest submission of the asset came from another computer.
-        bool wasSubmittedElsewhere = false;
+        bool wasSubmittedOnOtherComputer = false;
         /// How many submissions of the asset the catalogue has shown to the user.
         int shownSubmissionCount = 0;
         bool isShownAsSubmitted = false;
@@ -166,7 +166,7 @@ private:
     QString MoveToOtherBatch(TrackedAsset& tracked);
     void MoveAndWait(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Batch>& batch);
     QString Delete(TrackedAsset& tracked);
-    static QString Restore(TrackedAsset& tracked);
+    static QString Undelete(TrackedAsset& tracked);
     QString CorrectRelease(Choices choices);
     QString ChangeBatch(Choices choices);
     static QString ChangeBatchType(const std::shared_ptr<Batch>& batch);
@@ -184,9 +184,9 @@ private:
     static QStringList AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, Choices choices);
     QByteArray MakeCameraTexts(TrackedAsset& tracked, const QString& name) const;
     QString ReplaceFile(TrackedAsset& tracked, Choices choices);
-    static bool HasNewFilesInPlace(TrackedAsset& tracked);
-    void ReplacePhoto(const TrackedAsset& tracked);
-    static void ReplaceFilesDirectly(const TrackedAsset& tracked);
+    static bool HasNewVersionOfEachFile(TrackedAsset& tracked);
+    void RequestReplacementOfPhoto(const TrackedAsset& tracked);
+    static void ReplaceFilesWithoutImport(const TrackedAsset& tracked);
     static std::vector<FileTracker*> ChooseFiles(TrackedAsset& tracked, Choices& choices);
     QString ExportAgain(TrackedAsset& tracked, Choices choices);
     QString RestoreVersion(TrackedAsset& tracked, Choices choices);
@@ -198,7 +198,7 @@ private:
     bool LacksFilesToSend(const TrackedAsset& tracked);
     bool HasPortalVersion(const TrackedAsset& tracked, const FileTracker& file);
     void CheckCopies(TrackedAsset& tracked);
-    void TrackNamedFiles(const SimulatedUploadPage::NamedFiles& namedFiles);
+    void ReadUploadPage(const SimulatedUploadPage::NamedFiles& namedFiles);
     void StartUpload(bool isImpatient);
     void CheckSubmitRequests();
     void CheckRefusal(TrackedAsset& tracked, const QString& message);
@@ -206,10 +206,10 @@ private:
     // Steps of the web site, the other computer and the reviewers (UploadSimulationOthers.cpp).
     QString EditOnWebSite(TrackedAsset& tracked, Choices choices);
     bool IsEditableOnWebSite(const TrackedAsset& tracked);
-    QString SubmitElsewhere(TrackedAsset& tracked, Choices choices);
-    bool CanSubmitElsewhere(const TrackedAsset& tracked);
-    QString UploadElsewhere(Choices choices);
-    QString UploadReleaseElsewhere(const Batch& batch);
+    QString SubmitOnOtherComputer(TrackedAsset& tracked, Choices choices);
+    bool CanSubmitOnOtherComputer(const TrackedAsset& tracked);
+    QString UploadOnOtherComputer(Choices choices);
+    QString UploadReleaseOnOtherComputer(const Batch& batch);
     QString EditBatchOnWebSite(Choices choices);
     QString CloseBatch();
     QString Review(const TrackedAsset& tracked, Choices choices);
@@ -300,12 +300,12 @@ private:
     /// The contributions of assets that were deleted or moved, and the names of files that no asset has any more.
     QSet<QString> abandonedUploads_;
     /// The contributions that another computer has begun. The program must not delete them.
-    QStringList contributionsElsewhere_;
+    QStringList contributionsOfOtherComputer_;
     /// When the program last lost the answer to a request for a contribution. For two minutes afterwards, the other
     /// computer begins no contribution: the program would take it for its own lost one and delete it.
     QDateTime creationLostAt_;
     /// The releases that another computer has begun to upload. The program must not delete them.
-    QStringList releasesElsewhere_;
+    QStringList releasesOfOtherComputer_;
     /// True once the upload of a release was interrupted. From then on, the other computer begins no release: the
     /// program would take it for the interrupted one and delete it.
     bool isReleaseInDoubt_ = false;

@@ -121,8 +121,8 @@ Content UploadSimulation::GetPortalContent(const PortalContribution& contributio
     }
     Content content = GetEditableContent(contribution);
     content.insert(
-        {{"file", SimulatedMedia::GetLabel(portal->GetUploadedFile(contribution.id))},
-         {"JPEG", SimulatedMedia::GetLabel(portal->GetUploadedFile(contribution.id, true))},
+        {{"file", SimulatedMedia::GetPictureLabel(portal->GetUploadedFile(contribution.id))},
+         {"JPEG", SimulatedMedia::GetPictureLabel(portal->GetUploadedFile(contribution.id, true))},
          {"releases", SortAndJoin(releases)},
          {"release data", SortAndJoin(models)},
          {"type",
@@ -150,7 +150,7 @@ void UploadSimulation::CheckSubmission(const QString& id) {
                                                 : "submitted although the user didn't ask for it",
                         GetAssetLabel(tracked.number)};
     ++tracked.submissionCount;
-    tracked.wasSubmittedElsewhere = false;
+    tracked.wasSubmittedOnOtherComputer = false;
     const Content portalContent = GetPortalContent(*FindContribution(id));
     TrackTextsOfFile(tracked, portalContent);
     tracked.unreportedViolation =
@@ -176,8 +176,8 @@ void UploadSimulation::CheckFilePair(TrackedAsset& tracked) {
     const auto portal = agency_.GetService<SimulatedPortal>();
     if (!contribution || !contribution->hasFile || !contribution->hasRaster || asset->IsUploading())
         return;
-    if (SimulatedMedia::GetLabel(portal->GetUploadedFile(contribution->id))
-        == SimulatedMedia::GetLabel(portal->GetUploadedFile(contribution->id, true)))
+    if (SimulatedMedia::GetPictureLabel(portal->GetUploadedFile(contribution->id))
+        == SimulatedMedia::GetPictureLabel(portal->GetUploadedFile(contribution->id, true)))
         tracked.mayLackOneFile = false;
     else if (!tracked.mayLackOneFile)
         throw Violation{"the portal has files that don't belong together", tracked.file.Label()};
@@ -225,9 +225,9 @@ void UploadSimulation::CheckStatus(TrackedAsset& tracked) {
     const bool awaitsReview = contribution && contribution->AwaitsReview();
     if (awaitsReview && tracked.isShownAsSubmitted && asset->AllowEdit())
         throw Violation{"an asset that awaits its review is shown as not submitted", GetAssetLabel(tracked.number)};
-    // After a submission from another computer, the catalogue may still show the previous one, so that doesn't count.
-    tracked.isShownAsSubmitted =
-        awaitsReview && !tracked.wasSubmittedElsewhere && IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted});
+    // If another computer has submitted the asset, ignore the status in the catalogue, which may still be an older one.
+    tracked.isShownAsSubmitted = awaitsReview && !tracked.wasSubmittedOnOtherComputer
+                                 && IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted});
     if (std::exchange(tracked.loggedStatus, asset->Status()) != asset->Status())
         stepLog << "      " + GetAssetLabel(tracked.number) + " is now: " + asset->StatusStr();
 }
@@ -355,7 +355,7 @@ void UploadSimulation::CheckAssetAtEnd(const TrackedAsset& tracked) {
     Content portalContent = GetPortalContent(*contribution);
     portalContent["release data"] = tracked.edits.localContent["release data"];
     if (const auto difference = FindDifference("the portal never gets the ", tracked.edits.localContent, portalContent))
-        if (!tracked.isFailureInHistory && !tracked.wasSubmittedElsewhere && !asset->StockDirty()
+        if (!tracked.isFailureInHistory && !tracked.wasSubmittedOnOtherComputer && !asset->StockDirty()
             && !contribution->IsEditable())
             throw *difference;
 }
@@ -381,10 +381,11 @@ void UploadSimulation::CheckReasons(const Asset& asset) {
 /// Checks that the portal has no contributions left over, and still has all uploads of the other computer. Empty
 /// batches may stay.
 void UploadSimulation::CheckPortal() {
-    QSet<QString> knownIDs = abandonedUploads_ + QSet(contributionsElsewhere_.begin(), contributionsElsewhere_.end());
+    QSet<QString> knownIDs =
+        abandonedUploads_ + QSet(contributionsOfOtherComputer_.begin(), contributionsOfOtherComputer_.end());
     for (const TrackedAsset& tracked : std::views::values(trackedAssets_))
         knownIDs << Dbs::Assets()[tracked.id]->KRTID();
-    for (const QString& id : contributionsElsewhere_)
+    for (const QString& id : contributionsOfOtherComputer_)
         if (!FindContribution(id))
             throw Violation{"the upload of another computer is deleted", id};
     const auto portal = agency_.GetService<SimulatedPortal>();
@@ -392,7 +393,7 @@ void UploadSimulation::CheckPortal() {
     for (const auto& [id, batch] : portal->Batches())
         for (const PortalRelease& release : batch.releases)
             releases << release.id;
-    for (const QString& id : releasesElsewhere_)
+    for (const QString& id : releasesOfOtherComputer_)
         if (!releases.contains(id))
             throw Violation{"the release of another computer is deleted", id};
     for (const PortalContribution& contribution : portal->Contributions()) {

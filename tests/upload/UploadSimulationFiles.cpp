@@ -76,7 +76,7 @@ QString UploadSimulation::Add(int number, Choices choices) {
         WriteFileAt(GetCurrentUtcTime(), asset->LocalCopyRasterPath(), tracked.jpeg.Chosen().content);
     if (keepsOriginals)
         for (FileTracker* file : tracked.Files())
-            file->PutBack();
+            file->ConnectDriveAgain();
     if (!hasCopies)
         asset->DeleteFullResFiles();
     StoreFileFacts(*asset, tracked.file, tracked.jpeg);
@@ -146,34 +146,34 @@ QString UploadSimulation::ReplaceFile(TrackedAsset& tracked, Choices choices) {
     clock_.Advance(1'000);
     tracked.hasCorrectedTime = false;
     const bool hasTexts = choices.Next(2) == 1;
-    const bool choosesCurrentFiles = choices.Next(4) < 3 && HasNewFilesInPlace(tracked);
+    const bool choosesCurrentFiles = choices.Next(4) < 3 && HasNewVersionOfEachFile(tracked);
     if (choosesCurrentFiles) {
         for (FileTracker* file : tracked.Files())
-            file->ChooseCurrent();
+            file->ChooseFileAtPath();
     } else {
         const QString name = MakeUniqueText(tracked.number);
         abandonedUploads_ << asset->FileOrigName();
         ChooseNewFiles(tracked, asset->AssetMediaType(), name,
                        {tracked.takenAt, hasTexts ? MakeCameraTexts(tracked, name) : QByteArray()});
         for (FileTracker* file : tracked.Files())
-            file->PutBack();
+            file->ConnectDriveAgain();
     }
     if (asset->AssetMediaType() == MediaType::Photo)
-        ReplacePhoto(tracked);
+        RequestReplacementOfPhoto(tracked);
     else
-        ReplaceFilesDirectly(tracked);
+        ReplaceFilesWithoutImport(tracked);
     return choosesCurrentFiles ? "replace file by the version in its place"
                                : "replace file by " + tracked.file.Label() + (hasTexts ? ", with texts in it" : "");
 }
 
 /// True if each file of the asset has another version in its place, and they belong together.
-bool UploadSimulation::HasNewFilesInPlace(TrackedAsset& tracked) {
+bool UploadSimulation::HasNewVersionOfEachFile(TrackedAsset& tracked) {
     return std::ranges::all_of(tracked.Files(), [&](const FileTracker* file) {
         return file->GetState() == FileState::OtherVersion && file->CurrentLabel() == tracked.file.CurrentLabel();
     });
 }
 
-void UploadSimulation::ReplacePhoto(const TrackedAsset& tracked) {
+void UploadSimulation::RequestReplacementOfPhoto(const TrackedAsset& tracked) {
     // If the user has corrected the time in the old photo, the program may ask whether this is another one.
     Platform().answers = {true};
     Macros::ReImportAsset().Request(tracked.id, tracked.file.Path());
@@ -185,7 +185,7 @@ void UploadSimulation::ReplacePhoto(const TrackedAsset& tracked) {
 
 /// Replaces the file of a video, or both files of an illustration, without the program's import, which would need real
 /// media.
-void UploadSimulation::ReplaceFilesDirectly(const TrackedAsset& tracked) {
+void UploadSimulation::ReplaceFilesWithoutImport(const TrackedAsset& tracked) {
     const auto asset = Dbs::Assets()[tracked.id];
     asset->DeleteFullResFiles();
     const auto copy = std::make_shared<Asset>(*asset);
@@ -274,13 +274,13 @@ QString UploadSimulation::SwapMemoryCard(TrackedAsset& tracked) {
         return {};
     clock_.Advance(1'000);
     if (file.GetState() == FileState::OtherPhotoOrClip) {
-        file.PutBack();
+        file.ConnectDriveAgain();
         return "put the right memory card back in";
     }
     const QDateTime time = tracked.takenAt.addDays(++lastTextNumber_ % 2 ? 1 : -1);
     // The pictures with neighbouring numbers may be similar, so take another number.
     const QString label = "other-" + QString::number(500 + lastTextNumber_);
-    file.SaveOtherPhotoOrClip({SimulatedMedia::MakeFile(file.Format(), label, {time}), time});
+    file.InsertCardWithOtherFile({SimulatedMedia::MakeFile(file.Format(), label, {time}), time});
     return "put another memory card in, which has " + label + " in place of " + QFileInfo(file.Path()).fileName();
 }
 
@@ -300,7 +300,7 @@ QString UploadSimulation::PutFilesBack(TrackedAsset& tracked) {
     std::erase_if(files, [](const FileTracker* file) {
         return !IsOneOf(file->GetState(), {FileState::Missing, FileState::OtherPhotoOrClip});
     });
-    std::ranges::for_each(files, &FileTracker::PutBack);
+    std::ranges::for_each(files, &FileTracker::ConnectDriveAgain);
     return files.empty() ? QString() : "put back " + ListNames(files);
 }
 
@@ -331,7 +331,7 @@ bool UploadSimulation::LacksFilesToSend(const TrackedAsset& tracked) {
                                 && !asset->ReImported() && HasPortalVersion(tracked, tracked.file)
                                 && HasPortalVersion(tracked, tracked.jpeg);
     const auto isUsable = [](const FileTracker& file, const QString& pathToSend) {
-        return !file.Exists() || SimulatedMedia::GetLabel(ReadFileIfExists(pathToSend)) == file.Label();
+        return !file.Exists() || SimulatedMedia::GetPictureLabel(ReadFileIfExists(pathToSend)) == file.Label();
     };
     return !hasPortalFiles
            && !(isUsable(tracked.file, asset->FilePath()) && isUsable(tracked.jpeg, asset->RasterPath()));
@@ -343,7 +343,7 @@ bool UploadSimulation::HasPortalVersion(const TrackedAsset& tracked, const FileT
     const bool isRaster = &file == &tracked.jpeg;
     return contribution
            && file.Label()
-                  == SimulatedMedia::GetLabel(
+                  == SimulatedMedia::GetPictureLabel(
                       agency_.GetService<SimulatedPortal>()->GetUploadedFile(contribution->id, isRaster));
 }
 
@@ -358,10 +358,10 @@ void UploadSimulation::CheckCopies(TrackedAsset& tracked) {
     }
 }
 
-void UploadSimulation::TrackNamedFiles(const SimulatedUploadPage::NamedFiles& namedFiles) {
+void UploadSimulation::ReadUploadPage(const SimulatedUploadPage::NamedFiles& namedFiles) {
     for (TrackedAsset& tracked : std::views::values(trackedAssets_))
         for (FileTracker* file : tracked.Files())
-            file->TrackNaming(namedFiles.value(QFileInfo(file->Path()).fileName(), FileState::SameVersion));
+            file->SetStateOnUploadPage(namedFiles.value(QFileInfo(file->Path()).fileName(), FileState::SameVersion));
 }
 
 /// Starts the upload. An impatient user doesn't wait until the Upload page has checked the latest changes.
@@ -376,13 +376,13 @@ void UploadSimulation::StartUpload(bool isImpatient) {
     for (TrackedAsset& tracked : std::views::values(trackedAssets_)) {
         const auto asset = Dbs::Assets()[tracked.id];
         for (FileTracker* file : tracked.Files()) {
-            file->StartRun();
+            file->OnUploadStarted();
             if (isImpatient)
                 continue;
-            if (const auto violation = file->FindWrongNaming())
+            if (const auto violation = file->FindWrongStateOnUploadPage())
                 ThrowUnlessIgnored(*violation);
             // If the agency may already have the submission, the file can't be replaced any more.
-            if (asset->IsInQueue() && !asset->SubmissionInDoubt() && file->HasUnknownVersion())
+            if (asset->IsInQueue() && !asset->SubmissionInDoubt() && file->HasVersionWithoutConsent())
                 ThrowUnlessIgnored({"the Upload page doesn't say that a file has changed", file->Label()});
         }
     }
@@ -400,7 +400,7 @@ void UploadSimulation::CheckSubmitRequests() {
         TrackedAsset* tracked = FindAssetOf(request);
         if (tracked && !submitRequests_.contains(request.Name()))
             for (const FileTracker* file : tracked->Files())
-                if (file->HasUnknownVersion())
+                if (file->HasVersionWithoutConsent())
                     ThrowUnlessIgnored({"an old version is submitted, and the Upload page has not named the other one",
                                         file->Label() + ", not " + file->CurrentLabel()});
     }

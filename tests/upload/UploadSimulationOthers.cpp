@@ -18,7 +18,7 @@ bool UploadSimulation::IsEditableOnWebSite(const TrackedAsset& tracked) {
     return contribution && contribution->IsEditable()
            && !portal->GetBatchOfContributionOrRelease(contribution->id).closed && !asset->IsUploading()
            && !asset->PartlyUploaded()
-           && SimulatedMedia::GetLabel(portal->GetUploadedFile(contribution->id)) == tracked.confirmedFile
+           && SimulatedMedia::GetPictureLabel(portal->GetUploadedFile(contribution->id)) == tracked.confirmedFile
            && !IsBeingWrittenToPortal(*asset) && !(asset->ReImported() && asset->NeedsFullWrite());
 }
 
@@ -70,7 +70,7 @@ QString UploadSimulation::EditOnWebSite(TrackedAsset& tracked, Choices choices) 
 }
 
 /// True if the portal would accept a submission of the asset after an edit of its texts and keywords.
-bool UploadSimulation::CanSubmitElsewhere(const TrackedAsset& tracked) {
+bool UploadSimulation::CanSubmitOnOtherComputer(const TrackedAsset& tracked) {
     const auto asset = Dbs::Assets()[tracked.id];
     const auto portal = agency_.GetService<SimulatedPortal>();
     const auto contribution = FindContribution(asset->KRTID());
@@ -87,8 +87,8 @@ bool UploadSimulation::CanSubmitElsewhere(const TrackedAsset& tracked) {
 
 /// Edits and submits an asset on another computer, which has got it from the portal. In three cases out of four, the
 /// reviewers send it back, and it is edited there again.
-QString UploadSimulation::SubmitElsewhere(TrackedAsset& tracked, Choices choices) {
-    if (!CanSubmitElsewhere(tracked))
+QString UploadSimulation::SubmitOnOtherComputer(TrackedAsset& tracked, Choices choices) {
+    if (!CanSubmitOnOtherComputer(tracked))
         return {};
     const auto portal = agency_.GetService<SimulatedPortal>();
     const QString id = Dbs::Assets()[tracked.id]->KRTID();
@@ -112,17 +112,17 @@ QString UploadSimulation::SubmitElsewhere(TrackedAsset& tracked, Choices choices
         edit();
     }
     tracked.edits.TrackSubmissionElsewhere(GetEditableContent(contribution));
-    tracked.wasSubmittedElsewhere = true;
+    tracked.wasSubmittedOnOtherComputer = true;
     tracked.isShownAsSubmitted = false;
     return QString("the other computer submits it with other texts") + (isSentBack ? ", and revises them" : "");
 }
 
 /// Begins to upload a photo or a release on another computer, under the same name as one that the user has here. The
 /// program must not delete it.
-QString UploadSimulation::UploadElsewhere(Choices choices) {
+QString UploadSimulation::UploadOnOtherComputer(Choices choices) {
     const auto batch = Dbs::Batches()[batches_[size_t(choices.Next(2))]];
     if (choices.Next(3) == 0)
-        return UploadReleaseElsewhere(*batch);
+        return UploadReleaseOnOtherComputer(*batch);
     // Assets are ordered by their random IDs, so sort the names. Otherwise a seed would not always play alike.
     QStringList names;
     for (const auto& asset : batch->Assets())
@@ -133,18 +133,18 @@ QString UploadSimulation::UploadElsewhere(Choices choices) {
     if (isInDoubt || !batch->IsOnKRT() || names.value(0).isEmpty() || portal->Batch(batch->KRTID()).closed)
         return {};
     const PortalContribution upload{.fields = {{"file_name", names[0]}, {"mime_type", "image/jpeg"}}};
-    contributionsElsewhere_ << portal->Add(portal->Batch(batch->KRTID()), upload).id;
+    contributionsOfOtherComputer_ << portal->Add(portal->Batch(batch->KRTID()), upload).id;
     return "the other computer begins to upload " + names[0] + " to " + batch->Name();
 }
 
 /// Begins to upload a release on another computer, which never sends the document.
-QString UploadSimulation::UploadReleaseElsewhere(const Batch& batch) {
+QString UploadSimulation::UploadReleaseOnOtherComputer(const Batch& batch) {
     const auto portal = agency_.GetService<SimulatedPortal>();
     if (isReleaseInDoubt_ || !batch.IsOnKRT() || portal->Batch(batch.KRTID()).closed)
         return {};
     const QString name = Dbs::Releases()[releases_[0]]->GetFilenameForKRT();
     const PortalRelease upload{.fields = {{"release_type", "property"}, {"file_name", name}}};
-    releasesElsewhere_ << portal->Add(portal->Batch(batch.KRTID()), upload).id;
+    releasesOfOtherComputer_ << portal->Add(portal->Batch(batch.KRTID()), upload).id;
     return "the other computer begins to upload the release " + name + " to " + batch.Name();
 }
 

@@ -141,7 +141,7 @@ void UploadSimulation::StartProgram() {
                 CheckRefusal(tracked, job->Result);
             }
     });
-    uploadPage_.emplace([this](const auto& namedFiles) { TrackNamedFiles(namedFiles); });
+    uploadPage_.emplace([this](const auto& namedFiles) { ReadUploadPage(namedFiles); });
 }
 
 /// Ends the program as if it were killed: it saves nothing more, and none of its requests reaches the portal.
@@ -346,8 +346,8 @@ void UploadSimulation::TrackAnswer(TrackedAsset& tracked, const ManualProxy::Req
             refusedParts << part;
     if (request.Name().startsWith("PUT") && tracked.knowsFileIsRead && !refusedParts.isEmpty()) {
         if (tracked.edits.IsEqualExcept(GetEditableContent(*contribution), refusedParts))
-            tracked.confirmedFile =
-                SimulatedMedia::GetLabel(agency_.GetService<SimulatedPortal>()->GetUploadedFile(contribution->id));
+            tracked.confirmedFile = SimulatedMedia::GetPictureLabel(
+                agency_.GetService<SimulatedPortal>()->GetUploadedFile(contribution->id));
         tracked.edits.ConfirmEqualParts(GetEditableContent(*contribution));
     }
     tracked.knowsFileIsRead = answer["extracted_metadata_present"].toBool();
@@ -359,7 +359,7 @@ void UploadSimulation::TrackLostRequest(const ManualProxy::Request& request) {
     // An interrupted upload of a release leaves an empty one on the portal, which looks like one of the other computer.
     if (request.Name().contains("releases") || request.Name().contains("storage")) {
         isReleaseInDoubt_ = true;
-        releasesElsewhere_.clear();
+        releasesOfOtherComputer_.clear();
     }
     if (request.Name() == "POST contributions")
         TrackLostCreation();
@@ -377,9 +377,9 @@ void UploadSimulation::TrackLostCreation() {
                           && (!requestedAt || contribution->createdAt > requestedAt->ToQDateTime());
                });
     };
-    for (const QString& id : QStringList(contributionsElsewhere_))
+    for (const QString& id : QStringList(contributionsOfOtherComputer_))
         if (isInDoubt(id)) {
-            contributionsElsewhere_.removeAll(id);
+            contributionsOfOtherComputer_.removeAll(id);
             abandonedUploads_ << id;
         }
 }
@@ -414,7 +414,7 @@ QByteArray UploadSimulation::ForwardRequest(const ManualProxy::Request& request)
     if (tracked)
         for (FileTracker* file : tracked->Files())
             if (HasPortalVersion(*tracked, *file))
-                file->KeepConsent();
+                file->KeepConsentAfterUpload();
     return answer;
 }
 

@@ -63,7 +63,8 @@ private:
             if (random_.bounded(optionOdds) == 0 && hasOptions && !excludedOptions.contains(QString::number(option)))
                 plan_.push_back({EnableOption, 0, option});
         replacePercent_ = random_.bounded(3) ? 0 : 40;
-        // Replace files more often on Quarrin, since its portal reads more texts from a file.
+        // If the user replaces many files, choose the site Quarrin more often, since its portal reads more texts from a
+        // file.
         if (hasOptions && random_.bounded(replacePercent_ ? 2 : 4) == 0)
             plan_.push_back({UseQuarrin});
     }
@@ -143,7 +144,7 @@ private:
         AddInterruptions(Upload, isNested);
         if (IsTrueFor(submitElsewherePercent_)) {
             AddStep(100, std::array{Cancel, Restart, Crash}[size_t(random_.bounded(3))]);
-            AddStep(100, SubmitElsewhere);
+            AddStep(100, SubmitOnOtherComputer);
         }
         AddStep(isNested ? 0 : 100, RunToEnd);
         AddRandomSteps();

@@ -53,7 +53,7 @@ bool UploadSimulation::TryStep(const Step& step) {
     const auto logIndex = stepLog.size();
     // If the step throws a violation, this line stays.
     stepLog << "(unfinished step)";
-    const bool concernsAsset = step.kind < StepKind::UploadElsewhere;
+    const bool concernsAsset = step.kind < StepKind::UploadOnOtherComputer;
     const QString description = concernsAsset ? DoAssetStep(step) : DoGeneralStep(step);
     if (description.isEmpty()) {
         stepLog.removeAt(logIndex);
@@ -129,12 +129,12 @@ QString UploadSimulation::DoAssetStep(const Step& step) {
         return MoveToOtherBatch(tracked);
     case StepKind::Delete:
         return Delete(tracked);
-    case StepKind::Restore:
-        return Restore(tracked);
+    case StepKind::Undelete:
+        return Undelete(tracked);
     case StepKind::EditOnWebSite:
         return EditOnWebSite(tracked, choices);
-    case StepKind::SubmitElsewhere:
-        return SubmitElsewhere(tracked, choices);
+    case StepKind::SubmitOnOtherComputer:
+        return SubmitOnOtherComputer(tracked, choices);
     case StepKind::Review:
         return Review(tracked, choices);
     default:
@@ -145,8 +145,8 @@ QString UploadSimulation::DoAssetStep(const Step& step) {
 QString UploadSimulation::DoGeneralStep(const Step& step) {
     Choices choices(step.variant);
     switch (step.kind) {
-    case StepKind::UploadElsewhere:
-        return UploadElsewhere(choices);
+    case StepKind::UploadOnOtherComputer:
+        return UploadOnOtherComputer(choices);
     case StepKind::CorrectRelease:
         return CorrectRelease(choices);
     case StepKind::ChangeBatch:
@@ -322,7 +322,7 @@ QString UploadSimulation::MoveToOtherBatch(TrackedAsset& tracked) {
     const auto contribution = FindContribution(asset->KRTID());
     // If the catalogue already knows that the asset was rejected, it may be moved.
     const bool isSubmittedElsewhere =
-        tracked.wasSubmittedElsewhere && asset->AllowEdit() && contribution && !contribution->IsEditable();
+        tracked.wasSubmittedOnOtherComputer && asset->AllowEdit() && contribution && !contribution->IsEditable();
     // With some options, the portal shows a submission only after 20 seconds.
     if (isSubmittedElsewhere)
         clock_.Advance(20'000);
@@ -378,7 +378,7 @@ QString UploadSimulation::Delete(TrackedAsset& tracked) {
     return "delete";
 }
 
-QString UploadSimulation::Restore(TrackedAsset& tracked) {
+QString UploadSimulation::Undelete(TrackedAsset& tracked) {
     const auto asset = Dbs::Assets()[tracked.id];
     if (!IsCommandAllowed(AssetGridCommand::Undelete, asset))
         return {};
