@@ -77,12 +77,12 @@ Task<> AssetFileUpload::UploadFileAsync(FileToSend file, bool isReplacement) {
 
 /// Throws Exception if the next attempt can send the file as it is now, and UnusableFile if it can't.
 Task<> AssetFileUpload::ThrowFileChangedAsync(FileToSend file) const {
-    // The user may have just replaced the file.
-    if (asset_.GetAddedFile(file.IsRaster).Digest == file.Digest) {
-        if (file.IsCopy)
-            throw UnusableFile(Phrase::NotTheAddedFile, file.RasterName);
+    const auto hasSameDigest = [&] { return asset_.GetAddedFile(file.IsRaster).Digest == file.Digest; };
+    // If only the metadata have changed, this stores the new digest. The user may also have just replaced the file.
+    if (hasSameDigest() && !file.IsCopy)
         co_await RequireFilesAsync();
-    }
+    if (hasSameDigest())
+        throw UnusableFile(Phrase::NotTheAddedFile, file.RasterName);
     throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, QFileInfo(file.Path).fileName()));
 }
 
