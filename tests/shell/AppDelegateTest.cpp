@@ -177,7 +177,9 @@ private:
         if (auto* alert = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
             if (alert->objectName() == "Preferences" || alert->objectName() == "AccountSelect")
                 return handleDialog_(*alert);
-            if (const auto* message = alert->findChild<QTextEdit*>())
+            // On a busy computer, the alert may still be open when the timer fires again.
+            const bool isNew = std::exchange(lastAlert_, alert) != alert;
+            if (const auto* message = alert->findChild<QTextEdit*>(); message && isNew)
                 alerts_ << message->toPlainText();
             QTest::keyClick(alert, alertKey_.key(), alertKey_.keyboardModifiers());
             return;
@@ -190,6 +192,7 @@ private:
 
     QTemporaryDir folder_;
     QTimer timer_;
+    QPointer<QDialog> lastAlert_;
     std::function<void()> onStarted_;
 };
 
