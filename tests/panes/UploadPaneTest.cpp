@@ -131,7 +131,7 @@ TEST_F(UploadPaneTest, AssetsOfTheActiveBatchCanBeMovedToTheQueueAndBack) {
     EXPECT_TRUE(WaitForLabel("newGridLabel", "3 assets not queued"));
     EXPECT_FALSE(Button("moveToQueue").isEnabled()) << "the button is enabled, although no asset is selected";
     QueueAll();
-    EXPECT_FALSE(Button("moveToQueue").isEnabled())
+    EXPECT_TRUE(RunUntil([&] { return !Button("moveToQueue").isEnabled(); }))
         << "the button is enabled, although the list of new assets is empty";
 
     ClickRow(List("queueGrid"), "Quay");
