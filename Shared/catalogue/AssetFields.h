@@ -322,6 +322,9 @@ struct AssetFields : PersistableObject {
     SparseField<AssetPortalState> PortalState;
     SparseField<AssetRuntimeData> RuntimeData;
 
+    /// Returns the main file of the asset or, if `isRaster` is true, the JPEG file of an illustration.
+    const AddedFile& GetAddedFile(bool isRaster) const { return isRaster ? Raster->File : File; }
+
     bool Has(AssetFlag flag) const { return Flags & quint32(flag); }
 
     void Set(AssetFlag flag, bool on) { Flags = on ? Flags | quint32(flag) : Flags & ~quint32(flag); }

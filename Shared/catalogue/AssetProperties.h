@@ -60,8 +60,7 @@ public:
         Change([&](AssetFields& f) { f.Raster.Edit().File.Size = size; });
     }
 
-    /// Returns the main file of the asset or, if `isRaster` is true, the JPEG file of an illustration.
-    const AddedFile& GetAddedFile(bool isRaster) const { return isRaster ? Data().Raster->File : Data().File; }
+    const AddedFile& GetAddedFile(bool isRaster) const { return Data().GetAddedFile(isRaster); }
 
     // Each of the following lines declares a getter and a setter, such as Title() and SetTitle(title). The setters
     // raise no event.

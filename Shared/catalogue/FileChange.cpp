@@ -104,7 +104,7 @@ bool IsSurelyUnchanged(const AssetFields& asset, const AddedFile& added, const F
 
 /// Returns nothing if the file can't be read.
 Task<std::optional<FileFingerprint>> GetCurrentFileAsync(FileToCheck file, FileState state, std::stop_token stop) {
-    const AddedFile& added = file.isRaster ? file.asset->Raster->File : file.asset->File;
+    const AddedFile& added = file.asset->GetAddedFile(file.isRaster);
     if (IsSurelyUnchanged(*file.asset, added, state))
         co_return added;
     // Without a digest to compare the file with, there is no need to read it.
@@ -147,7 +147,7 @@ Task<std::vector<ChangedFile>> CheckFilesAsync(std::vector<FileToCheck> files, s
         const FileChange change = CompareWithAddedFile(*asset, isRaster, path, current);
         if (change != FileChange::None)
             found.push_back({asset->ID, isRaster, change, current.value_or(FileFingerprint()), hasCopy,
-                             Asset(asset).GetAddedFile(isRaster).Digest});
+                             asset->GetAddedFile(isRaster).Digest});
     }
     co_return found;
 }
@@ -158,7 +158,7 @@ FileChange CompareWithAddedFile(const AssetFields& asset, bool isRaster, const Q
                                 const std::optional<FileFingerprint>& file) {
     if (!file)
         return FileChange::Missing;
-    const AddedFile& added = isRaster ? asset.Raster->File : asset.File;
+    const AddedFile& added = asset.GetAddedFile(isRaster);
     // The catalogue of an older version may lack the digests, or even the size.
     if (added.Digest.isEmpty())
         return added.Size == 0 || file->Size == added.Size ? FileChange::None : FileChange::Picture;
