@@ -23,7 +23,7 @@ public:
     struct Callbacks {
         /// Returns how many imports into this list have started so far.
         std::function<int()> countImports;
-        /// True if a list that is scrolled to its top never leaves it to keep a row in place.
+        /// True if a list that is scrolled to its top stays there when it gets new rows above the visible ones.
         std::function<bool()> alwaysStaysAtTop;
     };
 

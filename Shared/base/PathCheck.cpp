@@ -32,7 +32,7 @@ struct StopAwaiter {
 struct AccessedFolder {
     /// Locked while an access is running. So if the folder doesn't respond, it blocks only one thread.
     AsyncMutex mutex;
-    /// Requests a stop when the folder doesn't respond. Replaced when the folder responds again.
+    /// Ends the waiting of all callers when the folder doesn't respond. Replaced when the folder responds again.
     std::stop_source hangs;
 };
 

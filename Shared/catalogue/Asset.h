@@ -401,7 +401,7 @@ public:
     /// Called when the file of an uploaded asset has changed before its submission. If the asset then gets the status
     /// Ready or Queued, the user can replace its file. The portal keeps the old file, so that it needn't be sent again
     /// if the user doesn't replace it.
-    void PrepareForNewFile();
+    void AllowReplacingFile();
 
     /// Returns a position behind all that were ever used in the upload queue.
     static qint32 NextFreeUploadOrder();

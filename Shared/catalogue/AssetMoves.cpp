@@ -205,7 +205,7 @@ void Asset::RemoveFromUploadQueue() {
     SetStatusAndNotify(transition->unqueued);
 }
 
-void Asset::PrepareForNewFile() {
+void Asset::AllowReplacingFile() {
     if (Status() == QueuedSubmit)
         SetSubmissionRequested(!AutoSubmitQueued());
     // This mark keeps a sync from changing the status.

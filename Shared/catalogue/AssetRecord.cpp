@@ -456,7 +456,8 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
                                           releaseRefs, suggestions, contribution, portalState, runtimeData});
 
     Details = std::move(details);
-    // Files before format 43 only have a date that may come from other metadata. It is nearly always the same.
+    // Catalogues before format 43 have no TakenAt. Use the date that the program has read from the file's metadata. It
+    // is nearly always the same.
     if (!stream.HasFieldsOfFormat(43))
         File.TakenAt = embedded.ExifDateTimeOriginal;
     Embedded = std::move(embedded);

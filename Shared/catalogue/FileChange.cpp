@@ -33,7 +33,7 @@ bool IsOtherPhotoOrClip(const AssetFields& asset, const QString& path, const Fil
     }
 }
 
-/// A file of an asset that has to be compared with its current state.
+/// One of an asset's files. The program has to find out whether it has changed on the disk.
 struct FileToCheck {
     std::shared_ptr<const AssetFields> asset;
     bool isRaster = false;

@@ -31,8 +31,8 @@ struct FileFingerprint {
     /// Reads the whole file. Throws Exception if that fails, and TaskCancelled if `stop` is requested.
     static FileFingerprint Read(const QString& path, const std::stop_token& stop = {});
 
-    /// Does the same for a file on a drive that may not respond, and then throws like AccessFileAsync. Reads the file
-    /// in parts, so that a slow drive doesn't look as if it didn't respond.
+    /// Does the same for a file on a drive that may not respond. If the drive doesn't, throws like AccessFileAsync.
+    /// Reads the file in parts, so that a slow drive isn't taken for one that doesn't respond.
     static Task<FileFingerprint> ReadAsync(QString path, std::stop_token stop);
 
     /// Returns when the file was last changed, in UTC.

@@ -12,7 +12,7 @@ bool IsReadable(const PartnerFacts::File& file) {
 
 } // namespace
 
-PartnerDecision DecideOnPartner(const PartnerFacts& facts) {
+PartnerDecision DecideWhatBecomesOfPartner(const PartnerFacts& facts) {
     const auto& files = facts.files;
     // Other programs may write keywords or ratings into a JPEG file. That makes no new version.
     const auto hasCurrentPicture = [&](const PartnerFacts::File& file) {
@@ -47,8 +47,9 @@ PartnerDecision DecideOnPartner(const PartnerFacts& facts) {
         return {PartnerAction::Ask};
     if (wasExportedAgain)
         return {PartnerAction::Take, facts.currentPath};
-    // Read the partner again if its metadata have changed, or if there is a copy of it beside the chosen file. The
-    // asset then stores the path of this copy, in case the user exports both files to this folder later.
+    // The illustration keeps its partner. Its file has to be read again only in two cases: its metadata have changed,
+    // or the same picture is also beside the chosen file. In the second case, the asset gets the path of that file,
+    // because the user may export both files to this folder from now on.
     const auto kept = match == files.end() ? current : match;
     const bool isKnown = kept == files.end()
                          || (kept->path == facts.currentPath && kept->fingerprint.Digest == facts.addedPartner.Digest);

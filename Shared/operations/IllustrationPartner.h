@@ -23,12 +23,12 @@ struct PartnerFacts {
 
     /// The partner that the illustration has now.
     QString currentPath;
-    /// The same file as it was when the user added it. But if the user has accepted a newer picture
-    /// (AddedFile::AcceptedPicture), PictureDigest is the digest of that one.
+    /// The file at currentPath, as it was when the user added it. But if the user has agreed that the agency keeps this
+    /// old version (AddedFile::AcceptedPicture), PictureDigest is the digest of the new one.
     FileFingerprint addedPartner;
 
-    /// If the user has replaced the partner just before: the digests of each older partner and of the picture in it.
-    /// Otherwise empty.
+    /// If the user has replaced the partner shortly before choosing this file: the digests of all partners that the
+    /// illustration had before, and of the pictures in them. Otherwise empty.
     QList<QByteArray> replacedDigests;
 
     /// The files that may be the new partner: the file at currentPath, if it exists, and the files that are in the
@@ -56,6 +56,6 @@ struct PartnerDecision {
     QString fileToRead = {};
 };
 
-PartnerDecision DecideOnPartner(const PartnerFacts& facts);
+PartnerDecision DecideWhatBecomesOfPartner(const PartnerFacts& facts);
 
 } // namespace Velmora

@@ -259,10 +259,10 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
         Env::Platform().ShowNoteInMainWindow(note);
     }
     unfinishedAssets_.removeOne(item.assetID);
-    RemoveMarkIfDone(item.assetID);
+    ClearFileBeingReplacedIfDone(item.assetID);
 }
 
-void Macro_ReImportAsset::RemoveMarkIfDone(const QUuid& assetID) {
+void Macro_ReImportAsset::ClearFileBeingReplacedIfDone(const QUuid& assetID) {
     const auto asset = Dbs::Assets()[assetID];
     if (asset && asset->FileBeingReplaced() && !unfinishedAssets_.contains(assetID)
         && !partnerQuestions_.contains(assetID))
@@ -281,7 +281,7 @@ void Macro_ReImportAsset::ShowFailures() {
         if (const auto asset = Dbs::Assets()[assetID]) {
             messages << Env::rsc(Phrase::PartnerFileNotReplaced, question.path);
             asset->RemoveFromUploadQueueForGood();
-            RemoveMarkIfDone(assetID);
+            ClearFileBeingReplacedIfDone(assetID);
         }
     QStringList interrupted;
     for (const QUuid& assetID : std::exchange(unfinishedAssets_, {}))

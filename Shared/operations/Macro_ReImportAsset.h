@@ -71,7 +71,7 @@ private:
 
     /// Removes the mark FileBeingReplaced from the asset, unless the program still has to replace its file, or to ask
     /// about the other file of an illustration.
-    void RemoveMarkIfDone(const QUuid& assetID);
+    void ClearFileBeingReplacedIfDone(const QUuid& assetID);
 
     PartnerTracker partners_;
     ImportFailures failures_;

@@ -38,8 +38,9 @@ FileFingerprint ReadIfPossible(const QString& path) {
 /// file, or the reverse. Finds the same files as an import of the whole folder.
 std::vector<PartnerFacts::File> FindFilesWithSameName(const QString& path, const QString& currentPartner) {
     const QDir folder = QFileInfo(path).dir();
-    // Put `path` first, so that its group is the first one. Put `currentPartner` second: if there are two vector files
-    // with the same name, such as bee.eps and bee.EPS, the first one gets into this group.
+    // CreateListFromPaths returns one group for each name, in the order of the paths. So put `path` first. If there are
+    // two vector files of one name, such as bee.eps and bee.EPS, the group gets the first one. So put `currentPartner`
+    // second.
     QStringList paths{path};
     for (const QString& name : folder.entryList(QDir::Files))
         if (IsOneOf(GetFileKind(name), {FileKind::Vector, FileKind::Photo}))
@@ -64,7 +65,7 @@ Task<PartnerDecision> PartnerTracker::DecideAsync(std::shared_ptr<const Asset> a
         co_return PartnerDecision();
     PartnerFacts facts{.currentPath = GetPath(*asset, !isRaster),
                        .addedPartner = GetKnownFingerprint(*asset, !isRaster),
-                       .replacedDigests = GetDigestsOfReplacedPartner(*asset, isRaster)};
+                       .replacedDigests = GetDigestsOfOldPartners(*asset, isRaster)};
     const QString& currentPath = facts.currentPath;
     facts.files = co_await OnPool([=] { return FindFilesWithSameName(chosenPath, currentPath); });
     const bool hasSameName = std::ranges::count(facts.files, currentPath, &PartnerFacts::File::path) > 0;
@@ -82,10 +83,10 @@ Task<PartnerDecision> PartnerTracker::DecideAsync(std::shared_ptr<const Asset> a
             // chosen file can still be used.
         }
     }
-    co_return DecideOnPartner(facts);
+    co_return DecideWhatBecomesOfPartner(facts);
 }
 
-QList<QByteArray> PartnerTracker::GetDigestsOfReplacedPartner(const Asset& asset, bool isRaster) const {
+QList<QByteArray> PartnerTracker::GetDigestsOfOldPartners(const Asset& asset, bool isRaster) const {
     const auto last = lastReplacements_.constFind(asset.ID());
     const bool wasPartnerReplaced =
         last != lastReplacements_.cend() && last->isRaster != isRaster && last->uploadOrder == asset.UploadOrder();
@@ -93,7 +94,7 @@ QList<QByteArray> PartnerTracker::GetDigestsOfReplacedPartner(const Asset& asset
 }
 
 void PartnerTracker::RememberReplacement(const Asset& before, bool isRaster, PartnerAction action) {
-    const bool wasPartnerReplaced = !GetDigestsOfReplacedPartner(before, isRaster).isEmpty();
+    const bool wasPartnerReplaced = !GetDigestsOfOldPartners(before, isRaster).isEmpty();
     // If both files were replaced, together or one after the other, the illustration is complete. The next replacement
     // begins a new version.
     if (action == PartnerAction::Take || (wasPartnerReplaced && action == PartnerAction::Keep)) {

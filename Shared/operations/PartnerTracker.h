@@ -39,7 +39,7 @@ private:
 
     /// If the user has replaced the partner just before, returns the digests of the old partners. `isRaster` says which
     /// file the user replaces now.
-    QList<QByteArray> GetDigestsOfReplacedPartner(const Asset& asset, bool isRaster) const;
+    QList<QByteArray> GetDigestsOfOldPartners(const Asset& asset, bool isRaster) const;
 
     /// The last replacement of each illustration, by the ID of the asset.
     QHash<QUuid, Replacement> lastReplacements_;

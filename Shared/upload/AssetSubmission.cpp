@@ -93,8 +93,9 @@ Task<> AssetSubmission::SubmitAsync() {
     if (RecordJobResult(job, failure, AssetStatus::Submitted))
         co_return co_await DeleteLocalCopiesAndSendNewEditsAsync();
     if (CastFailure<NoConsentToOldPicture>(failure)) {
-        // The user can now replace the file, or queue the asset again to send it as it was.
-        asset_.PrepareForNewFile();
+        // The user now has two choices: replace the file, or queue the asset again, so that the agency gets the old
+        // version of the file.
+        asset_.AllowReplacingFile();
         LeaveQueue(AssetStatus::Ready, failure);
     } else if (CastFailure<UnusableFile>(failure)
                || (CastFailure<FilesNotConfirmed>(failure) && co_await AreLocalFilesUnchangedAsync())) {

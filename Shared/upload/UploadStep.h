@@ -88,8 +88,8 @@ protected:
     /// be wrong, and the portal may have the only copy of the asset's file.
     Task<> RunAndDetectDeletedContributionAsync(Task<> work) const;
 
-    /// Copies what somebody has edited on the portal's web site to the asset. Otherwise, these edits would be lost with
-    /// the contribution.
+    /// Copies to the asset what somebody has edited on the portal's web site. Call this before you delete the
+    /// contribution, or these edits would be lost.
     void CopyEditsFromPortal(const KRT_Contribution& contribution) const;
 
     /// Deletes the asset's contribution on the portal, so that the asset exists only in the catalogue again. If that

@@ -215,7 +215,7 @@ Task<> UploadControlVM::FindChangedFilesOnDriveAsync(QByteArray drive,
         if (const auto asset = Dbs::Assets()[file.AssetID];
             IsUploadedAndQueued(*asset) && asset->GetUploadHoldReason() == Phrase::NoText) {
             // Let the user replace the file.
-            asset->PrepareForNewFile();
+            asset->AllowReplacingFile();
             asset->SetStatusAndNotify(AssetStatus::Queued);
         }
     changedFiles_[drive] = std::move(files);

@@ -132,7 +132,7 @@ TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertai
             facts.files.push_back({path,
                                    {.Digest = content, .PictureDigest = content.split(',').first()},
                                    QDateTime({2026, 5, 31}, {hour, 0})});
-        EXPECT_EQ(Describe(DecideOnPartner(facts)), test.expected) << test.label;
+        EXPECT_EQ(Describe(DecideWhatBecomesOfPartner(facts)), test.expected) << test.label;
     }
 }
 

@@ -50,7 +50,7 @@ void FileTracker::RememberVersion(const Version& version) {
         versions_.push_back(version);
 }
 
-void FileTracker::InsertCardWithOtherFile(const Version& version) {
+void FileTracker::InsertOtherMemoryCard(const Version& version) {
     WriteFileAt(version.modifiedAt, path_, version.content);
     wasChangedDuringRun_ = true;
 }

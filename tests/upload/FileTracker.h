@@ -65,7 +65,7 @@ public:
     void Save(const Version& version);
 
     /// Puts another memory card in, which has another photo or clip with the same name.
-    void InsertCardWithOtherFile(const Version& version);
+    void InsertOtherMemoryCard(const Version& version);
 
     /// Puts the right drive or memory card in again, with the version that was there last.
     void ConnectDriveAgain();

@@ -22,7 +22,7 @@ enum class StepKind {
     // The portal and the account, before the program starts.
     EnableOption, UseQuarrin,
     // One asset: done by the user, on the portal's web site, by another computer or by the agency's reviewers.
-    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, FixAndQueue, Queue, Unqueue, Move, Delete, Undelete, ReplaceFile, ExportAgain, RestoreVersion, EditFileMetadata, SwapMemoryCard, RemoveFiles, PutFilesBack, DamageCopy, EditOnWebSite, SubmitOnOtherComputer, Review,
+    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, FixAndQueue, Queue, Unqueue, Move, Delete, Undelete, ReplaceFile, ExportAgain, RestoreFilesFromBackup, EditFileMetadata, SwapMemoryCard, UnplugDrive, PlugDriveIn, DamageCopy, EditOnWebSite, SubmitOnOtherComputer, Review,
     // Releases, batches, settings and the whole queue.
     UploadOnOtherComputer, CorrectRelease, ChangeBatch, EditBatchOnWebSite, Undo, ChangeSetting, QueueAll, CloseBatch,
     // Uploads and syncs, and the requests that they send.
@@ -153,7 +153,7 @@ private:
     bool TryStep(const Step& step);
     QString DoAssetStep(const Step& step);
     QString DoGeneralStep(const Step& step);
-    void TrackUserEdits(bool isUndo);
+    void TrackChangesMadeByUser(bool isUndo);
 
     // Steps of the user (UploadSimulationUser.cpp).
     QString EditText(const TrackedAsset& tracked, FieldDef field, Choices choices);
@@ -175,30 +175,30 @@ private:
     QString QueueAll();
     void FinishAndCheck();
     void FixAndQueue(int number, bool isSynced);
-    void CorrectErrors(int number, bool isSynced);
+    void CorrectErrorsOfAsset(int number, bool isSynced);
 
     // Steps and checks that concern files (UploadSimulationFiles.cpp).
     QString Add(int number, Choices choices);
     void ChooseNewFiles(TrackedAsset& tracked, MediaType type, const QString& name,
                         const SimulatedMedia::Details& details) const;
     static QStringList AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, Choices choices);
-    QByteArray MakeCameraTexts(TrackedAsset& tracked, const QString& name) const;
+    QByteArray MakeMetadataFromCamera(TrackedAsset& tracked, const QString& name) const;
     QString ReplaceFile(TrackedAsset& tracked, Choices choices);
     static bool HasNewVersionOfEachFile(TrackedAsset& tracked);
     void RequestReplacementOfPhoto(const TrackedAsset& tracked);
     static void ReplaceFilesWithoutImport(const TrackedAsset& tracked);
     static std::vector<FileTracker*> ChooseFiles(TrackedAsset& tracked, Choices& choices);
     QString ExportAgain(TrackedAsset& tracked, Choices choices);
-    QString RestoreVersion(TrackedAsset& tracked, Choices choices);
+    QString RestoreFilesFromBackup(TrackedAsset& tracked, Choices choices);
     QString EditFileMetadata(TrackedAsset& tracked, Choices choices);
     QString SwapMemoryCard(TrackedAsset& tracked);
-    static QString RemoveFiles(TrackedAsset& tracked, Choices choices);
-    static QString PutFilesBack(TrackedAsset& tracked);
+    static QString UnplugDrive(TrackedAsset& tracked, Choices choices);
+    static QString PlugDriveIn(TrackedAsset& tracked);
     static QString DamageCopy(const TrackedAsset& tracked, Choices choices);
     bool LacksFilesToSend(const TrackedAsset& tracked);
     bool HasPortalVersion(const TrackedAsset& tracked, const FileTracker& file);
     void CheckCopies(TrackedAsset& tracked);
-    void ReadUploadPage(const SimulatedUploadPage::NamedFiles& namedFiles);
+    void RememberWarningsOfUploadPage(const SimulatedUploadPage::NamedFiles& namedFiles);
     void StartUpload(bool isImpatient);
     void CheckSubmitRequests();
     void CheckRefusal(TrackedAsset& tracked, const QString& message);

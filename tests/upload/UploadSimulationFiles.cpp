@@ -68,7 +68,7 @@ QString UploadSimulation::Add(int number, Choices choices) {
     TrackedAsset tracked{.number = number};
     tracked.takenAt = GetCurrentUtcTime();
     ChooseNewFiles(tracked, batch->BatchMediaType(), (isOnCard ? "DCIM/" : "") + name,
-                   {tracked.takenAt, hasTexts ? MakeCameraTexts(tracked, name) : QByteArray(), hasTwoParts});
+                   {tracked.takenAt, hasTexts ? MakeMetadataFromCamera(tracked, name) : QByteArray(), hasTwoParts});
     const auto asset = AddAsset(*batch, name, tracked.file.Chosen().content);
     tracked.id = asset->ID();
     WriteFileAt(GetCurrentUtcTime(), asset->LocalCopyFilePath(), tracked.file.Chosen().content);
@@ -125,7 +125,7 @@ QStringList UploadSimulation::AddKeywordsOfFile(const std::shared_ptr<Asset>& as
 }
 
 /// Returns texts as a camera writes them into a file, and notes what the portal may find in them.
-QByteArray UploadSimulation::MakeCameraTexts(TrackedAsset& tracked, const QString& name) const {
+QByteArray UploadSimulation::MakeMetadataFromCamera(TrackedAsset& tracked, const QString& name) const {
     tracked.textsInFiles.insert("description", "seen by " + name);
     if (site_ == AgencySite::Quarrin) {
         tracked.textsInFiles.insert("copyright", "of " + name);
@@ -154,7 +154,7 @@ QString UploadSimulation::ReplaceFile(TrackedAsset& tracked, Choices choices) {
         const QString name = MakeUniqueText(tracked.number);
         abandonedUploads_ << asset->FileOrigName();
         ChooseNewFiles(tracked, asset->AssetMediaType(), name,
-                       {tracked.takenAt, hasTexts ? MakeCameraTexts(tracked, name) : QByteArray()});
+                       {tracked.takenAt, hasTexts ? MakeMetadataFromCamera(tracked, name) : QByteArray()});
         for (FileTracker* file : tracked.Files())
             file->ConnectDriveAgain();
     }
@@ -229,7 +229,7 @@ QString UploadSimulation::ExportAgain(TrackedAsset& tracked, Choices choices) {
 }
 
 /// Restores an earlier or later version of a file.
-QString UploadSimulation::RestoreVersion(TrackedAsset& tracked, Choices choices) {
+QString UploadSimulation::RestoreFilesFromBackup(TrackedAsset& tracked, Choices choices) {
     const std::vector<FileTracker*> files = ChooseFiles(tracked, choices);
     const auto versions = files.front()->ListOtherVersions();
     if (versions.empty() || tracked.hasCorrectedTime
@@ -280,12 +280,12 @@ QString UploadSimulation::SwapMemoryCard(TrackedAsset& tracked) {
     const QDateTime time = tracked.takenAt.addDays(++lastTextNumber_ % 2 ? 1 : -1);
     // The pictures with neighbouring numbers may be similar, so take another number.
     const QString label = "other-" + QString::number(500 + lastTextNumber_);
-    file.InsertCardWithOtherFile({SimulatedMedia::MakeFile(file.Format(), label, {time}), time});
+    file.InsertOtherMemoryCard({SimulatedMedia::MakeFile(file.Format(), label, {time}), time});
     return "put another memory card in, which has " + label + " in place of " + QFileInfo(file.Path()).fileName();
 }
 
-/// Deletes original files, or unplugs their drive. PutFilesBack brings them back.
-QString UploadSimulation::RemoveFiles(TrackedAsset& tracked, Choices choices) {
+/// Deletes original files, or unplugs their drive. PlugDriveIn brings them back.
+QString UploadSimulation::UnplugDrive(TrackedAsset& tracked, Choices choices) {
     std::vector<FileTracker*> files = ChooseFiles(tracked, choices);
     std::erase_if(files, [](FileTracker* file) { return !file->Remove(); });
     if (files.empty())
@@ -295,7 +295,7 @@ QString UploadSimulation::RemoveFiles(TrackedAsset& tracked, Choices choices) {
 }
 
 /// Puts the right drive or memory card back in.
-QString UploadSimulation::PutFilesBack(TrackedAsset& tracked) {
+QString UploadSimulation::PlugDriveIn(TrackedAsset& tracked) {
     std::vector<FileTracker*> files = tracked.Files();
     std::erase_if(files, [](const FileTracker* file) {
         return !IsOneOf(file->GetState(), {FileState::Missing, FileState::OtherPhotoOrClip});
@@ -358,7 +358,7 @@ void UploadSimulation::CheckCopies(TrackedAsset& tracked) {
     }
 }
 
-void UploadSimulation::ReadUploadPage(const SimulatedUploadPage::NamedFiles& namedFiles) {
+void UploadSimulation::RememberWarningsOfUploadPage(const SimulatedUploadPage::NamedFiles& namedFiles) {
     for (TrackedAsset& tracked : std::views::values(trackedAssets_))
         for (FileTracker* file : tracked.Files())
             file->SetStateOnUploadPage(namedFiles.value(QFileInfo(file->Path()).fileName(), FileState::SameVersion));

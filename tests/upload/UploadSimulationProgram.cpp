@@ -141,7 +141,7 @@ void UploadSimulation::StartProgram() {
                 CheckRefusal(tracked, job->Result);
             }
     });
-    uploadPage_.emplace([this](const auto& namedFiles) { ReadUploadPage(namedFiles); });
+    uploadPage_.emplace([this](const auto& namedFiles) { RememberWarningsOfUploadPage(namedFiles); });
 }
 
 /// Ends the program as if it were killed: it saves nothing more, and none of its requests reaches the portal.

@@ -99,8 +99,8 @@ private:
 
     /// Changes an original file outside the program.
     void AddFileChange() {
-        AddStep(changeFilePercent_, std::array{ExportAgain, ExportAgain, RestoreVersion, EditFileMetadata,
-                                               SwapMemoryCard, RemoveFiles}[size_t(random_.bounded(6))]);
+        AddStep(changeFilePercent_, std::array{ExportAgain, ExportAgain, RestoreFilesFromBackup, EditFileMetadata,
+                                               SwapMemoryCard, UnplugDrive}[size_t(random_.bounded(6))]);
     }
 
     /// Stops the upload that has just started, so that it sends nothing or only a part, and starts another one.

@@ -62,7 +62,7 @@ bool UploadSimulation::TryStep(const Step& step) {
     stepLog[logIndex] = concernsAsset ? GetAssetLabel(step.assetNumber) + ": " + description : description;
     if (step.kind < StepKind::Upload) {
         WaitUntilIdle();
-        TrackUserEdits(step.kind == StepKind::Undo);
+        TrackChangesMadeByUser(step.kind == StepKind::Undo);
         Save();
     }
     CheckAll();
@@ -70,7 +70,7 @@ bool UploadSimulation::TryStep(const Step& step) {
 }
 
 /// Notes what the user's latest step has changed in the catalogue.
-void UploadSimulation::TrackUserEdits(bool isUndo) {
+void UploadSimulation::TrackChangesMadeByUser(bool isUndo) {
     for (TrackedAsset& tracked : std::views::values(trackedAssets_)) {
         const Content now = GetShownContent(tracked);
         Content before = tracked.edits.localContent;
@@ -106,16 +106,16 @@ QString UploadSimulation::DoAssetStep(const Step& step) {
         return ReplaceFile(tracked, choices);
     case StepKind::ExportAgain:
         return ExportAgain(tracked, choices);
-    case StepKind::RestoreVersion:
-        return RestoreVersion(tracked, choices);
+    case StepKind::RestoreFilesFromBackup:
+        return RestoreFilesFromBackup(tracked, choices);
     case StepKind::EditFileMetadata:
         return EditFileMetadata(tracked, choices);
     case StepKind::SwapMemoryCard:
         return SwapMemoryCard(tracked);
-    case StepKind::RemoveFiles:
-        return RemoveFiles(tracked, choices);
-    case StepKind::PutFilesBack:
-        return PutFilesBack(tracked);
+    case StepKind::UnplugDrive:
+        return UnplugDrive(tracked, choices);
+    case StepKind::PlugDriveIn:
+        return PlugDriveIn(tracked);
     case StepKind::DamageCopy:
         return DamageCopy(tracked, choices);
     case StepKind::FixAndQueue:
@@ -525,20 +525,20 @@ void UploadSimulation::FixAndQueue(int number, bool isSynced) {
         && ((asset->IsOnKRT() && !FindContribution(asset->KRTID())) || asset->Batch()->Status() == BatchStatus::Closed
             || (asset->IsLocal() && IsBatchFull(*asset->Batch()))))
         TryStep({StepKind::Move, number});
-    CorrectErrors(number, isSynced);
+    CorrectErrorsOfAsset(number, isSynced);
     if (isSynced && LacksFilesToSend(trackedAssets_[number])) {
-        TryStep({StepKind::PutFilesBack, number});
+        TryStep({StepKind::PlugDriveIn, number});
         if (LacksFilesToSend(trackedAssets_[number]))
             TryStep({StepKind::ReplaceFile, number});
     }
     // An asset whose files are missing can't be queued.
     if (!TryStep({StepKind::Queue, number}) && Dbs::Assets()[trackedAssets_[number].id]->AllowMoveToQueue()
-        && (TryStep({StepKind::PutFilesBack, number}) || TryStep({StepKind::ReplaceFile, number})))
+        && (TryStep({StepKind::PlugDriveIn, number}) || TryStep({StepKind::ReplaceFile, number})))
         TryStep({StepKind::Queue, number});
 }
 
 /// Fills in all fields that have errors. If `isSynced`, also replaces the texts that the portal has refused.
-void UploadSimulation::CorrectErrors(int number, bool isSynced) {
+void UploadSimulation::CorrectErrorsOfAsset(int number, bool isSynced) {
     const auto asset = Dbs::Assets()[trackedAssets_[number].id];
     for (const auto& [kind, variant, field] : {std::tuple{StepKind::EditTitle, 0, FieldDef::Title},
                                                {StepKind::EditDescription, 0, FieldDef::Description},
