@@ -142,7 +142,7 @@ TEST_F(ChangedFilesTest, ADrawingThatIsExportedAgainDuringItsUploadIsSoldInItsOl
         drawing = SaveAndRestart(drawing);
         ASSERT_EQ(drawing->Status(), AssetStatus::Ready);
         const int requestsBefore = CountFileRequests();
-        UploadAcceptingChanges({drawing});
+        AgreeToOldVersionsAndUpload({drawing});
         EXPECT_EQ(drawing->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_EQ(CountFileRequests(), requestsBefore) << "the upload has sent the old files again";
     }
@@ -169,7 +169,7 @@ TEST_F(ChangedFilesTest, TheUserAcceptsOneVersionForOneUpload) {
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Ready) << "the old version was sent, although the user wasn't warned again";
 
-    UploadAcceptingChanges({photo});
+    AgreeToOldVersionsAndUpload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetFileOnPortal(*photo), "photo");
 }

@@ -5,6 +5,7 @@
 #include <QPainter>
 
 #include <exiv2/exiv2.hpp>
+#include <map>
 
 namespace Velmora {
 namespace {
@@ -26,34 +27,37 @@ struct Photo {
 
 const QDateTime Later(QDate(2030, 1, 1), QTime(12, 0)), Earlier(QDate(2020, 1, 1), QTime(12, 0));
 
+/// What the upload finds in the place of a photo.
+enum class ChangeKind {
+    /// The picture is still the same.
+    SamePicture,
+    /// There is a new version of the photo. The agency mustn't get the old one before the user agrees.
+    NewVersion,
+    /// The file that the user added isn't there any more. The agency can get only a copy of it.
+    AddedFileGone,
+};
+
 /// What happens to a photo after the user has added it.
 struct Change {
     const char* name;
+    ChangeKind kind{};
     /// The photo that is then in the old place. Empty if there is none.
-    std::optional<Photo> newPhoto;
-    /// True if the user must know about the change before the photo is submitted.
-    bool isChanged = false;
-    /// True if the upload can't send the photo without a copy of it.
-    bool isOriginalGone = false;
+    std::optional<Photo> newPhoto = {};
 };
 
 const Change Changes[] = {
-    {.name = "touched", .newPhoto = Photo{.modifiedAt = Later}},
-    {.name = "an older version restored",
-     .newPhoto = Photo{.isRetouched = true, .modifiedAt = Earlier},
-     .isChanged = true},
-    {.name = "other keywords", .newPhoto = Photo{.keyword = "a wide sea", .modifiedAt = Later}},
-    {.name = "other keywords, old date", .newPhoto = Photo{.keyword = "a wide sea"}},
-    {.name = "retouched", .newPhoto = Photo{.isRetouched = true, .modifiedAt = Later}, .isChanged = true},
-    {.name = "retouched, old date", .newPhoto = Photo{.isRetouched = true}, .isChanged = true},
-    {.name = "turned", .newPhoto = Photo{.orientation = 6, .modifiedAt = Later}, .isChanged = true},
-    {.name = "card with newer photos",
-     .newPhoto = Photo{.color = Qt::red, .takenAt = "2029:12:31 12:00:00", .modifiedAt = Later},
-     .isOriginalGone = true},
-    {.name = "card with older photos",
-     .newPhoto = Photo{.color = Qt::red, .takenAt = "2019:12:31 12:00:00", .modifiedAt = Earlier},
-     .isOriginalGone = true},
-    {.name = "no card", .newPhoto = {}, .isOriginalGone = true},
+    {"touched", ChangeKind::SamePicture, Photo{.modifiedAt = Later}},
+    {"other keywords", ChangeKind::SamePicture, Photo{.keyword = "a wide sea", .modifiedAt = Later}},
+    {"other keywords, old date", ChangeKind::SamePicture, Photo{.keyword = "a wide sea"}},
+    {"retouched", ChangeKind::NewVersion, Photo{.isRetouched = true, .modifiedAt = Later}},
+    {"retouched, old date", ChangeKind::NewVersion, Photo{.isRetouched = true}},
+    {"turned", ChangeKind::NewVersion, Photo{.orientation = 6, .modifiedAt = Later}},
+    {"an older version restored", ChangeKind::NewVersion, Photo{.isRetouched = true, .modifiedAt = Earlier}},
+    {"card with newer photos", ChangeKind::AddedFileGone,
+     Photo{.color = Qt::red, .takenAt = "2029:12:31 12:00:00", .modifiedAt = Later}},
+    {"card with older photos", ChangeKind::AddedFileGone,
+     Photo{.color = Qt::red, .takenAt = "2019:12:31 12:00:00", .modifiedAt = Earlier}},
+    {"no card", ChangeKind::AddedFileGone},
 };
 
 /// Tests photos that change on the disk after the user has added them. The agency must not get an old version unless
@@ -80,12 +84,8 @@ protected:
                     && written.setFileTime(photo.modifiedAt, QFile::FileModificationTime));
     }
 
-    static void Apply(const Change& change, const Asset& asset) {
-        if (change.newPhoto)
-            Write(asset.FileOrigPath(), *change.newPhoto);
-        else
-            QFile::remove(asset.FileOrigPath());
-    }
+    /// The user retouches a photo in another program, which saves it in its old place.
+    static void Retouch(const Asset& photo) { Write(photo.FileOrigPath(), {.isRetouched = true, .modifiedAt = Later}); }
 
     /// Writes a photo to the disk, and adds it to the batch.
     std::shared_ptr<Asset> AddPhoto(const std::shared_ptr<Batch>& batch, const QString& name, const Photo& photo = {}) {
@@ -98,8 +98,13 @@ protected:
         return asset;
     }
 
-    /// Adds a photo for each change.
-    Assets AddPhotos(const QString& batchName) {
+    /// Adds a photo to a batch of its own.
+    std::shared_ptr<Asset> AddPhoto(const QString& name, const Photo& photo = {}) {
+        return AddPhoto(AddBatch(name), name, photo);
+    }
+
+    /// Adds a photo for each of the changes above.
+    Assets AddPhotoForEachChange(const QString& batchName = "Boats") {
         const auto batch = AddBatch(batchName);
         Assets photos;
         for (const Change& change : Changes)
@@ -107,117 +112,139 @@ protected:
         return photos;
     }
 
-    /// Replaces the asset's file. If the program asks whether the new file is the right one, the user agrees.
+    /// Makes each change to the file of its photo.
+    static void ChangeFiles(const Assets& photos) {
+        for (size_t i = 0; i < photos.size(); ++i)
+            if (const auto& newPhoto = Changes[i].newPhoto)
+                Write(photos[i]->FileOrigPath(), *newPhoto);
+            else
+                QFile::remove(photos[i]->FileOrigPath());
+    }
+
+    /// Checks the status of each photo, which depends on what the change of its file means.
+    static void ExpectStatuses(const Assets& photos, const std::map<ChangeKind, AssetStatus>& expected) {
+        for (size_t i = 0; i < photos.size(); ++i)
+            EXPECT_EQ(photos[i]->Status(), expected.at(Changes[i].kind))
+                << Changes[i].name << '\n'
+                << GetHistory().filter(photos[i]->FileOrigName()).join('\n').toStdString();
+    }
+
+    /// Chooses a file with "Replace File". If the program asks whether this is the right one, the user agrees.
     void ReplaceFileBy(const std::shared_ptr<Asset>& asset, const QString& path) {
         Platform().answers = {true};
         Macros::ReImportAsset().Request(asset->ID(), path);
         ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
         ASSERT_EQ(asset->FileOrigPath(), path) << GetHistoryText();
     }
+
+    /// Writes another photo to the disk, and chooses it with "Replace File".
+    void ReplaceFileBy(const std::shared_ptr<Asset>& asset, const Photo& newPhoto) {
+        const QString path = GetTempPath("new file.jpg");
+        Write(path, newPhoto);
+        ReplaceFileBy(asset, path);
+    }
+
+    /// Chooses the current version of the photo with "Replace File", so that the agency gets this one.
+    void ChooseNewVersion(const std::shared_ptr<Asset>& photo) { ReplaceFileBy(photo, photo->FileOrigPath()); }
+
+    /// The user uploads a photo without submitting it, and retouches it. A click on "Start Upload" should then submit
+    /// the photo, but the program asks first which version to send.
+    std::shared_ptr<Asset> AddPhotoRetouchedBeforeItsSubmission() {
+        const auto photo = AddPhoto("Harbor");
+        UploadWithoutSubmitting({photo});
+        EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
+        Retouch(*photo);
+        Submit({photo});
+        EXPECT_TRUE(AsksUserWhichVersionToSend(*photo));
+        return SaveAndRestart(photo);
+    }
 };
 
-TEST_F(NewerVersionTest, APhotoIsNotSubmittedIfTheUserHasRetouchedItSinceAddingIt) {
-    enum Moment { BeforeUpload, BetweenUploadAndSubmission, AfterReview };
-
-    for (const auto& [moment, hasCopies] : {std::pair(BeforeUpload, true),
-                                            {BetweenUploadAndSubmission, true},
-                                            {AfterReview, true},
-                                            {BeforeUpload, false},
-                                            {BetweenUploadAndSubmission, false},
-                                            {AfterReview, false}}) {
-        SCOPED_TRACE("moment " + std::to_string(moment) + (hasCopies ? ", with copies" : ", without copies"));
-        Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, hasCopies);
-        const Assets photos = AddPhotos(QStringLiteral("Batch %1 %2").arg(moment).arg(hasCopies));
-        if (moment == BetweenUploadAndSubmission)
-            UploadWithoutSubmitting(photos);
-        if (moment == AfterReview) {
-            Upload(photos);
-            for (const auto& photo : photos) {
-                SendBackToRevise(*photo);
-                EditTitle(photo, photo->Title() + "!");
-            }
-        }
-        for (size_t i = 0; i < photos.size(); ++i)
-            Apply(Changes[i], *photos[i]);
-        Upload(photos);
-
-        using enum AssetStatus;
-        for (size_t i = 0; i < photos.size(); ++i) {
-            const bool needsOriginal = moment == BeforeUpload && !hasCopies;
-            const bool isRefused = Changes[i].isChanged || (needsOriginal && Changes[i].isOriginalGone);
-            const AssetStatus expected = isRefused ? (moment == AfterReview ? ReadyResubmit : Ready)
-                                                   : (moment == AfterReview ? Resubmitted : Submitted);
-            EXPECT_EQ(photos[i]->Status(), expected)
-                << Changes[i].name << '\n'
-                << GetHistory().filter(photos[i]->FileOrigName()).join('\n').toStdString();
-        }
-        for (const auto& photo : photos)
-            QFile::remove(photo->FileOrigPath());
-    }
+TEST_F(NewerVersionTest, BeforeAnUploadSendsTheOldVersionOfAPhotoItAsksTheUser) {
+    const Assets photos = AddPhotoForEachChange();
+    ChangeFiles(photos);
+    Upload(photos);
+    ExpectStatuses(photos, {{ChangeKind::SamePicture, AssetStatus::Submitted},
+                            // The user has to choose a version.
+                            {ChangeKind::NewVersion, AssetStatus::Ready},
+                            // The program sends its copy.
+                            {ChangeKind::AddedFileGone, AssetStatus::Submitted}});
 }
 
-TEST_F(NewerVersionTest, WithoutACopyTheMessageDoesNotAdviseToSendAPhotoOfAnotherMemoryCard) {
+TEST_F(NewerVersionTest, WithoutCopiesOnlyPhotosWithTheSamePictureAreSubmitted) {
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
-    for (const bool wasInterrupted : {false, true}) {
-        SCOPED_TRACE(wasInterrupted ? "after an interrupted upload" : "first upload");
-        const auto batch = AddBatch("Boats" + QString::number(wasInterrupted));
-        const auto otherCard = AddPhoto(batch, "Harbor"), retouched = AddPhoto(batch, "Quay"),
-                   redated = AddPhoto(batch, "Pier");
-        if (wasInterrupted) {
-            Queue({otherCard, retouched, redated});
-            ASSERT_TRUE(StartUploadAndHoldAnswerTo("storage"));
-            FailAllRequests(ServiceFault::Unavailable);
-            FinishUpload();
-            agency_.ClearAnswersAndFaults();
-        }
-        Write(otherCard->FileOrigPath(),
-              {.color = Qt::red, .takenAt = "2029:12:31 12:00:00", .isRetouched = true, .modifiedAt = Later});
-        Write(retouched->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
-        Write(redated->FileOrigPath(),
-              {.takenAt = "2024:05:01 13:00:00", .keyword = "a wide sea", .modifiedAt = Later});
-        Platform().alerts.clear();
-        Upload({otherCard, retouched, redated});
-        ASSERT_EQ(Platform().alerts.size(), 1) << GetHistoryText();
-        const std::string alert = Platform().alerts.first().toStdString();
-        EXPECT_THAT(alert, HasSubstr("Harbor.jpg: " + Env::rsc(Phrase::OtherFileHasThisName).toStdString()));
-        EXPECT_THAT(alert, HasSubstr("Quay.jpg: " + Env::rsc(Phrase::NotTheAddedFile).toStdString()));
-        // Only the metadata of this photo have changed.
-        EXPECT_EQ(redated->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_EQ(GetFileOnPortal(*redated), ReadFile(redated->FileOrigPath()));
+    const Assets photos = AddPhotoForEachChange();
+    ChangeFiles(photos);
+    Upload(photos);
+    ExpectStatuses(photos, {{ChangeKind::SamePicture, AssetStatus::Submitted},
+                            // The user has to choose a version.
+                            {ChangeKind::NewVersion, AssetStatus::Ready},
+                            // The program has nothing to send.
+                            {ChangeKind::AddedFileGone, AssetStatus::Ready}});
+}
+
+TEST_F(NewerVersionTest, TheUserIsAskedEvenIfTheOldVersionIsAlreadyUploaded) {
+    for (const bool hasCopies : {true, false}) {
+        SCOPED_TRACE(hasCopies ? "with copies" : "without copies");
+        Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, hasCopies);
+        const Assets photos = AddPhotoForEachChange(hasCopies ? "Boats" : "Ships");
+        UploadWithoutSubmitting(photos);
+        ChangeFiles(photos);
+        Submit(photos);
+        ExpectStatuses(photos, {{ChangeKind::SamePicture, AssetStatus::Submitted},
+                                // The user has to choose a version.
+                                {ChangeKind::NewVersion, AssetStatus::Ready},
+                                // The agency already has the file.
+                                {ChangeKind::AddedFileGone, AssetStatus::Submitted}});
     }
 }
 
-TEST_F(NewerVersionTest, AfterARefusedSubmissionTheNextUploadAlsoSubmitsTheOldVersion) {
-    // The user submits each photo separately, after its upload.
-    SetSubmitAfterUpload(false);
-
-    enum Choice { SendOldVersion, SendNewVersion, Cancel };
-
-    for (const Choice choice : {SendOldVersion, SendNewVersion, Cancel}) {
-        SCOPED_TRACE(choice);
-        const QString name = "Harbor" + QString::number(choice);
-        auto photo = AddPhoto(AddBatch(name), name);
-        Upload({photo});
-        ASSERT_EQ(photo->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
-        Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
-        Submit({photo});
-        ASSERT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
-
-        photo = SaveAndRestart(photo);
-        if (choice == SendNewVersion)
-            ReplaceFileBy(photo, photo->FileOrigPath());
-        if (choice == Cancel) {
-            Queue({photo});
-            ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo)));
-            Macros::UploadAssets().Cancel();
-            FinishUpload();
-            ASSERT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+TEST_F(NewerVersionTest, TheUserIsAskedBeforeTheOldVersionIsSubmittedAgainAfterAReview) {
+    for (const bool hasCopies : {true, false}) {
+        SCOPED_TRACE(hasCopies ? "with copies" : "without copies");
+        Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, hasCopies);
+        const Assets photos = AddPhotoForEachChange(hasCopies ? "Boats" : "Ships");
+        Upload(photos);
+        for (const auto& photo : photos) {
+            SendBackToRevise(*photo);
+            EditTitle(photo, photo->Title() + "!");
         }
-        UploadAcceptingChanges({photo});
-        // A new file is only uploaded, like that of a new photo. "Cancel Upload" also withdraws the wish to submit.
-        EXPECT_EQ(photo->Status(), choice == SendOldVersion ? AssetStatus::Submitted : AssetStatus::ReadySubmit)
-            << GetHistoryText();
+        ChangeFiles(photos);
+        Submit(photos);
+        ExpectStatuses(photos, {{ChangeKind::SamePicture, AssetStatus::Resubmitted},
+                                // The user has to choose a version.
+                                {ChangeKind::NewVersion, AssetStatus::ReadyResubmit},
+                                // The agency already has the file.
+                                {ChangeKind::AddedFileGone, AssetStatus::Resubmitted}});
     }
+}
+
+TEST_F(NewerVersionTest, AnUploadedOldVersionIsSubmittedAsSoonAsTheUserAgrees) {
+    SetSubmitAfterUpload(false);
+    const auto photo = AddPhotoRetouchedBeforeItsSubmission();
+    AgreeToOldVersionsAndUpload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << "the user has to submit the photo once more";
+}
+
+TEST_F(NewerVersionTest, ANewVersionIsNotSubmittedAfterItsUploadIfTheUserHasSwitchedThatOff) {
+    SetSubmitAfterUpload(false);
+    const auto photo = AddPhotoRetouchedBeforeItsSubmission();
+    ChooseNewVersion(photo);
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << "the user couldn't check the new version on the portal";
+}
+
+TEST_F(NewerVersionTest, CancelUploadAlsoWithdrawsTheRequestToSubmitAnOldVersion) {
+    SetSubmitAfterUpload(false);
+    const auto photo = AddPhotoRetouchedBeforeItsSubmission();
+    Queue({photo});
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo)));
+    Macros::UploadAssets().Cancel();
+    FinishUpload();
+    ASSERT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+    AgreeToOldVersionsAndUpload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit)
+        << "the photo was submitted, although the user has cancelled that, and hasn't asked for it again";
 }
 
 TEST_F(NewerVersionTest, BeforeAQueuedPhotoGetsTheFileOfAnotherPhotoTheUserIsAsked) {
@@ -252,85 +279,142 @@ TEST_F(NewerVersionTest, BeforeAQueuedPhotoGetsTheFileOfAnotherPhotoTheUserIsAsk
     }
 }
 
-TEST_F(NewerVersionTest, AfterReplaceFileThePhotoIsComparedWithItsNewFile) {
-    // The user has chosen a photo that was taken at another time. Then a program changes its keywords, or the user
-    // retouches it.
-    const Photo chosen{.color = Qt::red, .takenAt = "2024:06:30 18:00:00"};
-    for (const bool isRetouched : {false, true}) {
-        SCOPED_TRACE(isRetouched ? "retouched" : "other keywords");
-        const QString name = "Harbor" + QString::number(isRetouched);
-        const auto photo = AddPhoto(AddBatch(name), name);
-        const QString path = GetTempPath("chosen.jpg");
-        Write(path, chosen);
-        ReplaceFileBy(photo, path);
-        Photo changed = chosen;
-        changed.keyword = "a wide sea";
-        changed.isRetouched = isRetouched;
-        Write(path, changed);
-        Upload({photo});
-        EXPECT_EQ(photo->Status(), isRetouched ? AssetStatus::Ready : AssetStatus::Submitted) << GetHistoryText();
-    }
+TEST_F(NewerVersionTest, TheUserIsAskedIfAPhotoIsRetouchedAfterReplaceFile) {
+    const auto photo = AddPhoto("Harbor");
+    Photo otherPhoto{.color = Qt::red, .takenAt = "2024:06:30 18:00:00"};
+    ReplaceFileBy(photo, otherPhoto);
+    otherPhoto.isRetouched = true;
+    Write(photo->FileOrigPath(), otherPhoto);
+    Upload({photo});
+    EXPECT_TRUE(AsksUserWhichVersionToSend(*photo))
+        << "the retouched photo was compared with the first one, instead of the one that replaced it";
 }
 
-TEST_F(NewerVersionTest, ARetouchedPhotoIsNotAnotherPhotoOnlyBecauseItGetsAnExifDate) {
-    const auto photo = AddPhoto(AddBatch("Web"), "Harbor", {.takenAt = ""});
+TEST_F(NewerVersionTest, APhotoIsSubmittedIfOnlyItsKeywordsChangeAfterReplaceFile) {
+    const auto photo = AddPhoto("Harbor");
+    Photo otherPhoto{.color = Qt::red, .takenAt = "2024:06:30 18:00:00"};
+    ReplaceFileBy(photo, otherPhoto);
+    otherPhoto.keyword = "a wide sea";
+    Write(photo->FileOrigPath(), otherPhoto);
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted)
+        << "the photo was compared with the first one, instead of the one that replaced it";
+}
+
+TEST_F(NewerVersionTest, ARetouchedPhotoStillCountsAsTheSamePhotoIfItGetsAnExifDate) {
+    // Photos with different dates count as different photos. But some programs export photos without a date.
+    const auto photo = AddPhoto("Harbor", {.takenAt = ""});
     Write(photo->FileOrigPath(), {.takenAt = "2024:05:01 12:00:00", .isRetouched = true, .modifiedAt = Later});
     Upload({photo});
-    EXPECT_EQ(photo->Status(), AssetStatus::Ready)
-        << "the old photo was submitted without a question, as if the new file were another photo";
+    EXPECT_TRUE(AsksUserWhichVersionToSend(*photo))
+        << "the old version was sent without a question, as if the new file came from another memory card";
 }
 
-TEST_F(NewerVersionTest, NewKeywordsDoNotEndTheConsentToAnOldPhotoThatTheAgencyHas) {
+TEST_F(NewerVersionTest, TheUserAgreesToTheOldVersionOnlyOnceEvenIfTheFileGetsNewKeywords) {
+    // The user sends the old version to the agency, and wants to submit it later.
     SetSubmitAfterUpload(false);
-    auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
-    Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
-    UploadAcceptingChanges({photo});
+    auto photo = AddPhoto("Harbor");
+    Retouch(*photo);
+    AgreeToOldVersionsAndUpload({photo});
     photo = SaveAndRestart(photo);
-    // The retouched photo gets another keyword, but stays the same otherwise.
+    // Meanwhile, another program changes the keywords in the retouched file.
     Write(photo->FileOrigPath(), {.keyword = "a wide sea", .isRetouched = true, .modifiedAt = Later.addDays(1)});
     Submit({photo});
-    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted)
+        << "the user was asked again, although the picture hasn't changed since";
 }
 
-TEST_F(NewerVersionTest, TheUserIsAskedAgainIfTheAgencyNoLongerHasTheOldPhoto) {
-    const auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
-    Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
+TEST_F(NewerVersionTest, TheUserIsAskedAgainIfTheOldVersionMustBeUploadedASecondTime) {
+    const auto photo = AddPhoto("Harbor");
+    Retouch(*photo);
     // The portal needs a while to find out that it can't read the photo. The program then deletes the photo there.
     GetPortal()->options = {.readDelaySeconds = 10, .unreadableFileCount = 1};
-    UploadAcceptingChanges({photo});
-    ASSERT_TRUE(photo->IsLocal()) << GetHistoryText();
+    AgreeToOldVersionsAndUpload({photo});
+    ASSERT_TRUE(photo->IsLocal()) << "the photo is still on the portal\n" << GetHistoryText();
+    Platform().alerts.clear();
     Upload({photo});
-    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+    EXPECT_TRUE(AsksUserWhichVersionToSend(*photo)) << "the user has agreed only to the first upload";
 }
 
-TEST_F(NewerVersionTest, ConsentToAnOldPhotoDoesNotApplyToThePhotoThatReplacesIt) {
-    const auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
-    const Photo retouched{.isRetouched = true, .modifiedAt = Later};
-    Write(photo->FileOrigPath(), retouched);
-    Queue({photo});
+TEST_F(NewerVersionTest, TheUserIsAskedAgainIfTheOldVersionIsReplacedDuringTheUpload) {
+    // The user adds a blue photo, and then makes it red. But the user agrees to send the blue one.
+    const Photo red{.color = Qt::red, .modifiedAt = Later};
+    const auto photo = AddPhoto("Harbor", {.color = Qt::blue});
+    Write(photo->FileOrigPath(), red);
     HoldAnswerTo("portal/");
-    upload_ = StartUpload(FindChangedFiles({photo}));
+    AgreeToOldVersionsAndStartUpload({photo});
     ASSERT_TRUE(WaitForHeldRequest());
-    Write(photo->FileOrigPath(), {.color = Qt::green});
-    ReplaceFileBy(photo, photo->FileOrigPath());
-    // The user has agreed to send the first photo in place of this one, but not the green one.
-    Write(photo->FileOrigPath(), retouched);
+    // During the upload, the user replaces the blue photo by a green one, and makes this one red, too.
+    ReplaceFileBy(photo, Photo{.color = Qt::green});
+    Write(photo->FileOrigPath(), red);
     FinishUpload();
-    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+    EXPECT_TRUE(AsksUserWhichVersionToSend(*photo))
+        << "the green photo was submitted, but the user has only agreed to the blue one";
 }
 
-TEST_F(NewerVersionTest, AnEditOnTheWebSiteIsNotLostIfTheUserThenReplacesTheFile) {
-    const auto photo = AddPhoto(AddBatch("Boats"), "Harbor");
+TEST_F(NewerVersionTest, ATitleFromTheWebSiteIsKeptWhenTheUserReplacesTheUploadedFile) {
+    const auto photo = AddPhoto("Harbor");
     UploadWithoutSubmitting({photo});
-    Write(photo->FileOrigPath(), {.isRetouched = true, .modifiedAt = Later});
-    Upload({photo});
-    ASSERT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+    Retouch(*photo);
+    Submit({photo});
+    ASSERT_TRUE(AsksUserWhichVersionToSend(*photo));
+    // The portal still has the old version. When the user chooses the new one, the program deletes the old one there,
+    // and uploads the photo again.
     EditOnWebSite(*photo, {{"headline", "Title from the web site"}});
-    ReplaceFileBy(photo, photo->FileOrigPath());
+    ChooseNewVersion(photo);
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetTitleOnPortal(*photo), "Title from the web site");
-    EXPECT_EQ(GetPortal()->Contributions().size(), 1);
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Title from the web site") << "the title was deleted with the old version";
+    EXPECT_EQ(GetPortal()->Contributions().size(), 1) << "the portal still has the old version, too";
+}
+
+/// Tests a photo of which the program has no copy, so that the upload has to send the user's own file. Each test runs
+/// for the first upload, and again after an interrupted one.
+class PhotoWithoutCopyTest : public NewerVersionTest, public testing::WithParamInterface<bool> {
+protected:
+    PhotoWithoutCopyTest() {
+        Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
+        photo_ = AddPhoto("Harbor");
+        const bool wasInterrupted = GetParam();
+        if (wasInterrupted) {
+            Queue({photo_});
+            EXPECT_TRUE(StartUploadAndHoldAnswerTo("storage"));
+            FailAllRequests(ServiceFault::Unavailable);
+            FinishUpload();
+            agency_.ClearAnswersAndFaults();
+            Platform().alerts.clear();
+        }
+    }
+
+    /// Returns the text of the alert after an upload.
+    std::string UploadAndGetAlert() {
+        Upload({photo_});
+        return Platform().alerts.join('\n').toStdString();
+    }
+
+    std::shared_ptr<Asset> photo_;
+};
+
+INSTANTIATE_TEST_SUITE_P(, PhotoWithoutCopyTest, testing::Bool(),
+                         [](const auto& info) { return info.param ? "AfterAnInterruptedUpload" : "InTheFirstUpload"; });
+
+TEST_P(PhotoWithoutCopyTest, IfThePhotoWasRetouchedTheAlertAdvisesToReplaceTheFile) {
+    Retouch(*photo_);
+    EXPECT_THAT(UploadAndGetAlert(), HasSubstr("Harbor.jpg: " + Env::rsc(Phrase::NotTheAddedFile).toStdString()));
+}
+
+TEST_P(PhotoWithoutCopyTest, IfAnotherMemoryCardIsInsertedTheAlertAsksForTheRightOne) {
+    // The other card has a photo with the same file name. If the alert advised to replace the file, the agency would
+    // get this photo with the title of the right one.
+    Write(photo_->FileOrigPath(), {.color = Qt::red, .takenAt = "2029:12:31 12:00:00", .modifiedAt = Later});
+    EXPECT_THAT(UploadAndGetAlert(), HasSubstr("Harbor.jpg: " + Env::rsc(Phrase::OtherFileHasThisName).toStdString()));
+}
+
+TEST_P(PhotoWithoutCopyTest, IfOnlyTheMetadataHaveChangedThePhotoIsSubmittedWithTheNewOnes) {
+    Write(photo_->FileOrigPath(), {.takenAt = "2024:05:01 13:00:00", .keyword = "a wide sea", .modifiedAt = Later});
+    EXPECT_EQ(UploadAndGetAlert(), "");
+    EXPECT_EQ(photo_->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetFileOnPortal(*photo_), ReadFile(photo_->FileOrigPath()));
 }
 
 } // namespace

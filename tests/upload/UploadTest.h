@@ -1,6 +1,7 @@
 #pragma once
 
 #include "StandIn/portal/SimulatedPortal.h"
+#include "catalogue/AssetTexts.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "runtime/Phrase.h"
@@ -125,10 +126,27 @@ protected:
         return WaitFor(FindChangedFilesAsync(fields, {}));
     }
 
-    /// Queues and uploads assets, although the Upload page says that their files have changed.
-    static void UploadAcceptingChanges(const Assets& assets) {
+    /// Queues assets and starts the upload, although the Upload page warns that their files have changed. With this
+    /// click, the user agrees to send the old versions.
+    void AgreeToOldVersionsAndStartUpload(const Assets& assets) {
+        Queue(assets);
+        upload_ = StartUpload(FindChangedFiles(assets));
+    }
+
+    /// Does the same, and waits until the upload has finished.
+    static void AgreeToOldVersionsAndUpload(const Assets& assets) {
         Queue(assets);
         UploadQueue(FindChangedFiles(assets));
+    }
+
+    /// True if the upload hasn't submitted this asset because its file has changed. An alert tells the user how to send
+    /// the new version or the old one. `isRaster` is true if the JPEG file of an illustration has changed.
+    testing::AssertionResult AsksUserWhichVersionToSend(const Asset& asset, bool isRaster = false) {
+        const QString question = Env::rsc(Phrase::ChangedFileNotSubmitted, AssetTexts::GetLabel(asset, isRaster));
+        const QStringList alerts = std::exchange(Platform().alerts, {});
+        return testing::AssertionResult(asset.Status() == AssetStatus::Ready && alerts.size() == 1
+                                        && alerts.first().contains(question))
+               << "alerts: " << alerts.join('\n').toStdString() << "\nhistory: " << GetHistoryText() << '\n';
     }
 
     /// Uploads assets that the user wants to submit later.
