@@ -116,9 +116,12 @@ void Asset::MarkContributionCreationRequested(const DateTime& now) {
     ChangeAndNotify([&](AssetFields& f) {
         auto& contribution = f.Contribution.Edit();
         // AskedForAfter is the earliest time at which the portal can have created a contribution for this asset. Set it
-        // only if no earlier request can still reach the portal.
-        if (!f.Has(AssetFlag::PartlyUploaded) || now > contribution.AskedForUntil)
+        // only if no earlier request can still reach the portal. Otherwise, also keep the file names of that request.
+        if (!f.Has(AssetFlag::PartlyUploaded) || now > contribution.AskedForUntil) {
             contribution.AskedForAfter = now.AddSeconds(-1);
+            contribution.AskedForFileNames.clear();
+        }
+        contribution.AskedForFileNames << FileOrigName() << RasterOrigName();
         contribution.AskedForUntil = now.AddSeconds(RequestTimeoutSeconds + MaxDelaySeconds);
         f.Set(AssetFlag::PartlyUploaded, true);
     });

@@ -201,6 +201,9 @@ struct AssetContribution {
     /// portal's answer is lost, the upload uses these times to find the contribution.
     std::optional<DateTime> AskedForAfter;
     std::optional<DateTime> AskedForUntil;
+    /// The names of the asset's files when the program asked for this contribution. The upload needs them, too, because
+    /// the user may have replaced the files since.
+    QStringList AskedForFileNames;
 
     bool operator==(const AssetContribution&) const = default;
 };

@@ -180,6 +180,7 @@ public:
     FIELD_IN(Contribution, QStringList, LinkedReleases)
     FIELD_IN(Contribution, std::optional<DateTime>, AskedForAfter)
     FIELD_IN(Contribution, std::optional<DateTime>, AskedForUntil)
+    FIELD_IN(Contribution, QStringList, AskedForFileNames)
 
     FIELD_IN(RuntimeData, QString, TempKeywords)
     FIELD_IN(RuntimeData, QString, ThumbnailUrl)

@@ -398,6 +398,7 @@ void SerializeFields(Stream& stream, Asset asset) {
         stream(file->ModifiedAt);
         stream(file->AcceptedPicture);
     }
+    stream(contribution.AskedForFileNames);
 }
 
 /// Files before format 10 store V36TagRef::Selection not as a plain text, but as a record with this text as its only
@@ -474,6 +475,11 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Keywords = std::move(keywords);
     ReleaseRefs = std::move(releaseRefs);
     VisualSuggestions = std::move(suggestions);
+    // Files before format 43 don't say for which files the program has asked for a contribution. Assume that the user
+    // hasn't replaced them since.
+    if (!stream.HasFieldsOfFormat(43) && Has(AssetFlag::PartlyUploaded) && KRTID.isEmpty())
+        contribution.AskedForFileNames = {QFileInfo(FileOrigPath).fileName(),
+                                          QFileInfo(Raster->RasterOrigPath).fileName()};
     Contribution = std::move(contribution);
     // Files before format 41 don't say which terms the portal leaves out of its answers. Assume that these are the
     // terms with negative IDs: the user has proposed them, and the agency's vocabulary doesn't have them yet.

@@ -218,8 +218,8 @@ bool BatchOnKRT::IsLeftoverOfInterruptedUpload(const KRT_Contribution& contribut
     for (const auto& asset : batch.Assets()) {
         const bool lacksAnswer = asset->PartlyUploaded() && !asset->IsOnKRT();
         if (!lacksAnswer || !WasCreatedDuringRequest(*asset, contribution)
-            || asset->FileOrigName() != contribution.file_name
-            || asset->RasterOrigName() != contribution.raster_file_name)
+            || !asset->AskedForFileNames().contains(contribution.file_name)
+            || !asset->AskedForFileNames().contains(contribution.raster_file_name))
             continue;
         // If this asset's upload is still running, it may yet get the answer with the contribution's ID, and use the
         // contribution. So the contribution isn't a leftover.

@@ -38,8 +38,9 @@ public:
     /// contribution is recognised by these signs:
     ///
     /// - The portal hasn't received a file for it.
-    /// - It names the file of an asset in the batch, and this asset has no contribution.
-    /// - The portal created it while this asset's request for a contribution was on its way.
+    /// - The portal created it while the request for the contribution of an asset was on its way. This asset is in the
+    ///   batch, and has no contribution.
+    /// - It has the file names of this request.
     ///
     /// While the upload of such an asset is running, the answer may still arrive, so the result is false. This doesn't
     /// apply to `uploadingAsset`, whose own upload calls this function.

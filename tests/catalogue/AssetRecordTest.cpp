@@ -192,6 +192,7 @@ Asset MakeAssetWithAllValues() {
             file->AcceptedPicture = values.New<QByteArray>();
         }
     });
+    asset.SetAskedForFileNames(values.New<QStringList>());
     return asset;
 }
 
@@ -296,6 +297,7 @@ QByteArray MakeRecord(const Asset& asset, qint32 format) {
             to.Value(file.ModifiedAt);
             to.Value(file.AcceptedPicture);
         }
+        to.Value(asset.AskedForFileNames());
     }
     return to.TakeBytes();
 }
@@ -334,6 +336,7 @@ Asset ResetValuesNewerThan(qint32 format, Asset asset) {
         asset.Change([](AssetFields& f) {
             f.File = {{.Digest = f.File.Digest, .Size = f.File.Size, .TakenAt = f.Embedded->ExifDateTimeOriginal}};
             f.Raster.Edit().File = {{.Digest = f.Raster->File.Digest, .Size = f.Raster->File.Size}};
+            f.Contribution.Edit().AskedForFileNames.clear();
         });
     return asset;
 }
@@ -387,6 +390,18 @@ TEST(AssetRecord, AnInterruptedUploadIsRecognizedInFilesThatDoNotMarkIt) {
         EXPECT_EQ(mustBeUploadedAgain, isInterrupted)
             << "format " << format << ", status " << Enum<AssetStatus>::GetName(status).toString().toStdString();
     }
+}
+
+TEST(AssetRecord, AContributionThatAnOlderVersionHasAskedForIsRecognizedByTheNamesOfTheFiles) {
+    // Only since format 43, files contain the names that the portal got with the request.
+    constexpr qint32 OlderFormat = 42;
+    Asset stored = MakeAssetWithAllValues();
+    stored.SetKRTID({});
+    stored.SetPartlyUploaded(true);
+    stored.SetFileOrigPath("/card/harbor.eps");
+    stored.SetRasterOrigPath("/card/harbor.jpg");
+    const AssetFields read = ReadRecord(MakeRecord(stored, OlderFormat), OlderFormat);
+    EXPECT_EQ(read.Contribution->AskedForFileNames, QStringList({"harbor.eps", "harbor.jpg"}));
 }
 
 TEST(AssetRecord, ATitleThatTheUserEmptiedInAnOlderVersionStaysEmpty) {

@@ -168,6 +168,20 @@ TEST_F(ReplacedFileTest, APhotoIsNoLongerQueuedAfterAKillWhileItsFileIsReplaced)
     EXPECT_EQ(Dbs::Assets()[id]->Status(), AssetStatus::Ready) << "the next upload would send the old file";
 }
 
+TEST_F(ReplacedFileTest, ThePortalKeepsNoEmptyContributionIfAFileIsReplacedBeforeTheUploadSendsIt) {
+    const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
+    Queue({photo});
+    // The portal creates a contribution, which has the name of the old file. But the upload stops before it gets the
+    // answer with the contribution's ID.
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo("portal/api/contributions"));
+    StartReplacingFile(photo, newFile_);
+    EXPECT_TRUE(WaitUntilNewFileIsRead());
+    FinishUpload();
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_TRUE(HasPortalNewFile(*photo));
+    EXPECT_EQ(GetPortal()->Contributions().size(), 1) << "the contribution for the old file is left over";
+}
+
 TEST_F(ReplacedFileTest, AnUploadThatWaitsForANewFileCanBeCancelled) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     Queue({photo});

@@ -320,11 +320,10 @@ TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) 
     };
     const auto photos = AddPhotos(4);
     const auto &first = photos[0], &second = photos[1], &running = photos[2], &interrupted = photos[3];
-    // One upload was interrupted before the program learned the ID of the new contribution. The catalogue only has a
-    // mark that this photo may have one. The program recognises the contribution by its file name, which is the same
-    // for all photos here.
+    // One upload was interrupted before the program learned the ID of the new contribution. The catalogue only has the
+    // time of the request and the photo's file name, which is the same for all photos here.
+    interrupted->MarkContributionCreationRequested(DateTime::UtcNow());
     const QString abandonedID = addContribution(false);
-    interrupted->SetPartlyUploadedAndNotify(true);
     // Another upload is running, and its file hasn't arrived yet.
     running->SetKRTIDAndNotify(addContribution(false));
     running->SetUploadPercentageAndNotify(1);

@@ -152,7 +152,6 @@ QString UploadSimulation::ReplaceFile(TrackedAsset& tracked, Choices choices) {
             file->ChooseFileAtPath();
     } else {
         const QString name = MakeUniqueText(tracked.number);
-        abandonedUploads_ << asset->FileOrigName();
         ChooseNewFiles(tracked, asset->AssetMediaType(), name,
                        {tracked.takenAt, hasTexts ? MakeMetadataFromCamera(tracked, name) : QByteArray()});
         for (FileTracker* file : tracked.Files())
