@@ -219,6 +219,7 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
 Task<> AssetMetadataWriter::ValidateAndStoreKeywordsToSendAsync(TermRefs terms) {
     if (checkedTerms_ == terms)
         co_return;
+    const Language& language = KeywordText::Language();
     co_await Macros::LoadTermData().WaitForVocabularyAsync(stop_);
     // The contribution contains the texts of its terms. So get it if the program doesn't know the texts of some terms.
     if (const auto batch = asset_->Batch(); batch && LacksTexts(terms)) {
@@ -226,6 +227,10 @@ Task<> AssetMetadataWriter::ValidateAndStoreKeywordsToSendAsync(TermRefs terms) 
         TermRefs().RegisterAndAddTerms(contribution.Terms());
     }
     const auto check = co_await QueryValidKeywords(terms, MaxKeywords, stop_);
+    // If the user has chosen another keyword language during the requests, the portal may have looked up the words in
+    // the wrong language. Then it knows none of them, so ask again.
+    if (&language != &KeywordText::Language())
+        co_return co_await ValidateAndStoreKeywordsToSendAsync(std::move(terms));
     checkedTerms_ = terms;
     validKeywords_ = check.Keywords;
     areKeywordsComplete_ = check.IsComplete;

@@ -394,6 +394,23 @@ TEST_F(OddPortalTest, KeywordsAreSubmittedInTheLanguageThatTheUserHasChosen) {
     }
 }
 
+TEST_F(OddPortalTest, KeywordsKeepTheirMeaningsIfTheUserChoosesAnotherLanguageDuringTheUpload) {
+    InstallVocabularies({"en", "de"});
+    SetKeywordLanguage("de");
+    const auto photo = AddPhotoWithGermanKeywords("Photos");
+    Queue({photo});
+    // The upload asks the portal for the IDs of the German words. The portal is busy, so the upload asks again. By
+    // then, the user has chosen English.
+    const QString lookup = "portal/api/keywords/lookup";
+    agency_.SetAnswer(lookup, AgencyAnswer::Unavailable(), 1);
+    upload_ = StartUpload();
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(lookup) > 0; }));
+    SetKeywordLanguage("en");
+    FinishUpload();
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetKeywordsOnPortal(*photo), EnglishKeywords);
+}
+
 TEST_F(OddPortalTest, AKeywordKeepsItsMeaningThoughAnotherLanguageHasTheSameWord) {
     // The German word for a boat is "Boot". The photo has this keyword, and also the English "boot", which means
     // something else. The vocabularies have no translation of that one. So the portal must get it unchanged in each
