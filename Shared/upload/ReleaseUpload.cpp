@@ -152,21 +152,23 @@ Task<> ReleaseUpload::LinkReleaseToContributionAsync(Release release) {
         const auto failure = co_await CatchFailure(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
         if (!failure)
             co_return;
-        if (isRetry || !IsRefused(failure) || !ForgetUploadIfPortalLostFile(key, id))
+        if (isRetry || !IsRefused(failure) || !co_await ForgetUploadIfPortalLostFileAsync(key, id))
             std::rethrow_exception(failure);
     }
 }
 
-/// Checks whether the portal has lost the document of a release. If so, forgets the release, so that it is uploaded
-/// again, and returns true.
-bool ReleaseUpload::ForgetUploadIfPortalLostFile(const QString& releaseKey, const QString& idOnPortal) {
-    const bool isFileMissing =
-        std::erase_if(releasesOnPortal_,
-                      [&](const KRT_Release& release) { return release.id == idOnPortal && !release.HasDocument(); })
-        > 0;
-    if (isFileMissing)
-        SetBegunReleaseID(releaseKey, {});
-    return isFileMissing;
+/// Checks whether the portal may have lost the document of a release. If so, forgets the release, so that it is
+/// uploaded again, and returns true.
+Task<bool> ReleaseUpload::ForgetUploadIfPortalLostFileAsync(QString releaseKey, QString idOnPortal) {
+    const auto isLost = [&](const KRT_Release& release) { return release.id == idOnPortal && !release.HasDocument(); };
+    if (std::ranges::none_of(releasesOnPortal_, isLost))
+        co_return false;
+    // The portal may have linked the release nevertheless, if the answer to the first request was lost and the second
+    // one was refused. So remove this link. Otherwise, the contribution would have two copies of the release.
+    co_await UnlinkReleasesFromContributionAsync(releaseKey, {});
+    std::erase_if(releasesOnPortal_, isLost);
+    SetBegunReleaseID(releaseKey, {});
+    co_return true;
 }
 
 /// Stores in the asset that its contribution is possibly linked to this release. This is saved before the program sends

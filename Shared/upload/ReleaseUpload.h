@@ -47,7 +47,7 @@ private:
     std::shared_ptr<Release> FindReleaseToLinkToContribution() const;
     Task<> LinkAndUnlinkReleasesAsync();
     Task<> LinkReleaseToContributionAsync(Release release);
-    bool ForgetUploadIfPortalLostFile(const QString& releaseKey, const QString& idOnPortal);
+    Task<bool> ForgetUploadIfPortalLostFileAsync(QString releaseKey, QString idOnPortal);
     Task<> SaveReleaseKeyBeforeLinkingAsync(QString key);
     /// Removes the contribution's links to releases with this key, except to the release with the ID `exceptID`. The
     /// batch may contain several copies of a release, which all have the same key.

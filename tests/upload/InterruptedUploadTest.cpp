@@ -540,6 +540,23 @@ TEST_F(InterruptedUploadTest, AReleaseThatThePortalCreatesDespiteAnswering503IsN
     EXPECT_EQ(GetPortal()->GetUploadedFile(releases[0].id), "signed");
 }
 
+TEST_F(InterruptedUploadTest, APhotoIsSubmittedWithOnlyOneCopyOfAReleaseAfterARefusalThatIsNotTrue) {
+    const auto photo = AddPhoto("Boats");
+    UploadWithoutSubmitting({photo});
+    LinkRelease({photo}, *AddRelease("Quay", "signed"));
+    // The portal links the release, but the program gets a refusal: the answer was lost, and a proxy has refused the
+    // second request. So the program believes that the portal has lost the document, and sends it again.
+    const QString id = photo->KRTID();
+    const auto linkAndRefuse = [&](const AgencyRequest& request) {
+        GetPortal()->Contribution(id).releaseIDs << request.path.section('/', -1);
+        return AgencyAnswer::Json("{}", 400);
+    };
+    agency_.SetAnswer("portal/api/contributions/" + id + "/releases", linkAndRefuse, 1);
+    Submit({photo});
+    EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
+    EXPECT_EQ(GetFromPortal(*photo).releaseIDs.size(), 1) << "the photo has two copies of the release";
+}
+
 TEST_F(InterruptedUploadTest, ABatchIsNotCreatedTwiceIfTheAnswerIsLost) {
     // The upload of a photo first creates its batch on the portal. The first answer is lost, so the program tries
     // again.
