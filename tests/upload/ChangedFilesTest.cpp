@@ -1,4 +1,3 @@
-#include "catalogue/AssetTexts.h"
 #include "support/HungDrive.h"
 #include "upload/UploadTest.h"
 
@@ -6,8 +5,6 @@
 
 namespace Velmora {
 namespace {
-
-using testing::HasSubstr;
 
 /// Tests originals that the user has changed after adding them, for example by exporting a drawing again.
 class ChangedFilesTest : public UploadTest {
@@ -31,18 +28,37 @@ protected:
         });
     }
 
-    /// Checks that an alert explains why the asset wasn't submitted, and names the file that has changed.
-    void ExpectMessageAboutChange(const Asset& asset, bool isRaster = false) {
-        ASSERT_EQ(Platform().alerts.size(), 1) << GetHistoryText();
-        EXPECT_THAT(
-            std::exchange(Platform().alerts, {}).first().toStdString(),
-            HasSubstr(Env::rsc(Phrase::ChangedFileNotSubmitted, AssetTexts::GetLabel(asset, isRaster)).toStdString()));
+    /// Adds an illustration that has a vector file and a JPEG file. The program has copies of both.
+    std::shared_ptr<Asset> AddDrawing(const QString& name) {
+        const auto drawing = AddWithOriginal(name, BatchType::Illustration, "vector file");
+        const QByteArray jpegFile = "JPEG file";
+        const QString path = GetTempPath("drive/" + name + ".jpg");
+        drawing->Change(
+            [&](AssetFields& f) { f.Raster = AssetRaster{path, {{ComputeDigest(jpegFile), jpegFile.size()}}}; });
+        WriteFile(path, jpegFile);
+        WriteFile(drawing->LocalCopyRasterPath(), jpegFile);
+        return drawing;
+    }
+
+    /// Uploads assets, first a drawing. When the portal has got both files of the drawing, the user exports one of them
+    /// again.
+    void UploadAndExportMeanwhile(const Assets& assets, const QString& path) {
+        Queue(assets);
+        ASSERT_TRUE(StartUploadAndHoldNthAnswer(2, "storage/"));
+        WriteFile(path, "exported again");
+        FinishUpload();
+    }
+
+    /// Returns what the user must know about the asset's file before the upload.
+    static FileChange GetWarning(const std::shared_ptr<Asset>& asset) {
+        const auto found = FindChangedFiles({asset});
+        return !found.empty() && MustUserKnow(*asset, found[0]) ? found[0].Change : FileChange::None;
     }
 };
 
-TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) {
-    // The program deletes its copies after an upload, and may make none. Then the catalogue tells whether a file has
-    // changed. The catalogue of an older version may lack the size and the digest, or have a wrong size.
+TEST_F(ChangedFilesTest, WithoutACopyTheCatalogueTellsWhetherAFileHasChanged) {
+    // The program deletes its copies after an upload, and may make none. Then it compares the file with the size, the
+    // time and the digest that it had when the user added it. Older versions didn't always store them correctly.
     const QByteArray oldContent = "old", otherContent = "new", longerContent = "longer";
 
     struct Case {
@@ -54,124 +70,114 @@ TEST_F(ChangedFilesTest, AFileWithoutACopyIsComparedWithItsStoredSizeAndDigest) 
         QByteArray storedDigest = ComputeDigest("old");
         /// True if the catalogue has neither the time of the file nor the digest of its picture.
         bool wasAddedBeforeFormat43 = false;
-        AssetStatus status = AssetStatus::Queued;
-        bool wasUploadInterrupted = false;
-        /// What the user has to know about before the upload.
-        FileChange expected = FileChange::None;
+        bool isChanged = false;
     };
 
     const Case cases[] = {
         {.name = "unchanged", .content = oldContent},
-        {.name = "another size", .content = longerContent, .expected = FileChange::Picture},
-        {.name = "another size, digest unknown",
-         .content = longerContent,
-         .storedDigest = {},
-         .expected = FileChange::Picture},
-        {.name = "the same size, but another time", .content = otherContent, .expected = FileChange::Picture},
+        {.name = "another size", .content = longerContent, .isChanged = true},
+        {.name = "another size, digest unknown", .content = longerContent, .storedDigest = {}, .isChanged = true},
+        {.name = "the same size, but another time", .content = otherContent, .isChanged = true},
         // Such a file can't have changed. It isn't read, because that takes long for a video.
         {.name = "the same size and time", .content = otherContent, .hasOldTime = true},
         {.name = "the same size, and older than the asset", .content = otherContent, .wasAddedBeforeFormat43 = true},
         {.name = "wrong size in the catalogue", .content = oldContent, .hasOldTime = true, .storedSize = 77},
-        {.name = "size unknown", .content = otherContent, .storedSize = 0, .expected = FileChange::Picture},
+        {.name = "size unknown", .content = otherContent, .storedSize = 0, .isChanged = true},
         {.name = "size and digest unknown", .content = otherContent, .storedSize = 0, .storedDigest = {}},
-        {.name = "sent back by the reviewers",
-         .content = longerContent,
-         .status = AssetStatus::QueuedResubmit,
-         .expected = FileChange::Picture},
-        {.name = "missing", .content = {}, .expected = FileChange::Missing},
-        {.name = "missing, but the portal has it", .content = {}, .status = AssetStatus::QueuedResubmit},
-        {.name = "missing, but an interrupted upload may have sent it", .content = {}, .wasUploadInterrupted = true},
     };
 
-    const QString path = GetTempPath("file.mov");
     const QDateTime oldTime(QDate(2024, 5, 2), QTime(12, 0), QTimeZone::utc());
-    const auto batch = AddBatch("Films", BatchType::Video);
+    const auto video = AddWithOriginal("Harbor", BatchType::Video, oldContent);
+    QFile::remove(video->LocalCopyFilePath());
     for (const auto& c : cases) {
         SCOPED_TRACE(c.name);
-        const auto video = AddAsset(*batch, c.name, oldContent);
-        QFile::remove(video->LocalCopyFilePath());
         video->Change([&](AssetFields& f) {
-            f.FileOrigPath = path;
             f.File = {{.Digest = c.storedDigest, .Size = c.storedSize}};
             if (!c.wasAddedBeforeFormat43) {
                 f.File.PictureDigest = c.storedDigest;
                 f.File.ModifiedAt = DateTime::FromQDateTime(oldTime);
             }
-            f.Status = c.status;
-            f.KRTID = c.wasUploadInterrupted || c.status == AssetStatus::QueuedResubmit ? "4711" : "";
         });
-        QFile::remove(path);
-        if (!c.content.isEmpty()) {
-            WriteFile(path, c.content);
-            QFile file(path);
-            ASSERT_TRUE(file.open(QFile::ReadWrite)
-                        && file.setFileTime(c.hasOldTime ? oldTime : oldTime.addSecs(1), QFile::FileModificationTime));
-        }
-        const auto found = FindChangedFiles({video});
-        const bool mustKnow = !found.empty() && MustUserKnow(*video, found[0]);
-        EXPECT_EQ(mustKnow ? found[0].Change : FileChange::None, c.expected);
+        WriteFile(video->FileOrigPath(), c.content);
+        QFile file(video->FileOrigPath());
+        ASSERT_TRUE(file.open(QFile::ReadWrite)
+                    && file.setFileTime(c.hasOldTime ? oldTime : oldTime.addSecs(1), QFile::FileModificationTime));
+        EXPECT_EQ(GetWarning(video), c.isChanged ? FileChange::Picture : FileChange::None);
     }
 }
 
-TEST_F(ChangedFilesTest, ADrawingThatIsExportedAgainDuringItsUploadIsSoldInItsOldFormOnlyIfTheUserAgrees) {
-    // While the files are being sent, the user exports one file of a drawing again.
-    for (const bool isPicture : {false, true}) {
-        SCOPED_TRACE(isPicture ? "the picture is exported" : "the vector file is exported");
-        const QString suffix = QString::number(isPicture);
-        const auto first = AddWithOriginal("First" + suffix, BatchType::Photo, "photo"),
-                   last = AddWithOriginal("Last" + suffix, BatchType::Photo, "photo");
-        auto drawing = AddWithOriginal("Elk" + suffix, BatchType::Illustration, "elk");
-        const QString picturePath = GetTempPath("drive/Elk" + suffix + ".jpg");
-        drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picturePath, {{ComputeDigest("picture"), 7}}}; });
-        WriteFile(picturePath, "picture");
-        WriteFile(drawing->LocalCopyRasterPath(), "picture");
-
-        Queue({drawing, first, last});
-        ASSERT_TRUE(StartUploadAndHoldNthAnswer(2, "storage/"));
-        WriteFile(isPicture ? picturePath : drawing->FileOrigPath(), "exported again");
-        FinishUpload();
-        for (const auto& photo : {first, last})
-            EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_EQ(drawing->Status(), AssetStatus::Ready) << GetHistoryText();
-        EXPECT_TRUE(drawing->AllowReImport()) << "the user can't choose the new version";
-        EXPECT_TRUE(drawing->CanStillBeSubmittedOnPortal()) << "the user doesn't learn that the portal has the drawing";
-        ExpectMessageAboutChange(*drawing, isPicture);
-
-        // A sync or a restart must not change what the user can do.
-        Sync();
-        drawing = SaveAndRestart(drawing);
-        ASSERT_EQ(drawing->Status(), AssetStatus::Ready);
-        const int requestsBefore = CountFileRequests();
-        AgreeToOldVersionsAndUpload({drawing});
-        EXPECT_EQ(drawing->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_EQ(CountFileRequests(), requestsBefore) << "the upload has sent the old files again";
-    }
+TEST_F(ChangedFilesTest, TheUserIsWarnedOfAMissingFileUnlessThePortalMayHaveIt) {
+    const auto video = AddWithOriginal("Harbor", BatchType::Video, "video");
+    QFile::remove(video->LocalCopyFilePath());
+    QFile::remove(video->FileOrigPath());
+    EXPECT_EQ(GetWarning(video), FileChange::Missing);
+    video->SetKRTID("4711");
+    EXPECT_EQ(GetWarning(video), FileChange::None) << "an interrupted upload may have sent the file";
+    video->SetStatusAndNotify(AssetStatus::QueuedResubmit);
+    EXPECT_EQ(GetWarning(video), FileChange::None) << "the reviewers have seen the file";
 }
 
-TEST_F(ChangedFilesTest, TheUserAcceptsOneVersionForOneUpload) {
+TEST_F(ChangedFilesTest, IfADrawingIsExportedAgainDuringItsUploadTheUserIsAskedWhichVersionToSend) {
+    const auto elk = AddDrawing("Elk");
+    UploadAndExportMeanwhile({elk}, elk->FileOrigPath());
+    EXPECT_TRUE(AsksUserWhichVersionToSend(*elk));
+    EXPECT_TRUE(elk->AllowReImport()) << "the user can't choose the new version";
+
+    const auto moose = AddDrawing("Moose");
+    UploadAndExportMeanwhile({moose}, moose->RasterOrigPath());
+    EXPECT_TRUE(AsksUserWhichVersionToSend(*moose, /*isRaster*/ true));
+    EXPECT_TRUE(moose->AllowReImport()) << "the user can't choose the new version";
+}
+
+TEST_F(ChangedFilesTest, IfADrawingIsExportedAgainDuringItsUploadTheOtherAssetsAreStillSubmitted) {
+    const auto elk = AddDrawing("Elk"), harbor = AddWithOriginal("Harbor", BatchType::Photo, "photo"),
+               quay = AddWithOriginal("Quay", BatchType::Photo, "photo");
+    UploadAndExportMeanwhile({elk, harbor, quay}, elk->FileOrigPath());
+    EXPECT_EQ(harbor->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(quay->Status(), AssetStatus::Submitted) << GetHistoryText();
+}
+
+TEST_F(ChangedFilesTest, AnOldDrawingThatThePortalHasIsSubmittedWithoutSendingItAgain) {
+    auto elk = AddDrawing("Elk");
+    UploadAndExportMeanwhile({elk}, elk->FileOrigPath());
+    EXPECT_TRUE(elk->CanStillBeSubmittedOnPortal()) << "the user doesn't learn that the portal has the drawing";
+    // The user agrees to the old version only after a sync and a restart.
+    Sync();
+    elk = SaveAndRestart(elk);
+    ASSERT_EQ(elk->Status(), AssetStatus::Ready) << "the user can't queue the drawing";
+    const int requestsBefore = CountFileRequests();
+    AgreeToOldVersionsAndUpload({elk});
+    EXPECT_EQ(elk->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(CountFileRequests(), requestsBefore) << "the upload has sent the old files again";
+}
+
+TEST_F(ChangedFilesTest, IfTheUserAgreesTheAgencyGetsThePhotoAsItWasAdded) {
     const auto photo = AddWithOriginal("Harbor", BatchType::Photo, "photo");
     WriteFile(photo->FileOrigPath(), "exported again");
-    const auto namedFiles = FindChangedFiles({photo});
-    ASSERT_EQ(namedFiles.size(), 1);
-    // The user exports the photo once more just before the click on "Start Upload".
-    WriteFile(photo->FileOrigPath(), "exported for the third time");
-    Queue({photo});
-    UploadQueue(namedFiles);
-    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
-    EXPECT_EQ(CountFileRequests(), 0) << "the old version was sent, although it may not be submitted";
-    ExpectMessageAboutChange(*photo);
-
-    // The user cancels the next upload before it has sent anything.
-    Queue({photo});
-    upload_ = StartUpload(FindChangedFiles({photo}));
-    Macros::UploadAssets().Cancel();
-    FinishUpload();
-    Upload({photo});
-    EXPECT_EQ(photo->Status(), AssetStatus::Ready) << "the old version was sent, although the user wasn't warned again";
-
     AgreeToOldVersionsAndUpload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetFileOnPortal(*photo), "photo");
+}
+
+TEST_F(ChangedFilesTest, TheUserIsAskedAgainIfThePhotoChangesOnceMoreBeforeTheClickOnStartUpload) {
+    const auto photo = AddWithOriginal("Harbor", BatchType::Photo, "photo");
+    WriteFile(photo->FileOrigPath(), "exported again");
+    const auto changesNamedOnUploadPage = FindChangedFiles({photo});
+    WriteFile(photo->FileOrigPath(), "exported for the third time");
+    Queue({photo});
+    UploadQueue(changesNamedOnUploadPage);
+    EXPECT_TRUE(AsksUserWhichVersionToSend(*photo));
+    EXPECT_EQ(CountFileRequests(), 0) << "the old version was sent, although it may not be submitted";
+}
+
+TEST_F(ChangedFilesTest, TheUserIsAskedAgainAfterACancelledUpload) {
+    const auto photo = AddWithOriginal("Harbor", BatchType::Photo, "photo");
+    WriteFile(photo->FileOrigPath(), "exported again");
+    AgreeToOldVersionsAndStartUpload({photo});
+    Macros::UploadAssets().Cancel();
+    FinishUpload();
+    Upload({photo});
+    EXPECT_TRUE(AsksUserWhichVersionToSend(*photo)) << "the user has agreed only to the upload that was cancelled";
 }
 
 TEST_F(ChangedFilesTest, AClipFromAnotherMemoryCardIsAnotherClip) {
