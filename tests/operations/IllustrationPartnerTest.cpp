@@ -2,138 +2,157 @@
 
 #include <gtest/gtest.h>
 
-#include <map>
-
 namespace Velmora {
 
 namespace {
 
-/// Returns a text such as "take old/lynx.jpg", or only "keep" or "ask" if the program needn't read a file.
-std::string Describe(const PartnerDecision& decision) {
-    static const std::map<PartnerAction, const char*> names{
-        {PartnerAction::Keep, "keep"}, {PartnerAction::Ask, "ask"}, {PartnerAction::Take, "take"}};
-    return (names.at(decision.action) + (' ' + decision.fileToRead)).trimmed().toStdString();
-}
-
-TEST(IllustrationPartner, TheOtherFileOfAnIllustrationIsReplacedOnlyIfItIsCertainlyTheNewVersion) {
-    // The user replaces the vector file of an illustration, old/lynx.eps. Its JPEG file, old/lynx.jpg, was saved at
-    // 12:00. Each case lists the JPEG files that the program finds then.
+/// An illustration has the files old/lynx.eps and old/lynx.jpg. The user chooses a new vector file, and the program
+/// decides about the JPEG file:
+/// - If the user has exported the JPEG file again, too, the illustration gets this new version.
+/// - If the current JPEG file surely matches the new vector file, it stays.
+/// - Otherwise it also stays, but the user is asked to check it.
+struct Case {
     struct JpegFile {
         const char* path;
-        /// "current, rated" is the same picture as "current", but with other metadata.
+        /// The name of the picture in the file. The illustration has the picture "current". "current, rated" is the
+        /// same picture with other metadata.
         QByteArray content;
-        int hour;
+        /// The illustration's JPEG file was saved at 12:00.
+        int savedAtHour;
     };
 
-    const struct {
-        const char* label;
-        std::vector<JpegFile> jpegFiles;
-        /// The contents of the JPEG files that the user has replaced just before.
-        QList<QByteArray> replaced = {};
-        /// False if the new vector file has another name or folder than old/lynx.jpg.
-        bool isInPlace = true;
-        const char* expected;
-    } cases[] = {
-        {.label = "only the vector file has changed",
-         .jpegFiles = {{"old/lynx.jpg", "current", 12}},
-         .expected = "keep"},
-        {.label = "both files were exported again",
+    const char* label = "";
+    const char* newVectorFile = "old/lynx.eps";
+    /// The JPEG files that the program finds when the user chooses the new vector file.
+    std::vector<JpegFile> jpegFiles = {};
+    /// True if the user has replaced the JPEG file just before. Until then, the illustration had the picture
+    /// "previous".
+    bool wasJpegFileJustReplaced = false;
+};
+
+PartnerDecision DecideOnJpegFile(const Case& c) {
+    PartnerFacts facts;
+    facts.currentPath = "old/lynx.jpg";
+    facts.addedPartner = {.Digest = "current", .PictureDigest = "current"};
+    facts.isCurrentInPlace = c.newVectorFile == QStringLiteral("old/lynx.eps");
+    if (c.wasJpegFileJustReplaced)
+        facts.replacedDigests = {"previous"};
+    for (const auto& [path, content, savedAtHour] : c.jpegFiles)
+        facts.files.push_back({path,
+                               {.Digest = content, .PictureDigest = content.split(',').first()},
+                               QDateTime({2026, 5, 31}, {savedAtHour, 0})});
+    return DecideWhatBecomesOfPartner(facts);
+}
+
+TEST(IllustrationPartner, AJpegFileThatTheUserHasExportedAgainReplacesTheOldOne) {
+    const Case cases[] = {
+        {.label = "both files were exported again", .jpegFiles = {{"old/lynx.jpg", "new", 13}}},
+        {.label = "the new JPEG file has an old time, because it was unzipped",
+         .jpegFiles = {{"old/lynx.jpg", "new", 9}}},
+        {.label = "the vector file was exported to another folder",
+         .newVectorFile = "new/lynx.eps",
+         .jpegFiles = {{"old/lynx.jpg", "new", 13}}},
+        {.label = "the JPEG file was exported once more after the user had replaced it",
+         .newVectorFile = "new/lynx.eps",
          .jpegFiles = {{"old/lynx.jpg", "new", 13}},
-         .expected = "take old/lynx.jpg"},
-        {.label = "the new JPEG file keeps an old time, because it was unzipped",
-         .jpegFiles = {{"old/lynx.jpg", "new", 9}},
-         .expected = "take old/lynx.jpg"},
-        {.label = "the JPEG file can't be read, so it may have been exported again",
-         .jpegFiles = {{"old/lynx.jpg", "", 12}},
-         .expected = "ask"},
-        {.label = "the vector file has changed, and the metadata of the JPEG file",
-         .jpegFiles = {{"old/lynx.jpg", "current, rated", 13}},
-         .expected = "keep old/lynx.jpg"},
-        {.label = "the JPEG file was exported again under another extension",
-         .jpegFiles = {{"old/lynx.jpg", "current", 12}, {"old/lynx.jpeg", "new", 13}},
-         .expected = "ask"},
-        {.label = "both JPEG files have changed, and the one with the other extension is newer",
-         .jpegFiles = {{"old/lynx.jpg", "new", 13}, {"old/lynx.jpeg", "newer", 14}},
-         .expected = "ask"},
-        {.label = "the JPEG file with the other extension is older",
-         .jpegFiles = {{"old/lynx.jpeg", "older", 11}, {"old/lynx.jpg", "current", 12}},
-         .expected = "keep"},
-        {.label = "the JPEG file with the other extension is a copy",
-         .jpegFiles = {{"old/lynx.jpeg", "current", 13}, {"old/lynx.jpg", "current", 12}},
-         .expected = "keep"},
-        {.label = "the user has just replaced the JPEG file with the other extension",
-         .jpegFiles = {{"old/lynx.jpg", "current", 12}, {"old/lynx.jpeg", "replaced", 13}},
-         .replaced = {"replaced"},
-         .expected = "keep"},
-        {.label = "the new folder has no JPEG file",
-         .jpegFiles = {{"old/lynx.jpg", "current", 12}},
-         .isInPlace = false,
-         .expected = "ask"},
-        {.label = "the new folder has no JPEG file, and the metadata of the current one have changed",
-         .jpegFiles = {{"old/lynx.jpg", "current, rated", 13}},
-         .isInPlace = false,
-         .expected = "ask"},
-        {.label = "the new folder has no JPEG file, but the user has just replaced the JPEG file",
-         .jpegFiles = {{"old/lynx.jpg", "current", 12}},
-         .replaced = {"replaced"},
-         .isInPlace = false,
-         .expected = "keep"},
-        {.label = "the new folder has a copy of the JPEG file",
-         .jpegFiles = {{"new/lynx.jpg", "current", 12}, {"old/lynx.jpg", "current", 12}},
-         .isInPlace = false,
-         .expected = "keep new/lynx.jpg"},
-        {.label = "the new folder has another JPEG file, which may be an old version",
-         .jpegFiles = {{"new/lynx.jpg", "other", 13}, {"old/lynx.jpg", "current", 12}},
-         .isInPlace = false,
-         .expected = "ask"},
-        {.label = "the new folder has the JPEG file that the user has just replaced",
-         .jpegFiles = {{"new/lynx.jpg", "replaced", 13}, {"old/lynx.jpg", "current", 12}},
-         .replaced = {"replaced"},
-         .isInPlace = false,
-         .expected = "keep"},
-        {.label = "the new folder has the JPEG file that the user has just replaced, with other metadata",
-         .jpegFiles = {{"new/lynx.jpg", "replaced, rated", 13}, {"old/lynx.jpg", "current", 12}},
-         .replaced = {"replaced"},
-         .isInPlace = false,
-         .expected = "keep"},
-        {.label = "the user has just replaced the JPEG file, but the new folder has yet another one",
-         .jpegFiles = {{"new/lynx.jpg", "other", 13}, {"old/lynx.jpg", "current", 12}},
-         .replaced = {"replaced"},
-         .isInPlace = false,
-         .expected = "ask"},
-        {.label = "the new folder has no JPEG file, but the current one was exported again",
-         .jpegFiles = {{"old/lynx.jpg", "new", 13}},
-         .isInPlace = false,
-         .expected = "take old/lynx.jpg"},
-        {.label = "the new folder has no JPEG file, and the one that the user has just replaced was exported again",
-         .jpegFiles = {{"old/lynx.jpg", "new", 13}},
-         .replaced = {"replaced"},
-         .isInPlace = false,
-         .expected = "take old/lynx.jpg"},
-        {.label = "both files were exported under a new name and keep old times, because they were unzipped",
-         .jpegFiles = {{"old/lynx_final.jpg", "new", 9}, {"old/lynx.jpg", "current", 12}},
-         .isInPlace = false,
-         .expected = "ask"},
-        {.label = "the current JPEG file is missing, so it may have been exported to another place",
-         .jpegFiles = {},
-         .expected = "ask"},
-        {.label = "the current JPEG file was exported again, but the new folder has another one",
-         .jpegFiles = {{"new/lynx.jpg", "other", 9}, {"old/lynx.jpg", "new", 13}},
-         .isInPlace = false,
-         .expected = "ask"},
+         .wasJpegFileJustReplaced = true},
     };
 
-    for (const auto& test : cases) {
-        PartnerFacts facts{.currentPath = "old/lynx.jpg",
-                           .addedPartner = {.Digest = "current", .PictureDigest = "current"},
-                           .replacedDigests = test.replaced,
-                           .isCurrentInPlace = test.isInPlace};
-        for (const auto& [path, content, hour] : test.jpegFiles)
-            facts.files.push_back({path,
-                                   {.Digest = content, .PictureDigest = content.split(',').first()},
-                                   QDateTime({2026, 5, 31}, {hour, 0})});
-        EXPECT_EQ(Describe(DecideWhatBecomesOfPartner(facts)), test.expected) << test.label;
+    for (const Case& c : cases) {
+        const PartnerDecision decision = DecideOnJpegFile(c);
+        EXPECT_EQ(decision.action, PartnerAction::Take) << c.label;
+        EXPECT_EQ(decision.fileToRead, "old/lynx.jpg") << c.label;
     }
+}
+
+TEST(IllustrationPartner, TheJpegFileStaysIfOnlyTheVectorFileHasChanged) {
+    const Case cases[] = {
+        {.label = "there is no other JPEG file", .jpegFiles = {{"old/lynx.jpg", "current", 12}}},
+        {.label = "the folder has an older JPEG file with another extension",
+         .jpegFiles = {{"old/lynx.jpeg", "older", 11}, {"old/lynx.jpg", "current", 12}}},
+        {.label = "the folder has a copy of the JPEG file with another extension",
+         .jpegFiles = {{"old/lynx.jpeg", "current", 13}, {"old/lynx.jpg", "current", 12}}},
+    };
+
+    for (const Case& c : cases) {
+        const PartnerDecision decision = DecideOnJpegFile(c);
+        EXPECT_EQ(decision.action, PartnerAction::Keep) << c.label;
+        EXPECT_EQ(decision.fileToRead, "") << c.label << ": the program reads a file that it knows already";
+    }
+}
+
+TEST(IllustrationPartner, AJpegFileThatTheUserHasJustChosenStays) {
+    // The user replaces both files, first the JPEG file and then the vector file. The previous JPEG file may still be
+    // beside the new vector file.
+    const Case cases[] = {
+        {.label = "the previous JPEG file has another extension",
+         .jpegFiles = {{"old/lynx.jpg", "current", 12}, {"old/lynx.jpeg", "previous", 13}}},
+        {.label = "the vector file comes from a folder without a JPEG file",
+         .newVectorFile = "new/lynx.eps",
+         .jpegFiles = {{"old/lynx.jpg", "current", 12}}},
+        {.label = "the vector file comes from the folder of the previous JPEG file",
+         .newVectorFile = "new/lynx.eps",
+         .jpegFiles = {{"new/lynx.jpg", "previous", 13}, {"old/lynx.jpg", "current", 12}}},
+        {.label = "the previous JPEG file has got other metadata",
+         .newVectorFile = "new/lynx.eps",
+         .jpegFiles = {{"new/lynx.jpg", "previous, rated", 13}, {"old/lynx.jpg", "current", 12}}},
+    };
+
+    for (Case c : cases) {
+        c.wasJpegFileJustReplaced = true;
+        const PartnerDecision decision = DecideOnJpegFile(c);
+        EXPECT_EQ(decision.action, PartnerAction::Keep) << c.label;
+        EXPECT_EQ(decision.fileToRead, "") << c.label << ": the program reads a file that it knows already";
+    }
+}
+
+TEST(IllustrationPartner, AJpegFileWithNewMetadataIsReadAgain) {
+    const auto decision = DecideOnJpegFile({.jpegFiles = {{"old/lynx.jpg", "current, rated", 13}}});
+    EXPECT_EQ(decision.action, PartnerAction::Keep);
+    EXPECT_EQ(decision.fileToRead, "old/lynx.jpg");
+}
+
+TEST(IllustrationPartner, IfTheUserHasCopiedTheJpegFileToTheNewFolderTheIllustrationGetsThisCopy) {
+    // The user may export both files to the new folder from now on.
+    const auto decision =
+        DecideOnJpegFile({.newVectorFile = "new/lynx.eps",
+                          .jpegFiles = {{"new/lynx.jpg", "current", 12}, {"old/lynx.jpg", "current", 12}}});
+    EXPECT_EQ(decision.action, PartnerAction::Keep);
+    EXPECT_EQ(decision.fileToRead, "new/lynx.jpg");
+}
+
+TEST(IllustrationPartner, TheUserIsAskedIfTheJpegFileMayNotMatchTheNewVectorFile) {
+    const Case cases[] = {
+        {.label = "the JPEG file can't be read, so it may have been exported again",
+         .jpegFiles = {{"old/lynx.jpg", "", 12}}},
+        {.label = "the JPEG file is missing, so it may have been exported to another folder", .jpegFiles = {}},
+        {.label = "a newer JPEG file has another extension",
+         .jpegFiles = {{"old/lynx.jpg", "current", 12}, {"old/lynx.jpeg", "new", 13}}},
+        {.label = "the JPEG file was exported again, and then once more with another extension",
+         .jpegFiles = {{"old/lynx.jpg", "new", 13}, {"old/lynx.jpeg", "newer", 14}}},
+        {.label = "the vector file comes from a folder without a JPEG file",
+         .newVectorFile = "new/lynx.eps",
+         .jpegFiles = {{"old/lynx.jpg", "current", 12}}},
+        {.label = "the same, and the JPEG file has new metadata",
+         .newVectorFile = "new/lynx.eps",
+         .jpegFiles = {{"old/lynx.jpg", "current, rated", 13}}},
+        {.label = "the vector file comes from a folder with another JPEG file, which may be an old version",
+         .newVectorFile = "new/lynx.eps",
+         .jpegFiles = {{"new/lynx.jpg", "other", 13}, {"old/lynx.jpg", "current", 12}}},
+        {.label = "the same, although the user has just replaced the JPEG file",
+         .newVectorFile = "new/lynx.eps",
+         .jpegFiles = {{"new/lynx.jpg", "other", 13}, {"old/lynx.jpg", "current", 12}},
+         .wasJpegFileJustReplaced = true},
+        {.label = "the same, but the JPEG file in the old folder was exported again",
+         .newVectorFile = "new/lynx.eps",
+         .jpegFiles = {{"new/lynx.jpg", "other", 9}, {"old/lynx.jpg", "new", 13}}},
+        {.label = "both files were exported under a new name, and have old times because they were unzipped",
+         .newVectorFile = "old/lynx_final.eps",
+         .jpegFiles = {{"old/lynx_final.jpg", "new", 9}, {"old/lynx.jpg", "current", 12}}},
+    };
+
+    for (const Case& c : cases)
+        EXPECT_EQ(DecideOnJpegFile(c).action, PartnerAction::Ask) << c.label;
 }
 
 } // namespace
