@@ -131,16 +131,18 @@ TEST_F(RuntimeItemsTest, TheDownloadedVideoToolsCanMakeAndReadAVideo) {
     EXPECT_EQ(WaitFor(Items().CreateFFProbe().GetMediaInfo(video)).Streams.front().Width, 64);
 }
 
-TEST_F(RuntimeItemsTest, TheTextsAreDownloadedInTheOrderOfTheirKeys) {
-    // The preferences list English first, but its key comes after the German one.
+TEST_F(RuntimeItemsTest, TheLargeVideoToolsAreDownloadedAfterAllOtherFiles) {
+    // A new user needs the vocabulary first, to enter keywords. The texts come in the order of their keys.
+    AllowVideoUploads();
     Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "de"; });
-    for (const char* key : {EnglishTextsKey, GermanTextsKey})
-        PutInStore(key, 1, "texts");
+    for (const char* key : {EnglishTextsKey, GermanTextsKey, EnglishVocabularyKey})
+        PutInStore(key, 1, "file");
     DownloadItems();
     QStringList paths;
     for (const AgencyRequest& request : agency_.Requests("blob/runtime/"))
-        paths << request.path;
-    EXPECT_EQ(paths, QStringList({"blob/runtime/txt01-1", "blob/runtime/txt02-1"}));
+        paths << request.path.section('/', -1);
+    EXPECT_EQ(paths.mid(0, 3), QStringList({"td3-1", "txt01-1", "txt02-1"}));
+    EXPECT_GT(paths.size(), 3) << "the video tools were not downloaded, so this checks nothing";
 }
 
 TEST_F(RuntimeItemsTest, ASecondDownloadRequestsNothingAgain) {

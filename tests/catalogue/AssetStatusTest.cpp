@@ -55,7 +55,7 @@ protected:
         return asset;
     }
 
-    enum EditedFields { Releases, OtherFields };
+    enum EditedFields { Releases, AnythingButReleases };
 
     enum ErrorsAfterEdit { WithErrors, WithoutErrors };
 
@@ -496,11 +496,10 @@ TEST_F(AssetStatusTest, AnAssetThatLeavesTheUploadQueueGetsItsStatusBack) {
 }
 
 TEST_F(AssetStatusTest, AnEditOfAnUploadedAssetChangesItsStatusDependingOnItsErrors) {
-    // An asset with errors becomes New, or Revise if the reviewers have sent it back. Once it has no errors, it is
-    // ready to be submitted. An asset that was ready or queued without errors stays so.
     const struct {
         AssetStatus before, ifItHasErrors, ifItHasNone;
     } cases[] = {
+        // An asset with errors becomes New. Without errors, it can be submitted, or stays as it is.
         {.before = New, .ifItHasErrors = New, .ifItHasNone = ReadySubmit},
         {.before = Ready, .ifItHasErrors = New, .ifItHasNone = Ready},
         {.before = Queued, .ifItHasErrors = New, .ifItHasNone = Queued},
@@ -508,6 +507,7 @@ TEST_F(AssetStatusTest, AnEditOfAnUploadedAssetChangesItsStatusDependingOnItsErr
         {.before = QueuedReleases, .ifItHasErrors = New, .ifItHasNone = QueuedReleases},
         {.before = ReadySubmit, .ifItHasErrors = New, .ifItHasNone = ReadySubmit},
         {.before = QueuedSubmit, .ifItHasErrors = New, .ifItHasNone = QueuedSubmit},
+        // The same is true after a review, but an asset with errors becomes Revise.
         {.before = Revise, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
         {.before = ReadyResubmit, .ifItHasErrors = Revise, .ifItHasNone = ReadyResubmit},
         {.before = QueuedResubmit, .ifItHasErrors = Revise, .ifItHasNone = QueuedResubmit},
@@ -518,8 +518,8 @@ TEST_F(AssetStatusTest, AnEditOfAnUploadedAssetChangesItsStatusDependingOnItsErr
 
     for (const auto& [before, ifItHasErrors, ifItHasNone] : cases) {
         SCOPED_TRACE(GetName(before));
-        EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(before, OtherFields, WithoutErrors), ifItHasNone);
-        EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(before, OtherFields, WithErrors), ifItHasErrors);
+        EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(before, AnythingButReleases, WithoutErrors), ifItHasNone);
+        EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(before, AnythingButReleases, WithErrors), ifItHasErrors);
     }
 }
 
@@ -546,7 +546,7 @@ TEST_F(AssetStatusTest, InAnyOtherStatusAChangeOfReleasesHasTheSameEffectAsOther
          {Ready, Queued, QueuedSubmit, Revise, ReadyResubmit, QueuedResubmit, Submitted, Invalid})
         for (const ErrorsAfterEdit errors : {WithErrors, WithoutErrors})
             EXPECT_EQ(GetStatusOfUploadedAssetAfterEdit(before, Releases, errors),
-                      GetStatusOfUploadedAssetAfterEdit(before, OtherFields, errors))
+                      GetStatusOfUploadedAssetAfterEdit(before, AnythingButReleases, errors))
                 << GetName(before) << (errors == WithErrors ? " with errors" : " without errors");
 }
 

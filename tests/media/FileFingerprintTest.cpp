@@ -28,14 +28,18 @@ protected:
         return jpeg.first(2) + bytes + jpeg.sliced(2);
     }
 
-    /// Returns a box of an MP4 file. Its size has four bytes, or eight more if `isLong` is true.
-    static QByteArray MakeBox(const QByteArray& type, const QByteArray& content, bool isLong = false) {
-        QByteArray header(isLong ? 16 : 8, '\0');
-        qToBigEndian(quint32(isLong ? 1 : header.size() + content.size()), header.data());
+    /// Returns a box of an MP4 file. Its size has four bytes, or eight more if `hasLongSize` is true.
+    static QByteArray MakeBox(const QByteArray& type, const QByteArray& content, bool hasLongSize = false) {
+        QByteArray header(hasLongSize ? 16 : 8, '\0');
+        qToBigEndian(quint32(hasLongSize ? 1 : header.size() + content.size()), header.data());
         header.replace(4, 4, type);
-        if (isLong)
+        if (hasLongSize)
             qToBigEndian(quint64(header.size() + content.size()), header.data() + 8);
         return header + content;
+    }
+
+    static QByteArray MakeClip(const QByteArray& rating, const QByteArray& pictures, bool hasLongSize = false) {
+        return MakeBox("ftyp", "qt  ") + MakeBox("moov", rating) + MakeBox("mdat", pictures, hasLongSize);
     }
 
     QByteArray GetPictureDigest(const QString& name, const QByteArray& content) {
@@ -44,40 +48,60 @@ protected:
         file.close();
         return FileFingerprint::Read(file.fileName()).PictureDigest;
     }
+
+    /// The part of a clip with its pictures. The program reads it in several steps.
+    static inline const QByteArray Pictures{3'000'000, 'm'};
 };
 
 TEST_F(FileFingerprintTest, OnlyWhatAViewerShowsChangesThePictureOfAPhoto) {
     const QByteArray photo = MakeJpeg(Qt::blue), comment("\xFF\xFE\0\7*****", 9);
 
     const struct {
-        const char* name;
-        QByteArray content;
+        const char* change;
+        QByteArray newContent;
         bool hasSamePicture = false;
     } cases[] = {
-        {.name = "a comment", .content = InsertAtStart(photo, comment), .hasSamePicture = true},
-        {.name = "a stray byte between segments", .content = InsertAtStart(photo, "*"), .hasSamePicture = true},
-        {.name = "other pixels behind a stray byte", .content = InsertAtStart(MakeJpeg(Qt::red), "*")},
-        {.name = "a color profile", .content = MakeJpeg(Qt::blue, QColorSpace::AdobeRgb)},
-        {.name = "a preview behind the end", .content = photo + MakeJpeg(Qt::red), .hasSamePicture = true},
-        {.name = "a segment that is shorter than its own length",
-         .content = photo.first(2) + QByteArray("\xFF\xDB\0\0", 4)},
+        {.change = "another color", .newContent = MakeJpeg(Qt::red)},
+        {.change = "a color profile", .newContent = MakeJpeg(Qt::blue, QColorSpace::AdobeRgb)},
+        {.change = "a comment", .newContent = InsertAtStart(photo, comment), .hasSamePicture = true},
+        {.change = "a preview that the camera appends",
+         .newContent = photo + MakeJpeg(Qt::red),
+         .hasSamePicture = true},
     };
 
     for (const auto& c : cases)
-        EXPECT_EQ(GetPictureDigest("a.jpg", c.content) == GetPictureDigest("a.jpg", photo), c.hasSamePicture) << c.name;
+        EXPECT_EQ(GetPictureDigest("a.jpg", c.newContent) == GetPictureDigest("a.jpg", photo), c.hasSamePicture)
+            << c.change;
 }
 
-TEST_F(FileFingerprintTest, ARatingLeavesThePictureOfAClipTheSame) {
-    const QByteArray media(3'000'000, 'm');
-    const auto makeClip = [](const QByteArray& rating, const QByteArray& media, bool isLong = false) {
-        return MakeBox("ftyp", "qt  ") + MakeBox("moov", rating) + MakeBox("mdat", media, isLong);
-    };
-    const QByteArray clip = GetPictureDigest("a.mov", makeClip("*", media));
-    EXPECT_EQ(GetPictureDigest("a.mov", makeClip("*****", media)), clip);
-    EXPECT_EQ(GetPictureDigest("a.mov", makeClip("*", media, /*isLong*/ true)), clip);
-    EXPECT_NE(GetPictureDigest("a.mov", makeClip("*", media + 'm')), clip);
-    // A damaged clip without media data is compared as a whole.
-    EXPECT_NE(GetPictureDigest("a.mov", makeClip("*", {})), GetPictureDigest("a.mov", makeClip("**", {})));
+TEST_F(FileFingerprintTest, AByteThatViewersSkipDoesNotChangeThePictureOfAPhoto) {
+    // A JPEG file consists of segments. Viewers skip bytes between two segments, and show the rest.
+    const QByteArray blue = MakeJpeg(Qt::blue), red = MakeJpeg(Qt::red);
+    EXPECT_EQ(GetPictureDigest("a.jpg", InsertAtStart(blue, "*")), GetPictureDigest("a.jpg", blue));
+    EXPECT_NE(GetPictureDigest("a.jpg", InsertAtStart(red, "*")), GetPictureDigest("a.jpg", blue))
+        << "the picture behind the byte was ignored";
+}
+
+TEST_F(FileFingerprintTest, ADamagedPhotoDoesNotCrashTheProgram) {
+    // Each segment of a JPEG file contains its own length, which is at least 2. In this file, it is 0.
+    const QByteArray photo = MakeJpeg(Qt::blue), damaged = photo.first(2) + QByteArray("\xFF\xDB\0\0", 4);
+    EXPECT_NE(GetPictureDigest("a.jpg", damaged), GetPictureDigest("a.jpg", photo));
+}
+
+TEST_F(FileFingerprintTest, ARatingLeavesThePicturesOfAClipTheSame) {
+    const QByteArray clip = GetPictureDigest("a.mov", MakeClip("*", Pictures));
+    EXPECT_EQ(GetPictureDigest("a.mov", MakeClip("*****", Pictures)), clip);
+    EXPECT_NE(GetPictureDigest("a.mov", MakeClip("*", Pictures + "one more")), clip);
+}
+
+TEST_F(FileFingerprintTest, ThePicturesOfAClipStayTheSameIfAProgramWritesTheirSizeInTheLongForm) {
+    // Clips of more than 4 GB need this form, and some programs always use it.
+    EXPECT_EQ(GetPictureDigest("a.mov", MakeClip("*", Pictures, /*hasLongSize*/ true)),
+              GetPictureDigest("a.mov", MakeClip("*", Pictures)));
+}
+
+TEST_F(FileFingerprintTest, ADamagedClipWithoutPicturesIsComparedAsAWhole) {
+    EXPECT_NE(GetPictureDigest("a.mov", MakeClip("*", {})), GetPictureDigest("a.mov", MakeClip("**", {})));
 }
 
 TEST_F(FileFingerprintTest, TheTimeOfAFileIsUnknownIfTheFileHasJustBeenWritten) {

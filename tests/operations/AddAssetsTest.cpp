@@ -79,6 +79,16 @@ protected:
         WaitFor(Macros::AddAssets().ImportAsync(batch, paths));
     }
 
+    /// Adds illustrations while another import is running. They have to wait, and `change` changes their files
+    /// meanwhile.
+    void ImportAfterAnother(const QStringList& paths, const std::function<void()>& change) {
+        auto firstImport = Macros::AddAssets().ImportAsync(AddBatch(BatchType::Photo), {PaintPhoto("sea.jpg")});
+        Import(AddBatch(BatchType::Illustration), paths);
+        const Connection onFirstAsset =
+            Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) { change(); });
+        WaitFor(std::move(firstImport));
+    }
+
     static std::shared_ptr<Asset> FindAsset(const QString& name) {
         for (const auto& asset : Dbs::Assets())
             if (asset->FileOrRasterOrigName() == name)
@@ -724,11 +734,17 @@ TEST_F(AddAssetsTest, TheBriefOfABatchCountsMoreThanTheBriefInAMetadataFile) {
     EXPECT_EQ(FindAsset("b.jpg")->EventID(), "2222222");
 }
 
-TEST_F(AddAssetsTest, IfTheUserChangesTheMemoryCardDuringAnImportAllNewAssetsComeFromTheFirstCard) {
-    // Both cards have photos with the same names. On each card, all photos have one colour, whose name is their title.
-    // There are more photos than the program reads at the same time. So it would read some only from the second card.
-    const int photoCount = Env::OptimalParallelCount() + 4;
-    const auto fillCard = [&](const QString& folder, QColor colour, const QDateTime& takenAt) {
+namespace {
+
+/// During an import from a memory card, the user puts another card into the computer. Both cards have photos with the
+/// same names.
+class ExchangedCardTest : public AddAssetsTest {
+protected:
+    /// Writes photos of this colour, whose name is also their title. Returns their paths.
+    QStringList FillCard(const QString& folder, QColor colour, const QDateTime& takenAt) {
+        // These are more photos than the program reads at the same time. So it would read some only from the second
+        // card.
+        const int photoCount = Env::OptimalParallelCount() + 4;
         QDir().mkpath(GetTempPath("drop/" + folder));
         QStringList paths;
         for (int i = 0; i < photoCount; ++i) {
@@ -740,63 +756,71 @@ TEST_F(AddAssetsTest, IfTheUserChangesTheMemoryCardDuringAnImportAllNewAssetsCom
             EXPECT_TRUE(file.open(QFile::ReadWrite) && file.setFileTime(takenAt, QFile::FileModificationTime));
         }
         return paths;
-    };
-    const QColor firstColour = Qt::blue, secondColour = Qt::red;
-    const auto today = QDateTime::currentDateTime();
-    const QStringList paths = fillCard("card", firstColour, today.addDays(-1));
-    fillCard("second card", secondColour, today);
+    }
 
-    bool isChanged = false;
-    const Connection onFirstAsset = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) {
-        if (std::exchange(isChanged, true))
-            return;
-        EXPECT_TRUE(QDir().rename(GetTempPath("drop/card"), GetTempPath("drop/first card")));
-        EXPECT_TRUE(QDir().rename(GetTempPath("drop/second card"), GetTempPath("drop/card")));
-    });
-    Import(AddBatch(BatchType::Photo), paths);
+    /// Imports the photos of the first card, which are blue. When the first of them is an asset, the user exchanges the
+    /// card for one with red photos. Returns the names of the photos that the program then refuses to add.
+    QStringList ImportWhileCardIsExchanged() {
+        const auto today = QDateTime::currentDateTime();
+        const QStringList paths = FillCard("card", Qt::blue, today.addDays(-1));
+        FillCard("second card", Qt::red, today);
+        bool isExchanged = false;
+        const Connection onFirstAsset = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) {
+            if (std::exchange(isExchanged, true))
+                return;
+            EXPECT_TRUE(QDir().rename(GetTempPath("drop/card"), GetTempPath("drop/first card")));
+            EXPECT_TRUE(QDir().rename(GetTempPath("drop/second card"), GetTempPath("drop/card")));
+        });
+        Import(AddBatch(BatchType::Photo), paths);
+        QStringList refused;
+        for (const QString& path : paths)
+            if (const QString name = QFileInfo(path).fileName(); !FindAsset(name))
+                refused << name;
+        EXPECT_FALSE(refused.isEmpty());
+        return refused;
+    }
+};
 
+} // namespace
+
+TEST_F(ExchangedCardTest, AllNewAssetsComeFromTheFirstCard) {
+    ImportWhileCardIsExchanged();
     const QByteArray firstDigest = Util::CalcMD5FileHash(GetTempPath("drop/first card/DSC_0000.JPG"));
     for (const auto& asset : Dbs::Assets()) {
         const QString name = asset->FileOrRasterOrigName();
-        EXPECT_EQ(asset->Title(), firstColour.name()) << name.toStdString() << " has the metadata of the second card";
+        EXPECT_EQ(asset->Title(), QColor(Qt::blue).name()) << name.toStdString() << " has the title of the second card";
         EXPECT_EQ(asset->FileHash(), firstDigest) << name.toStdString() << " has the file of the second card";
         EXPECT_GT(QImage(asset->LargeThumbFilePath()).pixelColor(9, 9).blue(), 200)
             << name.toStdString() << " has a preview of the second card";
     }
-    QStringList refused;
-    for (const QString& path : paths)
-        if (const QString name = QFileInfo(path).fileName(); !FindAsset(name))
-            refused << name;
-    ASSERT_FALSE(refused.isEmpty());
-    ASSERT_EQ(Platform().alerts.size(), 1) << "nothing was said about the photos that were not added";
-    constexpr qsizetype MaxNamesInAlert = 8;
+}
+
+TEST_F(ExchangedCardTest, AnAlertNamesThePhotosThatWereNotAdded) {
+    const QStringList refused = ImportWhileCardIsExchanged();
+    ASSERT_EQ(Platform().alerts.size(), 1);
     const QString& alert = Platform().alerts[0];
+    constexpr qsizetype MaxNamesInAlert = 8;
     const auto isNamed = [&](const QString& name) { return alert.contains(name); };
     EXPECT_EQ(std::ranges::count_if(refused, isNamed), std::min(refused.size(), MaxNamesInAlert))
         << alert.toStdString();
     EXPECT_TRUE(alert.endsWith(": " + Env::rsc(Phrase::FileChangedSinceChosen))) << alert.toStdString();
 }
 
-TEST_F(AddAssetsTest, AnIllustrationThatChangesWhileItWaitsForAnotherImportIsNotAdded) {
-    // The user adds two drawings and a metadata file while another import is running. The program reads the metadata
-    // file at once, so later changes of this file don't matter.
-    const QString vectorFile = WriteFile("sun.eps", "%!PS");
-    const QString sheet = WriteFile("texts.csv", "FileName,Title\nmoon.jpg,The moon\n");
-    const QStringList paths = {vectorFile, PaintPhoto("sun.jpg", 2800, 1900), PaintPhoto("moon.jpg"), sheet};
-    auto firstImport = Macros::AddAssets().ImportAsync(AddBatch(BatchType::Photo), {PaintPhoto("sea.jpg")});
-    Import(AddBatch(BatchType::Illustration), paths);
-    const Connection onFirstAsset = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) {
-        WriteFile("sun.eps", "%!PS of another drawing");
-        WriteFile("texts.csv", "FileName,Title\nmoon.jpg,Another moon\n");
-    });
-    WaitFor(std::move(firstImport));
+TEST_F(AddAssetsTest, ADrawingThatChangesWhileItWaitsForAnotherImportIsNotAdded) {
+    const QStringList drawing = {WriteFile("sun.eps", "%!PS"), PaintPhoto("sun.jpg", 2800, 1900)};
+    ImportAfterAnother(drawing, [&] { WriteFile("sun.eps", "%!PS of another drawing"); });
     EXPECT_FALSE(FindAsset("sun.eps"));
-    ASSERT_TRUE(FindAsset("moon.jpg"));
-    EXPECT_EQ(FindAsset("moon.jpg")->Title(), "The moon");
-    // If the alert named only one file of the drawing, the user might add this file without the other one.
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].endsWith("• sun.jpg, sun.eps: " + Env::rsc(Phrase::FileChangedSinceChosen)))
+        << "if the alert names only one file of the drawing, the user may add this file without the other one\n"
         << Platform().alerts[0].toStdString();
+}
+
+TEST_F(AddAssetsTest, AMetadataFileIsReadBeforeItWaitsForAnotherImport) {
+    const QStringList files = {PaintPhoto("moon.jpg"), WriteFile("texts.csv", "FileName,Title\nmoon.jpg,The moon\n")};
+    ImportAfterAnother(files, [&] { WriteFile("texts.csv", "FileName,Title\nmoon.jpg,Another moon\n"); });
+    ASSERT_TRUE(FindAsset("moon.jpg"));
+    EXPECT_EQ(FindAsset("moon.jpg")->Title(), "The moon");
 }
 
 } // namespace

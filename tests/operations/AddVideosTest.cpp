@@ -60,6 +60,12 @@ protected:
 
     void Import(const QString& path) { WaitFor(Macros::AddAssets().ImportAsync(batch_, {path})); }
 
+    /// Adds a video of four seconds, with 25 frames per second.
+    std::shared_ptr<Asset> AddVideo() {
+        Import(MakeVideoWithSound("red.mp4", "4"));
+        return Dbs::Assets().AsList().at(0);
+    }
+
     /// Imports each video separately. Returns false if all imports together need more than this time of the clock.
     [[nodiscard]] bool ImportAllWithin(int totalSeconds, ManualClock& clock, const QStringList& paths) {
         std::vector<Task<>> imports;
@@ -375,30 +381,35 @@ TEST_F(AddVideosTest, TheNoteAfterAReplacementSaysIfTheVideoHasAnotherPosterFram
                                              "File replaced with long.mp4 · Poster timecode: 00:00:06:00"}));
 }
 
-TEST_F(AddVideosTest, AReplacedVideoKeepsThePosterFrameThatTheUserHasChosen) {
-    Import(MakeVideoWithSound("red.mp4", "4"));
-    ASSERT_EQ(Dbs::Assets().Count(), 1);
-    const auto asset = Dbs::Assets().AsList().at(0);
-    const auto choosePosterFrame = [&] { asset->SetPosterTimecode("00:00:02:10"); };
-    choosePosterFrame();
-    // This video is red, but blue between 1 and 3 seconds after its start. It has 50 frames per second, and the old
+TEST_F(AddVideosTest, AReplacedVideoKeepsItsPosterFrameEvenIfTheFrameRateChanges) {
+    const auto video = AddVideo();
+    video->SetPosterTimecode("00:00:02:10");
+    // The new video is red, but blue between 1 and 3 seconds after its start. It has 50 frames per second, and the old
     // video had 25. A timecode ends with the number of the frame within its second, so frame 10 becomes frame 20.
     const QString color = "-f lavfi -i color=%1:s=640x360:r=50:d=%2 ";
     const QString mostlyRed = MakeWithFfmpeg(color.arg("red").arg(1) + color.arg("blue").arg(2)
                                                  + color.arg("red").arg(5) + "-filter_complex concat=n=3",
                                              "mostly red.mp4");
     Platform().notes.clear();
-    Replace(*asset, mostlyRed);
-    EXPECT_EQ(asset->PosterTimecode(), "00:00:02:20");
-    EXPECT_GT(GetPreviewColor(*asset).blue(), 200) << "the preview doesn't show the poster frame";
-    EXPECT_EQ(Platform().notes, QStringList("File replaced with mostly red.mp4"));
+    Replace(*video, mostlyRed);
+    EXPECT_EQ(video->PosterTimecode(), "00:00:02:20");
+    EXPECT_GT(GetPreviewColor(*video).blue(), 200) << "the preview doesn't show the poster frame";
+    EXPECT_EQ(Platform().notes, QStringList("File replaced with mostly red.mp4"))
+        << "the note mentions a new poster frame, although it is still the same";
+}
 
-    // This video ends before the chosen frame. So the program chooses the frame after three quarters of the video.
-    Replace(*asset, MakeVideoWithSound("short.mp4", "1.6"));
-    EXPECT_EQ(asset->PosterTimecode(), "00:00:01:05");
+TEST_F(AddVideosTest, IfAReplacedVideoEndsBeforeItsPosterFrameTheProgramChoosesAnother) {
+    const auto video = AddVideo();
+    video->SetPosterTimecode("00:00:02:10");
+    Replace(*video, MakeVideoWithSound("short.mp4", "1.6"));
+    // The program always chooses the frame after three quarters of a video. Here, this is after 1.2 seconds.
+    EXPECT_EQ(video->PosterTimecode(), "00:00:01:05");
+}
 
-    Replace(*asset, MakeVideoWithSound("long.mp4", "4"), choosePosterFrame);
-    EXPECT_EQ(asset->PosterTimecode(), "00:00:02:10") << "the choice during the replacement was lost";
+TEST_F(AddVideosTest, APosterFrameThatTheUserChoosesWhileTheVideoIsReplacedIsKept) {
+    const auto video = AddVideo();
+    Replace(*video, MakeVideoWithSound("new.mp4", "4"), [&] { video->SetPosterTimecode("00:00:02:10"); });
+    EXPECT_EQ(video->PosterTimecode(), "00:00:02:10");
 }
 
 TEST_F(AddVideosTest, AVideoThatIsReplacedByASilentOneLosesItsSoundProperties) {

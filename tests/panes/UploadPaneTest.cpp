@@ -69,6 +69,16 @@ protected:
         EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
     }
 
+    /// Uploads all three photos. The user wants to submit them later.
+    void UploadAllWithoutSubmitting() {
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
+        SignIn(agency_);
+        QueueAll();
+        ClickButton("upload");
+        ASSERT_TRUE(WaitForLabel("queueGridLabel", "0 assets in the queue"));
+        ASSERT_TRUE(RunUntil([] { return !IsRunning(); }));
+    }
+
     /// Queues the photos. One of them has the keyword "crane", which may mean a bird or a machine, and the user hasn't
     /// chosen yet. Returns the warning about this.
     QString QueuePhotosWithWarning() {
@@ -185,20 +195,28 @@ TEST_F(UploadPaneTest, TheMessageThatAnUploadWasCanceledStaysWhenTheQueueChanges
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::Canceled)));
 }
 
-TEST_F(UploadPaneTest, AfterAnUploadAMessageCountsTheAssetsThatAreNeitherSubmittedNorQueuedAgain) {
-    Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-    SignIn(agency_);
-    QueueAll();
-    ClickButton("upload");
+TEST_F(UploadPaneTest, AfterAnUploadAMessageCountsTheAssetsThatTheUserStillHasToSubmit) {
+    UploadAllWithoutSubmitting();
     const QString ended = Env::rsc(Phrase::UploadEnded);
-    ASSERT_TRUE(WaitForLabel("uploadProgressText", ended + '\n' + Env::rsc(Phrase::NotSubmittedYet, 3)));
-    // A new sign-in calls this function. The upload has already ended, so the message must stay.
-    Macros::UploadAssets().CancelButKeepQueue();
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", ended + '\n' + Env::rsc(Phrase::NotSubmittedYet, 3)));
+    // The user queues the assets again to submit them.
     ClickRow(List("newGrid"), "Quay");
     ClickButton("moveToQueue");
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ended + '\n' + Env::rsc(Phrase::NotSubmittedYet, 2)));
     QueueAll();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ended));
+}
+
+TEST_F(UploadPaneTest, TheMessageAboutAnUploadStaysAfterANewSignIn) {
+    UploadAllWithoutSubmitting();
+    // A new sign-in cancels a running upload. But this one has already ended.
+    Macros::UploadAssets().CancelButKeepQueue();
+    // The page updates the message when the queue changes.
+    ClickRow(List("newGrid"), "Quay");
+    ClickButton("moveToQueue");
+    EXPECT_TRUE(
+        WaitForLabel("uploadProgressText", Env::rsc(Phrase::UploadEnded) + '\n' + Env::rsc(Phrase::NotSubmittedYet, 2)))
+        << "the message says that the upload was cancelled";
 }
 
 TEST_F(UploadPaneTest, AWarningNamesTheKeywordsWhoseMeaningTheUserMustChoose) {
@@ -354,24 +372,32 @@ TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesAreMissing) {
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileMissing, "Harbor (DSC0815.jpg)")));
 }
 
-TEST_F(UploadPaneTest, TheOldVersionOfAChangedPhotoIsUploadedOnlyIfTheUserWasWarned) {
+TEST_F(UploadPaneTest, IfTheUserIgnoresTheWarningAboutAChangedPhotoItsOldVersionIsSubmitted) {
     SignIn(agency_);
-    const auto &harbor = photos_[0], &boats = photos_[2];
-    for (const auto& photo : {harbor, boats})
-        photo->SetFileOrigPath(GetTempPath(photo->Title() + ".jpg"));
+    const auto& harbor = photos_[0];
+    harbor->SetFileOrigPath(GetTempPath("Harbor.jpg"));
     ExportAgain("Harbor.jpg", "a larger photo");
     QueueAll();
     ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor (Harbor.jpg)")));
-    // The user exports this photo just before the click, so the page can't warn any more.
-    ExportAgain("Boats.jpg", "a larger photo");
     ClickButton("upload");
-    ASSERT_TRUE(RunUntil([&] { return boats->Status() == AssetStatus::Ready && !IsRunning(); }));
-    EXPECT_EQ(harbor->Status(), AssetStatus::Submitted);
-    // After a warning, the old version of this photo is sent, too.
-    boats->MoveToUploadQueue(true);
-    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Boats (Boats.jpg)")));
+    EXPECT_TRUE(RunUntil([&] { return harbor->Status() == AssetStatus::Submitted; }));
+}
+
+TEST_F(UploadPaneTest, IfAPhotoChangesTooLateForAWarningItIsNotSubmittedBeforeTheNextClick) {
+    SignIn(agency_);
+    const auto& harbor = photos_[0];
+    harbor->SetFileOrigPath(GetTempPath("Harbor.jpg"));
+    QueueAll();
+    // The user exports the photo just before the click.
+    ExportAgain("Harbor.jpg", "a larger photo");
     ClickButton("upload");
-    EXPECT_TRUE(RunUntil([&] { return boats->Status() == AssetStatus::Submitted; }));
+    ASSERT_TRUE(RunUntil([&] { return harbor->Status() == AssetStatus::Ready && !IsRunning(); }))
+        << "the old version was submitted without a warning";
+    // Now the page can warn.
+    harbor->MoveToUploadQueue(true);
+    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor (Harbor.jpg)")));
+    ClickButton("upload");
+    EXPECT_TRUE(RunUntil([&] { return harbor->Status() == AssetStatus::Submitted; }));
 }
 
 TEST_F(UploadPaneTest, TheHistoryShowsItsNewestLineEvenIfTheMouseRestsOnTheOneBefore) {

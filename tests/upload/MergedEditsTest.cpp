@@ -719,22 +719,23 @@ TEST_F(MergedEditsTest, AnUndoDoesNotReplaceALaterTitleFromTheWebSite) {
     }
 }
 
-TEST_F(MergedEditsTest, AnUndoDoesNotReplaceATitleThatAnotherComputerHasSubmitted) {
+TEST_F(MergedEditsTest, AnUndoNeverReplacesATitleThatAnotherComputerHasSubmitted) {
     const auto photo = AddUploadedPhoto();
     SyncBothWays();
     EditTitle(photo, "Rash");
     SyncBothWays();
-    // The next sync finds the new title in a submitted photo. An undo changes no such photo, but it could change this
-    // one as soon as the reviewers have sent it back.
+    // Somebody corrects this title on the web site, and another computer submits the photo.
     EditOnWebSite(*photo, {{"headline", "Harbor at dawn"}});
     SubmitFromAnotherComputer(*photo);
     SyncBothWays();
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted);
+    // A submitted photo can't be edited, so an undo can't change it either. But after a review, it can.
     GetPortal()->Review(photo->KRTID(), Verdict::Revise);
     SyncBothWays();
     ASSERT_EQ(photo->Status(), AssetStatus::Revise);
     Dbs::UndoHandler().Undo();
-    EXPECT_EQ(photo->Title(), "Harbor at dawn");
+    EXPECT_EQ(photo->Title(), "Harbor at dawn")
+        << "Ctrl+Z has brought back the title from before the user's own edit, although that edit is no longer there";
 }
 
 TEST_F(MergedEditsTest, AShootDateKeepsItsTimeThoughThePortalStoresOnlyTheDay) {
