@@ -178,6 +178,7 @@ TEST_F(ChangedFilesTest, TheUserIsAskedAgainAfterACancelledUpload) {
     FinishUpload();
     Upload({photo});
     EXPECT_TRUE(AsksUserWhichVersionToSend(*photo)) << "the user has agreed only to the upload that was cancelled";
+    EXPECT_EQ(CountFileRequests(), 0) << "the old version was sent before the user was asked again";
 }
 
 TEST_F(ChangedFilesTest, AClipFromAnotherMemoryCardIsAnotherClip) {
