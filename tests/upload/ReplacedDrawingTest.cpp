@@ -23,7 +23,7 @@ enum class Moment { BeforeUpload, AfterReview };
 class ReplacedDrawingTest : public UploadTest, public testing::WithParamInterface<Moment> {
 protected:
     ReplacedDrawingTest() {
-        Export({"old/elk.eps", "old/elk.jpg"}, 1);
+        ExportVersion(1, {"old/elk.eps", "old/elk.jpg"});
         const auto batch = AddBatch("Elks", BatchType::Illustration);
         WaitFor(Macros::AddAssets().ImportAsync(batch, {GetTempPath("old/elk.eps"), GetTempPath("old/elk.jpg")}));
         elk_ = Dbs::Assets()[*batch->AssetIDs().begin()];
@@ -37,7 +37,7 @@ protected:
     }
 
     /// Writes this version of each file, as the user's drawing program does.
-    void Export(const QStringList& files, int version) {
+    void ExportVersion(int version, const QStringList& files) {
         for (const QString& file : files) {
             const QString path = GetTempPath(file);
             EXPECT_TRUE(QDir().mkpath(QFileInfo(path).path()));
@@ -80,7 +80,7 @@ protected:
 
     /// Exports version 2 of both files, and chooses first the vector file and then the JPEG file.
     void ReplaceBothOneByOne(const QString& vectorFile, const QString& jpegFile) {
-        Export({vectorFile, jpegFile}, 2);
+        ExportVersion(2, {vectorFile, jpegFile});
         ReplaceFileBy(vectorFile, AlertToCheck("old/elk.jpg"));
         ReplaceFileBy(jpegFile, NoAlert);
     }
@@ -106,8 +106,10 @@ protected:
 
     /// Checks which versions the illustration has in the catalogue.
     void ExpectIllustrationHas(const Versions& expected) {
-        EXPECT_EQ(elk_->FileHash(), ComputeDigest(MakeFile(true, expected.vectorFile)));
-        EXPECT_EQ(elk_->RasterHash(), ComputeDigest(MakeFile(false, expected.jpegFile)));
+        EXPECT_EQ(elk_->FileHash(), ComputeDigest(MakeFile(true, expected.vectorFile)))
+            << "the vector file is another version";
+        EXPECT_EQ(elk_->RasterHash(), ComputeDigest(MakeFile(false, expected.jpegFile)))
+            << "the JPEG file is another version";
     }
 
     static inline const QString NoAlert = "";
@@ -145,44 +147,45 @@ INSTANTIATE_TEST_SUITE_P(, ReplacedDrawingTest, testing::Values(Moment::BeforeUp
 // The user exports both files again, and chooses one of them.
 
 TEST_P(ReplacedDrawingTest, BothFilesAreReplacedIfBothWereExportedAgain) {
-    Export({"old/elk.eps", "old/elk.jpg"}, 2);
+    ExportVersion(2, {"old/elk.eps", "old/elk.jpg"});
     ReplaceFileBy("old/elk.eps", NoAlert);
     ExpectAgencyGets({.vectorFile = 2, .jpegFile = 2});
 }
 
 TEST_P(ReplacedDrawingTest, BothFilesAreReplacedEvenIfTheirNamesDiffer) {
-    Export({"old/elk.eps"}, 2);
+    ExportVersion(2, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", NoAlert);
-    Export({"old/elk_final.jpg"}, 2);
+    ExportVersion(2, {"old/elk_final.jpg"});
     ReplaceFileBy("old/elk_final.jpg", NoAlert);
     // Now the illustration has these two files.
-    Export({"old/elk.eps", "old/elk_final.jpg"}, 3);
+    ExportVersion(3, {"old/elk.eps", "old/elk_final.jpg"});
     ReplaceFileBy("old/elk.eps", NoAlert);
     ExpectAgencyGets({.vectorFile = 3, .jpegFile = 3});
 }
 
 TEST_P(ReplacedDrawingTest, ANewJpegFileWithAnotherNameBringsTheNewVectorFile) {
-    Export({"old/elk.eps"}, 2);
+    ExportVersion(2, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", NoAlert);
-    Export({"old/elk.eps", "old/elk_final.jpg"}, 3);
+    ExportVersion(3, {"old/elk.eps", "old/elk_final.jpg"});
     ReplaceFileBy("old/elk_final.jpg", NoAlert);
     ExpectAgencyGets({.vectorFile = 3, .jpegFile = 3});
 }
 
 TEST_P(ReplacedDrawingTest, ANewJpegFileInAnotherFolderBringsTheNewVectorFile) {
-    Export({"old/elk.eps"}, 2);
+    ExportVersion(2, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", NoAlert);
-    Export({"old/elk.eps"}, 3);
-    Export({"new/elk.jpg"}, 3);
+    ExportVersion(3, {"old/elk.eps"});
+    ExportVersion(3, {"new/elk.jpg"});
     ReplaceFileBy("new/elk.jpg", NoAlert);
     ExpectAgencyGets({.vectorFile = 3, .jpegFile = 3});
 }
 
-TEST_P(ReplacedDrawingTest, BothFilesAreReplacedIfTheUserHasCopiedTheOldOneToTheNewFolderBefore) {
-    Export({"new/elk.eps"}, 2);
-    Export({"new/elk.jpg"}, 1);
+TEST_P(ReplacedDrawingTest, AfterTheUserHasCopiedTheJpegFileToTheNewFolderBothFilesCanBeExportedThere) {
+    ExportVersion(2, {"new/elk.eps"});
+    ExportVersion(1, {"new/elk.jpg"});
     ReplaceFileBy("new/elk.eps", NoAlert);
-    Export({"new/elk.eps", "new/elk.jpg"}, 3);
+    // Now the illustration has the two files in the new folder.
+    ExportVersion(3, {"new/elk.eps", "new/elk.jpg"});
     ReplaceFileBy("new/elk.jpg", NoAlert);
     ExpectAgencyGets({.vectorFile = 3, .jpegFile = 3});
 }
@@ -190,25 +193,25 @@ TEST_P(ReplacedDrawingTest, BothFilesAreReplacedIfTheUserHasCopiedTheOldOneToThe
 // The user exports only one file again, and the other one is still up to date.
 
 TEST_P(ReplacedDrawingTest, TheVectorFileStaysIfOnlyTheJpegFileIsExportedAgain) {
-    Export({"old/elk.jpg"}, 2);
+    ExportVersion(2, {"old/elk.jpg"});
     ReplaceFileBy("old/elk.jpg", NoAlert);
     ExpectAgencyGets({.vectorFile = 1, .jpegFile = 2});
 }
 
 TEST_P(ReplacedDrawingTest, TheJpegFileStaysIfOnlyTheVectorFileIsExportedAgainAndTheirNamesDiffer) {
-    Export({"old/elk.eps"}, 2);
+    ExportVersion(2, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", NoAlert);
-    Export({"old/elk_final.jpg"}, 2);
+    ExportVersion(2, {"old/elk_final.jpg"});
     ReplaceFileBy("old/elk_final.jpg", NoAlert);
-    Export({"old/elk.eps"}, 3);
+    ExportVersion(3, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", NoAlert);
     ExpectAgencyGets({.vectorFile = 3, .jpegFile = 2});
 }
 
 TEST_P(ReplacedDrawingTest, AnOlderJpegFileWithAnotherExtensionIsIgnored) {
-    Export({"old/elk.jpeg"}, 4);
+    ExportVersion(0, {"old/elk.jpeg"});
     DateBack("old/elk.jpeg");
-    Export({"old/elk.eps"}, 2);
+    ExportVersion(2, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", NoAlert);
     ExpectAgencyGets({.vectorFile = 2, .jpegFile = 1});
 }
@@ -217,27 +220,30 @@ TEST_P(ReplacedDrawingTest, AnOlderJpegFileWithAnotherExtensionIsIgnored) {
 // beside the chosen one, but the agency mustn't get it.
 
 TEST_P(ReplacedDrawingTest, TheVectorFileThatTheUserHasJustReplacedIsNotReplacedByAnOldOne) {
-    Export({"new/elk.eps"}, 2);
+    ExportVersion(2, {"new/elk.eps"});
     ReplaceFileBy("new/elk.eps", AlertToCheck("old/elk.jpg"));
-    Export({"old/elk.jpg"}, 2);
+    // Version 1 of the vector file is beside this JPEG file.
+    ExportVersion(2, {"old/elk.jpg"});
     ReplaceFileBy("old/elk.jpg", NoAlert);
     ExpectAgencyGets({.vectorFile = 2, .jpegFile = 2});
 }
 
 TEST_P(ReplacedDrawingTest, TheJpegFileThatTheUserHasJustReplacedIsNotReplacedByAnOldOneWithANewRating) {
-    Export({"new/elk.jpg"}, 2);
+    ExportVersion(2, {"new/elk.jpg"});
     ReplaceFileBy("new/elk.jpg", AlertToCheck("old/elk.eps"));
+    // Version 1 of the JPEG file, now with a rating, is beside this vector file.
     Rate("old/elk.jpg");
-    Export({"old/elk.eps"}, 2);
+    ExportVersion(2, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", NoAlert);
     ExpectAgencyGets({.vectorFile = 2, .jpegFile = 2});
 }
 
 TEST_P(ReplacedDrawingTest, AfterANewVectorFileTheUserCanReplaceARatedJpegFileWithoutAnAlert) {
     Rate("old/elk.jpg");
-    Export({"old/elk.eps"}, 2);
+    ExportVersion(2, {"old/elk.eps"});
+    // This also reads the new rating. But the JPEG file doesn't count as replaced, so it is the next one to replace.
     ReplaceFileBy("old/elk.eps", NoAlert);
-    Export({"old/elk_final.jpg"}, 2);
+    ExportVersion(2, {"old/elk_final.jpg"});
     ReplaceFileBy("old/elk_final.jpg", NoAlert);
     ExpectAgencyGets({.vectorFile = 2, .jpegFile = 2});
 }
@@ -262,36 +268,38 @@ TEST_P(ReplacedDrawingTest, AfterAnExportWithANewExtensionTheUserReplacesBothFil
 
 TEST_P(ReplacedDrawingTest, AnOldVectorFileIsNotTakenOnlyBecauseItIsBesideTheChosenJpegFile) {
     ReplaceBothOneByOne("new/elk.eps", "new/elk.jpg");
-    Export({"old/elk.jpg"}, 3);
+    // Version 1 of the vector file is beside this JPEG file.
+    ExportVersion(3, {"old/elk.jpg"});
     ReplaceFileBy("old/elk.jpg", AlertToCheck("new/elk.eps"));
     ExpectAgencyGets({.vectorFile = 2, .jpegFile = 3});
 }
 
 TEST_P(ReplacedDrawingTest, AnOldJpegFileIsNotTakenOnlyBecauseItIsBesideTheChosenVectorFile) {
     ReplaceBothOneByOne("new/elk.eps", "new/elk.jpg");
-    Export({"old/elk.eps"}, 3);
+    // Version 1 of the JPEG file is beside this vector file.
+    ExportVersion(3, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", AlertToCheck("new/elk.jpg"));
     ExpectAgencyGets({.vectorFile = 3, .jpegFile = 2});
 }
 
 TEST_P(ReplacedDrawingTest, AfterBothFilesWereReplacedTheNextReplacementOfOneFileAsksAboutTheOther) {
-    Export({"old/elk.eps", "old/elk.jpg"}, 2);
+    ExportVersion(2, {"old/elk.eps", "old/elk.jpg"});
     ReplaceFileBy("old/elk.eps", NoAlert);
-    Export({"new/elk.jpg"}, 3);
+    ExportVersion(3, {"new/elk.jpg"});
     ReplaceFileBy("new/elk.jpg", AlertToCheck("old/elk.eps"));
     ExpectAgencyGets({.vectorFile = 2, .jpegFile = 3});
 }
 
-TEST_P(ReplacedDrawingTest, AfterTheAlertTheUserCanChooseTheOldJpegFileAgain) {
+TEST_P(ReplacedDrawingTest, AfterTheAlertTheUserCanConfirmTheOldJpegFileByChoosingItAgain) {
     Rate("old/elk.jpg");
-    Export({"new/elk.eps"}, 2);
+    ExportVersion(2, {"new/elk.eps"});
     ReplaceFileBy("new/elk.eps", AlertToCheck("old/elk.jpg"));
     ReplaceFileBy("old/elk.jpg", NoAlert);
     ExpectAgencyGets({.vectorFile = 2, .jpegFile = 1});
 }
 
 TEST_P(ReplacedDrawingTest, TheVectorFileIsReplacedEvenIfTheDriveWithTheJpegFileDoesNotRespond) {
-    Export({"new/elk.eps"}, 2);
+    ExportVersion(2, {"new/elk.eps"});
     const HungDrive drive(GetTempPath("old"));
     Macros::ReImportAsset().Request(elk_->ID(), GetTempPath("new/elk.eps"));
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
@@ -305,14 +313,14 @@ TEST_P(ReplacedDrawingTest, TheVectorFileIsReplacedEvenIfTheDriveWithTheJpegFile
 
 TEST_P(ReplacedDrawingTest, TheVectorFileIsReplacedEvenIfTheJpegFileIsDamaged) {
     DamageFile("old/elk.jpg");
-    Export({"old/elk.eps"}, 2);
+    ExportVersion(2, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", AlertToCheck("old/elk.jpg"));
     ExpectIllustrationHas({.vectorFile = 2, .jpegFile = 1});
 }
 
 TEST_P(ReplacedDrawingTest, TheVectorFileIsReplacedByOneInAnotherFolderEvenIfTheJpegFileIsDamaged) {
     DamageFile("old/elk.jpg");
-    Export({"new/elk.eps"}, 2);
+    ExportVersion(2, {"new/elk.eps"});
     ReplaceFileBy("new/elk.eps", AlertToCheck("old/elk.jpg"));
     ExpectIllustrationHas({.vectorFile = 2, .jpegFile = 1});
 }
@@ -320,17 +328,17 @@ TEST_P(ReplacedDrawingTest, TheVectorFileIsReplacedByOneInAnotherFolderEvenIfThe
 // The user has exported the JPEG file again, but has agreed to send the old one.
 
 TEST_P(ReplacedDrawingTest, ANewVectorFileBringsANewJpegFileThatTheUserHasNotSentBefore) {
-    Export({"old/elk.jpg"}, 2);
+    ExportVersion(2, {"old/elk.jpg"});
     AgreeToOldJpegFile();
-    Export({"old/elk.eps"}, 2);
+    ExportVersion(2, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", NoAlert);
     ExpectAgencyGets({.vectorFile = 2, .jpegFile = 2});
 }
 
 TEST_P(ReplacedDrawingTest, ANewVectorFileInAnotherFolderLeavesTheJpegFileThatTheUserHasAgreedTo) {
-    Export({"old/elk.jpg"}, 2);
+    ExportVersion(2, {"old/elk.jpg"});
     AgreeToOldJpegFile();
-    Export({"new/elk.eps"}, 2);
+    ExportVersion(2, {"new/elk.eps"});
     ReplaceFileBy("new/elk.eps", AlertToCheck("old/elk.jpg"));
     ExpectIllustrationHas({.vectorFile = 2, .jpegFile = 1});
 }
