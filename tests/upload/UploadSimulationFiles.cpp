@@ -246,24 +246,25 @@ QString UploadSimulation::RestoreFilesFromBackup(TrackedAsset& tracked, Choices 
 
 /// Changes only the metadata of the files: the user rates a photo, gives it a keyword, or corrects its time.
 QString UploadSimulation::EditFileMetadata(TrackedAsset& tracked, Choices choices) {
-    clock_.Advance(1'000);
     std::vector<FileTracker*> files = ChooseFiles(tracked, choices);
     std::erase_if(files, [](const FileTracker* file) {
         return file->Format() == SimulatedMedia::Format::VectorFile
                || !IsOneOf(file->GetState(), {FileState::SameVersion, FileState::OtherVersion});
     });
+    if (files.empty())
+        return {};
+    clock_.Advance(1'000);
     const int number = ++lastTextNumber_;
     const bool correctsTime = choices.Next(3) == 0 && tracked.file.Format() == SimulatedMedia::Format::Photo
                               && tracked.file.GetState() == FileState::SameVersion;
-    tracked.hasCorrectedTime |= correctsTime && !files.empty();
+    tracked.hasCorrectedTime |= correctsTime;
     for (FileTracker* file : files) {
         const QByteArray content = ReadFileIfExists(file->Path());
         file->Save({correctsTime ? SimulatedMedia::SetTimeTaken(content, tracked.takenAt.addSecs(60 * number))
                                  : SimulatedMedia::EditMetadata(content, file->Format(), number),
                     GetCurrentUtcTime()});
     }
-    return files.empty() ? QString()
-                         : (correctsTime ? "correct the time in " : "change other metadata in ") + ListNames(files);
+    return (correctsTime ? "correct the time in " : "change other metadata in ") + ListNames(files);
 }
 
 /// Puts another memory card in, which has another photo or clip of this name, or puts the right one back.

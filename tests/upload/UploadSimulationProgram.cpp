@@ -248,6 +248,8 @@ QString UploadSimulation::PassRequests(const Step& step) {
     // If the step stops at any request, it passes on so many before.
     const int requestsBeforeStop = choices.Next(18);
     QRandomGenerator faults(step.faultSeed);
+    // The clock may have advanced since the last step, and the program may be sending its next request just now.
+    WaitUntilIdle();
     for (int passedCount = 0; passedCount < 3000 && IsBusy(); ++passedCount) {
         const auto next = runsToEnd ? proxy_.waitingRequests.begin() : FindNextRequest();
         if (next == proxy_.waitingRequests.end()) {
