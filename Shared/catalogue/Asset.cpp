@@ -121,7 +121,9 @@ void Asset::MarkContributionCreationRequested(const DateTime& now) {
             contribution.AskedForAfter = now.AddSeconds(-1);
             contribution.AskedForFileNames.clear();
         }
-        contribution.AskedForFileNames << FileOrigName() << RasterOrigName();
+        for (const QString& name : {FileOrigName(), RasterOrigName()})
+            if (!contribution.AskedForFileNames.contains(name))
+                contribution.AskedForFileNames << name;
         contribution.AskedForUntil = now.AddSeconds(RequestTimeoutSeconds + MaxDelaySeconds);
         f.Set(AssetFlag::PartlyUploaded, true);
     });

@@ -374,6 +374,10 @@ public:
 
     /// True if the program doesn't know whether the asset was submitted. The next sync finds out.
     bool NeedsSyncToKnowStatus() const;
+
+    /// True if the portal has the asset with all its files. False if an upload was interrupted before it had sent them.
+    bool HasFilesOnPortal() const { return IsOnKRT() && (!PartlyUploaded() || RawUploadedAt()); }
+
     /// True if the asset is on the portal and can still be submitted there, for example from another computer. Deleting
     /// the asset here doesn't change that.
     bool CanStillBeSubmittedOnPortal() const;

@@ -117,7 +117,7 @@ bool Asset::NeedsSyncToKnowStatus() const {
 
 bool Asset::CanStillBeSubmittedOnPortal() const {
     // If the upload was interrupted after it had sent the files, the asset can be submitted on the portal's web site.
-    return IsOnKRT() && (!PartlyUploaded() || RawUploadedAt())
+    return HasFilesOnPortal()
            && !IsOneOf(StoredStatus(), {Submitted, Resubmitted, Active, Rejected, Withdrawn, Invalid});
 }
 

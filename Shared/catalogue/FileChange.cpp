@@ -107,9 +107,11 @@ Task<std::optional<FileFingerprint>> GetCurrentFileAsync(FileToCheck file, FileS
     const AddedFile& added = file.asset->GetAddedFile(file.isRaster);
     if (IsSurelyUnchanged(*file.asset, added, state))
         co_return added;
-    // Without a digest to compare the file with, there is no need to read it.
-    if (added.Digest.isEmpty())
-        co_return FileFingerprint{.Digest = {}, .Size = state.size};
+    // Without a digest to compare the file with, only its size can show a change. If it doesn't, there is no need to
+    // read the file.
+    const FileFingerprint size{.Digest = {}, .Size = state.size};
+    if (added.Digest.isEmpty() && CompareWithAddedFile(*file.asset, file.isRaster, file.path, size) == FileChange::None)
+        co_return size;
     try {
         co_return co_await ReadFingerprintAsync(file.path, state, stop);
     } catch (const TaskCancelled&) {
@@ -186,7 +188,7 @@ Task<std::vector<ChangedFile>> FindChangedFilesAsync(std::vector<std::shared_ptr
 }
 
 bool MustUserKnow(const Asset& asset, const ChangedFile& file) {
-    const bool canSendAddedFile = file.HasCopy || (asset.IsOnKRT() && !asset.ReImported());
+    const bool canSendAddedFile = file.HasCopy || (asset.HasFilesOnPortal() && !asset.ReImported());
     if (!canSendAddedFile)
         return file.Change != FileChange::Metadata;
     return file.Change == FileChange::Picture

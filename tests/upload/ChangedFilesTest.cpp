@@ -106,13 +106,24 @@ TEST_F(ChangedFilesTest, WithoutACopyTheCatalogueTellsWhetherAFileHasChanged) {
     }
 }
 
-TEST_F(ChangedFilesTest, TheUserIsWarnedOfAMissingFileUnlessThePortalMayHaveIt) {
+TEST_F(ChangedFilesTest, TheUserIsWarnedOfAChangedFileThoughTheCatalogueHasOnlyItsSize) {
+    // Some assets that older versions have added lack the digest.
+    const auto photo = AddWithOriginal("Harbor", BatchType::Photo, "photo");
+    photo->Change([](AssetFields& f) { f.File = {{.Digest = {}, .Size = f.File.Size}}; });
+    EXPECT_EQ(GetWarning(photo), FileChange::None);
+    WriteFile(photo->FileOrigPath(), "exported again");
+    EXPECT_EQ(GetWarning(photo), FileChange::Picture) << "the upload would send the old copy without a question";
+}
+
+TEST_F(ChangedFilesTest, TheUserIsWarnedOfAMissingFileUnlessThePortalHasIt) {
     const auto video = AddWithOriginal("Harbor", BatchType::Video, "video");
     QFile::remove(video->LocalCopyFilePath());
     QFile::remove(video->FileOrigPath());
     EXPECT_EQ(GetWarning(video), FileChange::Missing);
-    video->SetKRTID("4711");
-    EXPECT_EQ(GetWarning(video), FileChange::None) << "an interrupted upload may have sent the file";
+    video->StoreIDOfNewContribution("4711", {});
+    EXPECT_EQ(GetWarning(video), FileChange::Missing) << "the upload was interrupted before it had sent the file";
+    video->SetRawUploadedAt(DateTime::UtcNow());
+    EXPECT_EQ(GetWarning(video), FileChange::None) << "the upload was interrupted after it had sent the file";
     video->SetStatusAndNotify(AssetStatus::QueuedResubmit);
     EXPECT_EQ(GetWarning(video), FileChange::None) << "the reviewers have seen the file";
 }
