@@ -81,6 +81,7 @@ void UploadControlVM::OnLoad() {
 void UploadControlVM::OnUnload() {
     listeners_.clear();
     checkQueueDelay_.Cancel();
+    waitForDrive_.Cancel();
     checkQueueStop_.request_stop();
 }
 
@@ -218,6 +219,10 @@ Task<> UploadControlVM::FindChangedFilesOnDriveAsync(QByteArray drive,
             asset->AllowReplacingFile();
             asset->SetStatusAndNotify(AssetStatus::Queued);
         }
+    if (std::ranges::any_of(files, [](const ChangedFile& file) {
+            return IsOneOf(file.Change, {FileChange::Missing, FileChange::OtherPhotoOrClip});
+        }))
+        waitForDrive_.Start();
     changedFiles_[drive] = std::move(files);
     ShowProgressOrWarnings();
 }

@@ -66,6 +66,9 @@ private:
     /// added them.
     std::map<QByteArray, std::vector<ChangedFile>> changedFiles_;
     SmartDelay checkQueueDelay_{0, [this] { UpdateQueueWarnings(); }};
+    /// Runs while a warning asks for a drive or a memory card, and removes the warning soon after the user has
+    /// connected it.
+    SmartDelay waitForDrive_{3'000, [this] { UpdateQueueWarnings(); }};
     std::stop_source checkQueueStop_;
     std::vector<Connection> listeners_;
     std::stop_source alive_;

@@ -364,12 +364,16 @@ TEST_F(UploadPaneTest, TheWarningAboutAChangedFileDependsOnWhatTheUserCanStillDo
         WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor (Harbor.jpg)")));
 }
 
-TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesAreMissing) {
+TEST_F(UploadPaneTest, AWarningNamesQueuedPhotosWhoseFilesAreMissingUntilTheUserConnectsTheirDrive) {
+    const auto& harbor = photos_[0];
+    harbor->SetFileOrigPath(GetTempPath("drive/DSC0815.jpg"));
     QueueAll();
-    // Without the copy, the program needs the original, which doesn't exist.
-    QFile::remove(photos_[0]->LocalCopyFilePath());
+    // Without the copy, the program needs the original.
+    ASSERT_TRUE(QDir().mkpath(GetTempPath("drive")) && QFile::rename(harbor->LocalCopyFilePath(), GetTempPath("card")));
     ReturnToProgram();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileMissing, "Harbor (DSC0815.jpg)")));
+    ASSERT_TRUE(QFile::rename(GetTempPath("card"), harbor->FileOrigPath()));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", "")) << "the page still says that the file is missing";
 }
 
 TEST_F(UploadPaneTest, IfTheUserIgnoresTheWarningAboutAChangedPhotoItsOldVersionIsSubmitted) {
