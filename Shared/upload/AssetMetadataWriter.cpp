@@ -179,6 +179,14 @@ Task<> AssetMetadataWriter::WaitForWritesToPortalAsync(QUuid assetID, std::stop_
     co_await mutex->LockAsync(std::move(stop));
 }
 
+Task<KRT_Contribution> AssetMetadataWriter::GetContributionBetweenWritesAsync(std::shared_ptr<Asset> asset,
+                                                                              std::stop_token stop) {
+    const auto mutex = GetWriteMutex(asset->ID());
+    const auto lock = co_await mutex->LockAsync(stop);
+    const auto batch = asset->Batch();
+    co_return co_await KRTCmd::GetContributionAsync(batch ? batch->KRTID() : QString(), asset->KRTID(), stop);
+}
+
 Task<KRT_Contribution> AssetMetadataWriter::WriteToPortalAsync() {
     ThrowIfNoPortalRulesForType(*asset_);
     const auto mutex = GetWriteMutex(asset_->ID());

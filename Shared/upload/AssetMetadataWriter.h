@@ -58,6 +58,11 @@ public:
     /// Waits until no write of this asset is running.
     static Task<> WaitForWritesToPortalAsync(QUuid assetID, std::stop_token stop);
 
+    /// Gets the asset's contribution while no write of this asset is running. Otherwise, a sync could send an edit
+    /// before the answer arrives. The answer would still have the old value, and MergePortalChanges would undo the
+    /// edit.
+    static Task<KRT_Contribution> GetContributionBetweenWritesAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
+
     /// Sends all fields and keywords that the portal doesn't have yet. Returns the contribution as the portal has it
     /// afterwards. Throws MetadataRefused if the portal doesn't accept everything even after further attempts, and
     /// UnusableFile if the portal can't read the asset's file.

@@ -145,7 +145,8 @@ Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QSt
     if (asset_.ReImported()) {
         // Get the portal's changes before sending the new file. Metadata that the portal reads in that file may
         // overwrite them.
-        const auto contribution = co_await GetContributionAsync(stop_);
+        const auto contribution =
+            co_await AssetMetadataWriter::GetContributionBetweenWritesAsync(context_.Asset, stop_);
         RequireNoUnrecordedSubmission(contribution);
         AssetMetadataWriter::MergePortalChanges(asset_, contribution);
         // Check first that the new files can be sent: the portal deletes the old ones when their replacement begins.

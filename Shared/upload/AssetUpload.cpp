@@ -105,10 +105,9 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
 Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
     // A sync may still be sending edits to this contribution. Wait for the portal's answer. If it came after the
     // contribution was deleted, the asset would lose its title and other fields.
-    co_await AssetMetadataWriter::WaitForWritesToPortalAsync(asset_.ID(), stop_);
     std::optional<KRT_Contribution> contribution;
     try {
-        contribution = co_await GetContributionAsync(stop_);
+        contribution = co_await AssetMetadataWriter::GetContributionBetweenWritesAsync(context_.Asset, stop_);
     } catch (const APIHttpException&) {
         if (!IsNotFound(std::current_exception()))
             throw;

@@ -1,5 +1,6 @@
 #include "submission/Releases.h"
 #include "undo/UndoAssetTagTerms.h"
+#include "upload/AssetMetadataWriter.h"
 #include "upload/UploadTest.h"
 
 namespace Velmora {
@@ -642,6 +643,25 @@ TEST_F(EditsDuringSyncTest, AnEditThatThePortalNoLongerAcceptsDoesNotFailTheSync
     EXPECT_EQ(published->Title(), "Before");
     EXPECT_FALSE(HasUnsentEdits(*published));
     EXPECT_EQ(inClosedBatch->Title(), "Unsent");
+}
+
+TEST_F(EditsDuringUploadTest, AnEditIsKeptThatASyncSendsWhileTheUploadGetsOlderValuesFromThePortal) {
+    const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
+    Upload({photo});
+    SendBackToRevise(*photo);
+    ReplaceFile(*photo, "new");
+    EditTitle(photo, "Quay");
+    Queue({photo});
+    // Before the upload sends the new file, it asks for changes on the portal. The answer has the old title, and
+    // arrives late. Meanwhile, a sync that began earlier sends the new title.
+    ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo)));
+    const auto push = CatchFailure(AssetMetadataWriter::PushToPortalAsync(photo, {}));
+    RunUntil([&] { return push.isReady(); }, 1);
+    FinishUpload();
+    EXPECT_TRUE(Finishes(push));
+    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
+    EXPECT_EQ(photo->Title(), "Quay");
+    EXPECT_EQ(GetTitleOnPortal(*photo), "Quay");
 }
 
 } // namespace
