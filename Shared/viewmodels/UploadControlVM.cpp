@@ -81,7 +81,6 @@ void UploadControlVM::OnLoad() {
 void UploadControlVM::OnUnload() {
     listeners_.clear();
     checkQueueDelay_.Cancel();
-    waitForDrive_.Cancel();
     checkQueueStop_.request_stop();
 }
 
@@ -199,15 +198,22 @@ Task<> UploadControlVM::FindQueueWarningsAsync(std::stop_token stop) {
     // Check each drive separately. Then a drive that doesn't respond can't delay the warnings about files on the
     // others.
     for (const auto& [drive, assets] : drives)
-        Forget(FindChangedFilesOnDriveAsync(drive, assets, stop));
+        Forget(WatchFilesOnDriveAsync(drive, assets, stop));
 }
 
-Task<> UploadControlVM::FindChangedFilesOnDriveAsync(QByteArray drive,
-                                                     std::vector<std::shared_ptr<const AssetFields>> assets,
-                                                     std::stop_token stop) {
+Task<> UploadControlVM::WatchFilesOnDriveAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
+                                               std::stop_token stop) {
+    constexpr qint64 PauseMs = 3'000;
+    while (co_await FindChangedFilesOnDriveAsync(drive, assets, stop))
+        co_await Delay(PauseMs, stop);
+}
+
+Task<bool> UploadControlVM::FindChangedFilesOnDriveAsync(QByteArray drive,
+                                                         std::vector<std::shared_ptr<const AssetFields>> assets,
+                                                         std::stop_token stop) {
     std::vector<ChangedFile> files = co_await FindChangedFilesAsync(std::move(assets), stop);
     if (stop.stop_requested())
-        co_return;
+        co_return false;
     std::erase_if(files, [](const ChangedFile& file) {
         const auto asset = Dbs::Assets()[file.AssetID];
         return !asset || !MustUserKnow(*asset, file);
@@ -219,12 +225,12 @@ Task<> UploadControlVM::FindChangedFilesOnDriveAsync(QByteArray drive,
             asset->AllowReplacingFile();
             asset->SetStatusAndNotify(AssetStatus::Queued);
         }
-    if (std::ranges::any_of(files, [](const ChangedFile& file) {
-            return IsOneOf(file.Change, {FileChange::Missing, FileChange::OtherPhotoOrClip});
-        }))
-        waitForDrive_.Start();
+    const bool asksForDrive = std::ranges::any_of(files, [](const ChangedFile& file) {
+        return IsOneOf(file.Change, {FileChange::Missing, FileChange::OtherPhotoOrClip});
+    });
     changedFiles_[drive] = std::move(files);
     ShowProgressOrWarnings();
+    co_return asksForDrive;
 }
 
 void UploadControlVM::UpdateShutdownBox() {

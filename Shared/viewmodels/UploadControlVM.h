@@ -49,8 +49,13 @@ private:
     QStringList WarningsAboutFiles(const std::function<QString(QStringList)>& joinNames) const;
     void UpdateQueueWarnings();
     Task<> FindQueueWarningsAsync(std::stop_token stop);
-    Task<> FindChangedFilesOnDriveAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
-                                        std::stop_token stop);
+    /// Updates the warnings about the files on one drive. While a warning asks for a drive or a memory card, checks the
+    /// files again every few seconds, so that the warning disappears soon after the user has connected it.
+    Task<> WatchFilesOnDriveAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
+                                  std::stop_token stop);
+    /// Updates the warnings once. Returns true if one of them asks for a drive or a memory card.
+    Task<bool> FindChangedFilesOnDriveAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
+                                            std::stop_token stop);
     void UpdateShutdownBox();
     void SetUploadButtonState();
     void OnUploadButtonClicked();
@@ -66,9 +71,6 @@ private:
     /// added them.
     std::map<QByteArray, std::vector<ChangedFile>> changedFiles_;
     SmartDelay checkQueueDelay_{0, [this] { UpdateQueueWarnings(); }};
-    /// Runs while a warning asks for a drive or a memory card, and removes the warning soon after the user has
-    /// connected it.
-    SmartDelay waitForDrive_{3'000, [this] { UpdateQueueWarnings(); }};
     std::stop_source checkQueueStop_;
     std::vector<Connection> listeners_;
     std::stop_source alive_;

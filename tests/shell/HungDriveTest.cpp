@@ -203,6 +203,33 @@ TEST_F(HungDriveTest, TheUploadPageNamesAChangedFileAlthoughTheDriveOfAnotherDoe
     EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty()) << "the drive would have blocked the main thread";
 }
 
+TEST_F(HungDriveTest, TheUploadPageReadsALargeFileToTheEndAlthoughAnotherFileIsMissing) {
+    // While a file is missing, the page checks every few seconds whether the user has connected its drive. But it must
+    // not begin again with this file, which is on another drive.
+    const QTemporaryDir otherDrive("/dev/shm/XXXXXX");
+    const QString largeFile = otherDrive.filePath("Rocket.jpg"), missingFile = GetPathOnDrive("Moon.jpg");
+    if (FindMountPoint(largeFile) == FindMountPoint(missingFile))
+        GTEST_SKIP() << "There is no other drive";
+    constexpr int PartCount = 5;
+    SampleUploads::WriteFile(largeFile, QByteArray(PartCount * MaxBytesPerAccess, '*'));
+    for (const QString& path : {largeFile, missingFile}) {
+        const auto asset = SampleUploads::AddAsset(*batch_, "Rocket", "drawing");
+        asset->SetFileOrigPath(path);
+        if (path == missingFile)
+            QFile::remove(asset->LocalCopyFilePath());
+        asset->MoveToUploadQueue(false);
+    }
+    window_.GoToUISection(UISection::Upload);
+    const auto& text = Find<QLabel>(Pane(), "uploadProgressText");
+    EXPECT_TRUE(RunUntil([&] {
+        // The program reads the large file in parts, and only one access to a folder runs at a time. So when this
+        // access has finished, the program has read another part. The drive is slow and needs five seconds for that.
+        WaitFor(AccessFileAsync(largeFile, [] { return true; }, {}));
+        clock_.Advance(5'000);
+        return text.text().contains(Env::rsc(Phrase::OneFileChanged, "Rocket (Rocket.jpg)"));
+    })) << text.text().toStdString();
+}
+
 } // namespace
 
 } // namespace Velmora
