@@ -734,8 +734,6 @@ TEST_F(AddAssetsTest, TheBriefOfABatchCountsMoreThanTheBriefInAMetadataFile) {
     EXPECT_EQ(FindAsset("b.jpg")->EventID(), "2222222");
 }
 
-namespace {
-
 /// During an import from a memory card, the user puts another card into the computer. Both cards have photos with the
 /// same names.
 class ExchangedCardTest : public AddAssetsTest {
@@ -780,8 +778,6 @@ protected:
         return refused;
     }
 };
-
-} // namespace
 
 TEST_F(ExchangedCardTest, AllNewAssetsComeFromTheFirstCard) {
     ImportWhileCardIsExchanged();

@@ -656,7 +656,7 @@ TEST_F(EditsDuringUploadTest, AnEditIsKeptThatASyncSendsWhileTheUploadGetsOlderV
     // arrives late. Meanwhile, a sync that began earlier sends the new title.
     ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo)));
     const auto push = CatchFailure(AssetMetadataWriter::PushToPortalAsync(photo, {}));
-    RunUntil([&] { return push.isReady(); }, 1);
+    EXPECT_TRUE(IsStillRunning(push)) << "the sync doesn't wait for the answer with the old title";
     FinishUpload();
     EXPECT_TRUE(Finishes(push));
     EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
