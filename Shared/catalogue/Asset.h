@@ -400,12 +400,12 @@ public:
     void RemoveFromUploadQueue();
     /// Does the same, and makes sure that no undo puts the asset back. Undoing an edit would do so if this edit had
     /// taken the asset out of the queue.
-    void RemoveFromUploadQueueForGood();
+    void RemoveFromUploadQueueWithoutUndo();
 
     /// Called when the file of an uploaded asset has changed before its submission. If the asset then gets the status
     /// Ready or Queued, the user can replace its file. The portal keeps the old file, so that it needn't be sent again
     /// if the user doesn't replace it.
-    void AllowReplacingFile();
+    void AllowReplacingFileBeforeSubmission();
 
     /// Returns a position behind all that were ever used in the upload queue.
     static qint32 NextFreeUploadOrder();

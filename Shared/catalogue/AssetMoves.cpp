@@ -205,14 +205,14 @@ void Asset::RemoveFromUploadQueue() {
     SetStatusAndNotify(transition->unqueued);
 }
 
-void Asset::AllowReplacingFile() {
+void Asset::AllowReplacingFileBeforeSubmission() {
     if (Status() == QueuedSubmit)
         SetSubmissionRequested(!AutoSubmitQueued());
     // This mark keeps a sync from changing the status.
     SetPartlyUploadedAndNotify(true);
 }
 
-void Asset::RemoveFromUploadQueueForGood() {
+void Asset::RemoveFromUploadQueueWithoutUndo() {
     RemoveFromUploadQueue();
     if (UnqueuedByEdit())
         SetUnqueuedByEditAndNotify(false);

@@ -94,7 +94,7 @@ void Macro_AddReleases::TakeOutOfUploadQueue(const Job& job) {
         if (!asset->IsStored() || !(asset->IsInQueue() || asset->UnqueuedByEdit()))
             continue;
         ++unqueuedCount_;
-        asset->RemoveFromUploadQueueForGood();
+        asset->RemoveFromUploadQueueWithoutUndo();
     }
 }
 

@@ -246,7 +246,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
         Dbs::History().Add(entry);
     }
     if (entry.Failed && asset)
-        asset->RemoveFromUploadQueueForGood();
+        asset->RemoveFromUploadQueueWithoutUndo();
     if (isReplaced) {
         partnerQuestions_.remove(item.assetID);
         if (!replacement.partnerToAskAbout.isEmpty())
@@ -280,7 +280,7 @@ void Macro_ReImportAsset::ShowFailures() {
     for (const auto& [assetID, question] : std::exchange(partnerQuestions_, {}).asKeyValueRange())
         if (const auto asset = Dbs::Assets()[assetID]) {
             messages << Env::rsc(Phrase::PartnerFileNotReplaced, question.path);
-            asset->RemoveFromUploadQueueForGood();
+            asset->RemoveFromUploadQueueWithoutUndo();
             ClearFileBeingReplacedIfDone(assetID);
         }
     QStringList interrupted;

@@ -70,13 +70,13 @@ Task<> AssetFileUpload::UploadFileAsync(FileToSend file, bool isReplacement) {
     const auto etags = co_await upload.SendFileAsync(
         Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::MaxParallelChunks);
     if (!file.Digest.isEmpty() && upload.Digest() != file.Digest)
-        co_await ThrowReasonForOtherDigestAsync(file);
+        co_await ThrowBecauseFileDiffersAsync(file);
     co_await KRTCmd::UpdateContributionAsync(contributionID, etags, file.IsRaster, stop_);
     ReportUpload(length, Clock::Current().MonotonicMs() - startedAt, isReplacement);
 }
 
 /// Throws Exception if the next attempt can send the file as it is now, and UnusableFile if it can't.
-Task<> AssetFileUpload::ThrowReasonForOtherDigestAsync(FileToSend file) const {
+Task<> AssetFileUpload::ThrowBecauseFileDiffersAsync(FileToSend file) const {
     const auto hasSameDigest = [&] { return asset_.GetAddedFile(file.IsRaster).Digest == file.Digest; };
     // If only the metadata have changed, this stores the new digest. The user may also have just replaced the file.
     if (hasSameDigest() && !file.IsCopy)

@@ -29,7 +29,7 @@ public:
 private:
     Task<> SendFilesAsync(std::optional<QString> replacementBucket);
     Task<> UploadFileAsync(FileToSend file, bool isReplacement);
-    Task<> ThrowReasonForOtherDigestAsync(FileToSend file) const;
+    Task<> ThrowBecauseFileDiffersAsync(FileToSend file) const;
     void ReportUpload(qint64 length, qint64 milliseconds, bool isReplacement) const;
 
     HistoryItem& job_;

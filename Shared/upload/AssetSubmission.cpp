@@ -95,7 +95,7 @@ Task<> AssetSubmission::SubmitAsync() {
     if (CastFailure<NoConsentToOldPicture>(failure)) {
         // The user now has two choices: replace the file, or queue the asset again, so that the agency gets the old
         // version of the file.
-        asset_.AllowReplacingFile();
+        asset_.AllowReplacingFileBeforeSubmission();
         LeaveQueue(AssetStatus::Ready, failure);
     } else if (CastFailure<UnusableFile>(failure)
                || (CastFailure<FilesNotConfirmed>(failure) && co_await AreLocalFilesUnchangedAsync())) {

@@ -8,10 +8,10 @@
 
 namespace Velmora {
 
-Task<qint64> ChunkedUpload::GetFileSizeAsync(QString path, QString otherFileName, std::stop_token stop) {
+Task<qint64> ChunkedUpload::GetFileSizeAsync(QString path, QString nameInMessage, std::stop_token stop) {
     const PathInfo file = co_await CancellableFileReader::CheckAsync(path, std::move(stop));
     if (!file.Exists || file.IsFolder)
-        throw AssetFileFailure(Phrase::UploadFileNotReadable, otherFileName);
+        throw AssetFileFailure(Phrase::UploadFileNotReadable, nameInMessage);
     co_return file.Size;
 }
 

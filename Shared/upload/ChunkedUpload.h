@@ -40,9 +40,9 @@ public:
     ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress, std::stop_token stop);
 
     /// Returns the size of a file. Throws AssetFileFailure if the file is missing, and APIFatalException if its drive
-    /// does not respond. The message needs `otherFileName`, the name of the file. It is empty for the main file of an
+    /// does not respond. The message names the file, unless `nameInMessage` is empty, as for the main file of an
     /// asset.
-    static Task<qint64> GetFileSizeAsync(QString path, QString otherFileName, std::stop_token stop);
+    static Task<qint64> GetFileSizeAsync(QString path, QString nameInMessage, std::stop_token stop);
 
     qint64 Length() const { return length_; }
 

@@ -28,11 +28,11 @@ private:
 /// this concerns another file, such as a release or the JPEG file of an illustration, the message begins with its name.
 class AssetFileFailure : public APIFatalException {
 public:
-    explicit AssetFileFailure(Phrase reason = Phrase::UploadFileNotReadable, const QString& otherFileName = {})
-        : APIFatalException(otherFileName.isEmpty() ? Env::rsc(reason)
-                                                    : otherFileName % Literals::LabelSeparator % Env::rsc(reason)),
+    explicit AssetFileFailure(Phrase reason = Phrase::UploadFileNotReadable, const QString& nameInMessage = {})
+        : APIFatalException(nameInMessage.isEmpty() ? Env::rsc(reason)
+                                                    : nameInMessage % Literals::LabelSeparator % Env::rsc(reason)),
           reason_(reason),
-          otherFileName_(otherFileName) {}
+          otherFileName_(nameInMessage) {}
 
     Phrase Reason() const { return reason_; }
 

@@ -222,7 +222,7 @@ Task<bool> UploadControlVM::FindChangedFilesOnDriveAsync(QByteArray drive,
         if (const auto asset = Dbs::Assets()[file.AssetID];
             IsUploadedAndQueued(*asset) && asset->GetUploadHoldReason() == Phrase::NoText) {
             // Let the user replace the file.
-            asset->AllowReplacingFile();
+            asset->AllowReplacingFileBeforeSubmission();
             asset->SetStatusAndNotify(AssetStatus::Queued);
         }
     const bool asksForDrive = std::ranges::any_of(files, [](const ChangedFile& file) {

@@ -545,7 +545,7 @@ TEST_F(EditsDuringSyncTest, AReplacedPhotoKeepsItsTitleIfASyncIsJustSendingIt) {
     Queue({photo});
     StartSyncAndHold(SyncRequest::SendEdits, *photo);
     // The Upload page says that the file has changed. The user replaces it, so the upload has to begin again.
-    photo->AllowReplacingFile();
+    photo->AllowReplacingFileBeforeSubmission();
     photo->SetStatusAndNotify(AssetStatus::Queued);
     ReplaceFile(*photo, "new file");
     upload_ = StartUpload();

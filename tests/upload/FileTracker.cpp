@@ -66,7 +66,7 @@ bool FileTracker::Remove() {
     return wasThere;
 }
 
-std::vector<FileTracker::Version> FileTracker::ListOtherVersions() const {
+std::vector<FileTracker::Version> FileTracker::ListVersionsToRestore() const {
     const QString current = CurrentLabel();
     std::vector<Version> others;
     std::ranges::copy_if(versions_, std::back_inserter(others),
@@ -94,12 +94,12 @@ void FileTracker::OnUploadStarted() {
     wasChangedDuringRun_ = GetState() != FileState::SameVersion;
 }
 
-void FileTracker::KeepConsentAfterUpload() {
+void FileTracker::KeepConsentToOldVersion() {
     if (!versionKnownInRun_.isEmpty())
         knownVersions_ << versionKnownInRun_;
 }
 
-bool FileTracker::HasVersionWithoutConsent() const {
+bool FileTracker::IsNewVersionUnknownToUser() const {
     return GetState() == FileState::OtherVersion && CurrentLabel() != versionKnownInRun_
            && !knownVersions_.contains(CurrentLabel());
 }

@@ -74,7 +74,7 @@ public:
     bool Remove();
 
     /// Returns the versions that the user can restore, because they aren't at the path now.
-    std::vector<Version> ListOtherVersions() const;
+    std::vector<Version> ListVersionsToRestore() const;
 
     /// Notes what the Upload page says about this file now. If it doesn't name the file, this is SameVersion.
     void SetStateOnUploadPage(FileState state);
@@ -87,10 +87,10 @@ public:
     void OnUploadStarted();
 
     /// Notes that the agency has the old version. The user's consent to it now lasts longer than this run.
-    void KeepConsentAfterUpload();
+    void KeepConsentToOldVersion();
 
     /// True if there is another version at the path, and the user hasn't agreed that the old one is submitted.
-    bool HasVersionWithoutConsent() const;
+    bool IsNewVersionUnknownToUser() const;
 
     /// True if the program had a reason to refuse the file at any time since the user started the upload.
     bool WasChangedDuringRun() const { return wasChangedDuringRun_; }

@@ -236,12 +236,14 @@ TEST_F(NewerVersionTest, ANewVersionIsNotSubmittedAfterItsUploadIfTheUserHasSwit
 
 TEST_F(NewerVersionTest, CancelUploadAlsoWithdrawsTheRequestToSubmitAnOldVersion) {
     SetSubmitAfterUpload(false);
+    // The portal already has the photo. So by queueing it, the user asks to submit it.
     const auto photo = AddPhotoRetouchedBeforeItsSubmission();
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswerTo(GetContributionPath(*photo)));
     Macros::UploadAssets().Cancel();
     FinishUpload();
     ASSERT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
+    // This only uploads the photo, because automatic submissions are turned off.
     AgreeToOldVersionsAndUpload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit)
         << "the photo was submitted, although the user has cancelled that, and hasn't asked for it again";

@@ -157,7 +157,7 @@ TEST_P(ReplacedDrawingTest, BothFilesAreReplacedEvenIfTheirNamesDiffer) {
     ReplaceFileBy("old/elk.eps", NoAlert);
     ExportVersion(2, {"old/elk_final.jpg"});
     ReplaceFileBy("old/elk_final.jpg", NoAlert);
-    // Now the illustration has these two files.
+    // Now the illustration has these two files. If the user chooses one of them, the program also replaces the other.
     ExportVersion(3, {"old/elk.eps", "old/elk_final.jpg"});
     ReplaceFileBy("old/elk.eps", NoAlert);
     ExpectAgencyGets({.vectorFile = 3, .jpegFile = 3});
@@ -241,7 +241,8 @@ TEST_P(ReplacedDrawingTest, TheJpegFileThatTheUserHasJustReplacedIsNotReplacedBy
 TEST_P(ReplacedDrawingTest, AfterANewVectorFileTheUserCanReplaceARatedJpegFileWithoutAnAlert) {
     Rate("old/elk.jpg");
     ExportVersion(2, {"old/elk.eps"});
-    // This also reads the new rating. But the JPEG file doesn't count as replaced, so it is the next one to replace.
+    // The program now reads the JPEG file again, too, because of its rating. But its picture is still the old one. So
+    // when the user replaces it, too, this completes version 2, and no alert may ask about the vector file.
     ReplaceFileBy("old/elk.eps", NoAlert);
     ExportVersion(2, {"old/elk_final.jpg"});
     ReplaceFileBy("old/elk_final.jpg", NoAlert);
@@ -321,6 +322,7 @@ TEST_P(ReplacedDrawingTest, TheVectorFileIsReplacedEvenIfTheJpegFileIsDamaged) {
 TEST_P(ReplacedDrawingTest, TheVectorFileIsReplacedByOneInAnotherFolderEvenIfTheJpegFileIsDamaged) {
     DamageFile("old/elk.jpg");
     ExportVersion(2, {"new/elk.eps"});
+    // The program can't tell whether the damaged file belongs to version 2. So it keeps what it knows of version 1.
     ReplaceFileBy("new/elk.eps", AlertToCheck("old/elk.jpg"));
     ExpectIllustrationHas({.vectorFile = 2, .jpegFile = 1});
 }
@@ -339,6 +341,8 @@ TEST_P(ReplacedDrawingTest, ANewVectorFileInAnotherFolderLeavesTheJpegFileThatTh
     ExportVersion(2, {"old/elk.jpg"});
     AgreeToOldJpegFile();
     ExportVersion(2, {"new/elk.eps"});
+    // The user has agreed to sell version 1 of the JPEG file, so the program keeps it. But this was before there was
+    // another vector file, so an alert asks the user to check whether the two files match.
     ReplaceFileBy("new/elk.eps", AlertToCheck("old/elk.jpg"));
     ExpectIllustrationHas({.vectorFile = 2, .jpegFile = 1});
 }

@@ -24,7 +24,7 @@ enum class StepKind {
     // One asset: done by the user, on the portal's web site, by another computer or by the agency's reviewers.
     Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, FixAndQueue, Queue, Unqueue, Move, Delete, Undelete, ReplaceFile, ExportAgain, RestoreFilesFromBackup, EditFileMetadata, SwapMemoryCard, UnplugDrive, PlugDriveIn, DamageCopy, EditOnWebSite, SubmitOnOtherComputer, Review,
     // Releases, batches, settings and the whole queue.
-    UploadOnOtherComputer, CorrectRelease, ChangeBatch, EditBatchOnWebSite, Undo, ChangeSetting, QueueAll, CloseBatch,
+    UploadOnOtherComputer, CorrectRelease, EditBatchOrItsType, EditBatchOnWebSite, Undo, ChangeSetting, QueueAll, CloseBatch,
     // Uploads and syncs, and the requests that they send.
     Upload, Sync, Cancel, LoseConnection, Restart, Crash, RunUntilRequest, DelayAnswer, DisturbRequest, RunToEnd,
     Count
@@ -168,19 +168,19 @@ private:
     QString Delete(TrackedAsset& tracked);
     static QString Undelete(TrackedAsset& tracked);
     QString CorrectRelease(Choices choices);
-    QString ChangeBatch(Choices choices);
+    QString EditBatchOrItsType(Choices choices);
     static QString ChangeBatchType(const std::shared_ptr<Batch>& batch);
     QString EditBatch(const std::shared_ptr<Batch>& batch, Choices choices);
     static QString ChangeSetting(Choices choices);
     QString QueueAll();
     void FinishAndCheck();
     void FixAndQueue(int number, bool isSynced);
-    void CorrectErrorsOfAsset(int number, bool isSynced);
+    void FixFieldsWithErrors(int number, bool isSynced);
 
     // Steps and checks that concern files (UploadSimulationFiles.cpp).
     QString Add(int number, Choices choices);
-    void ChooseNewFiles(TrackedAsset& tracked, MediaType type, const QString& name,
-                        const SimulatedMedia::Details& details) const;
+    void MakeFilesForAgency(TrackedAsset& tracked, MediaType type, const QString& name,
+                            const SimulatedMedia::Details& details) const;
     static QStringList AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, Choices choices);
     QByteArray MakeMetadataFromCamera(TrackedAsset& tracked, const QString& name) const;
     QString ReplaceFile(TrackedAsset& tracked, Choices choices);
@@ -197,7 +197,7 @@ private:
     static QString DamageCopy(const TrackedAsset& tracked, Choices choices);
     bool LacksFilesToSend(const TrackedAsset& tracked);
     bool HasPortalVersion(const TrackedAsset& tracked, const FileTracker& file);
-    void CheckCopies(TrackedAsset& tracked);
+    void CheckThatCopiesAreKept(TrackedAsset& tracked);
     void RememberWarningsOfUploadPage(const SimulatedUploadPage::NamedFiles& namedFiles);
     void StartUpload(bool isImpatient);
     void CheckSubmitRequests();

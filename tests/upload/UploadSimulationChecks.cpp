@@ -202,7 +202,7 @@ void UploadSimulation::CheckAll() {
     for (TrackedAsset& tracked : std::views::values(trackedAssets_)) {
         CheckEdits(tracked);
         CheckFilePair(tracked);
-        CheckCopies(tracked);
+        CheckThatCopiesAreKept(tracked);
         CheckStatus(tracked);
     }
 }

@@ -67,8 +67,8 @@ QString UploadSimulation::Add(int number, Choices choices) {
     const QString name = MakeUniqueText(number);
     TrackedAsset tracked{.number = number};
     tracked.takenAt = GetCurrentUtcTime();
-    ChooseNewFiles(tracked, batch->BatchMediaType(), (isOnCard ? "DCIM/" : "") + name,
-                   {tracked.takenAt, hasTexts ? MakeMetadataFromCamera(tracked, name) : QByteArray(), hasTwoParts});
+    MakeFilesForAgency(tracked, batch->BatchMediaType(), (isOnCard ? "DCIM/" : "") + name,
+                       {tracked.takenAt, hasTexts ? MakeMetadataFromCamera(tracked, name) : QByteArray(), hasTwoParts});
     const auto asset = AddAsset(*batch, name, tracked.file.Chosen().content);
     tracked.id = asset->ID();
     WriteFileAt(GetCurrentUtcTime(), asset->LocalCopyFilePath(), tracked.file.Chosen().content);
@@ -94,8 +94,8 @@ QString UploadSimulation::Add(int number, Choices choices) {
 }
 
 /// Makes the files of a new asset, or new files for an old one. The agency must get them.
-void UploadSimulation::ChooseNewFiles(TrackedAsset& tracked, MediaType type, const QString& name,
-                                      const SimulatedMedia::Details& details) const {
+void UploadSimulation::MakeFilesForAgency(TrackedAsset& tracked, MediaType type, const QString& name,
+                                          const SimulatedMedia::Details& details) const {
     using enum SimulatedMedia::Format;
     const bool isIllustration = type == MediaType::Illustration;
     const SimulatedMedia::Format format = isIllustration ? VectorFile : type == MediaType::Video ? Clip : Photo;
@@ -152,8 +152,8 @@ QString UploadSimulation::ReplaceFile(TrackedAsset& tracked, Choices choices) {
             file->ChooseFileAtPath();
     } else {
         const QString name = MakeUniqueText(tracked.number);
-        ChooseNewFiles(tracked, asset->AssetMediaType(), name,
-                       {tracked.takenAt, hasTexts ? MakeMetadataFromCamera(tracked, name) : QByteArray()});
+        MakeFilesForAgency(tracked, asset->AssetMediaType(), name,
+                           {tracked.takenAt, hasTexts ? MakeMetadataFromCamera(tracked, name) : QByteArray()});
         for (FileTracker* file : tracked.Files())
             file->ConnectDriveAgain();
     }
@@ -230,7 +230,7 @@ QString UploadSimulation::ExportAgain(TrackedAsset& tracked, Choices choices) {
 /// Restores an earlier or later version of a file.
 QString UploadSimulation::RestoreFilesFromBackup(TrackedAsset& tracked, Choices choices) {
     const std::vector<FileTracker*> files = ChooseFiles(tracked, choices);
-    const auto versions = files.front()->ListOtherVersions();
+    const auto versions = files.front()->ListVersionsToRestore();
     if (versions.empty() || tracked.hasCorrectedTime
         || std::ranges::count(files, FileState::OtherPhotoOrClip, &FileTracker::GetState) > 0)
         return {};
@@ -238,7 +238,7 @@ QString UploadSimulation::RestoreFilesFromBackup(TrackedAsset& tracked, Choices 
     const QString label = versions[size_t(choices.Next(int(versions.size())))].Label();
     const bool keepsTime = choices.Next(2) == 0;
     for (FileTracker* file : files)
-        for (const FileTracker::Version& version : file->ListOtherVersions())
+        for (const FileTracker::Version& version : file->ListVersionsToRestore())
             if (version.Label() == label)
                 file->Save({version.content, keepsTime ? version.modifiedAt : GetCurrentUtcTime()});
     return "restore " + label + " over " + ListNames(files) + (keepsTime ? ", with its old date" : "");
@@ -348,7 +348,7 @@ bool UploadSimulation::HasPortalVersion(const TrackedAsset& tracked, const FileT
 }
 
 /// Checks that the program keeps its copies of files until the agency has them.
-void UploadSimulation::CheckCopies(TrackedAsset& tracked) {
+void UploadSimulation::CheckThatCopiesAreKept(TrackedAsset& tracked) {
     const auto asset = Dbs::Assets()[tracked.id];
     for (FileTracker* file : tracked.Files()) {
         const QString path = file == &tracked.file ? asset->LocalCopyFilePath() : asset->LocalCopyRasterPath();
@@ -382,7 +382,7 @@ void UploadSimulation::StartUpload(bool isImpatient) {
             if (const auto violation = file->FindWrongStateOnUploadPage())
                 ThrowUnlessIgnored(*violation);
             // If the agency may already have the submission, the file can't be replaced any more.
-            if (asset->IsInQueue() && !asset->SubmissionInDoubt() && file->HasVersionWithoutConsent())
+            if (asset->IsInQueue() && !asset->SubmissionInDoubt() && file->IsNewVersionUnknownToUser())
                 ThrowUnlessIgnored({"the Upload page doesn't say that a file has changed", file->Label()});
         }
     }
@@ -400,7 +400,7 @@ void UploadSimulation::CheckSubmitRequests() {
         TrackedAsset* tracked = FindAssetOf(request);
         if (tracked && !submitRequests_.contains(request.Name()))
             for (const FileTracker* file : tracked->Files())
-                if (file->HasVersionWithoutConsent())
+                if (file->IsNewVersionUnknownToUser())
                     ThrowUnlessIgnored({"an old version is submitted, and the Upload page has not named the other one",
                                         file->Label() + ", not " + file->CurrentLabel()});
     }

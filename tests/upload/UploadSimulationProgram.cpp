@@ -416,7 +416,7 @@ QByteArray UploadSimulation::ForwardRequest(const ManualProxy::Request& request)
     if (tracked)
         for (FileTracker* file : tracked->Files())
             if (HasPortalVersion(*tracked, *file))
-                file->KeepConsentAfterUpload();
+                file->KeepConsentToOldVersion();
     return answer;
 }
 

@@ -149,8 +149,8 @@ QString UploadSimulation::DoGeneralStep(const Step& step) {
         return UploadOnOtherComputer(choices);
     case StepKind::CorrectRelease:
         return CorrectRelease(choices);
-    case StepKind::ChangeBatch:
-        return ChangeBatch(choices);
+    case StepKind::EditBatchOrItsType:
+        return EditBatchOrItsType(choices);
     case StepKind::EditBatchOnWebSite:
         return EditBatchOnWebSite(choices);
     case StepKind::Undo:
@@ -407,7 +407,7 @@ QString UploadSimulation::CorrectRelease(Choices choices) {
 }
 
 /// Changes a batch of photos in the same way as its dialog: its type, or its name, note or brief.
-QString UploadSimulation::ChangeBatch(Choices choices) {
+QString UploadSimulation::EditBatchOrItsType(Choices choices) {
     const auto batch = Dbs::Batches()[batches_[size_t(choices.Next(2))]];
     return choices.Next(2) == 0 ? ChangeBatchType(batch) : EditBatch(batch, choices);
 }
@@ -525,7 +525,7 @@ void UploadSimulation::FixAndQueue(int number, bool isSynced) {
         && ((asset->IsOnKRT() && !FindContribution(asset->KRTID())) || asset->Batch()->Status() == BatchStatus::Closed
             || (asset->IsLocal() && IsBatchFull(*asset->Batch()))))
         TryStep({StepKind::Move, number});
-    CorrectErrorsOfAsset(number, isSynced);
+    FixFieldsWithErrors(number, isSynced);
     if (isSynced && LacksFilesToSend(trackedAssets_[number])) {
         TryStep({StepKind::PlugDriveIn, number});
         if (LacksFilesToSend(trackedAssets_[number]))
@@ -538,7 +538,7 @@ void UploadSimulation::FixAndQueue(int number, bool isSynced) {
 }
 
 /// Fills in all fields that have errors. If `isSynced`, also replaces the texts that the portal has refused.
-void UploadSimulation::CorrectErrorsOfAsset(int number, bool isSynced) {
+void UploadSimulation::FixFieldsWithErrors(int number, bool isSynced) {
     const auto asset = Dbs::Assets()[trackedAssets_[number].id];
     for (const auto& [kind, variant, field] : {std::tuple{StepKind::EditTitle, 0, FieldDef::Title},
                                                {StepKind::EditDescription, 0, FieldDef::Description},
