@@ -13,8 +13,8 @@ namespace Velmora {
 
 namespace {
 
-/// Waits until the token requests a stop. Any thread may request it, so this also tells the main thread that work on
-/// another thread has finished.
+/// Waits until a stop is requested, and goes on in the main thread. Another thread can also request a stop to say that
+/// its work has finished.
 struct StopAwaiter {
     std::stop_token stop;
     std::optional<std::stop_callback<std::function<void()>>> onStop = {};

@@ -83,8 +83,8 @@ Task<FileFingerprint> ReadFingerprintAsync(QString path, FileState state, std::s
     if (const auto known = knownFiles.constFind(path); known != knownFiles.cend() && known->first == state)
         co_return known->second;
     const FileFingerprint fingerprint = co_await FileFingerprint::ReadAsync(path, stop);
-    // Don't remember the fingerprint of a file that has just been written. Another change in the same moment would
-    // leave the same size and time.
+    // ModifiedAt is empty if the file has just been written. Then don't remember the fingerprint: another change in the
+    // same moment would leave the same size and time.
     if (fingerprint.ModifiedAt)
         knownFiles.insert(path, {state, fingerprint});
     co_return fingerprint;

@@ -152,8 +152,8 @@ qint64 GetChosenPosterTime(const Asset& video) {
     return untouched.PosterTimecode() == video.PosterTimecode() ? 0 : video.PosterTimecodeAsSpan().value_or(0);
 }
 
-/// True if both videos have their poster frame at the same time. Their timecodes may differ nevertheless, because these
-/// count frames.
+/// True if both videos have their poster frame at the same time. Their timecodes may still differ: a timecode counts
+/// frames, and the videos may have different frame rates.
 bool HaveSamePosterTime(const Asset& a, const Asset& b) {
     constexpr qint64 LongestFrameMs = 50;
     return std::abs(a.PosterTimecodeAsSpan().value_or(0) - b.PosterTimecodeAsSpan().value_or(0)) < LongestFrameMs;

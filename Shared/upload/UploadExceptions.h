@@ -28,15 +28,15 @@ private:
 /// this concerns another file, such as a release or the JPEG file of an illustration, the message begins with its name.
 class AssetFileFailure : public APIFatalException {
 public:
-    explicit AssetFileFailure(Phrase reason = Phrase::UploadFileNotReadable, const QString& nameInMessage = {})
-        : APIFatalException(nameInMessage.isEmpty() ? Env::rsc(reason)
-                                                    : nameInMessage % Literals::LabelSeparator % Env::rsc(reason)),
+    explicit AssetFileFailure(Phrase reason = Phrase::UploadFileNotReadable, const QString& otherFileName = {})
+        : APIFatalException(otherFileName.isEmpty() ? Env::rsc(reason)
+                                                    : otherFileName % Literals::LabelSeparator % Env::rsc(reason)),
           reason_(reason),
-          otherFileName_(nameInMessage) {}
+          otherFileName_(otherFileName) {}
 
     Phrase Reason() const { return reason_; }
 
-    /// Returns the name of this other file, or an empty text if the failure concerns the main file or the whole asset.
+    /// Returns the name of the file, if it isn't the main file of an asset. Otherwise, returns an empty text.
     const QString& OtherFileName() const { return otherFileName_; }
 
 private:

@@ -247,7 +247,7 @@ void UploadControlVM::OnUploadButtonClicked() {
     Dbs::Admin().CountUse(UIEvent::Upload);
     const bool cancels = Macros::UploadAssets().Running();
     const auto closed = alive_.get_token();
-    // The pane may be closed before the upload starts, see below.
+    // Copy this list now, because ShowConfigFormIfNeeded may close the pane.
     std::vector<ChangedFile> namedFiles;
     for (const auto& [drive, files] : changedFiles_)
         namedFiles.insert(namedFiles.end(), files.begin(), files.end());

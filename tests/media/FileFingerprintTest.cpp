@@ -28,7 +28,8 @@ protected:
         return jpeg.first(2) + bytes + jpeg.sliced(2);
     }
 
-    /// Returns a box of an MP4 file. Its size has four bytes, or eight more if `hasLongSize` is true.
+    /// Returns a box of an MP4 file. The field with its size takes four bytes, or eight more if
+    /// `hasLongSize` is true.
     static QByteArray MakeBox(const QByteArray& type, const QByteArray& content, bool hasLongSize = false) {
         QByteArray header(hasLongSize ? 16 : 8, '\0');
         qToBigEndian(quint32(hasLongSize ? 1 : header.size() + content.size()), header.data());

@@ -738,10 +738,10 @@ TEST_F(AddAssetsTest, TheBriefOfABatchCountsMoreThanTheBriefInAMetadataFile) {
 /// same names.
 class ExchangedCardTest : public AddAssetsTest {
 protected:
-    /// Writes photos of this colour, whose name is also their title. Returns their paths.
+    /// Writes photos of this colour, and returns their paths. Their title is the name of the colour.
     QStringList FillCard(const QString& folder, QColor colour, const QDateTime& takenAt) {
-        // These are more photos than the program reads at the same time. So it would read some only from the second
-        // card.
+        // These are more photos than the program reads at the same time. So it hasn't read all of them when the user
+        // changes the card.
         const int photoCount = Env::OptimalParallelCount() + 4;
         QDir().mkpath(GetTempPath("drop/" + folder));
         QStringList paths;

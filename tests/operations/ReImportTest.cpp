@@ -384,8 +384,9 @@ TEST_F(ReImportIllustrationTest, AfterTheUserHasAcceptedTheTwoFilesANewJpegFileN
     asset->MoveToUploadQueue(true);
     Platform().alerts.clear();
 
-    // Without this confirmation, the next JPEG file would be the missing one for this vector file, and would need no
-    // alert. Now, it is a newer version, and the vector file may be outdated.
+    // The user has just confirmed that the two files match. So another JPEG file is a newer version, and an alert has
+    // to say that the vector file may be outdated. Without the confirmation, the JPEG file would only complete the
+    // version of the vector file.
     PaintPhoto("other/sun.jpg", 3000, 1900);
     Replace(GetTempPath("other/sun.jpg"));
     EXPECT_EQ(Platform().alerts.size(), 1) << "no alert says that the vector file may not match the new JPEG file";

@@ -57,8 +57,9 @@ protected:
 };
 
 TEST_F(ChangedFilesTest, WithoutACopyTheCatalogueTellsWhetherAFileHasChanged) {
-    // The program deletes its copies after an upload, and may make none. Then it compares the file with the size, the
-    // time and the digest that it had when the user added it. Older versions didn't always store them correctly.
+    // The program may have no copy of the file that the user added: it deletes the copy after the upload, and the user
+    // can turn copies off. Then it compares the file with the size, the time and the digest that it had when the user
+    // added it. Older versions of the program didn't always store these values correctly.
     const QByteArray oldContent = "old", otherContent = "new", longerContent = "longer";
 
     struct Case {
@@ -193,7 +194,8 @@ TEST_F(ChangedFilesTest, TheUserIsAskedAgainAfterACancelledUpload) {
 }
 
 TEST_F(ChangedFilesTest, AClipFromAnotherMemoryCardIsAnotherClip) {
-    // Many cameras begin with the same file name on each card.
+    // Many cameras begin with the same file name on each card. So if a clip in a camera's folder has changed, it counts
+    // as another clip. In other folders, it counts as a new version of the same one.
     const struct {
         const char* folder;
         bool isSameClip;

@@ -149,7 +149,8 @@ private:
 
     void TestBody() override {}
 
-    // Steps. Each of these functions describes what it has done, or returns nothing if that isn't possible now.
+    // Steps. The functions that return a text describe what they have done. The text is empty if the step isn't
+    // possible now.
     bool TryStep(const Step& step);
     QString DoAssetStep(const Step& step);
     QString DoGeneralStep(const Step& step);

@@ -212,7 +212,7 @@ void UploadSimulation::CheckStatus(TrackedAsset& tracked) {
     using enum AssetStatus;
     const auto asset = Dbs::Assets()[tracked.id];
     const auto contribution = FindContribution(asset->KRTID());
-    // An edit that the submission lacked may have been undone. Then there is nothing to report.
+    // If the user has undone the edit that came too late for the submission, there is nothing to report.
     if (tracked.unreportedViolation
         && (asset->IsDeleted()
             || (contribution && !asset->HasErrors()

@@ -93,7 +93,8 @@ QString UploadSimulation::Add(int number, Choices choices) {
            + (words.isEmpty() ? QString() : ", with the keywords " + words.join(", "));
 }
 
-/// Makes the files of a new asset, or new files for an old one. The agency must get them.
+/// Makes the files of a new asset, or new files for an old one. From now on, the simulation expects that the agency
+/// gets these files.
 void UploadSimulation::MakeFilesForAgency(TrackedAsset& tracked, MediaType type, const QString& name,
                                           const SimulatedMedia::Details& details) const {
     using enum SimulatedMedia::Format;
@@ -137,8 +138,8 @@ QByteArray UploadSimulation::MakeMetadataFromCamera(TrackedAsset& tracked, const
                              .toUtf8());
 }
 
-/// Chooses "Replace File". Usually the user chooses the version that is in place of the old one now. Otherwise, or if
-/// there is none, the user exports a new version to another place.
+/// Chooses "Replace File". Usually the user chooses the new version that was saved over the old file. Otherwise, or if
+/// there is no such version, the user exports one to another place and chooses that.
 QString UploadSimulation::ReplaceFile(TrackedAsset& tracked, Choices choices) {
     const auto asset = Dbs::Assets()[tracked.id];
     if (!AssetGrid::CommandAllow(AssetGridCommand::ReImport, {asset}).IsAllowed)

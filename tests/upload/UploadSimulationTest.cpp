@@ -119,7 +119,8 @@ private:
             AddStep(100, Add, random_.bounded(100'000) * BatchChoices + *onlyBatch_);
         else
             AddStep(100, Add);
-        // Empties the copyright. The portal may then find another one in the next file.
+        // Empties the copyright. If the user then replaces the file, the portal may take the copyright from the new
+        // one.
         AddStep(2 * replacePercent_, EditDetail, NoCopyright);
         AddStep(25, ToggleRelease);
         AddUpload(/*isNested*/ false);

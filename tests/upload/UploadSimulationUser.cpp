@@ -75,7 +75,8 @@ void UploadSimulation::TrackChangesMadeByUser(bool isUndo) {
         const Content now = GetShownContent(tracked);
         Content before = tracked.edits.localContent;
         tracked.edits.TrackLocalEdit(now, isUndo);
-        // Ignore a corrected release. That is no edit of the asset, so a failure in the history still applies to it.
+        // A corrected release doesn't count as an edit of the asset. So a failure that the history has reported before
+        // still counts.
         before["release data"] = now["release data"];
         if (FindDifference({}, before, now))
             tracked.isFailureInHistory = false;
@@ -210,7 +211,7 @@ QString UploadSimulation::EditKeyword(const TrackedAsset& tracked, Choices choic
     const bool isAdded = choices.Next(2) == 0 || asset->TermCount() == 0;
     UndoAssetTagTerms::Edit change;
     if (isAdded) {
-        // With one of its options, the portal gives keywords with "quay" other IDs.
+        // The stand-in has an option with which the portal changes the IDs of keywords that contain "quay".
         const QString text = MakeUniqueText(tracked.number) + (choices.Next(2) == 0 ? " quay" : "");
         change.termsToAdd = {Dbs::Terms().FindOrAddTerm(text)->ID()};
     } else {
