@@ -473,11 +473,12 @@ TEST_F(AddAssetsTest, ARunningImportAlsoAddsTheFilesOfTheNextOneAndShowsOneAlert
 
 TEST_F(AddAssetsTest, TheNoteAfterAnImportMentionsNothingOfACancelledImportBefore) {
     const auto batch = AddBatch(BatchType::Photo, "Trio"), cancelledBatch = AddBatch(BatchType::Photo, "Cancelled");
-    auto cancelled = Macros::AddAssets().ImportAsync(cancelledBatch,
-                                                     {PaintPhoto("a.jpg"), PaintPhoto("b.jpg"), PaintPhoto("c.jpg")});
-    ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() > 0; }));
-    Macros::CancelAll();
-    WaitFor(std::move(cancelled));
+    {
+        // Cancel at once when the first photo is added. A moment later, the import may have finished.
+        const Connection onAdded = Macros::AddAssets().Progressed.connect([](int) { Macros::CancelAll(); });
+        Import(cancelledBatch, {PaintPhoto("a.jpg"), PaintPhoto("b.jpg"), PaintPhoto("c.jpg")});
+        EXPECT_GT(Dbs::Assets().Count(), 0);
+    }
     Import(batch, {PaintPhoto("d.jpg")});
     EXPECT_EQ(Platform().notes, QStringList("1 file added to Trio"));
 }
