@@ -109,9 +109,10 @@ Task<std::optional<FileFingerprint>> GetCurrentFileAsync(FileToCheck file, FileS
         co_return added;
     // Without a digest to compare the file with, only its size can show a change. If it doesn't, there is no need to
     // read the file.
-    const FileFingerprint size{.Digest = {}, .Size = state.size};
-    if (added.Digest.isEmpty() && CompareWithAddedFile(*file.asset, file.isRaster, file.path, size) == FileChange::None)
-        co_return size;
+    const FileFingerprint sizeOnly{.Digest = {}, .Size = state.size};
+    if (added.Digest.isEmpty()
+        && CompareWithAddedFile(*file.asset, file.isRaster, file.path, sizeOnly) == FileChange::None)
+        co_return sizeOnly;
     try {
         co_return co_await ReadFingerprintAsync(file.path, state, stop);
     } catch (const TaskCancelled&) {

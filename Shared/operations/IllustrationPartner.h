@@ -31,8 +31,8 @@ struct PartnerFacts {
     /// illustration had before, and of the pictures in them. Otherwise empty.
     QList<QByteArray> replacedDigests;
 
-    /// The files that may be the new partner: the file at currentPath, if it exists, and the files beside the chosen
-    /// file that differ from it only in their extension.
+    /// The files that may be the new partner: the file at currentPath, if it exists, and the files that an import of
+    /// the whole folder would pair with the chosen file.
     std::vector<File> files = {};
 
     /// True if the chosen file was exported over the old one, or if currentPath is beside it and has its name. So the
