@@ -27,6 +27,10 @@ PartnerDecision DecideWhatBecomesOfPartner(const PartnerFacts& facts) {
     const auto current = std::ranges::find_if(
         files, [&](const PartnerFacts::File& file) { return file.path == facts.currentPath && IsReadable(file); });
     const bool wasExportedAgain = current != files.end() && !hasCurrentPicture(*current);
+    // The user may have exported both files once more after that, to new folders. Then the partner at the old place is
+    // older than the chosen file.
+    if (wasExportedAgain && !facts.isCurrentInPlace)
+        return {PartnerAction::Ask};
 
     // The current partner, if its folder and its name match those of the chosen file.
     auto match = facts.isCurrentInPlace ? current : files.end();
@@ -41,7 +45,7 @@ PartnerDecision DecideWhatBecomesOfPartner(const PartnerFacts& facts) {
         return file.path != facts.currentPath && !hasCurrentPicture(file) && !wasReplaced(file)
                && (match == files.end() || file.modifiedAt > match->modifiedAt);
     };
-    const bool isPartnerUnknown = match == files.end() && !wasExportedAgain && facts.replacedDigests.isEmpty();
+    const bool isPartnerUnknown = match == files.end() && facts.replacedDigests.isEmpty();
     // An illustration from a sync may have no partner on this computer. Then there is no file to ask about.
     if (!facts.currentPath.isEmpty() && (isPartnerUnknown || std::ranges::any_of(files, mayBeNewVersion)))
         return {PartnerAction::Ask};

@@ -23,8 +23,7 @@ struct PartnerFacts {
 
     /// The partner that the illustration has now.
     QString currentPath;
-    /// The file at currentPath, as it was when the user added it. But if the user has agreed that the agency keeps this
-    /// old version (AddedFile::AcceptedPicture), PictureDigest is the digest of the new one.
+    /// The file at currentPath, as it was when the user added it.
     FileFingerprint addedPartner;
 
     /// If the user has replaced the partner shortly before choosing this file: the digests of all partners that the

@@ -15,16 +15,6 @@ QString GetPath(const Asset& asset, bool isRaster) {
     return isRaster ? asset.RasterOrigPath() : asset.FileOrigPath();
 }
 
-/// Returns the fingerprint of the asset's JPEG file or vector file. If the user has accepted a newer picture, its
-/// digest replaces the one of the picture that was added.
-FileFingerprint GetKnownFingerprint(const Asset& asset, bool isRaster) {
-    const AddedFile& file = asset.GetAddedFile(isRaster);
-    FileFingerprint known = file;
-    if (!file.AcceptedPicture.isEmpty())
-        known.PictureDigest = file.AcceptedPicture;
-    return known;
-}
-
 /// Returns an empty fingerprint if the file can't be read.
 FileFingerprint ReadIfPossible(const QString& path) {
     try {
@@ -64,7 +54,7 @@ Task<PartnerDecision> PartnerTracker::DecideAsync(std::shared_ptr<const Asset> a
     if (isRaster && !asset->IsEPSIllustration())
         co_return PartnerDecision();
     PartnerFacts facts{.currentPath = GetPath(*asset, !isRaster),
-                       .addedPartner = GetKnownFingerprint(*asset, !isRaster),
+                       .addedPartner = asset->GetAddedFile(!isRaster),
                        .replacedDigests = GetDigestsOfOldPartners(*asset, isRaster)};
     const QString& currentPath = facts.currentPath;
     facts.files = co_await OnPool([=] { return FindFilesWithSameName(chosenPath, currentPath); });
@@ -106,7 +96,7 @@ void PartnerTracker::RememberReplacement(const Asset& before, bool isRaster, Par
         last.oldDigests.clear();
     last.isRaster = isRaster;
     last.uploadOrder = before.UploadOrder();
-    const FileFingerprint replaced = GetKnownFingerprint(before, isRaster);
+    const FileFingerprint& replaced = before.GetAddedFile(isRaster);
     last.oldDigests << replaced.Digest << replaced.PictureDigest;
 }
 

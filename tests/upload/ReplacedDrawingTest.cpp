@@ -85,14 +85,6 @@ protected:
         ReplaceFileBy(jpegFile, NoAlert);
     }
 
-    /// The Upload page names a newer JPEG file, but the user starts the upload nevertheless. Stores this consent like
-    /// the upload.
-    void AgreeToOldJpegFile() {
-        const auto changes = FindChangedFiles({elk_});
-        ASSERT_EQ(changes.size(), 1);
-        elk_->SetAddedFileAndNotify({elk_->GetAddedFile(true), changes[0].File.PictureDigest}, true);
-    }
-
     struct Versions {
         int vectorFile, jpegFile;
     };
@@ -160,23 +152,6 @@ TEST_P(ReplacedDrawingTest, BothFilesAreReplacedEvenIfTheirNamesDiffer) {
     // Now the illustration has these two files. If the user chooses one of them, the program also replaces the other.
     ExportVersion(3, {"old/elk.eps", "old/elk_final.jpg"});
     ReplaceFileBy("old/elk.eps", NoAlert);
-    ExpectAgencyGets({.vectorFile = 3, .jpegFile = 3});
-}
-
-TEST_P(ReplacedDrawingTest, ANewJpegFileWithAnotherNameBringsTheNewVectorFile) {
-    ExportVersion(2, {"old/elk.eps"});
-    ReplaceFileBy("old/elk.eps", NoAlert);
-    ExportVersion(3, {"old/elk.eps", "old/elk_final.jpg"});
-    ReplaceFileBy("old/elk_final.jpg", NoAlert);
-    ExpectAgencyGets({.vectorFile = 3, .jpegFile = 3});
-}
-
-TEST_P(ReplacedDrawingTest, ANewJpegFileInAnotherFolderBringsTheNewVectorFile) {
-    ExportVersion(2, {"old/elk.eps"});
-    ReplaceFileBy("old/elk.eps", NoAlert);
-    ExportVersion(3, {"old/elk.eps"});
-    ExportVersion(3, {"new/elk.jpg"});
-    ReplaceFileBy("new/elk.jpg", NoAlert);
     ExpectAgencyGets({.vectorFile = 3, .jpegFile = 3});
 }
 
@@ -267,6 +242,24 @@ TEST_P(ReplacedDrawingTest, AfterAnExportWithANewExtensionTheUserReplacesBothFil
     ExpectAgencyGets({.vectorFile = 2, .jpegFile = 2});
 }
 
+TEST_P(ReplacedDrawingTest, AnIntermediateVersionInTheOldFolderIsNotTakenForAVectorFileInANewFolder) {
+    ExportVersion(2, {"old/elk.eps", "old/elk.jpg"});
+    ExportVersion(3, {"new/eps/elk.eps", "new/jpg/elk.jpg"});
+    ReplaceFileBy("new/eps/elk.eps", AlertToCheck("old/elk.jpg"));
+    ReplaceFileBy("new/jpg/elk.jpg", NoAlert);
+    ExpectAgencyGets({.vectorFile = 3, .jpegFile = 3});
+}
+
+TEST_P(ReplacedDrawingTest, AnIntermediateVersionIsNotTakenEvenIfTheUserHasReplacedThisFileBefore) {
+    ExportVersion(2, {"old/elk.eps"});
+    ReplaceFileBy("old/elk.eps", NoAlert);
+    ExportVersion(3, {"old/elk.eps", "old/elk.jpg"});
+    ExportVersion(4, {"new/eps/elk.eps", "new/jpg/elk.jpg"});
+    ReplaceFileBy("new/jpg/elk.jpg", AlertToCheck("old/elk.eps"));
+    ReplaceFileBy("new/eps/elk.eps", NoAlert);
+    ExpectAgencyGets({.vectorFile = 4, .jpegFile = 4});
+}
+
 TEST_P(ReplacedDrawingTest, AnOldVectorFileIsNotTakenOnlyBecauseItIsBesideTheChosenJpegFile) {
     ReplaceBothOneByOne("new/elk.eps", "new/elk.jpg");
     // Version 1 of the vector file is beside this JPEG file.
@@ -323,26 +316,6 @@ TEST_P(ReplacedDrawingTest, TheVectorFileIsReplacedByOneInAnotherFolderEvenIfThe
     DamageFile("old/elk.jpg");
     ExportVersion(2, {"new/elk.eps"});
     // The program can't tell whether the damaged file belongs to version 2. So it keeps what it knows of version 1.
-    ReplaceFileBy("new/elk.eps", AlertToCheck("old/elk.jpg"));
-    ExpectIllustrationHas({.vectorFile = 2, .jpegFile = 1});
-}
-
-// The user has exported the JPEG file again, but has agreed to send the old one.
-
-TEST_P(ReplacedDrawingTest, ANewVectorFileBringsANewJpegFileThatTheUserHasNotSentBefore) {
-    ExportVersion(2, {"old/elk.jpg"});
-    AgreeToOldJpegFile();
-    ExportVersion(2, {"old/elk.eps"});
-    ReplaceFileBy("old/elk.eps", NoAlert);
-    ExpectAgencyGets({.vectorFile = 2, .jpegFile = 2});
-}
-
-TEST_P(ReplacedDrawingTest, ANewVectorFileInAnotherFolderLeavesTheJpegFileThatTheUserHasAgreedTo) {
-    ExportVersion(2, {"old/elk.jpg"});
-    AgreeToOldJpegFile();
-    ExportVersion(2, {"new/elk.eps"});
-    // The user has agreed to sell version 1 of the JPEG file, so the program keeps it. But this was before there was
-    // another vector file, so an alert asks the user to check whether the two files match.
     ReplaceFileBy("new/elk.eps", AlertToCheck("old/elk.jpg"));
     ExpectIllustrationHas({.vectorFile = 2, .jpegFile = 1});
 }
