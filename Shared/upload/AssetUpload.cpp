@@ -1,5 +1,6 @@
 #include "upload/AssetUpload.h"
 
+#include "catalogue/AssetTexts.h"
 #include "operations/Macros.h"
 #include "portal/KRT.h"
 #include "portal/KRTCmd.h"
@@ -51,7 +52,7 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
         // Sometimes the portal can't find a contribution that it has just created. The next attempt usually succeeds,
         // so the history shows this failure only if it is the last one.
         if (!willRetry || !CastFailure<APIContributionNotFoundException>(failure))
-            AddToHistory(job, failure);
+            RecordAttempt(job, failure);
         if (willRetry)
             co_await attempts.PauseAsync(stop_);
         else if (failure)
@@ -70,22 +71,24 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
 
 Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     AssetMetadataWriter::ThrowIfNoPortalRulesForType(asset_);
-    const Leftover leftover = asset_.IsOnKRT() ? co_await CleanUpInterruptedUploadAsync() : Leftover::Nothing;
-    if (leftover == Leftover::Submission)
+    leftover_ = Leftover::Nothing;
+    if (asset_.IsOnKRT())
+        leftover_ = co_await CleanUpInterruptedUploadAsync();
+    if (leftover_ == Leftover::Submission)
         co_return QueueToFetchSubmissionResult();
-    if (leftover == Leftover::Nothing)
+    if (leftover_ == Leftover::Nothing)
         co_await RequireFilesAsync();
     // The submission checks this again. But if the user has to decide first, don't send a large file in vain.
     co_await RequireConsentToOldPictureAsync();
-    if (leftover == Leftover::Nothing)
+    if (leftover_ == Leftover::Nothing)
         co_await CreateContributionAsync(bucket);
-    if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job, leftover == Leftover::WholeFile))) {
+    if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job))) {
         if (IsSubmittedAlready(failure))
             co_return QueueToFetchSubmissionResult();
         // If the portal has the files and this computer no longer does, keep the contribution (the portal's record of
         // the asset): it may have the only copy. Also keep it if the user has cancelled an upload that needn't send the
         // files again. The local files may be on a drive that doesn't respond, and the cancellation would wait for it.
-        const bool isCancelledWithOldFiles = leftover == Leftover::WholeFile && stop_.stop_requested();
+        const bool isCancelledWithOldFiles = leftover_ == Leftover::WholeFile && stop_.stop_requested();
         if (!isCancelledWithOldFiles && (!areFilesSent_ || co_await AreLocalFilesUnchangedAsync()))
             co_await DiscardContributionAsync();
         RequireBatchOnPortal();
@@ -100,6 +103,20 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
         QueueSubmissionIfEnabled();
     if (areFilesConfirmed_)
         co_await DeleteLocalUploadCopiesAsync();
+}
+
+void AssetUpload::RecordAttempt(HistoryItem job, const std::exception_ptr& failure) const {
+    const bool isSubmittedAlready = leftover_ == Leftover::Submission;
+    // If the portal already had the files, this attempt has only sent the asset's fields and keywords. If the history
+    // called that an upload, users would believe that the portal has a new version of their file.
+    const bool hasOnlySentChanges = leftover_ == Leftover::WholeFile;
+    // AssetSubmission reports the result of an earlier submission. Changes that the portal has refused are sent again
+    // by the next step, which reports the refusal.
+    if (!failure && (isSubmittedAlready || (hasOnlySentChanges && metadataRefusal_)))
+        return;
+    if (hasOnlySentChanges)
+        job.Action = Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % AssetTexts::GetLabel(asset_);
+    AddToHistory(std::move(job), failure);
 }
 
 Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
@@ -188,13 +205,13 @@ Task<> AssetUpload::CreateContributionOnPortalAsync(QString bucket) {
     }
 }
 
-Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesOnPortal) {
-    areFilesSent_ = areFilesOnPortal;
+Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job) {
+    areFilesSent_ = leftover_ == Leftover::WholeFile;
     // Save the contribution's ID first. Otherwise, if the program is killed now, the next upload of the asset would
     // create a second contribution.
     co_await SaveCatalogueOrThrowAsync();
     AssetFileUpload files(context_, *job);
-    if (!areFilesOnPortal)
+    if (!areFilesSent_)
         co_await files.UploadAsync();
     areFilesSent_ = true;
     asset_.SetRawUploadedAt(DateTime::UtcNow());

@@ -29,6 +29,8 @@ private:
 
     /// Makes one attempt. `bucket` is the region of the storage that gets the files.
     Task<> UploadAssetAsync(QString bucket, HistoryItem* job);
+    /// Adds the result of an attempt to the history, unless the next step of the upload will report it.
+    void RecordAttempt(HistoryItem job, const std::exception_ptr& failure) const;
     Task<Leftover> CleanUpInterruptedUploadAsync();
     /// True if the contribution already has the asset's current files, so that they needn't be sent again.
     Task<bool> HasCurrentFileAsync(KRT_Contribution contribution) const;
@@ -36,9 +38,11 @@ private:
     void RequireBatchAcceptsAsset() const;
     Task<> CreateContributionAsync(QString bucket);
     Task<> CreateContributionOnPortalAsync(QString bucket);
-    Task<> UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesOnPortal);
+    Task<> UploadFilesAndMetadataAsync(HistoryItem* job);
     Task<KRT_Contribution> WriteMetadataToPortalAsync(AssetMetadataWriter* metadata);
 
+    /// What the current attempt has found on the portal before it sent anything.
+    Leftover leftover_ = Leftover::Nothing;
     /// True when the portal has the asset's files.
     bool areFilesSent_ = false;
     /// True when the portal has also read the files. Only then can the program delete its own copies.

@@ -135,6 +135,38 @@ TEST_F(SuccessfulUploadTest, TheHistoryListsEachNewBatchUploadAndSubmission) {
     EXPECT_TRUE(Dbs::Admin().Data().LastUploadOn);
 }
 
+TEST_F(SuccessfulUploadTest, TheHistoryNamesAnUploadOnlyIfTheFileIsSent) {
+    SetSubmitAfterUpload(false);
+    GetPortal()->options.refusedText = "cheap";
+    const auto uploadAgain = [&](const QString& title, int failingRequest = 0) {
+        const auto photo = AddUploadedAsset("Harbor");
+        WriteFile(photo->LocalCopyFilePath(), "file");
+        EditTitle(photo, title);
+        // The Upload page says that the user's file has changed. The user starts the upload nevertheless. So the portal
+        // keeps the version that it has.
+        photo->AllowReplacingFileBeforeSubmission();
+        photo->SetStatusAndNotify(AssetStatus::Queued);
+        Dbs::History().Clear();
+        // The program sends a failed request again, so this must fail, too.
+        constexpr int FaultCount = 3;
+        if (failingRequest > 0)
+            agency_.InjectFault(failingRequest, ServiceFault::Unavailable, GetContributionPath(*photo), FaultCount);
+        WaitFor(StartUpload());
+        return GetHistory();
+    };
+    EXPECT_THAT(uploadAgain("Quay"), ElementsAre("Send changes to the portal: Quay (DSC0815.jpg) = OK"));
+    EXPECT_THAT(uploadAgain("A cheap quay"),
+                ElementsAre("Send changes to the portal: A cheap quay (DSC0815.jpg) = Error: headline must not contain "
+                            "\"cheap\""));
+    // The first request only gets the portal's changes. The second one sends the title. When it has failed, the program
+    // deletes the photo on the portal, and sends its file again.
+    EXPECT_THAT(
+        uploadAgain("Quay", 2),
+        ElementsAre(
+            "Send changes to the portal: Quay (DSC0815.jpg) = Error: The answer of the server could not be read.",
+            "Uploading again: Quay (DSC0815.jpg) = OK"));
+}
+
 TEST_F(SuccessfulUploadTest, AnUploadNeverAccessesTheUsersDriveOnTheMainThread) {
     // The files are on a network drive, and the program doesn't copy them to its data folder.
     QDir().mkpath(GetTempPath("network"));
