@@ -2,6 +2,7 @@
 
 #include "base/PathCheck.h"
 #include "catalogue/Assets.h"
+#include "catalogue/FileChange.h"
 #include "catalogue/Refs.h"
 #include "runtime/AppEvent.h"
 #include "runtime/BusyCursor.h"
@@ -107,6 +108,8 @@ void AssetsFormVM::OnUnload() {
     connections_.clear();
     refreshTimer_.Stop();
     CancelRefresh();
+    std::exchange(comparisonStop_, {}).request_stop();
+    resizedFile_ = {};
     controls_.generalPane.Unload();
     controls_.keywordPane.Unload();
     controls_.releasePane.Unload();
@@ -291,17 +294,36 @@ void AssetsFormVM::ShowSingleThumbnail() {
     controls_.thumbnail.SetEnabled(editable != nullptr);
     controls_.thumbnail.AllowFrameChoice(
         editable && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*editable, FieldDef::PosterTimecode));
-    // If the file has another size, it is another video. For example, the user has put another memory card in.
     const auto fileSize = CachedPathCheck::GetSize(file);
-    if (isVideo && fileSize && (asset->FileSize() == 0 || *fileSize == asset->FileSize()))
+    if (isVideo && fileSize && HasAddedClip(*asset, *fileSize))
         controls_.thumbnail.ShowVideo({.path = file,
-                                       .fileSize = asset->FileSize(),
+                                       .fileSize = *fileSize,
                                        .picturePath = picture,
                                        .duration = asset->ClipLength() / DateTime::TicksPerMillisecond,
                                        .frameRate = asset->VideoFramerate(),
                                        .posterTimecode = asset->PosterTimecodeAsSpan()});
     else
         controls_.thumbnail.ShowPicture(picture);
+}
+
+bool AssetsFormVM::HasAddedClip(const Asset& video, qint64 fileSize) {
+    if (video.FileSize() == 0 || fileSize == video.FileSize())
+        return true;
+    if (resizedFile_.asset != video.ID() || resizedFile_.size != fileSize) {
+        std::exchange(comparisonStop_, {}).request_stop();
+        resizedFile_ = {video.ID(), fileSize};
+        Forget(CompareResizedFileAsync(video.SharedData(), comparisonStop_.get_token()));
+    }
+    return resizedFile_.hasAddedClip;
+}
+
+Task<> AssetsFormVM::CompareResizedFileAsync(std::shared_ptr<const AssetFields> video, std::stop_token stop) {
+    const auto changes = co_await FindChangedFilesAsync({video}, stop);
+    ThrowIfStopped(stop);
+    resizedFile_.hasAddedClip =
+        std::ranges::all_of(changes, [](const ChangedFile& file) { return file.Change == FileChange::Metadata; });
+    if (resizedFile_.hasAddedClip && digest_->TotalAssetCount() == 1)
+        ShowSingleThumbnail();
 }
 
 void AssetsFormVM::ShowThumbnailWall() {

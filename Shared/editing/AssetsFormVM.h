@@ -53,7 +53,10 @@ public:
 
     explicit AssetsFormVM(const Controls& controls);
 
-    ~AssetsFormVM() override { refreshStop_.request_stop(); }
+    ~AssetsFormVM() override {
+        refreshStop_.request_stop();
+        comparisonStop_.request_stop();
+    }
 
     /// Raised when SelectedAssets has changed: after SetAssets, or because some of the assets were removed from the
     /// catalogue.
@@ -106,6 +109,14 @@ private:
         std::optional<QUuid> changeID = {};
     };
 
+    /// A video file that has another size than when the user added it.
+    struct ResizedFile {
+        QUuid asset;
+        qint64 size = 0;
+        /// True if only the metadata in the file have changed. False until the program has compared the file.
+        bool hasAddedClip = false;
+    };
+
     /// How many thumbnails the form shows. There is no space for more.
     static constexpr size_t MaxThumbs = 32;
     /// If more assets are selected, AssetDigest::CreateAsync summarises them, because it doesn't block the main thread.
@@ -126,6 +137,11 @@ private:
     bool IsActive(Pane pane) const;
     void ShowPanes(Update update);
     void ShowSingleThumbnail();
+    /// True if the file of this video, which has this size now, still has the clip that the user added. If the size has
+    /// changed, another program may have written a rating into the file. Or it is another clip, for example because the
+    /// user has put another memory card in. Then returns false until the program has read the file.
+    bool HasAddedClip(const Asset& video, qint64 fileSize);
+    Task<> CompareResizedFileAsync(std::shared_ptr<const AssetFields> video, std::stop_token stop);
     void ShowThumbnailWall();
     void ShowAssetCounts();
     void ShowMessage();
@@ -148,6 +164,9 @@ private:
     /// Saves the poster frame that the user has chosen for a video. While the user drags the slider, it passes many
     /// frames, and only the last one is saved.
     SmartDelay timecodeSaveDelay_;
+    /// The latest file that HasAddedClip had to compare.
+    ResizedFile resizedFile_;
+    std::stop_source comparisonStop_;
     std::vector<Connection> connections_;
 };
 

@@ -22,8 +22,8 @@ public:
     /// All times are in milliseconds.
     struct Video {
         QString path;
-        /// The size of the file when the user added it. If the size has changed, the path leads to another video, for
-        /// example because the camera's memory card was replaced.
+        /// The size of the file when the program last checked it. If the size has changed since, the path may lead to
+        /// another video, for example because the camera's memory card was replaced.
         qint64 fileSize = 0;
         /// A preview picture, shown until the poster frame has been extracted from the video.
         QString picturePath;

@@ -1,6 +1,7 @@
 #include "StandIn/portal/SimulatedPortal.h"
 #include "appkit/NSSegmentedControl.h"
 #include "appkit/NSToolbar.h"
+#include "base/PathCheck.h"
 #include "base/ThreadPool.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
@@ -584,16 +585,31 @@ TEST_F(AssetsWindowTest, ThePosterFrameOfAVideoCanBeChosenOnlyIfTheAccountHasThi
     EXPECT_TRUE(RunUntil([&] { return slider.isEnabled(); }));
 }
 
-TEST_F(AssetsWindowTest, ThePosterFrameCannotBeChosenWhileAnotherVideoHasThePathOfTheFile) {
+TEST_F(AssetsWindowTest, ThePosterFrameCanBeChosenAsLongAsTheFileHasTheSameClip) {
     const auto video = AddVideo();
-    video->SetFileSize(QFileInfo(video->FileOrigPath()).size());
+    const QString path = video->FileOrigPath();
+    video->Change([&](AssetFields& f) { f.File = {FileFingerprint::Read(path)}; });
     EditWithPosterFrame(video);
-    // Cameras use the same file names again on the next memory card.
-    ASSERT_TRUE(QFile::remove(video->FileOrigPath()));
-    MakeVideo(video->FileOrigPath(), 1, "red", "red");
-    editor_.EditAssets({video}, list_.GetWeakPointer());
     const auto& slider = Find<QSlider>(editor_.Window(), "thumbnailSlider");
-    EXPECT_TRUE(RunUntil([&] { return !slider.isVisible(); }));
+    const auto isSliderVisible = [&] { return slider.isVisible(); };
+    const auto letProgramNoticeNewSize = [&] {
+        Forget(CachedPathCheck::RefreshAsync(path));
+        ASSERT_TRUE(RunUntil([&] { return CachedPathCheck::GetSize(path) == QFileInfo(path).size(); }));
+    };
+
+    // Another program appends a box with a rating. The size of the box is 12 bytes.
+    QFile file(path);
+    ASSERT_TRUE(file.open(QFile::Append) && file.write("\0\0\0\x0Cuuid****", 12) == 12);
+    file.close();
+    letProgramNoticeNewSize();
+    EXPECT_TRUE(RunUntil(isSliderVisible)) << "the slider has disappeared after a rating";
+
+    // Cameras use the same file names again on the next memory card.
+    ASSERT_TRUE(QFile::remove(path));
+    MakeVideo(path, 1, "red", "red");
+    letProgramNoticeNewSize();
+    constexpr int Seconds = 1;
+    EXPECT_FALSE(RunUntil(isSliderVisible, Seconds)) << "the slider shows another clip";
 }
 
 TEST_F(AssetsWindowTest, TabMovesFromTheCloseButtonToThePosterFrameAndTheTitle) {
