@@ -34,8 +34,8 @@ struct PartnerFacts {
     /// the whole folder would pair with the chosen file.
     std::vector<File> files = {};
 
-    /// True if the chosen file was exported over the old one, or if currentPath is beside it and has its name. So the
-    /// user exports these two files to the same places as before.
+    /// True if the chosen file has the same path as the one that it replaces, or if currentPath is beside it and has
+    /// the same name. So if the user has exported both files, the new partner is at currentPath.
     bool isCurrentInPlace = false;
 };
 

@@ -78,15 +78,19 @@ std::shared_ptr<Asset> MakeTemporaryAsset(const Asset& asset) {
     return copy;
 }
 
-/// Throws NotReplaced if the current JPEG file of an illustration has fewer pixels.
-void RequireMinPixels(const Asset& illustration, qint64 minPixels) {
-    const qint64 pixels = qint64(illustration.ImageWidth()) * illustration.ImageHeight();
+/// The first vector file of an illustration demands a larger JPEG file. The importer only checks new files. So this
+/// function throws NotReplaced if the current JPEG file stays, but is too small.
+void RequireLargeJpegFile(const Asset& asset, const FileGroup& newFiles, qint64 minPixels) {
+    const bool isFirstVectorFile = newFiles.Type == BatchType::Illustration && asset.FilePath().isEmpty();
+    if (!isFirstVectorFile || !newFiles.RasterPath.isEmpty())
+        return;
+    const qint64 pixels = qint64(asset.ImageWidth()) * asset.ImageHeight();
     // Assets from a sync may have no size.
     if (pixels == 0 || pixels >= minPixels)
         return;
     // Show the whole path, because there may be a larger JPEG file of the same name beside the new vector file.
     throw NotReplaced(
-        Env::rsc(Phrase::ReplaceFailed, illustration.RasterOrigPath() % Literals::LabelSeparator
+        Env::rsc(Phrase::ReplaceFailed, asset.RasterOrigPath() % Literals::LabelSeparator
                                             % Env::rsc(Phrase::ImageTooSmall, Img::GetMPAsString(minPixels))));
 }
 
@@ -113,12 +117,33 @@ bool IsOtherPhotoOrClip(const Asset& asset, const Asset& newAsset) {
            == FileChange::OtherPhotoOrClip;
 }
 
-/// Asks the user whether the asset really gets another photo or clip.
-bool ConfirmOtherPhotoOrClip(const Asset& asset, const Asset& newAsset) {
+/// Asks the user whether the asset should really get another photo or clip. Throws Declined if not.
+void ConfirmOtherPhotoOrClip(const Asset& asset, const Asset& newAsset, const std::stop_token& stop) {
+    ThrowIfStopped(stop);
     const Phrase question = asset.AssetMediaType() == MediaType::Video ? Phrase::AskReplaceWithOtherVideo
                                                                        : Phrase::AskReplaceWithOtherPhoto;
-    return Env::Platform().UserConfirmsDialog(Env::rsc(question, newAsset.FileOrigName(), asset.FileOrigName()),
-                                              Phrase::ReplaceFile, Phrase::Cancel, Phrase::Attention);
+    if (Env::Platform().UserConfirmsDialog(Env::rsc(question, newAsset.FileOrigName(), asset.FileOrigName()),
+                                           Phrase::ReplaceFile, Phrase::Cancel, Phrase::Attention))
+        return;
+    // If the program is quitting, it has closed the question, so the user hasn't declined the new file.
+    ThrowIfStopped(stop);
+    throw Declined();
+}
+
+/// Returns the asset as it is now, or null if it has changed so that it needs other files or previews. Throws
+/// NotReplaced if it must keep its old files.
+std::shared_ptr<Asset> FetchIfUnchanged(const Asset& before) {
+    auto asset = Dbs::Assets()[before.ID()];
+    if (!asset)
+        throw NotReplaced(Phrase::Deleted);
+    // An edit may have changed the status. Uploads can't have changed it, because they wait until the file is replaced.
+    if (!asset->AllowEdit())
+        throw NotReplaced(Phrase::ReplaceNotInThisStatus);
+    // If the asset was moved to a batch of another type, it may need other files, or store them in other fields. If the
+    // user has chosen another poster frame, the new previews don't show it.
+    const bool isUnchanged =
+        asset->AssetMediaType() == before.AssetMediaType() && asset->PosterTimecode() == before.PosterTimecode();
+    return isUnchanged ? asset : nullptr;
 }
 
 /// Copies only the fields that describe the files. The user may have edited the other fields meanwhile.
@@ -159,14 +184,19 @@ bool HaveSamePosterTime(const Asset& a, const Asset& b) {
     return std::abs(a.PosterTimecodeAsSpan().value_or(0) - b.PosterTimecodeAsSpan().value_or(0)) < LongestFrameMs;
 }
 
+QStringList GetPaths(const FileGroup& files) {
+    QStringList paths{files.MainPath, files.RasterPath};
+    paths.removeAll(QString());
+    return paths;
+}
+
 /// Gives `asset` the copies and previews of `newAsset`, which exists only during the import, and stores the properties
 /// of the new files.
 void StoreNewFiles(const Asset& asset, const Asset& newAsset, const FileGroup& files) {
     // Delete the copies of the old files in the data folder. The settings may ask for no copies of the new files, and
     // the upload would then send the old copies.
-    for (const QString& replaced : {files.MainPath, files.RasterPath})
-        if (!replaced.isEmpty())
-            Img::Delete(ImgSize::Full, asset.ID(), Img::ImgTypeFromPath(replaced));
+    for (const QString& path : GetPaths(files))
+        Img::Delete(ImgSize::Full, asset.ID(), Img::ImgTypeFromPath(path));
     Img::MoveAllFiles(newAsset.ID(), asset.ID());
     const auto copy = std::make_shared<Asset>(asset);
     copy->Change([&](AssetFields& f) {
@@ -188,6 +218,19 @@ QString FindDuplicateWarning(const Asset& asset) {
         if (other->ID() != asset.ID() && other->FileHash() == asset.FileHash())
             return AssetImporter::GetDuplicateWarning(*other);
     return {};
+}
+
+/// Tells the user which files the asset has got.
+void ShowNote(const Asset& asset, const Asset& before, const FileGroup& newFiles) {
+    QStringList names;
+    for (const QString& path : GetPaths(newFiles))
+        names << QFileInfo(path).fileName();
+    QString note =
+        Env::rsc(Util::PlurifyRscIndex(int(names.size()), Phrase::OneFileReplaced, Phrase::ManyFilesReplaced),
+                 names.join(QStringLiteral(", ")));
+    if (!HaveSamePosterTime(asset, before))
+        note += " · " % Env::rsc(Phrase::PosterTimecode) % Literals::LabelSeparator % asset.PosterTimecode();
+    Env::Platform().ShowNoteInMainWindow(note);
 }
 
 } // namespace
@@ -212,13 +255,16 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     const auto pendingDecision = std::move(item.pendingDecision);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     HistoryItem entry(HistoryItemType::AssetImport);
-    Replacement replacement;
-    replacement.files.MainPath = item.path;
+    NewFiles newFiles;
+    newFiles.files.MainPath = item.path;
     bool isReplaced = false;
     try {
         const FileSizesAndTimes chosenFile = co_await std::move(*item.chosenFile);
-        while (!isReplaced)
-            isReplaced = co_await TryToReplaceAsync(item.assetID, item.path, chosenFile, &replacement);
+        // If the asset changes during the import, it may need other files. Then try again.
+        while (!isReplaced) {
+            newFiles = co_await FindNewFilesAsync(item.assetID, item.path);
+            isReplaced = co_await ImportAndStoreAsync(newFiles, chosenFile);
+        }
     } catch (const TaskCancelled&) {
         throw;
     } catch (const Declined& e) {
@@ -232,34 +278,84 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
         entry.Result = Env::rsc(Phrase::ReplaceFailed, GetMessage(std::current_exception()));
     }
     const auto asset = Dbs::Assets()[item.assetID];
-    if (isReplaced)
+    if (isReplaced) {
         entry.Result = Env::rsc(Phrase::FileReplaced) + FindDuplicateWarning(*asset);
-    QStringList names;
-    for (const QString& path : {replacement.files.MainPath, replacement.files.RasterPath}) {
-        if (path.isEmpty())
-            continue;
-        names << QFileInfo(path).fileName();
-        // If the user has deleted the asset meanwhile, no alert is needed.
-        if (entry.Failed && asset)
-            failures_.Add(names.last(), entry.Result);
+        ShowNote(*asset, *newFiles.before, newFiles.files);
+        partnerQuestions_.remove(item.assetID);
+        if (newFiles.partnerAction == PartnerAction::Ask)
+            partnerQuestions_.insert(
+                item.assetID, {newFiles.isRaster ? asset->FileOrigPath() : asset->RasterOrigPath(), pendingDecision});
+    }
+    for (const QString& path : GetPaths(newFiles.files)) {
         entry.Action = Env::rsc(Phrase::ReplacingFileWith, path);
         Dbs::History().Add(entry);
+        // If the user has deleted the asset meanwhile, no alert is needed.
+        if (entry.Failed && asset)
+            failures_.Add(QFileInfo(path).fileName(), entry.Result);
     }
     if (entry.Failed && asset)
         asset->RemoveFromUploadQueueWithoutUndo();
-    if (isReplaced) {
-        partnerQuestions_.remove(item.assetID);
-        if (!replacement.partnerToAskAbout.isEmpty())
-            partnerQuestions_.insert(item.assetID, {replacement.partnerToAskAbout, pendingDecision});
-        QString note =
-            Env::rsc(Util::PlurifyRscIndex(int(names.size()), Phrase::OneFileReplaced, Phrase::ManyFilesReplaced),
-                     names.join(QStringLiteral(", ")));
-        if (!replacement.newPosterTimecode.isEmpty())
-            note += " · " % Env::rsc(Phrase::PosterTimecode) % Literals::LabelSeparator % replacement.newPosterTimecode;
-        Env::Platform().ShowNoteInMainWindow(note);
-    }
     unfinishedAssets_.removeOne(item.assetID);
     ClearFileBeingReplacedIfDone(item.assetID);
+}
+
+Task<Macro_ReImportAsset::NewFiles> Macro_ReImportAsset::FindNewFilesAsync(QUuid assetID, QString chosenPath) {
+    const std::stop_token stop = stopToken_;
+    const FileKind kind = GetFileKind(chosenPath);
+    const auto before = std::make_shared<const Asset>(*GetReplaceableAsset(assetID, kind));
+    if (kind == FileKind::Video && !co_await Macros::UpdateRuntime().HasVideoToolsAsync(stop))
+        throw NotReplaced(Phrase::VideoToolsNotReadyYet);
+    const BatchType type = Batch::TypeForAssetType(before->Type());
+    if (type != BatchType::Illustration)
+        co_return NewFiles{.files = {type, chosenPath, QString()}, .before = before};
+    const bool isRaster = kind == FileKind::Photo;
+    const PartnerDecision partner = co_await partners_.DecideAsync(before, chosenPath, isRaster, stop);
+    const FileGroup files =
+        isRaster ? FileGroup{type, partner.fileToRead, chosenPath} : FileGroup{type, chosenPath, partner.fileToRead};
+    co_return NewFiles{files, isRaster, partner.action, before};
+}
+
+Task<bool> Macro_ReImportAsset::ImportAndStoreAsync(NewFiles newFiles, FileSizesAndTimes chosenFile) {
+    const std::stop_token stop = stopToken_;
+    const FileGroup& files = newFiles.files;
+    const Asset& before = *newFiles.before;
+    const bool hasMainFile = !before.FilePath().isEmpty() || !files.MainPath.isEmpty();
+    const qint64 minPixels = AssetImporter::MinPixels(files.Type, hasMainFile);
+    RequireLargeJpegFile(before, files, minPixels);
+
+    const auto newAsset = MakeTemporaryAsset(before);
+    AssetImporter importer(newAsset, files, minPixels);
+    importer.SetPreviousPosterTime(GetChosenPosterTime(before));
+    std::exception_ptr failure = co_await CatchFailure(ImportAsync(&importer, files, stop));
+    // Check this even after a failure: a clip that is still being copied, for example, looks damaged.
+    if (!stop.stop_requested() && co_await chosenFile.HaveChangedAsync(files))
+        failure = std::make_exception_ptr(
+            NotReplaced(Env::rsc(Phrase::ReplaceFailed, Env::rsc(Phrase::FileChangedSinceChosen))));
+    bool isReplaced = false;
+    try {
+        isReplaced = !failure && StoreIfUnchanged(newFiles, *newAsset);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (!isReplaced)
+        co_await importer.DeleteWrittenFiles();
+    if (failure)
+        std::rethrow_exception(failure);
+    co_return isReplaced;
+}
+
+bool Macro_ReImportAsset::StoreIfUnchanged(const NewFiles& newFiles, const Asset& newAsset) {
+    auto asset = FetchIfUnchanged(*newFiles.before);
+    if (asset && IsOtherPhotoOrClip(*asset, newAsset)) {
+        ConfirmOtherPhotoOrClip(*asset, newAsset, stopToken_);
+        asset = FetchIfUnchanged(*newFiles.before);
+    }
+    if (!asset)
+        return false;
+    if (newFiles.files.Type == BatchType::Illustration)
+        partners_.RememberReplacement(*asset, newFiles.isRaster, newFiles.partnerAction);
+    StoreNewFiles(*asset, newAsset, newFiles.files);
+    return true;
 }
 
 void Macro_ReImportAsset::ClearFileBeingReplacedIfDone(const QUuid& assetID) {
@@ -294,73 +390,6 @@ void Macro_ReImportAsset::ShowFailures() {
     failures_.ShowAlert(messages);
     if (!wasQuitting && stopToken_.stop_requested())
         unreadMessages_ = messages;
-}
-
-Task<bool> Macro_ReImportAsset::TryToReplaceAsync(QUuid assetID, QString path, FileSizesAndTimes chosenFile,
-                                                  Replacement* replacement) {
-    const std::stop_token stop = stopToken_;
-    const FileKind kind = GetFileKind(path);
-    const auto asset = GetReplaceableAsset(assetID, kind);
-    if (kind == FileKind::Video && !co_await Macros::UpdateRuntime().HasVideoToolsAsync(stop))
-        throw NotReplaced(Phrase::VideoToolsNotReadyYet);
-
-    const auto newAsset = MakeTemporaryAsset(*asset);
-    const QString oldPosterTimecode = asset->PosterTimecode();
-    const BatchType type = Batch::TypeForAssetType(asset->Type());
-    const bool isIllustration = type == BatchType::Illustration;
-    const bool isRaster = isIllustration && kind == FileKind::Photo;
-    PartnerDecision partner;
-    if (isIllustration)
-        partner = co_await partners_.DecideAsync(asset, path, isRaster, stop);
-    const FileGroup files =
-        isRaster ? FileGroup{type, partner.fileToRead, path} : FileGroup{type, path, partner.fileToRead};
-    replacement->files = files;
-
-    const bool hadMainFile = !asset->FilePath().isEmpty();
-    const qint64 minPixels = AssetImporter::MinPixels(type, hadMainFile || !files.MainPath.isEmpty());
-    // The first vector file of an illustration demands a larger JPEG file. The importer only checks new files, so check
-    // the current JPEG file here if it stays.
-    if (isIllustration && !hadMainFile && files.RasterPath.isEmpty())
-        RequireMinPixels(*asset, minPixels);
-    AssetImporter importer(newAsset, files, minPixels);
-    importer.SetPreviousPosterTime(GetChosenPosterTime(*asset));
-    std::exception_ptr failure = co_await CatchFailure(ImportAsync(&importer, files, stop));
-    // Check this even after a failure: a clip that is still being copied, for example, looks damaged.
-    if (!stop.stop_requested() && co_await chosenFile.HaveChangedAsync(files))
-        failure = std::make_exception_ptr(
-            NotReplaced(Env::rsc(Phrase::ReplaceFailed, Env::rsc(Phrase::FileChangedSinceChosen))));
-    const auto isStored = [&] { return Dbs::Assets()[assetID] == asset; };
-    if (!failure && isStored() && !replacement->isConfirmed && IsOtherPhotoOrClip(*asset, *newAsset)) {
-        replacement->isConfirmed = !stop.stop_requested() && ConfirmOtherPhotoOrClip(*asset, *newAsset);
-        // If the program is quitting, it has closed the question, so the user hasn't declined the new file.
-        if (!replacement->isConfirmed)
-            failure =
-                stop.stop_requested() ? std::make_exception_ptr(TaskCancelled()) : std::make_exception_ptr(Declined());
-    }
-    // Check the asset's status again, since an edit may have changed it meanwhile. Uploads can't have changed it,
-    // because they wait until the file is replaced.
-    if (!failure && (!isStored() || !asset->AllowEdit()))
-        failure = std::make_exception_ptr(NotReplaced(isStored() ? Phrase::ReplaceNotInThisStatus : Phrase::Deleted));
-    // If the asset was moved to a batch of another type meanwhile, it may need other files, or store them in other
-    // fields. If the user has chosen another poster frame, the new previews don't show it.
-    const bool hasChanged =
-        asset->AssetMediaType() != newAsset->AssetMediaType() || asset->PosterTimecode() != oldPosterTimecode;
-    if (failure || hasChanged) {
-        co_await importer.DeleteWrittenFiles();
-        if (failure)
-            std::rethrow_exception(failure);
-        co_return false;
-    }
-
-    if (isIllustration)
-        partners_.RememberReplacement(*asset, isRaster, partner.action);
-    if (partner.action == PartnerAction::Ask)
-        replacement->partnerToAskAbout = isRaster ? asset->FileOrigPath() : asset->RasterOrigPath();
-    const Asset before(*asset);
-    StoreNewFiles(*asset, *newAsset, files);
-    if (!HaveSamePosterTime(*asset, before))
-        replacement->newPosterTimecode = asset->PosterTimecode();
-    co_return true;
 }
 
 } // namespace Velmora

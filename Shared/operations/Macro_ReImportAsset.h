@@ -41,16 +41,16 @@ public:
     void ShowFailures();
 
 private:
-    /// The new files of an asset.
-    struct Replacement {
+    /// The files that an asset gets.
+    struct NewFiles {
         /// The chosen file and, if the program also replaces the other file of an illustration, this one.
         FileGroup files;
-        /// True if the user has confirmed that the asset gets another photo or clip.
-        bool isConfirmed = false;
-        /// Empty unless the video has got another poster frame.
-        QString newPosterTimecode = {};
-        /// The path of the illustration's other file, if the user has to decide whether it still matches.
-        QString partnerToAskAbout = {};
+        /// True if the chosen file is the new JPEG file of an illustration.
+        bool isRaster = false;
+        /// What becomes of the other file of an illustration.
+        PartnerAction partnerAction = PartnerAction::Keep;
+        /// The asset with its old files.
+        std::shared_ptr<const Asset> before = {};
     };
 
     /// An illustration has got a new file, and the user has to decide whether its other file still matches.
@@ -65,9 +65,16 @@ private:
     Task<> HandleAsync(ReImport item) override;
     void OnFinished() override;
 
-    /// Replaces the asset's file. Returns false if the asset has changed meanwhile, so that it needs other files or
-    /// previews. Then call this function again.
-    Task<bool> TryToReplaceAsync(QUuid assetID, QString path, FileSizesAndTimes chosenFile, Replacement* replacement);
+    /// Finds out whether the program also replaces the other file of an illustration. Throws NotReplaced if the asset
+    /// can't get the chosen file.
+    Task<NewFiles> FindNewFilesAsync(QUuid assetID, QString chosenPath);
+
+    /// Replaces the files. Returns false if the asset has changed during the import, so that it needs other files or
+    /// previews. Then it still has its old files, and needs another attempt.
+    Task<bool> ImportAndStoreAsync(NewFiles newFiles, FileSizesAndTimes chosenFile);
+
+    /// The last step of ImportAndStoreAsync, with the same result. `newAsset` is a temporary asset with the new files.
+    bool StoreIfUnchanged(const NewFiles& newFiles, const Asset& newAsset);
 
     /// Removes the mark FileBeingReplaced from the asset, unless the program still has to replace its file, or to ask
     /// about the other file of an illustration.
@@ -78,7 +85,7 @@ private:
     /// The asset of each request that hasn't finished. Contains an asset twice if the user replaces its file twice in a
     /// row.
     QList<QUuid> unfinishedAssets_;
-    /// By the IDs of the illustrations.
+    /// The questions that the next alert asks, by the ID of the illustration.
     QHash<QUuid, PartnerQuestion> partnerQuestions_;
     /// The messages of an alert that was closed because the user quit the program. The program shows them again before
     /// it ends.

@@ -16,11 +16,12 @@ class Asset;
 class PartnerTracker {
 public:
     /// The user has chosen this file as the new JPEG file of the illustration or, if `isRaster` is false, as its new
-    /// vector file. Reads the files that may be its partner, and decides.
+    /// vector file. Reads the files that may be its partner, and decides which one the illustration gets.
     Task<PartnerDecision> DecideAsync(std::shared_ptr<const Asset> asset, QString chosenPath, bool isRaster,
                                       std::stop_token stop) const;
 
-    /// Call this when the chosen file has replaced the old one. `before` is the illustration with its old files.
+    /// Call this when the chosen file replaces the old one. `before` is the illustration with its old files, and
+    /// `action` is what DecideAsync has returned.
     void RememberReplacement(const Asset& before, bool isRaster, PartnerAction action);
 
 private:
