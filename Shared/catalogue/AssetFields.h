@@ -113,9 +113,10 @@ struct AssetEmbeddedMetadata {
 /// A file of an asset, as it was when the user added it or chose it with "Replace File". Assets that were added before
 /// format 43 lack most values.
 struct AddedFile : FileFingerprint {
-    /// The picture in a newer version of the file (FileFingerprint::PictureDigest), if the user knows of this version,
-    /// and the agency has the old one nevertheless.
-    QByteArray AcceptedPicture = {};
+    /// If the user's own file had another version of the picture when the program last read it, the digest of that
+    /// version (FileFingerprint::PictureDigest). The Upload page can then name this change even if the drive with the
+    /// file is no longer connected.
+    QByteArray SeenPicture = {};
 
     bool operator==(const AddedFile&) const = default;
 };
@@ -346,10 +347,6 @@ struct AssetFields : PersistableObject {
         Set(AssetFlag::FileNotReadByPortal, false);
         Set(AssetFlag::SubmittedWithoutLatestEdits, false);
         Set(AssetFlag::SubmissionRequested, false);
-        // The agency no longer has the old file. So ask the user again before the next upload sends it.
-        File.AcceptedPicture.clear();
-        if (!Raster->File.AcceptedPicture.isEmpty())
-            Raster.Edit().File.AcceptedPicture.clear();
         Contribution = AssetContribution();
         if (PortalState->UnconfirmedVersion)
             PortalState.Edit().UnconfirmedVersion = {};

@@ -396,7 +396,7 @@ void SerializeFields(Stream& stream, Asset asset) {
         stream(file->PictureDigest);
         stream(file->TakenAt);
         stream(file->ModifiedAt);
-        stream(file->AcceptedPicture);
+        stream(file->SeenPicture);
     }
     stream(contribution.AskedForFileNames);
 }

@@ -1,7 +1,8 @@
 #include "catalogue/FileChange.h"
 
 #include "base/PathCheck.h"
-#include "catalogue/Asset.h"
+#include "catalogue/Assets.h"
+#include "runtime/Dbs.h"
 
 #include <QDir>
 #include <QRegularExpression>
@@ -122,6 +123,29 @@ Task<std::optional<FileFingerprint>> GetCurrentFileAsync(FileToCheck file, FileS
     }
 }
 
+/// True if the agency has the file that the user added, or if the program can send its copy of that file.
+bool CanAgencyGetAddedFile(const Asset& asset, bool hasCopy) {
+    return hasCopy || (asset.HasFilesOnPortal() && !asset.ReImported());
+}
+
+/// Stores whether the user's own file has another version of the picture. If the file can't show this now, replaces the
+/// result by the last known version.
+void StoreOrRecallSeenPicture(ChangedFile& file) {
+    const auto asset = Dbs::Assets()[file.AssetID];
+    // The user may have replaced the file meanwhile.
+    if (!asset || asset->GetAddedFile(file.IsRaster).Digest != file.AddedDigest)
+        return;
+    AddedFile added = asset->GetAddedFile(file.IsRaster);
+    if (!IsOneOf(file.Change, {FileChange::Missing, FileChange::OtherPhotoOrClip})) {
+        const QByteArray seen = file.Change == FileChange::Picture ? file.File.PictureDigest : QByteArray();
+        if (std::exchange(added.SeenPicture, seen) != seen)
+            asset->SetAddedFileAndNotify(added, file.IsRaster);
+    } else if (!added.SeenPicture.isEmpty() && CanAgencyGetAddedFile(*asset, file.HasCopy)) {
+        file.Change = FileChange::Picture;
+        file.File = {.Digest = {}, .PictureDigest = added.SeenPicture};
+    }
+}
+
 /// Checks files of the same folder.
 Task<std::vector<ChangedFile>> CheckFilesAsync(std::vector<FileToCheck> files, std::stop_token stop) {
     QStringList paths;
@@ -147,10 +171,15 @@ Task<std::vector<ChangedFile>> CheckFilesAsync(std::vector<FileToCheck> files, s
         std::optional<FileFingerprint> current;
         if (states[i])
             current = co_await GetCurrentFileAsync(files[i], *states[i], stop);
-        const FileChange change = CompareWithAddedFile(*asset, isRaster, path, current);
-        if (change != FileChange::None)
-            found.push_back({asset->ID, isRaster, change, current.value_or(FileFingerprint()), hasCopy,
-                             asset->GetAddedFile(isRaster).Digest});
+        ChangedFile file{.AssetID = asset->ID,
+                         .IsRaster = isRaster,
+                         .Change = CompareWithAddedFile(*asset, isRaster, path, current),
+                         .File = current.value_or(FileFingerprint()),
+                         .HasCopy = hasCopy,
+                         .AddedDigest = asset->GetAddedFile(isRaster).Digest};
+        StoreOrRecallSeenPicture(file);
+        if (file.Change != FileChange::None)
+            found.push_back(std::move(file));
     }
     co_return found;
 }
@@ -172,8 +201,8 @@ FileChange CompareWithAddedFile(const AssetFields& asset, bool isRaster, const Q
     return IsOtherPhotoOrClip(asset, path, *file) ? FileChange::OtherPhotoOrClip : FileChange::Picture;
 }
 
-Task<std::vector<ChangedFile>> FindChangedFilesAsync(std::vector<std::shared_ptr<const AssetFields>> assets,
-                                                     std::stop_token stop) {
+Task<std::vector<ChangedFile>> FindAndStoreChangesAsync(std::vector<std::shared_ptr<const AssetFields>> assets,
+                                                        std::stop_token stop) {
     // Check several files at once, but not so many that a slow drive needs a minute for them. It would count as dead.
     constexpr size_t MaxFilesAtOnce = 20;
     std::vector<ChangedFile> found;
@@ -189,11 +218,8 @@ Task<std::vector<ChangedFile>> FindChangedFilesAsync(std::vector<std::shared_ptr
 }
 
 bool MustUserKnow(const Asset& asset, const ChangedFile& file) {
-    const bool canSendAddedFile = file.HasCopy || (asset.HasFilesOnPortal() && !asset.ReImported());
-    if (!canSendAddedFile)
-        return file.Change != FileChange::Metadata;
-    return file.Change == FileChange::Picture
-           && file.File.PictureDigest != asset.GetAddedFile(file.IsRaster).AcceptedPicture;
+    return CanAgencyGetAddedFile(asset, file.HasCopy) ? file.Change == FileChange::Picture
+                                                      : file.Change != FileChange::Metadata;
 }
 
 } // namespace Velmora

@@ -44,12 +44,16 @@ struct ChangedFile {
 
 /// Compares the user's own files with those that were added, and returns the ones that differ or are missing. If the
 /// drive with a file doesn't respond, the file counts as missing. Throws TaskCancelled if the token requests a stop.
-Task<std::vector<ChangedFile>> FindChangedFilesAsync(std::vector<std::shared_ptr<const AssetFields>> assets,
-                                                     std::stop_token stop);
+///
+/// Stores in the catalogue which files have another version of the picture (AddedFile::SeenPicture). If such a file is
+/// missing later, it still counts as FileChange::Picture. Otherwise, the user could forget the new version, and the
+/// agency would get the old one. But if the agency can't get the old one either, the file counts as missing, because
+/// the user then has to connect its drive.
+Task<std::vector<ChangedFile>> FindAndStoreChangesAsync(std::vector<std::shared_ptr<const AssetFields>> assets,
+                                                        std::stop_token stop);
 
-/// True if the user has to know about the change before the asset is uploaded or submitted: the upload can't send the
-/// file that was added, or there is another version of the picture that the user hasn't accepted yet
-/// (AddedFile::AcceptedPicture).
+/// True if the user has to know about the change before the asset is uploaded or submitted: the agency would get an old
+/// version of the picture, or the upload can't send the file that was added.
 bool MustUserKnow(const Asset& asset, const ChangedFile& file);
 
 } // namespace Velmora

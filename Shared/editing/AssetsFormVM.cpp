@@ -318,7 +318,7 @@ bool AssetsFormVM::HasAddedClip(const Asset& video, qint64 fileSize) {
 }
 
 Task<> AssetsFormVM::CompareResizedFileAsync(std::shared_ptr<const AssetFields> video, std::stop_token stop) {
-    const auto changes = co_await FindChangedFilesAsync({video}, stop);
+    const auto changes = co_await FindAndStoreChangesAsync({video}, stop);
     ThrowIfStopped(stop);
     resizedFile_.hasAddedClip =
         std::ranges::all_of(changes, [](const ChangedFile& file) { return file.Change == FileChange::Metadata; });

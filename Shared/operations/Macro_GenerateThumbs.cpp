@@ -33,7 +33,7 @@ Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
         co_return;
     // Check that the file is still the same. Another video may have its path by now, for example after the user has
     // changed the camera's memory card.
-    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset->SharedData()}, {}))
+    for (const ChangedFile& file : co_await FindAndStoreChangesAsync({asset->SharedData()}, {}))
         if (!file.HasCopy && file.Change != FileChange::Metadata)
             throw Exception(Env::rsc(Phrase::NotTheAddedFile));
     const QByteArray hash = asset->FileHash();

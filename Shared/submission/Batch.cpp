@@ -171,7 +171,7 @@ int Batch::MaxAssetCount() const {
 }
 
 int Batch::VirtualAssetCount() const {
-    return Data().AssetCount + int(std::ranges::count_if(Assets(), &Asset::TakesUpVirtualSlot));
+    return Data().AssetCount + int(std::ranges::count(Assets(), AssetStatus::Queued, &Asset::Status));
 }
 
 QString Batch::WarningInsufficientSlots() const {

@@ -80,7 +80,7 @@ Task<> AssetFileUpload::ThrowBecauseFileDiffersAsync(FileToSend file) const {
     const auto hasSameDigest = [&] { return asset_.GetAddedFile(file.IsRaster).Digest == file.Digest; };
     // If only the metadata have changed, this stores the new digest. The user may also have just replaced the file.
     if (hasSameDigest() && !file.IsCopy)
-        co_await RequireFilesAsync();
+        co_await RequireFilesAndStoreDigestsAsync();
     if (hasSameDigest())
         throw UnusableFile(Phrase::NotTheAddedFile, file.RasterName);
     throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, QFileInfo(file.Path).fileName()));

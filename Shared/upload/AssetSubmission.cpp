@@ -150,13 +150,12 @@ Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QSt
         RequireNoUnrecordedSubmission(contribution);
         AssetMetadataWriter::MergePortalChanges(asset_, contribution);
         // Check first that the new files can be sent: the portal deletes the old ones when their replacement begins.
-        co_await RequireFilesAsync();
+        co_await RequireFilesAndStoreDigestsAsync();
         co_await RequireConsentToOldPictureAsync();
         AssetFileUpload files(context_, *job);
         co_await files.ReplaceAsync(bucket);
         co_await files.RequireUnchangedFilesAsync();
         asset_.MarkFileSent();
-        StoreChangesAcceptedByUser();
     }
     co_await SendEditsAndSubmitAsync(submittedStatus);
 }

@@ -77,7 +77,7 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     if (leftover_ == Leftover::Submission)
         co_return QueueToFetchSubmissionResult();
     if (leftover_ == Leftover::Nothing)
-        co_await RequireFilesAsync();
+        co_await RequireFilesAndStoreDigestsAsync();
     // The submission checks this again. But if the user has to decide first, don't send a large file in vain.
     co_await RequireConsentToOldPictureAsync();
     if (leftover_ == Leftover::Nothing)
@@ -95,7 +95,6 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
         std::rethrow_exception(failure);
     }
     asset_.SetPartlyUploadedAndNotify(false);
-    StoreChangesAcceptedByUser();
 
     if (asset_.HasLocalReleases())
         SetAssetStatus(AssetStatus::QueuedReleases);
@@ -136,7 +135,7 @@ Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
         if (co_await HasCurrentFileAsync(*contribution))
             co_return Leftover::WholeFile;
     }
-    co_await RequireFilesAsync();
+    co_await RequireFilesAndStoreDigestsAsync();
     if (const auto failure = co_await DiscardContributionAsync())
         std::rethrow_exception(failure);
     co_return Leftover::Nothing;

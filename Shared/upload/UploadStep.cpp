@@ -167,7 +167,7 @@ Task<Failure> UploadStep::DiscardContributionAsync() const {
     co_return failure;
 }
 
-Task<> UploadStep::RequireFilesAsync() const {
+Task<> UploadStep::RequireFilesAndStoreDigestsAsync() const {
     const auto files = FileToSend::ListFor(asset_);
     if (files.empty())
         throw AssetFileFailure();
@@ -186,14 +186,13 @@ Task<> UploadStep::RequireFilesAsync() const {
     // throw TaskCancelled, and the upload wouldn't clean up on the portal.
     if (std::ranges::all_of(files, &FileToSend::IsCopy))
         co_return;
-    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_)) {
+    for (const ChangedFile& file : co_await FindAndStoreChangesAsync({asset_.SharedData()}, stop_)) {
         const QString rasterName = file.IsRaster ? asset_.RasterOrigName() : QString();
         if (file.HasCopy)
             continue;
         switch (file.Change) {
         case FileChange::Metadata:
-            asset_.SetAddedFileAndNotify({file.File, asset_.GetAddedFile(file.IsRaster).AcceptedPicture},
-                                         file.IsRaster);
+            asset_.SetAddedFileAndNotify({file.File}, file.IsRaster);
             break;
         case FileChange::Picture:
             throw UnusableFile(Phrase::NotTheAddedFile, rasterName);
@@ -206,7 +205,7 @@ Task<> UploadStep::RequireFilesAsync() const {
 }
 
 Task<> UploadStep::RequireConsentToOldPictureAsync() const {
-    for (const ChangedFile& file : co_await FindChangedFilesAsync({asset_.SharedData()}, stop_)) {
+    for (const ChangedFile& file : co_await FindAndStoreChangesAsync({asset_.SharedData()}, stop_)) {
         const auto isSameChange = [&](const ChangedFile& accepted) {
             return accepted.AssetID == file.AssetID && accepted.IsRaster == file.IsRaster
                    && accepted.AddedDigest == file.AddedDigest
@@ -215,14 +214,6 @@ Task<> UploadStep::RequireConsentToOldPictureAsync() const {
         if (file.Change == FileChange::Picture && MustUserKnow(asset_, file)
             && std::ranges::none_of(context_.AcceptedChanges, isSameChange))
             throw NoConsentToOldPicture(AssetTexts::GetLabel(asset_, file.IsRaster));
-    }
-}
-
-void UploadStep::StoreChangesAcceptedByUser() const {
-    for (const ChangedFile& change : context_.AcceptedChanges) {
-        const AddedFile& added = asset_.GetAddedFile(change.IsRaster);
-        if (change.AssetID == asset_.ID() && change.Change == FileChange::Picture && change.AddedDigest == added.Digest)
-            asset_.SetAddedFileAndNotify({added, change.File.PictureDigest}, change.IsRaster);
     }
 }
 

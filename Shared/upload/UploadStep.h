@@ -99,17 +99,15 @@ protected:
     /// Throws APIFatalException if a file of the asset is missing, and UnusableFile if the program has no copy of it
     /// and the user's own file has another picture now. If only its metadata have changed, stores the new digest in the
     /// catalogue, so that the upload accepts the file as it is now. So call this before you create an AssetFileUpload.
-    Task<> RequireFilesAsync() const;
+    Task<> RequireFilesAndStoreDigestsAsync() const;
 
-    /// Throws NoConsentToOldPicture if a file has another picture than the one that was added, and the user doesn't
-    /// know this yet. The agency would then get the old picture.
+    /// Throws NoConsentToOldPicture if the agency would get an old picture, and the user hasn't accepted this when
+    /// starting this upload.
     Task<> RequireConsentToOldPictureAsync() const;
 
-    /// Stores that the user knows of the changes and that the agency has the old pictures nevertheless. Later uploads
-    /// and submissions don't ask the user again.
-    void StoreChangesAcceptedByUser() const;
-
-    Task<bool> AreLocalFilesUnchangedAsync() const { co_return !co_await CatchFailure(RequireFilesAsync()); }
+    Task<bool> AreLocalFilesUnchangedAsync() const {
+        co_return !co_await CatchFailure(RequireFilesAndStoreDigestsAsync());
+    }
 
     /// Deletes the copies of the asset's files that the program made for the upload. The user's own files stay.
     Task<> DeleteLocalUploadCopiesAsync() const;

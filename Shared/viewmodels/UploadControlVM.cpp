@@ -34,9 +34,15 @@ Task<> UploadAndReportAsync(std::vector<ChangedFile> acceptedChanges) {
     }
 }
 
-/// True if the asset is uploaded and queued to be submitted, perhaps after its releases. Its file can't be replaced.
-bool IsUploadedAndQueued(const Asset& asset) {
-    return IsOneOf(asset.Status(), {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit});
+/// The file of an uploaded asset can't be replaced while the asset waits for its submission. If this file has changed,
+/// lets the asset wait for its upload instead.
+void AllowReplacingUploadedFile(const ChangedFile& file) {
+    const auto asset = Dbs::Assets()[file.AssetID];
+    if (!IsOneOf(asset->Status(), {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit})
+        || asset->GetUploadHoldReason() != Phrase::NoText)
+        return;
+    asset->AllowReplacingFileBeforeSubmission();
+    asset->SetStatusAndNotify(AssetStatus::Queued);
 }
 
 } // namespace
@@ -204,33 +210,24 @@ Task<> UploadControlVM::FindQueueWarningsAsync(std::stop_token stop) {
 Task<> UploadControlVM::WatchFilesOnDriveAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
                                                std::stop_token stop) {
     constexpr qint64 PauseMs = 3'000;
-    while (co_await FindChangedFilesOnDriveAsync(drive, assets, stop))
+    for (;;) {
+        std::vector<ChangedFile> files = co_await FindAndStoreChangesAsync(assets, stop);
+        if (stop.stop_requested())
+            co_return;
+        std::erase_if(files, [](const ChangedFile& file) {
+            const auto asset = Dbs::Assets()[file.AssetID];
+            return !asset || !MustUserKnow(*asset, file);
+        });
+        std::ranges::for_each(files, AllowReplacingUploadedFile);
+        const bool asksForDrive = std::ranges::any_of(files, [](const ChangedFile& file) {
+            return IsOneOf(file.Change, {FileChange::Missing, FileChange::OtherPhotoOrClip});
+        });
+        changedFiles_[drive] = std::move(files);
+        ShowProgressOrWarnings();
+        if (!asksForDrive)
+            co_return;
         co_await Delay(PauseMs, stop);
-}
-
-Task<bool> UploadControlVM::FindChangedFilesOnDriveAsync(QByteArray drive,
-                                                         std::vector<std::shared_ptr<const AssetFields>> assets,
-                                                         std::stop_token stop) {
-    std::vector<ChangedFile> files = co_await FindChangedFilesAsync(std::move(assets), stop);
-    if (stop.stop_requested())
-        co_return false;
-    std::erase_if(files, [](const ChangedFile& file) {
-        const auto asset = Dbs::Assets()[file.AssetID];
-        return !asset || !MustUserKnow(*asset, file);
-    });
-    for (const ChangedFile& file : files)
-        if (const auto asset = Dbs::Assets()[file.AssetID];
-            IsUploadedAndQueued(*asset) && asset->GetUploadHoldReason() == Phrase::NoText) {
-            // Let the user replace the file.
-            asset->AllowReplacingFileBeforeSubmission();
-            asset->SetStatusAndNotify(AssetStatus::Queued);
-        }
-    const bool asksForDrive = std::ranges::any_of(files, [](const ChangedFile& file) {
-        return IsOneOf(file.Change, {FileChange::Missing, FileChange::OtherPhotoOrClip});
-    });
-    changedFiles_[drive] = std::move(files);
-    ShowProgressOrWarnings();
-    co_return asksForDrive;
+    }
 }
 
 void UploadControlVM::UpdateShutdownBox() {

@@ -189,7 +189,7 @@ Asset MakeAssetWithAllValues() {
             file->PictureDigest = values.New<QByteArray>();
             file->TakenAt = values.New<DateTime>();
             file->ModifiedAt = values.New<DateTime>();
-            file->AcceptedPicture = values.New<QByteArray>();
+            file->SeenPicture = values.New<QByteArray>();
         }
     });
     asset.SetAskedForFileNames(values.New<QStringList>());
@@ -295,7 +295,7 @@ QByteArray MakeRecord(const Asset& asset, qint32 format) {
             to.Value(file.PictureDigest);
             to.Value(file.TakenAt);
             to.Value(file.ModifiedAt);
-            to.Value(file.AcceptedPicture);
+            to.Value(file.SeenPicture);
         }
         to.Value(asset.AskedForFileNames());
     }

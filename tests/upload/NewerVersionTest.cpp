@@ -312,18 +312,30 @@ TEST_F(NewerVersionTest, ARetouchedPhotoStillCountsAsTheSamePhotoIfItGetsAnExifD
         << "the old version was sent without a question, as if the new file came from another memory card";
 }
 
-TEST_F(NewerVersionTest, TheUserAgreesToTheOldVersionOnlyOnceEvenIfTheFileGetsNewKeywords) {
-    // The user sends the old version to the agency, and wants to submit it later.
-    SetSubmitAfterUpload(false);
-    auto photo = AddPhoto("Harbor");
+TEST_F(NewerVersionTest, TheUserIsAskedAgainBeforeAnUploadedOldVersionIsSubmitted) {
+    for (const bool isDriveConnected : {true, false}) {
+        SCOPED_TRACE(isDriveConnected ? "with the drive" : "without the drive");
+        SetSubmitAfterUpload(false);
+        auto photo = AddPhoto(isDriveConnected ? "Harbor" : "Bridge");
+        Retouch(*photo);
+        AgreeToOldVersionsAndUpload({photo});
+        photo = SaveAndRestart(photo);
+        if (!isDriveConnected)
+            QFile::remove(photo->FileOrigPath());
+        Submit({photo});
+        EXPECT_TRUE(AsksUserWhichVersionToSend(*photo)) << "the user has agreed only to the upload";
+    }
+}
+
+TEST_F(NewerVersionTest, TheUserIsNotAskedIfTheOldVersionWasRestoredBeforeTheDriveWasRemoved) {
+    const auto photo = AddPhoto("Harbor");
     Retouch(*photo);
-    AgreeToOldVersionsAndUpload({photo});
-    photo = SaveAndRestart(photo);
-    // Meanwhile, another program changes the keywords in the retouched file.
-    Write(photo->FileOrigPath(), {.keyword = "a wide sea", .isRetouched = true, .modifiedAt = Later.addDays(1)});
-    Submit({photo});
-    EXPECT_EQ(photo->Status(), AssetStatus::Submitted)
-        << "the user was asked again, although the picture hasn't changed since";
+    ASSERT_EQ(FindChangedFiles({photo}).size(), 1U);
+    Write(photo->FileOrigPath(), {});
+    ASSERT_EQ(FindChangedFiles({photo}).size(), 0U);
+    QFile::remove(photo->FileOrigPath());
+    Upload({photo});
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
 
 TEST_F(NewerVersionTest, TheUserIsAskedAgainIfTheOldVersionMustBeUploadedASecondTime) {

@@ -123,7 +123,7 @@ protected:
         std::vector<std::shared_ptr<const AssetFields>> fields;
         for (const auto& asset : assets)
             fields.push_back(asset->SharedData());
-        return WaitFor(FindChangedFilesAsync(fields, {}));
+        return WaitFor(FindAndStoreChangesAsync(fields, {}));
     }
 
     /// Queues assets and starts the upload, although the Upload page warns that their files have changed. With this
