@@ -1,10 +1,30 @@
 #include "lists/AssetListController.h"
 
 #include "editing/AssetForm.h"
+#include "operations/Macro_LookupKeywords.h"
+#include "operations/Macros.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 
 namespace Velmora {
+
+namespace {
+
+Task<> QueueAsync(AssetGrid::Selection assets) {
+    // If the user has just typed keywords, the assets get them only when the portal has looked them up. Until then, the
+    // assets may have too few keywords.
+    constexpr int MaxWaitMs = 5'000, IntervalMs = 100;
+    for (int waitedMs = 0; waitedMs < MaxWaitMs && Macros::LookupKeywords().Running()
+                           && std::ranges::any_of(assets, std::mem_fn(&Asset::HasErrors));
+         waitedMs += IntervalMs)
+        co_await Delay(IntervalMs);
+    // In menus, this command is disabled if all assets have errors. But run it here: it then says why nothing was
+    // queued. Otherwise users who are typing would believe that the assets are in the queue.
+    if (std::ranges::any_of(assets, std::mem_fn(&Asset::AllowShowInNewList)))
+        AssetGrid::CommandExec(AssetGridCommand::QueueUpload, assets);
+}
+
+} // namespace
 
 AssetListController::AssetListController()
     : ListController(
@@ -43,8 +63,7 @@ void AssetListController::OnLoad() {
          }},
         {QKeySequence::Back, [this] { List()->SelectPreviousItem(); }},
         {QKeySequence::Forward, [this] { List()->SelectNextItem(); }},
-        // The list handles this key itself while it has the focus. But a click on the page beside it takes the focus.
-        {QKeySequence("Ctrl+U"), [this] { List()->RunIfAllowed(AssetGridCommand::QueueUpload); }},
+        {QKeySequence("Ctrl+U"), [this] { QueueSelectedAssets(); }},
     };
     for (const auto& [key, action] : shortcuts) {
         // The shortcuts belong to the splitter, because Qt ignores shortcuts of hidden widgets. While there are no
@@ -75,6 +94,13 @@ void AssetListController::ToggleEditMode() {
     if (PreviewPaneVM().Mode() == PreviewMode::Edit)
         Widgets().grid->setFocus();
     PreviewPaneVM().ToggleEditMode();
+}
+
+void AssetListController::QueueSelectedAssets() {
+    const auto selected = List()->SelectedItems();
+    if (form_)
+        form_->ViewModel().CommitTypedText();
+    Forget(QueueAsync(selected));
 }
 
 void AssetListController::SelectItem(const QUuid& asset) {

@@ -32,6 +32,8 @@ private:
     /// Creates the form only when the user first needs it, since many users open the list without editing.
     AssetForm& GetOrCreateForm();
     void ToggleEditMode();
+    /// Queues the selected assets with the text and the keywords that the user has just typed in the form.
+    void QueueSelectedAssets();
 
     AssetForm* form_ = nullptr;
     /// These keys work in the whole window, even while a field of the form has the focus.

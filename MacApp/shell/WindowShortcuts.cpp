@@ -73,24 +73,39 @@ bool SelectMatchingEntry(QMenu& menu, const QKeyEvent& key) {
     return true;
 }
 
+bool IsCtrlWith(const QKeyEvent& key, Qt::Key letter) {
+    return key.keyCombination() == QKeyCombination(Qt::CTRL, letter);
+}
+
+/// True if Ctrl+U and Ctrl+D must not delete text in this widget, as they usually do on X11. Users press Ctrl+U to
+/// queue assets. This applies where the user edits assets, and to all fields with several lines, such as the one for
+/// new keywords.
+bool IgnoresKeysThatDeleteText(const QWidget* widget) {
+    return IsInAssetEditor(widget) || qobject_cast<const QPlainTextEdit*>(widget);
+}
+
+/// True if this key is a command of the window, so the focused widget must not claim it. On X11, a text field would
+/// move the cursor to the end of the line, or delete text.
+bool IsWindowCommand(const QKeyEvent& key, const QObject* focus) {
+    return IsCtrlWith(key, Qt::Key_E) || IsCtrlWith(key, Qt::Key_K)
+           || (IsCtrlWith(key, Qt::Key_U) && IgnoresKeysThatDeleteText(qobject_cast<const QWidget*>(focus)));
+}
+
 /// Returns the action of this key, or null if the focused widget must handle the key itself.
 std::function<void()> GetShortcutAction(const QKeyEvent& key, QWidget* focus) {
-    const auto isCtrlWith = [&](Qt::Key letter) { return key.keyCombination() == QKeyCombination(Qt::CTRL, letter); };
-    if (isCtrlWith(Qt::Key_Q))
+    if (IsCtrlWith(key, Qt::Key_Q))
         return [] { Env::Platform().ExitApplication(); };
     // Ctrl+W doesn't close the main window, because that would quit the program. Ignore the repeats of a held key,
     // which would close the next window as well.
     auto* mainWindow = MainWindowController::Instance();
-    if ((isCtrlWith(Qt::Key_W) || key.matches(QKeySequence::Close)) && !key.isAutoRepeat()
+    if ((IsCtrlWith(key, Qt::Key_W) || key.matches(QKeySequence::Close)) && !key.isAutoRepeat()
         && !(mainWindow && focus->window() == &mainWindow->Window()))
         return [focus] { focus->window()->close(); };
     if (key.keyCombination() == QKeyCombination(Qt::Key_F10) && mainWindow && focus->window() == &mainWindow->Window())
         return [mainWindow] { mainWindow->Menu().OpenFirstMenu(); };
-    // Ignore Ctrl+U and Ctrl+D where the user edits assets, and in all fields with several lines, such as the one for
-    // new keywords. On X11, these keys would delete text. Users may press Ctrl+U by mistake, because it queues assets
-    // in the lists.
-    if ((IsInAssetEditor(focus) || qobject_cast<QPlainTextEdit*>(focus))
-        && (isCtrlWith(Qt::Key_U) || isCtrlWith(Qt::Key_D)))
+    // Beside the list of assets, Ctrl+U is a shortcut of the window and never gets here. In other windows, it does
+    // nothing.
+    if (IgnoresKeysThatDeleteText(focus) && (IsCtrlWith(key, Qt::Key_U) || IsCtrlWith(key, Qt::Key_D)))
         return [] {};
     // While a dialog is open, don't undo edits in the windows behind it, because the user wouldn't see that.
     if (QApplication::activeModalWidget())
@@ -125,14 +140,10 @@ bool WindowShortcuts::eventFilter(QObject* watched, QEvent* event) {
         QApplication::sendEvent(watched, &focusOut);
         return true;
     }
-    // Keep text fields from claiming Ctrl+E and Ctrl+K, which are commands of the window. On X11, a field would move
-    // the cursor to the end of the line, or delete the text up to there.
-    if (event->type() == QEvent::ShortcutOverride)
-        for (const auto letter : {Qt::Key_E, Qt::Key_K})
-            if (static_cast<QKeyEvent*>(event)->keyCombination() == QKeyCombination(Qt::CTRL, letter)) {
-                event->ignore();
-                return true;
-            }
+    if (event->type() == QEvent::ShortcutOverride && IsWindowCommand(static_cast<QKeyEvent&>(*event), watched)) {
+        event->ignore();
+        return true;
+    }
     if ((!isPress && event->type() != QEvent::ShortcutOverride) || !watched->isWidgetType())
         return false;
     const auto& key = static_cast<QKeyEvent&>(*event);

@@ -8,6 +8,7 @@
 #include "settings/Admin.h"
 #include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
+#include "shell/WindowShortcuts.h"
 #include "submission/Batches.h"
 #include "support/SampleUploads.h"
 #include "undo/UndoHandler.h"
@@ -33,6 +34,18 @@ protected:
         const auto asset = std::make_shared<Asset>(*batch_);
         asset->SetTitle(title);
         return Dbs::Assets().AddOrUpdate(asset, false);
+    }
+
+    /// Adds an uploaded asset that the user can queue to submit it.
+    std::shared_ptr<Asset> AddReadyAsset(const QString& title) {
+        const auto asset = AddAsset(title);
+        asset->Change([](AssetFields& f) {
+            f.KRTID = "1";
+            f.ShootCountry = Refs::UnitedStates();
+            f.TermRefs.IDs = {1, 2, 3, 4, 5};
+            f.Status = AssetStatus::ReadySubmit;
+        });
+        return asset;
     }
 
     /// Makes titles editable. By default, a new account has no editable fields.
@@ -200,15 +213,8 @@ TEST_F(ListPreviewsTest, AShortcutOpensEachTabOfTheFormAndFocusesItsField) {
 
 TEST_F(ListPreviewsTest, WhileThePreviewHasTheFocusKeysStillSelectTheNextAssetAndQueueIt) {
     std::map<QString, std::shared_ptr<Asset>> assets;
-    for (const char* title : {"Ash", "Elm"}) {
-        assets[title] = AddAsset(title);
-        assets[title]->Change([](AssetFields& f) {
-            f.KRTID = "1";
-            f.ShootCountry = Refs::UnitedStates();
-            f.TermRefs.IDs = {1, 2, 3, 4, 5};
-            f.Status = AssetStatus::ReadySubmit;
-        });
-    }
+    for (const char* title : {"Ash", "Elm"})
+        assets[title] = AddReadyAsset(title);
     auto& list = Open(UISection::Assets);
     ActivateWindow();
     const QStringList titles = GetColumnTexts(list, "Title");
@@ -220,6 +226,34 @@ TEST_F(ListPreviewsTest, WhileThePreviewHasTheFocusKeysStillSelectTheNextAssetAn
     EXPECT_FALSE(assets[titles[0]]->IsInQueue());
     PressKey(Qt::Key_Left, Qt::AltModifier);
     EXPECT_EQ(list.currentIndex().row(), 0);
+}
+
+TEST_F(ListPreviewsTest, CtrlUInTheFormQueuesTheAssetWithWhatTheUserHasJustTyped) {
+    const WindowShortcuts keys;
+    Dbs::Admin().Change([](AdminFields& f) {
+        for (const auto& [type, name] : EnumMembers<AssetAPIType>)
+            f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {FieldRestriction::Required}},
+                                                       {FieldDef::Keywords, {}}};
+    });
+    const auto asset = AddReadyAsset("Ash");
+    auto& list = Open(UISection::Assets);
+    ActivateWindow();
+    ClickRow(list, "Ash");
+    PressKey(Qt::Key_G, Qt::AltModifier);
+    auto& title = Find<NSComboBox>(Pane(), "title");
+    title.lineEdit()->selectAll();
+    QTest::keyClick(&title, Qt::Key_Delete);
+    PressKey(Qt::Key_U, Qt::ControlModifier);
+    EXPECT_TRUE(RunUntil([&] { return !Platform().alerts.isEmpty(); })) << "no alert says that the title is missing";
+    EXPECT_FALSE(asset->IsInQueue());
+
+    QTest::keyClicks(&title, "Elm");
+    PressKey(Qt::Key_K, Qt::AltModifier);
+    QTest::keyClicks(QApplication::focusWidget(), "forest");
+    PressKey(Qt::Key_U, Qt::ControlModifier);
+    EXPECT_TRUE(RunUntil([&] { return asset->IsInQueue(); }));
+    EXPECT_EQ(asset->Title(), "Elm");
+    EXPECT_TRUE(asset->Keywords().Exists("forest"));
 }
 
 TEST_F(ListPreviewsTest, WithoutAssetsTheShortcutsOfTheFormDoNotMoveTheFocus) {
