@@ -16,7 +16,8 @@ namespace {
 /// True if the file is on a memory card, or in a copy of its folders. Only cameras write clips there.
 bool IsInCameraFolder(const QString& path) {
     // Compare the case, too: users may well export into a folder "Private".
-    static const QRegularExpression folder(QStringLiteral("/(DCIM|PRIVATE|CONTENTS)/"));
+    static const QRegularExpression folder(
+        QStringLiteral("/(DCIM|PRIVATE|CONTENTS|M4ROOT|MP_ROOT|AVCHD|XDROOT|BPAV)/"));
     return path.contains(folder);
 }
 

@@ -198,13 +198,18 @@ TEST_F(ChangedFilesTest, AClipFromAnotherMemoryCardIsAnotherClip) {
     // as another clip. In other folders, it counts as a new version of the same one.
     const struct {
         const char* folder;
-        bool isSameClip;
+        bool isSameClip = false;
     } cases[] = {
-        {"card/DCIM/100GOPRO", false},
-        {"card/PRIVATE/M4ROOT/CLIP", false},
-        {"card/CONTENTS/VIDEO", false},
-        {"Private/exports", true},
-        {"exports", true},
+        {.folder = "card/DCIM/100GOPRO"},
+        {.folder = "card/PRIVATE/M4ROOT/CLIP"},
+        {.folder = "card/CONTENTS/VIDEO"},
+        {.folder = "card/M4ROOT/CLIP"},
+        {.folder = "card/MP_ROOT/100ANV01"},
+        {.folder = "card/AVCHD/BDMV/STREAM"},
+        {.folder = "card/XDROOT/Clip"},
+        {.folder = "card/BPAV/CLPR"},
+        {.folder = "Private/exports", .isSameClip = true},
+        {.folder = "exports", .isSameClip = true},
     };
 
     const auto video = AddWithOriginal("Harbor", BatchType::Video, "harbor");
