@@ -29,7 +29,7 @@ bool IsOtherPhotoOrClip(const AssetFields& asset, const QString& path, const Fil
         return asset.File.TakenAt && file.TakenAt && file.TakenAt != asset.File.TakenAt;
     case MediaType::Video:
         // The time in a clip doesn't help: video editors write a new one into each export.
-        return IsInCameraFolder(path);
+        return IsInCameraFolder(path) && !file.HasSameMediaData(asset.File);
     default:
         return false;
     }
@@ -197,7 +197,7 @@ FileChange CompareWithAddedFile(const AssetFields& asset, bool isRaster, const Q
         return added.Size == 0 || file->Size == added.Size ? FileChange::None : FileChange::Picture;
     if (file->Digest == added.Digest)
         return FileChange::None;
-    if (file->PictureDigest == added.PictureDigest)
+    if (file->HasSamePicture(added))
         return FileChange::Metadata;
     return IsOtherPhotoOrClip(asset, path, *file) ? FileChange::OtherPhotoOrClip : FileChange::Picture;
 }

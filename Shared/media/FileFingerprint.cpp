@@ -7,11 +7,15 @@
 #include <QFile>
 #include <QtEndian>
 
+#include <array>
 #include <exiv2/exiv2.hpp>
 
 namespace Velmora {
 
 namespace {
+
+/// The size of an MD5 digest.
+constexpr qsizetype DigestSize = 16;
 
 /// Reads a JPEG file, which consists of segments. Each begins with 0xFF and a byte with its type.
 class JpegReader {
@@ -114,56 +118,91 @@ private:
     std::optional<DateTime> takenAt_;
 };
 
-/// Digests the media data of a clip. MP4 and MOV files consist of boxes, and those of the type "mdat" have the pictures
-/// and the sound. Each box begins with its size and its type.
+/// Digests what a viewer shows of a clip. MP4 and MOV files consist of boxes, which begin with their size and their
+/// type. A box "mdat" contains the pictures and the sound. The box "moov" contains a box "trak" for each track. In
+/// there, "tkhd" says how a player turns the track, and "elst" which parts of the track it plays.
 class ClipDigest {
 public:
-    void AddData(QByteArrayView bytes) {
+    void AddData(QByteArrayView bytes) { ReadBoxes(bytes, 0); }
+
+    /// Returns an empty array if there is no media data, for example because the file has another format.
+    QByteArray GetResult() const { return hasMediaData_ ? mediaData_.result() + tracks_.result() : QByteArray(); }
+
+private:
+    /// The types of boxes that contain the boxes of a track. Each of them is in a box of the previous type.
+    static constexpr std::array<QByteArrayView, 3> Containers{"moov", "trak", "edts"};
+
+    /// A box that the program hasn't read to its end yet.
+    struct Box {
+        QByteArray header;
+        QByteArray type;
+        quint64 bytesLeft = 0;
+    };
+
+    /// Reads the next bytes of the file, or of a box that contains other boxes. `level` is the number of boxes around
+    /// these bytes.
+    void ReadBoxes(QByteArrayView bytes, size_t level) {
+        Box& box = boxes_[level];
         while (!bytes.isEmpty()) {
-            if (boxBytesLeft_ == 0) {
-                boxHeader_ += bytes.front();
+            if (box.bytesLeft == 0) {
+                box.header += bytes.front();
                 bytes = bytes.sliced(1);
-                StartBoxIfHeaderIsComplete();
+                StartBoxIfHeaderIsComplete(level);
                 continue;
             }
-            const auto size = qsizetype(std::min(boxBytesLeft_, quint64(bytes.size())));
-            if (isMediaData_) {
-                digest_.addData(bytes.first(size));
-                hasMediaData_ = true;
-            }
-            boxBytesLeft_ -= quint64(size);
+            const auto size = qsizetype(std::min(box.bytesLeft, quint64(bytes.size())));
+            ReadContent(bytes.first(size), level);
+            box.bytesLeft -= quint64(size);
             bytes = bytes.sliced(size);
         }
     }
 
-    /// Returns an empty array if there is no media data, for example because the file has another format.
-    QByteArray GetResult() const { return hasMediaData_ ? digest_.result() : QByteArray(); }
-
-private:
-    void StartBoxIfHeaderIsComplete() {
+    void StartBoxIfHeaderIsComplete(size_t level) {
+        Box& box = boxes_[level];
         // The size has four bytes, and the type another four. If the size is 1, the real one follows in eight more
         // bytes.
         constexpr qsizetype ShortHeader = 8, LongHeader = 16;
-        if (boxHeader_.size() < ShortHeader)
+        if (box.header.size() < ShortHeader)
             return;
-        quint64 boxSize = qFromBigEndian<quint32>(boxHeader_.data());
+        quint64 boxSize = qFromBigEndian<quint32>(box.header.data());
         if (boxSize == 1) {
-            if (boxHeader_.size() < LongHeader)
+            if (box.header.size() < LongHeader)
                 return;
-            boxSize = qFromBigEndian<quint64>(boxHeader_.data() + ShortHeader);
+            boxSize = qFromBigEndian<quint64>(box.header.data() + ShortHeader);
         }
-        isMediaData_ = boxHeader_.sliced(4, 4) == "mdat";
+        box.type = box.header.sliced(4, 4);
         // The last box may have the size 0, and then reaches to the end of the file.
-        const auto headerSize = quint64(boxHeader_.size());
-        boxBytesLeft_ = boxSize < headerSize ? std::numeric_limits<quint64>::max() : boxSize - headerSize;
-        boxHeader_.clear();
+        const auto headerSize = quint64(box.header.size());
+        box.bytesLeft = boxSize < headerSize ? std::numeric_limits<quint64>::max() : boxSize - headerSize;
+        box.header.clear();
+        // Forget the boxes in the previous box. If that one was damaged, the last of them may be incomplete.
+        if (level < Containers.size())
+            boxes_[level + 1] = {};
     }
 
-    QByteArray boxHeader_;
-    quint64 boxBytesLeft_ = 0;
-    bool isMediaData_ = false;
+    /// Reads the next bytes of the current box.
+    void ReadContent(QByteArrayView bytes, size_t level) {
+        const Box& box = boxes_[level];
+        if (level < Containers.size() && box.type == Containers[level]) {
+            ReadBoxes(bytes, level + 1);
+        } else if (box.type == "mdat") {
+            mediaData_.addData(bytes);
+            hasMediaData_ = true;
+        } else if (box.type == "elst") {
+            tracks_.addData(bytes);
+        } else if (box.type == "tkhd") {
+            // At its end, the box has a matrix, the width and the height. Skip the bytes before, which contain dates.
+            constexpr quint64 UsedSize = 44;
+            const quint64 skipped = box.bytesLeft - std::min(box.bytesLeft, UsedSize);
+            tracks_.addData(bytes.sliced(qsizetype(std::min(skipped, quint64(bytes.size())))));
+        }
+    }
+
+    /// The current box of the file, the one in this box, and so on.
+    std::array<Box, Containers.size() + 1> boxes_;
     bool hasMediaData_ = false;
-    QCryptographicHash digest_{QCryptographicHash::Md5};
+    QCryptographicHash mediaData_{QCryptographicHash::Md5};
+    QCryptographicHash tracks_{QCryptographicHash::Md5};
 };
 
 /// Reads the fingerprint of a file in parts, as AccessFileAsync requires it. Each part may be read by another thread.
@@ -225,6 +264,15 @@ bool FingerprintReader::ReadNextPart() {
 
 DateTime FileFingerprint::GetModificationTime(const QFileDevice& file) {
     return DateTime::FromQDateTime(file.fileTime(QFile::FileModificationTime).toUTC());
+}
+
+bool FileFingerprint::HasSamePicture(const FileFingerprint& added) const {
+    const bool lacksTracks = added.PictureDigest.size() == DigestSize;
+    return HasSameMediaData(added) && (lacksTracks || PictureDigest == added.PictureDigest);
+}
+
+bool FileFingerprint::HasSameMediaData(const FileFingerprint& added) const {
+    return PictureDigest.left(DigestSize) == added.PictureDigest.left(DigestSize);
 }
 
 FileFingerprint FileFingerprint::Read(const QString& path, const std::stop_token& stop) {

@@ -19,6 +19,10 @@ struct FileFingerprint {
     qint64 Size = 0;
     /// The MD5 digest of what a viewer shows. Keywords, ratings and other metadata in a JPEG file or a clip don't
     /// change it. For files of other formats, this is the same as `Digest`.
+    ///
+    /// For a clip, these are two digests, one after the other. The first one is that of the media data: the pictures
+    /// and the sound. The second one shows how a player turns and cuts them. It is missing if an earlier version of the
+    /// program has added the clip.
     QByteArray PictureDigest = {};
     /// When a photo was taken, in the local time of that place. Empty if the Exif metadata don't say it.
     std::optional<DateTime> TakenAt = {};
@@ -27,6 +31,13 @@ struct FileFingerprint {
     std::optional<DateTime> ModifiedAt = {};
 
     bool operator==(const FileFingerprint&) const = default;
+
+    /// True if this file differs from the one that the user added at most in its metadata. If the catalogue has only
+    /// the first digest of a clip, compares only this one.
+    bool HasSamePicture(const FileFingerprint& added) const;
+
+    /// True if this clip has the same media data as the one that the user added. It may be turned or cut differently.
+    bool HasSameMediaData(const FileFingerprint& added) const;
 
     /// Reads the whole file. Throws Exception if that fails, and TaskCancelled if `stop` is requested.
     static FileFingerprint Read(const QString& path, const std::stop_token& stop = {});

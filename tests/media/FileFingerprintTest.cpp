@@ -39,8 +39,28 @@ protected:
         return header + content;
     }
 
-    static QByteArray MakeClip(const QByteArray& rating, const QByteArray& pictures, bool hasLongSize = false) {
-        return MakeBox("ftyp", "qt  ") + MakeBox("moov", rating) + MakeBox("mdat", pictures, hasLongSize);
+    /// The part of a clip with its pictures. The program reads it in several steps.
+    static inline const QByteArray Pictures{3'000'000, 'm'};
+
+    struct Clip {
+        QByteArray rating = "*";
+        QByteArray date = "2024";
+        /// How the track with the pictures is turned.
+        char direction = 'N';
+        /// Which part of the track a player shows.
+        QByteArray cut = "all";
+        QByteArray pictures = Pictures;
+        bool hasLongSize = false;
+        bool beginsWithPictures = false;
+    };
+
+    static QByteArray MakeFile(const Clip& clip) {
+        // The header of a track ends with 44 bytes for its direction and its size.
+        const QByteArray track =
+            MakeBox("tkhd", clip.date + QByteArray(44, clip.direction)) + MakeBox("edts", MakeBox("elst", clip.cut));
+        const QByteArray movie = MakeBox("moov", MakeBox("trak", track) + MakeBox("udta", clip.rating));
+        const QByteArray media = MakeBox("mdat", clip.pictures, clip.hasLongSize);
+        return MakeBox("ftyp", "qt  ") + (clip.beginsWithPictures ? media + movie : movie + media);
     }
 
     QByteArray GetPictureDigest(const QString& name, const QByteArray& content) {
@@ -49,9 +69,6 @@ protected:
         file.close();
         return FileFingerprint::Read(file.fileName()).PictureDigest;
     }
-
-    /// The part of a clip with its pictures. The program reads it in several steps.
-    static inline const QByteArray Pictures{3'000'000, 'm'};
 };
 
 TEST_F(FileFingerprintTest, OnlyWhatAViewerShowsChangesThePictureOfAPhoto) {
@@ -89,20 +106,37 @@ TEST_F(FileFingerprintTest, ADamagedPhotoDoesNotCrashTheProgram) {
     EXPECT_NE(GetPictureDigest("a.jpg", damaged), GetPictureDigest("a.jpg", photo));
 }
 
-TEST_F(FileFingerprintTest, ARatingLeavesThePicturesOfAClipTheSame) {
-    const QByteArray clip = GetPictureDigest("a.mov", MakeClip("*", Pictures));
-    EXPECT_EQ(GetPictureDigest("a.mov", MakeClip("*****", Pictures)), clip);
-    EXPECT_NE(GetPictureDigest("a.mov", MakeClip("*", Pictures + "one more")), clip);
+TEST_F(FileFingerprintTest, OnlyWhatAViewerShowsChangesThePictureOfAClip) {
+    const struct {
+        const char* change;
+        Clip newContent;
+        bool hasSamePicture = false;
+    } cases[] = {
+        {.change = "more pictures", .newContent = {.pictures = Pictures + "one more"}},
+        {.change = "turned", .newContent = {.direction = 'E'}},
+        {.change = "cut without encoding it again", .newContent = {.cut = "the end"}},
+        {.change = "a rating", .newContent = {.rating = "*****"}, .hasSamePicture = true},
+        {.change = "a date", .newContent = {.date = "2025"}, .hasSamePicture = true},
+        {.change = "another order", .newContent = {.beginsWithPictures = true}, .hasSamePicture = true},
+        // Clips of more than 4 GB need this form, and some programs always use it.
+        {.change = "the size in its long form", .newContent = {.hasLongSize = true}, .hasSamePicture = true},
+    };
+
+    const QByteArray clip = GetPictureDigest("a.mov", MakeFile({}));
+    for (const auto& c : cases)
+        EXPECT_EQ(GetPictureDigest("a.mov", MakeFile(c.newContent)) == clip, c.hasSamePicture) << c.change;
 }
 
-TEST_F(FileFingerprintTest, ThePicturesOfAClipStayTheSameIfAProgramWritesTheirSizeInTheLongForm) {
-    // Clips of more than 4 GB need this form, and some programs always use it.
-    EXPECT_EQ(GetPictureDigest("a.mov", MakeClip("*", Pictures, /*hasLongSize*/ true)),
-              GetPictureDigest("a.mov", MakeClip("*", Pictures)));
+TEST_F(FileFingerprintTest, ADamagedTrackDoesNotHideThePicturesOfAClip) {
+    // This track says that it is longer than the whole file.
+    const QByteArray start = MakeBox("moov", QByteArray("\x7F\0\0\0trak", 8) + "*");
+    const QByteArray clip = GetPictureDigest("a.mov", start + MakeBox("mdat", Pictures));
+    EXPECT_EQ(GetPictureDigest("a.mov", start + MakeBox("free", "*") + MakeBox("mdat", Pictures)), clip);
 }
 
 TEST_F(FileFingerprintTest, ADamagedClipWithoutPicturesIsComparedAsAWhole) {
-    EXPECT_NE(GetPictureDigest("a.mov", MakeClip("*", {})), GetPictureDigest("a.mov", MakeClip("**", {})));
+    EXPECT_NE(GetPictureDigest("a.mov", MakeFile({.rating = "*", .pictures = {}})),
+              GetPictureDigest("a.mov", MakeFile({.rating = "**", .pictures = {}})));
 }
 
 TEST_F(FileFingerprintTest, TheTimeOfAFileIsUnknownIfTheFileHasJustBeenWritten) {

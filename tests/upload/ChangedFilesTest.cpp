@@ -222,6 +222,33 @@ TEST_F(ChangedFilesTest, AClipFromAnotherMemoryCardIsAnotherClip) {
     }
 }
 
+TEST_F(ChangedFilesTest, AClipThatWasTurnedOrCutOnTheMemoryCardIsANewVersionOfTheSameClip) {
+    // The picture digest of a clip consists of two: one of its media data, and one that shows how it is turned and cut.
+    const QByteArray media = ComputeDigest("media"), otherMedia = ComputeDigest("other media"),
+                     tracks = ComputeDigest("tracks"), turnedTracks = ComputeDigest("turned tracks");
+
+    const struct {
+        const char* name;
+        QByteArray added;
+        QByteArray current;
+        FileChange expected;
+    } cases[] = {
+        {"rated", media + tracks, media + tracks, FileChange::Metadata},
+        {"turned", media + tracks, media + turnedTracks, FileChange::Picture},
+        {"another clip", media + tracks, otherMedia + tracks, FileChange::OtherPhotoOrClip},
+        // Earlier versions of the program stored only the first digest.
+        {"rated, added by an earlier version", media, media + tracks, FileChange::Metadata},
+        {"another clip, added by an earlier version", media, otherMedia + tracks, FileChange::OtherPhotoOrClip},
+    };
+
+    const auto video = AddAsset(*AddBatch("Harbor", BatchType::Video), "Harbor", "video");
+    for (const auto& c : cases) {
+        video->Change([&](AssetFields& f) { f.File.PictureDigest = c.added; });
+        const FileFingerprint current{.Digest = "changed", .PictureDigest = c.current};
+        EXPECT_EQ(CompareWithAddedFile(video->Data(), false, "/card/DCIM/C0001.MP4", current), c.expected) << c.name;
+    }
+}
+
 TEST_F(ChangedFilesTest, AnUploadSubmitsAnAssetAfterAMinuteIfTheDriveWithItsOriginalDoesNotRespond) {
     const auto photo = AddWithOriginal("Harbor", BatchType::Photo, "photo");
     const HungDrive drive(QFileInfo(photo->FileOrigPath()).path());
