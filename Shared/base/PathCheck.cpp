@@ -13,58 +13,79 @@ namespace Velmora {
 
 namespace {
 
-/// Waits until a stop is requested, and goes on in the main thread. Another thread can also request a stop to say that
-/// its work has finished.
-struct StopAwaiter {
-    std::stop_token stop;
-    std::optional<std::stop_callback<std::function<void()>>> onStop = {};
+/// Tells other threads once that something has happened, for example that an access has finished. Any thread may call
+/// these functions. Copies share the same state.
+class Signal {
+public:
+    /// Returns false if the signal was already set.
+    bool Set() { return state_.request_stop(); }
 
-    bool await_ready() const { return stop.stop_requested(); }
+    bool IsSet() const { return state_.stop_requested(); }
 
-    void await_suspend(std::coroutine_handle<> coroutine) {
-        onStop.emplace(stop, [coroutine] { PostToMainThread([coroutine] { coroutine.resume(); }); });
-    }
+    /// Waits until the signal is set, and goes on in the main thread.
+    auto WaitAsync() const { return Awaiter{state_.get_token()}; }
 
-    void await_resume() const {}
+    /// Returns a token that requests a stop when the signal is set.
+    std::stop_token GetStopToken() const { return state_.get_token(); }
+
+private:
+    struct Awaiter {
+        std::stop_token token;
+        std::optional<std::stop_callback<std::function<void()>>> onSet = {};
+
+        bool await_ready() const { return token.stop_requested(); }
+
+        void await_suspend(std::coroutine_handle<> coroutine) {
+            onSet.emplace(token, [coroutine] { PostToMainThread([coroutine] { coroutine.resume(); }); });
+        }
+
+        void await_resume() const {}
+    };
+
+    /// This class stops nothing. It uses a stop source because threads can share it safely, and because it can call a
+    /// function when it is set.
+    std::stop_source state_;
 };
 
 /// A folder whose files AccessFileAsync accesses.
 struct AccessedFolder {
     /// Locked while an access is running. So if the folder doesn't respond, it blocks only one thread.
     AsyncMutex mutex;
-    /// Ends the waiting of all callers when the folder doesn't respond. Replaced when the folder responds again.
-    std::stop_source hangs;
+    /// Set when the folder doesn't respond. All callers then stop waiting. Replaced by a new signal when the folder
+    /// responds again.
+    Signal hangs;
 };
 
 /// Runs the access when the folder's earlier ones have finished, unless the caller has stopped waiting by then. The
 /// caller may also stop waiting later. This coroutine still goes on until the access has finished, because only that
 /// shows when the folder responds again.
-Task<> RunAccessAsync(std::shared_ptr<AccessedFolder> folder, std::function<void()> access, std::stop_source finished,
-                      std::stop_source endWait) {
+Task<> RunAccessAsync(std::shared_ptr<AccessedFolder> folder, std::function<void()> access, Signal finished,
+                      Signal waitEnded) {
     constexpr qint64 MaxResponseMs = 60'000;
-    const auto lock = co_await folder->mutex.LockAsync(endWait.get_token());
-    ThrowIfStopped(endWait.get_token());
-    std::stop_source started;
+    const auto lock = co_await folder->mutex.LockAsync(waitEnded.GetStopToken());
+    if (waitEnded.IsSet())
+        co_return;
+    Signal started;
     ThreadPool::StartFileAccessThatMayHang([=]() mutable {
-        started.request_stop();
+        started.Set();
         access();
-        finished.request_stop();
+        finished.Set();
     });
     // Start the timer only now, because the access may have waited for a free thread.
-    co_await StopAwaiter{started.get_token()};
+    co_await started.WaitAsync();
     Timer timer([&] {
-        if (finished.stop_requested())
+        if (finished.IsSet())
             return;
-        folder->hangs.request_stop();
+        folder->hangs.Set();
         ThreadPool::AddFileAccessThreads(1);
     });
     timer.Start(MaxResponseMs);
-    co_await StopAwaiter{finished.get_token()};
-    if (folder->hangs.stop_requested()) {
+    co_await finished.WaitAsync();
+    if (folder->hangs.IsSet()) {
         folder->hangs = {};
         ThreadPool::AddFileAccessThreads(-1);
     }
-    endWait.request_stop();
+    waitEnded.Set();
 }
 
 /// The paths of one drive that are waiting for their check. The last one was added last, and is checked first.
@@ -89,12 +110,12 @@ void UpdateKnownSize(const QString& path, const PathInfo& info) {
         CachedPathCheck::Changed(path);
 }
 
-Task<> CheckWaitingPathsAsync(std::shared_ptr<DriveQueue> drive, std::stop_source firstAnswer) {
+Task<> CheckWaitingPathsAsync(std::shared_ptr<DriveQueue> drive, Signal firstPathChecked) {
     while (!drive->waitingPaths.isEmpty()) {
         const QString path = drive->waitingPaths.takeLast();
         UpdateKnownSize(path, co_await CheckPath(path));
-        // End the wait in RefreshAsync, which waits for the first result only.
-        firstAnswer.request_stop();
+        // RefreshAsync waits for this signal.
+        firstPathChecked.Set();
     }
     drive->isBeingChecked = false;
 }
@@ -122,15 +143,15 @@ Task<> Detail::AccessFolderAsync(QString path, std::function<void()> access, std
     if (!knownFolder)
         knownFolder = std::make_shared<AccessedFolder>();
     const auto folder = knownFolder;
-    if (folder->hangs.stop_requested())
+    if (folder->hangs.IsSet())
         throw FolderNotResponding(path);
     // The wait ends when the access has finished, when the caller cancels it, or when the folder doesn't respond.
-    std::stop_source finished, endWait;
-    const std::stop_callback onStop(stop, [&] { endWait.request_stop(); });
-    const std::stop_callback onHang(folder->hangs.get_token(), [&] { endWait.request_stop(); });
-    Forget(RunAccessAsync(folder, std::move(access), finished, endWait));
-    co_await StopAwaiter{endWait.get_token()};
-    if (finished.stop_requested())
+    Signal finished, waitEnded;
+    const std::stop_callback onStop(stop, [&] { waitEnded.Set(); });
+    const std::stop_callback onHang(folder->hangs.GetStopToken(), [&] { waitEnded.Set(); });
+    Forget(RunAccessAsync(folder, std::move(access), finished, waitEnded));
+    co_await waitEnded.WaitAsync();
+    if (finished.IsSet())
         co_return;
     ThrowIfStopped(stop);
     throw FolderNotResponding(path);
@@ -145,18 +166,18 @@ PathInfo GetPathInfo(const QString& path) {
 
 Task<PathInfo> CheckPath(QString path, std::optional<qint64> timeoutMs) {
     const auto info = std::make_shared<PathInfo>();
-    std::stop_source endWait;
+    Signal waitEnded;
     ThreadPool::StartFileAccessThatMayHang([=]() mutable {
         *info = GetPathInfo(path);
-        endWait.request_stop();
+        waitEnded.Set();
     });
-    // `request_stop` returns true only for the first request. So if the timeout comes first, this function never reads
-    // `info`, which the thread may still be writing.
+    // `Set` returns true only for the first call. So if the timeout comes first, this function never reads `info`,
+    // which the thread may still be writing.
     bool hasTimedOut = false;
-    Timer timer([&] { hasTimedOut = endWait.request_stop(); });
+    Timer timer([&] { hasTimedOut = waitEnded.Set(); });
     if (timeoutMs)
         timer.Start(*timeoutMs);
-    co_await StopAwaiter{endWait.get_token()};
+    co_await waitEnded.WaitAsync();
     co_return hasTimedOut ? PathInfo() : *info;
 }
 
@@ -184,10 +205,10 @@ Task<> CachedPathCheck::RefreshAsync(QString path) {
         drive->waitingPaths.removeFirst();
     if (std::exchange(drive->isBeingChecked, true))
         co_return;
-    const std::stop_source firstAnswer;
-    Forget(CheckWaitingPathsAsync(drive, firstAnswer));
+    const Signal firstPathChecked;
+    Forget(CheckWaitingPathsAsync(drive, firstPathChecked));
     try {
-        co_await Delay(MaxWaitMs, firstAnswer.get_token());
+        co_await Delay(MaxWaitMs, firstPathChecked.GetStopToken());
     } catch (const TaskCancelled&) {
         // The result has arrived, which ends the delay early.
     }
