@@ -166,6 +166,7 @@ private:
     static QString Unqueue(TrackedAsset& tracked);
     QString MoveToOtherBatch(TrackedAsset& tracked);
     void MoveAndWait(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Batch>& batch);
+    void AbandonUpload(const Asset& asset);
     QString Delete(TrackedAsset& tracked);
     static QString Undelete(TrackedAsset& tracked);
     QString CorrectRelease(Choices choices);
@@ -298,7 +299,8 @@ private:
     QStringList submitRequests_;
     /// Set if the program has refused to submit an asset, although its file has no newer version.
     std::optional<Violation> wrongRefusal_;
-    /// The contributions of assets that were deleted or moved, and the names of files that no asset has any more.
+    /// The contributions of assets that were deleted or moved. If the program never got the ID of a contribution, the
+    /// names of its files.
     QSet<QString> abandonedUploads_;
     /// The contributions that another computer has begun. The program must not delete them.
     QStringList contributionsOfOtherComputer_;

@@ -319,7 +319,6 @@ QString UploadSimulation::MoveToOtherBatch(TrackedAsset& tracked) {
     if (!asset->AllowMoveToBatch(target))
         return {};
     const auto before = target->Assets();
-    const QString name = asset->FileOrigName();
     const auto contribution = FindContribution(asset->KRTID());
     // If the catalogue already knows that the asset was rejected, it may be moved.
     const bool isSubmittedElsewhere =
@@ -332,7 +331,7 @@ QString UploadSimulation::MoveToOtherBatch(TrackedAsset& tracked) {
         return "ask to move to " + target->Name() + ", but it stays";
     // A sync that goes on during the move may have reported the rejection. Then the move is right, too.
     if (isSubmittedElsewhere && asset->StoredStatus() != AssetStatus::Rejected)
-        throw Violation{"an asset that was submitted elsewhere is moved", name};
+        throw Violation{"an asset that was submitted elsewhere is moved", asset->FileOrigName()};
     for (const auto& copy : target->Assets())
         if (copy != asset && std::ranges::count(before, copy) == 0)
             tracked = {.number = tracked.number,
@@ -343,7 +342,7 @@ QString UploadSimulation::MoveToOtherBatch(TrackedAsset& tracked) {
                        .jpeg = tracked.jpeg,
                        .textsInFiles = tracked.textsInFiles,
                        .edits = tracked.edits};
-    abandonedUploads_ << asset->KRTID() << name;
+    AbandonUpload(*asset);
     return "move to " + target->Name();
 }
 
@@ -364,6 +363,15 @@ void UploadSimulation::MoveAndWait(const std::shared_ptr<Asset>& asset, const st
     }
 }
 
+/// Notes that an asset was deleted or moved to another batch. Its contribution may stay on the portal.
+void UploadSimulation::AbandonUpload(const Asset& asset) {
+    abandonedUploads_ << asset.KRTID();
+    // The program may have asked for a contribution, and not have got its ID. Since then, the user may have replaced
+    // the asset's file by one with another name.
+    for (const QString& name : asset.AskedForFileNames())
+        abandonedUploads_ << name;
+}
+
 QString UploadSimulation::Delete(TrackedAsset& tracked) {
     const auto asset = Dbs::Assets()[tracked.id];
     if (asset->IsDeleted() || !IsCommandAllowed(AssetGridCommand::Delete, asset))
@@ -373,7 +381,7 @@ QString UploadSimulation::Delete(TrackedAsset& tracked) {
     Platform().answers = {true};
     AssetGrid::CommandExec(AssetGridCommand::Delete, {asset});
     if (!asset->IsStored()) {
-        abandonedUploads_ << asset->KRTID() << asset->FileOrigName();
+        AbandonUpload(*asset);
         trackedAssets_.erase(tracked.number);
     }
     return "delete";
