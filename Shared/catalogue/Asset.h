@@ -307,8 +307,10 @@ public:
     /// Like AllowShowInNewList, but false if the user has limited the lists to another batch.
     bool MayAppearInUploadNewList() const;
 
-    /// True if the asset has no place in its batch on the portal yet, but will need one when it is uploaded.
-    bool TakesUpVirtualSlot() const { return Status() == AssetStatus::Queued; }
+    /// True if the asset is queued, and the portal's number of assets in the batch doesn't include it yet. An asset
+    /// that is uploaded again already has its place. But during the first upload, the asset is on the portal before the
+    /// program gets the new number.
+    bool TakesUpVirtualSlot() const { return Status() == AssetStatus::Queued && (!IsOnKRT() || IsUploading()); }
 
     /// True if the asset was published, but not through a batch of this catalogue.
     bool IsPortfolio() const;

@@ -171,7 +171,7 @@ int Batch::MaxAssetCount() const {
 }
 
 int Batch::VirtualAssetCount() const {
-    return Data().AssetCount + int(std::ranges::count(Assets(), AssetStatus::Queued, &Asset::Status));
+    return Data().AssetCount + int(std::ranges::count_if(Assets(), &Asset::TakesUpVirtualSlot));
 }
 
 QString Batch::WarningInsufficientSlots() const {

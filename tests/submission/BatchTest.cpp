@@ -107,12 +107,25 @@ TEST_F(BatchTest, QueuedAssetsCountAsTakenPlacesOfTheirBatch) {
     StoreAsset(*batch, AssetStatus::Ready);
     StoreAsset(*batch, AssetStatus::Queued);
     StoreAsset(*batch, AssetStatus::Queued);
-    // The portal has reported how many assets it has. The two queued ones will follow.
+    // The portal already has this asset. It is queued again because its file has changed.
+    const auto uploaded = StoreAsset(*batch, AssetStatus::Queued);
+    uploaded->SetKRTIDAndNotify("1");
+    // The portal has reported how many assets it has. Only the two others will follow.
     const auto setCountOnPortal = [&](int count) { batch->Change([=](BatchFields& f) { f.AssetCount = count; }); };
     setCountOnPortal(30);
     EXPECT_EQ(batch->WarningInsufficientSlots(), "The batch “Sea” has 32 of 100 places taken and 68 free.");
     setCountOnPortal(99);
     EXPECT_EQ(batch->WarningInsufficientSlots(), "The batch “Sea” has 100 of 100 places taken and 0 free.");
+}
+
+TEST_F(BatchTest, AnAssetKeepsItsPlaceInTheBatchWhileItsUploadRuns) {
+    const auto batch = Store("Sea");
+    const auto asset = StoreAsset(*batch, AssetStatus::Queued);
+    asset->SetUploadPercentageAndNotify(1);
+    EXPECT_EQ(batch->VirtualAssetCount(), 1);
+    // The portal has just given the asset an ID. It reports its new number of assets only after the upload.
+    asset->SetKRTIDAndNotify("1");
+    EXPECT_EQ(batch->VirtualAssetCount(), 1) << "during the upload of a long video, too many assets could be queued";
 }
 
 TEST_F(BatchTest, ThePortalsRulesDecideHowManyPlacesABatchHas) {
