@@ -569,6 +569,23 @@ TEST_F(PreviewTest, ThePageOfAnotherAssetBeginsAtItsTop) {
     EXPECT_EQ(Evaluate("scrollY"), 0);
 }
 
+TEST_F(PreviewTest, TheStatisticsOfAnAssetBeginAtTheTopAfterItsInformationWasScrolled) {
+    const auto asset = ShowAssetWithLongPage();
+    asset->Change([](AssetFields& f) { f.MasterID = "1"; });
+    const auto statement = AddRecord<Statement>(Dbs::Statements(), [](StatementFields&) {});
+    for (int sales = 0; sales < 100; ++sales)
+        AddRecord<Sale>(Dbs::Sales(), [&](SaleFields& f) {
+            f.StatementID = statement->ID();
+            f.AssetMasterID = "1";
+        });
+    Evaluate("scrollTo(0, 500)");
+    constexpr int Statistics = 1;
+    ChooseMode(Statistics);
+    ASSERT_TRUE(WaitForCondition("document.title === 'Statistics'"));
+    EXPECT_EQ(Evaluate("scrollY"), 0);
+    EXPECT_EQ(Evaluate("scrollTo(0, 500); scrollY"), 500) << "the page is too short to scroll, so this tests nothing";
+}
+
 TEST_F(PreviewTest, TheSpaceKeyPressesALinkThatLooksLikeAButton) {
     ShowAssetWithLongPage();
     FocusLink(EditLink);

@@ -16,8 +16,10 @@
     let latestNumber = pageNumber;
     let callQueue = Promise.resolve();
 
-    // Two pages with the same title are about the same record, so the scroll position is kept.
-    const getPageTitle = (root) => root?.querySelector('h1, h2')?.textContent;
+    // Two pages with the same name show the same about the same record, so the scroll position is kept. The title says
+    // what the page shows, such as "Statistics". The first heading names the record.
+    const getPageName = (title = document.title, body = document.body) =>
+        `${title}: ${body?.querySelector('h1, h2')?.textContent}`;
 
     function sendMessage(kind, text = '') {
         log(`velmora:${pageNumber}:${kind}:${text}`);
@@ -72,8 +74,8 @@
         return picture.complete || new Promise((resolve) => (picture.onload = picture.onerror = resolve));
     }
 
-    // Replaces the page inside the same document, so that the view is never blank. If both pages are about the same
-    // record, the scroll position stays.
+    // Replaces the page inside the same document, so that the view is never blank. If both pages have the same name,
+    // the scroll position stays.
     async function replacePage(number, html) {
         const newDocument = new DOMParser().parseFromString(html, 'text/html');
         const pictures = [...newDocument.images];
@@ -86,7 +88,7 @@
         const picturesLoaded = Promise.all(eagerPictures.map(waitUntilLoaded));
         await Promise.race([picturesLoaded, new Promise((resolve) => setTimeout(resolve, PictureWaitMs))]);
 
-        const top = getPageTitle(body) === getPageTitle(document.body) ? scrollY : 0;
+        const top = getPageName(newDocument.title, body) === getPageName() ? scrollY : 0;
         document.documentElement.style.cssText = newDocument.documentElement.style.cssText;
         document.title = newDocument.title;
         if (!body.isEqualNode(document.body)) {
@@ -164,10 +166,10 @@
     addEventListener('keyup', handleSpaceKey);
     // A page with scripts is loaded again for every change. The window's name survives that, so it stores the scroll
     // position.
-    addEventListener('pagehide', () => (window.name = JSON.stringify([getPageTitle(document.body), scrollY])));
+    addEventListener('pagehide', () => (window.name = JSON.stringify([getPageName(), scrollY])));
     addEventListener('DOMContentLoaded', () => {
-        const [previousTitle, top] = JSON.parse(window.name || '[]');
-        if (previousTitle && previousTitle === getPageTitle(document.body))
+        const [previousName, top] = JSON.parse(window.name || '[]');
+        if (previousName === getPageName())
             scrollTo(0, top);
     });
     // Don't wait for the event "load", because pictures from the web may take a long time.
