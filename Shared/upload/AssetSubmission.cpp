@@ -77,7 +77,7 @@ void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> 
     // text any more.
     if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
         Dbs::UndoHandler().FinalCommitRequested(asset_.ID());
-    canSendNewEdits_ = !asset_.HasErrors() && !AssetMetadataWriter::HasKeywordsToLookUp(asset_);
+    canSendEditsAfterSubmission_ = !asset_.HasErrors() && !AssetMetadataWriter::HasKeywordsToLookUp(asset_);
     asset_.SetSubmittedByThisProgramAndNotify(true);
     asset_.SetKRTUpdatedAt(KRT::EstimateNowByPortalClock());
     asset_.ApplySubmissionResult(status, submittedAt);
@@ -89,9 +89,9 @@ Task<> AssetSubmission::SubmitAsync() {
         CreateHistoryItem(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % AssetTexts::GetLabel(asset_));
     const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), false);
     const auto failure = co_await CatchFailure(
-        RunAndDetectDeletedContributionAsync(SendFilesAndSubmitAsync(AssetStatus::Submitted, bucket, &job)));
+        RunAndDetectDeletedContributionAsync(RunStepsUntilSubmittedAsync(AssetStatus::Submitted, bucket, &job)));
     if (RecordJobResult(job, failure, AssetStatus::Submitted))
-        co_return co_await DeleteLocalCopiesAndSendNewEditsAsync();
+        co_return co_await DeleteCopiesAndSendEditsAfterSubmissionAsync();
     if (CastFailure<NoConsentToOldPicture>(failure)) {
         // The user now has two choices: replace the file, or queue the asset again, so that the agency gets the old
         // version of the file.
@@ -124,9 +124,9 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
         HistoryItem job = CreateHistoryItem(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.GetRetryNumber());
         const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.GetRetryNumber() > 0);
         const auto failure = co_await CatchFailure(
-            RunAndDetectDeletedContributionAsync(SendFilesAndSubmitAsync(AssetStatus::Resubmitted, bucket, &job)));
+            RunAndDetectDeletedContributionAsync(RunStepsUntilSubmittedAsync(AssetStatus::Resubmitted, bucket, &job)));
         if (RecordJobResult(job, failure, AssetStatus::Resubmitted))
-            co_return co_await DeleteLocalCopiesAndSendNewEditsAsync();
+            co_return co_await DeleteCopiesAndSendEditsAfterSubmissionAsync();
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
         if ((CastFailure<FilesNotConfirmed>(failure) || CastFailure<UnusableFile>(failure))
             && co_await AreLocalFilesUnchangedAsync())
@@ -138,26 +138,43 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
     }
 }
 
-/// Sends the asset's new files, if the user has replaced them, and submits the asset. Even the first submission may
-/// have new files, because the user can replace the files of an uploaded asset while it has errors.
-Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job) {
+Task<> AssetSubmission::RunStepsUntilSubmittedAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job) {
     AssetMetadataWriter::ThrowIfNoPortalRulesForType(asset_);
-    if (asset_.ReImported()) {
-        // Get the portal's changes before sending the new file. Metadata that the portal reads in that file may
-        // overwrite them.
-        const auto contribution =
-            co_await AssetMetadataWriter::GetContributionBetweenWritesAsync(context_.Asset, stop_);
-        RequireNoUnrecordedSubmission(contribution);
-        AssetMetadataWriter::MergePortalChanges(asset_, contribution);
-        // Check first that the new files can be sent: the portal deletes the old ones when their replacement begins.
-        co_await RequireFilesAndStoreDigestsAsync();
-        co_await RequireConsentToOldPictureAsync();
-        AssetFileUpload files(context_, *job);
-        co_await files.ReplaceAsync(bucket);
-        co_await files.RequireUnchangedFilesAsync();
-        asset_.MarkFileSent();
+    // Even the first submission may have new files, because the user can replace the files of an uploaded asset while
+    // it has errors.
+    if (asset_.ReImported())
+        co_await SendNewFilesAsync(bucket, job);
+    co_await WaitForSubmittable();
+    for (RetrySchedule attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
+        // SendEditsBeforeSubmissionAsync saves this mark. If the program is killed during the submission, its next
+        // start knows that the result is uncertain.
+        asset_.SetSubmissionInDoubtAndNotify(true);
+        // The user may have edited the asset since the last attempt, so each attempt sends the latest edits first.
+        if (const auto failure = co_await CatchFailure(SendEditsBeforeSubmissionAsync())) {
+            asset_.SetSubmissionInDoubtAndNotify(false);
+            std::rethrow_exception(failure);
+        }
+        const auto refusal = co_await SendSubmitRequestAsync(submittedStatus);
+        if (!refusal)
+            co_return;
+        if (!IsTemporaryRefusal(refusal) || !attempts.ShouldRetryAfter(refusal))
+            std::rethrow_exception(refusal);
     }
-    co_await SendEditsAndSubmitAsync(submittedStatus);
+}
+
+Task<> AssetSubmission::SendNewFilesAsync(QString bucket, HistoryItem* job) {
+    // Get the portal's changes before sending the new file. Metadata that the portal reads in that file may overwrite
+    // them.
+    const auto contribution = co_await AssetMetadataWriter::GetContributionBetweenWritesAsync(context_.Asset, stop_);
+    RequireNoUnrecordedSubmission(contribution);
+    AssetMetadataWriter::MergePortalChanges(asset_, contribution);
+    // Check first that the new files can be sent: the portal deletes the old ones when their replacement begins.
+    co_await RequireFilesAndStoreDigestsAsync();
+    co_await RequireConsentToOldPictureAsync();
+    AssetFileUpload files(context_, *job);
+    co_await files.ReplaceAsync(bucket);
+    co_await files.RequireUnchangedFilesAsync();
+    asset_.MarkFileSent();
 }
 
 Task<> AssetSubmission::LinkReleasesIfNeededAsync() {
@@ -177,26 +194,6 @@ void AssetSubmission::RequireReadyToSubmit() const {
         throw APIFatalException(Env::rsc(Phrase::AssetLeftQueueMeanwhile));
     if (asset_.ReImported())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));
-}
-
-/// Submits the asset, and tries again while the portal is busy. The user may edit the asset or cancel between two
-/// attempts, so each attempt sends the latest edits first.
-Task<> AssetSubmission::SendEditsAndSubmitAsync(AssetStatus submittedStatus) {
-    co_await WaitForSubmittable();
-    for (RetrySchedule attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
-        // SendEditsBeforeSubmissionAsync saves this mark. If the program is killed during the submission, its next
-        // start knows that the result is uncertain.
-        asset_.SetSubmissionInDoubtAndNotify(true);
-        if (const auto failure = co_await CatchFailure(SendEditsBeforeSubmissionAsync())) {
-            asset_.SetSubmissionInDoubtAndNotify(false);
-            std::rethrow_exception(failure);
-        }
-        const auto refusal = co_await SendSubmitRequestAsync(submittedStatus);
-        if (!refusal)
-            co_return;
-        if (!IsTemporaryRefusal(refusal) || !attempts.ShouldRetryAfter(refusal))
-            std::rethrow_exception(refusal);
-    }
 }
 
 bool AssetSubmission::IsUserEditingAsset() const {
@@ -265,9 +262,8 @@ Task<> AssetSubmission::SendEditsBeforeSubmissionAsync() {
         throw TaskCancelled();
 }
 
-/// Sends the request to submit the asset. Returns null if it succeeds, and the portal's refusal if it doesn't. The
-/// request can't be cancelled, because nobody would know whether it had arrived. If its result can't be found out,
-/// throws, and the asset stays marked as in doubt.
+/// The request can't be cancelled, because nobody would know whether it had arrived. If its result can't be found out,
+/// this function throws, and the asset stays marked as in doubt.
 Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatus) {
     auto failure = co_await CatchFailure(KRTCmd::SubmitContributionAsync(asset_, {}));
     if (!failure) {
@@ -288,24 +284,22 @@ Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatu
     co_return failure;
 }
 
-Task<> AssetSubmission::DeleteLocalCopiesAndSendNewEditsAsync() {
+Task<> AssetSubmission::DeleteCopiesAndSendEditsAfterSubmissionAsync() {
     // The program keeps copies of the files until the portal has read them. Delete them now. But if the user has just
     // replaced a file, keep them, because the portal doesn't have the new file yet.
     if (!asset_.ReImported())
         co_await DeleteLocalUploadCopiesAsync();
-    co_await SendEditsMadeDuringSubmissionAsync();
-}
-
-Task<> AssetSubmission::SendEditsMadeDuringSubmissionAsync() {
     // If the asset can be edited, the reviewers have already sent it back. Its next submission includes these edits.
     if (asset_.IsDeleted() || asset_.AllowEdit() || !AssetMetadataWriter::HasUnsentEdits(asset_))
         co_return;
     const auto job = CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator
                                        % AssetTexts::GetLabel(asset_));
-    const bool isTooLate = !canSendNewEdits_ || asset_.ReImported();
+    const bool isTooLate = !canSendEditsAfterSubmission_ || asset_.ReImported();
     std::exception_ptr failure;
     if (!isTooLate)
-        failure = co_await CatchFailure(LinkReleasesAndSendEditsAsync());
+        failure = co_await CatchFailure(LinkReleasesIfNeededAsync());
+    if (!isTooLate && !failure)
+        failure = co_await CatchFailure(AssetMetadataWriter::PushToPortalAsync(context_.Asset, stop_));
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
@@ -316,11 +310,6 @@ Task<> AssetSubmission::SendEditsMadeDuringSubmissionAsync() {
         asset_.SetSubmittedWithoutLatestEditsAndNotify(false);
     if (failure)
         std::rethrow_exception(failure);
-}
-
-Task<> AssetSubmission::LinkReleasesAndSendEditsAsync() {
-    co_await LinkReleasesIfNeededAsync();
-    co_await AssetMetadataWriter::PushToPortalAsync(context_.Asset, stop_);
 }
 
 } // namespace Velmora

@@ -8,9 +8,10 @@ namespace Velmora {
 /// status QueuedSubmit or QueuedResubmit:
 ///
 /// 1. Send the asset's new files, if the user has replaced them since the upload.
-/// 2. Wait until the portal has read the files, and until the user has stopped editing the asset.
-/// 3. Link the asset's releases, and send the last edits.
+/// 2. Wait until the portal has read the files.
+/// 3. Wait until the user has stopped editing the asset. Then link its releases, and send the last edits.
 /// 4. Send the request to submit. If its answer is lost, ask the portal whether the request has arrived.
+/// 5. Delete the program's copies of the files, and send the edits that the user has made meanwhile.
 ///
 /// A submission can't be undone. The asset's status proves nothing, because an edit, a sync or a restart may have set
 /// it. So this class itself checks that the asset has no errors, that its releases are linked, that it isn't submitted
@@ -32,32 +33,37 @@ public:
     Task<> ResubmitWithRetriesAsync();
 
 private:
-    /// Adds the result to the history. Returns true if the asset is submitted. If the asset turned out to be submitted
-    /// already, for example on the web site, also stores that in the asset.
-    bool RecordJobResult(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submittedStatus);
-    /// Updates the asset after a submission that the catalogue didn't know of.
-    void ApplyUnrecordedSubmission(const KRT_Contribution& contribution);
-    void MarkSubmitted(AssetStatus status, std::optional<DateTime> submittedAt = {});
-    Task<> SendFilesAndSubmitAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job);
-    Task<> LinkReleasesIfNeededAsync();
-    void RequireReadyToSubmit() const;
-    Task<> SendEditsAndSubmitAsync(AssetStatus submittedStatus);
+    // The steps above, in their order. WaitForSubmittable is step 2.
+
+    /// Runs steps 1 to 4, and returns when the asset is submitted. While the portal is busy, repeats steps 3 and 4.
+    Task<> RunStepsUntilSubmittedAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job);
+    /// Step 1. `bucket` is the region of the storage that gets the new files.
+    Task<> SendNewFilesAsync(QString bucket, HistoryItem* job);
+    /// Step 3.
+    Task<> SendEditsBeforeSubmissionAsync();
+    /// Step 4. Returns null if the asset is submitted, and the portal's refusal if it isn't.
+    Task<Failure> SendSubmitRequestAsync(AssetStatus submittedStatus);
+    /// Step 5. If the portal doesn't accept the edits, they stay marked as unsent, so that a sync doesn't overwrite
+    /// them.
+    Task<> DeleteCopiesAndSendEditsAfterSubmissionAsync();
+
+    // Parts of these steps.
+
     bool IsUserEditingAsset() const;
     Task<> AddTermsMatchingKeywordsAsync() const;
-    Task<> SendEditsBeforeSubmissionAsync();
-    Task<Failure> SendSubmitRequestAsync(AssetStatus submittedStatus);
-    /// Runs after a successful submission. Deletes the copies of the asset's files, and sends the edits that the user
-    /// made during the submission.
-    Task<> DeleteLocalCopiesAndSendNewEditsAsync();
-    /// Sends the edits that the user made while the asset was being submitted. If the portal doesn't accept them, they
-    /// stay marked as unsent, so that a sync doesn't overwrite them.
-    Task<> SendEditsMadeDuringSubmissionAsync();
-    Task<> LinkReleasesAndSendEditsAsync();
+    Task<> LinkReleasesIfNeededAsync();
+    void RequireReadyToSubmit() const;
+    void MarkSubmitted(AssetStatus status, std::optional<DateTime> submittedAt = {});
+    /// Updates the asset after a submission that the catalogue didn't know of.
+    void ApplyUnrecordedSubmission(const KRT_Contribution& contribution);
+    /// Adds the result of steps 1 to 4 to the history. Returns true if the asset is submitted. If the asset turned out
+    /// to be submitted already, for example on the web site, also stores that in the asset.
+    bool RecordJobResult(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submittedStatus);
 
     /// True if edits that the user made during the submission may still be sent: when the asset was submitted, it had
     /// no errors, and all its keywords were looked up. This is stored because a submitted asset no longer reports
     /// errors.
-    bool canSendNewEdits_ = true;
+    bool canSendEditsAfterSubmission_ = true;
 };
 
 } // namespace Velmora
