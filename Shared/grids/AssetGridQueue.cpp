@@ -57,7 +57,8 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
     co_await ForEachInTimeSlices(assets, [&](const auto& asset) {
         const auto checkedCount = checkedIDs.size();
         checkedIDs.insert(asset->ID());
-        if (checkedIDs.size() == checkedCount)
+        // If the user presses Ctrl+U twice, the first call has already queued the assets.
+        if (checkedIDs.size() == checkedCount || asset->IsInQueue())
             return;
         if (withoutFiles.contains(asset->ID()))
             namesWithoutFiles << withoutFiles.value(asset->ID());

@@ -497,6 +497,14 @@ TEST_F(GridCommandsTest, AnAlertSaysWhyAnAssetWasNotQueued) {
     EXPECT_EQ(Platform().alerts, QStringList()) << "an asset has caused more than one alert";
 }
 
+TEST_F(GridCommandsTest, NoAlertSaysThatNothingWasQueuedIfTheUserPressesTheKeysTwice) {
+    const auto asset = AddAssetReadyToSubmit(AddBatch("Sea"));
+    QueueForUpload({asset});
+    QueueForUpload({asset});
+    EXPECT_TRUE(asset->IsInQueue());
+    EXPECT_EQ(Platform().alerts, QStringList());
+}
+
 TEST_F(GridCommandsTest, NoAssetIsQueuedIfItsBatchHasNotEnoughPlaces) {
     // The portal accepts up to 100 assets in a batch. Uploaded assets already have their place, so only the local one
     // needs another.
