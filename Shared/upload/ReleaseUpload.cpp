@@ -208,10 +208,14 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
             const auto failure = std::current_exception();
             VL::ReportAppEvent(AppEvent::ReleaseUploadFailed, failure);
             AddToHistory(job, failure);
-            isFailureInHistory_ = !attempts.ShouldRetryAfter(failure, CastFailure<AddressRefused>(failure))
-                                  && (isRetry || !CastFailure<APIFatalException>(failure));
-            if (isFailureInHistory_)
+            // Usually, an APIFatalException would occur again. But here it means that the program couldn't save the
+            // catalogue or read the document, and both may work after the pause. After an AddressRefused, the next
+            // attempt gets a new address.
+            const bool mayBeTemporary = CastFailure<APIFatalException>(failure) || CastFailure<AddressRefused>(failure);
+            if (!attempts.ShouldRetryAfter(failure, mayBeTemporary)) {
+                isFailureInHistory_ = true;
                 throw;
+            }
         }
     }
 }
