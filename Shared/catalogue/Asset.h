@@ -44,6 +44,7 @@ public:
     void SetLumbreIDAndNotify(qint64 id);
     void SetUploadOrderAndNotify(qint32 order);
     void SetIsDeletedAndNotify(bool on);
+    /// Records whether the portal lacks the asset's current file.
     void SetReImportedAndNotify(bool on);
     /// Makes the next write send all fields, because the portal overwrites some when it reads a new file. Call this
     /// before the program replaces the asset's file on the portal, or if the portal has already overwritten fields.

@@ -24,7 +24,9 @@ enum class AssetFlag : quint32 {
     TPlusNominated = 0x2,
     HasRelease = 0x4,
     IsDeleted = 0x8,
-    /// The portal lacks the current file of an uploaded asset, usually because the user has replaced the file.
+    /// The portal lacks the current file of an uploaded asset, so the next submission sends this file. Despite its
+    /// name, this flag doesn't always mean that the user has replaced the file: it is also set if the portal couldn't
+    /// read the file.
     ReImported = 0x10,
     /// True if the program knows the values of PublishedLUMBRE and PublishedQUARRIN.
     PublishedValid = 0x20,
