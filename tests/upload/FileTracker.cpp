@@ -24,8 +24,8 @@ void FileTracker::Choose(const QString& path, const Version& version) {
     chosen_ = lastSaved_ = version;
     RememberVersion(version);
     SetStateOnUploadPage(FileState::SameVersion);
+    namedVersion_.clear();
     versionKnownInRun_.clear();
-    knownVersions_.clear();
     hasCopy = false;
 }
 
@@ -57,7 +57,10 @@ void FileTracker::InsertOtherMemoryCard(const Version& version) {
 
 void FileTracker::ConnectDriveAgain() {
     WriteFileAt(lastSaved_.modifiedAt, path_, lastSaved_.content);
-    wasChangedDuringRun_ |= GetState() != FileState::SameVersion;
+    if (GetState() == FileState::SameVersion)
+        namedVersion_.clear();
+    else
+        wasChangedDuringRun_ = true;
 }
 
 bool FileTracker::Remove() {
@@ -76,11 +79,16 @@ std::vector<FileTracker::Version> FileTracker::ListVersionsToRestore() const {
 
 void FileTracker::SetStateOnUploadPage(FileState state) {
     stateOnUploadPage_ = state;
-    namedVersion_ = state == FileState::OtherVersion ? CurrentLabel() : QString();
+    // After the user has chosen "Replace File", the page names the file until it has checked it again.
+    if (state == FileState::OtherVersion && lastSaved_.Label() != Label())
+        namedVersion_ = lastSaved_.Label();
 }
 
 std::optional<Violation> FileTracker::FindWrongStateOnUploadPage() const {
     if (stateOnUploadPage_ == FileState::SameVersion || stateOnUploadPage_ == GetState())
+        return {};
+    // While the drive or the memory card is away, the page names the change that it has seen before.
+    if (stateOnUploadPage_ == FileState::OtherVersion && GetState() != FileState::SameVersion)
         return {};
     static const QStringList descriptions{"is the same, or has only other metadata", "has changed",
                                           "is another photo or clip", "is missing"};
@@ -90,18 +98,13 @@ std::optional<Violation> FileTracker::FindWrongStateOnUploadPage() const {
 }
 
 void FileTracker::OnUploadStarted() {
-    versionKnownInRun_ = namedVersion_;
+    versionKnownInRun_ = stateOnUploadPage_ == FileState::SameVersion ? QString() : namedVersion_;
     wasChangedDuringRun_ = GetState() != FileState::SameVersion;
 }
 
-void FileTracker::KeepConsentToOldVersion() {
-    if (!versionKnownInRun_.isEmpty())
-        knownVersions_ << versionKnownInRun_;
-}
-
 bool FileTracker::IsNewVersionUnknownToUser() const {
-    return GetState() == FileState::OtherVersion && CurrentLabel() != versionKnownInRun_
-           && !knownVersions_.contains(CurrentLabel());
+    const QString version = GetState() == FileState::OtherVersion ? CurrentLabel() : namedVersion_;
+    return !version.isEmpty() && version != versionKnownInRun_;
 }
 
 } // namespace Velmora

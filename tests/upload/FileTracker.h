@@ -86,10 +86,8 @@ public:
     /// that this run submits the old one.
     void OnUploadStarted();
 
-    /// Notes that the agency has the old version. The user's consent to it now lasts longer than this run.
-    void KeepConsentToOldVersion();
-
-    /// True if there is another version at the path, and the user hasn't agreed that the old one is submitted.
+    /// True if the user has another version, and hasn't agreed that this run submits the old one. If the drive or the
+    /// memory card is away, this is only true for a version that the Upload page has named before.
     bool IsNewVersionUnknownToUser() const;
 
     /// True if the program had a reason to refuse the file at any time since the user started the upload.
@@ -110,12 +108,11 @@ private:
     Version lastSaved_;
     /// What the Upload page says about the file now.
     FileState stateOnUploadPage_ = FileState::SameVersion;
-    /// The label of the version that was at the path when the Upload page said that the file had changed.
+    /// The label of the other version that the user had when the Upload page last said that the file had changed. Empty
+    /// if the old version was at the path since.
     QString namedVersion_;
     /// The label of the version that the user knew of when starting this run. Empty if there was none.
     QString versionKnownInRun_;
-    /// The labels of the versions that the user knew of when the agency got the old one.
-    QStringList knownVersions_;
     bool wasChangedDuringRun_ = false;
 };
 

@@ -24,7 +24,7 @@ enum class StepKind {
     // One asset: done by the user, on the portal's web site, by another computer or by the agency's reviewers.
     Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, FixAndQueue, Queue, Unqueue, Move, Delete, Undelete, ReplaceFile, ExportAgain, RestoreFilesFromBackup, EditFileMetadata, SwapMemoryCard, UnplugDrive, PlugDriveIn, DamageCopy, EditOnWebSite, SubmitOnOtherComputer, Review,
     // Releases, batches, settings and the whole queue.
-    UploadOnOtherComputer, CorrectRelease, EditBatchOrItsType, EditBatchOnWebSite, Undo, ChangeSetting, QueueAll, CloseBatch,
+    UploadOnOtherComputer, CorrectRelease, EditBatchOrItsType, EditBatchOnWebSite, Undo, ChangeSetting, QueueAll, LookAtUploadPage, CloseBatch,
     // Uploads and syncs, and the requests that they send.
     Upload, Sync, Cancel, LoseConnection, Restart, Crash, RunUntilRequest, DelayAnswer, DisturbRequest, RunToEnd,
     Count
@@ -56,8 +56,8 @@ using Plan = std::vector<Step>;
 ///   report a failure.
 /// - Each submitted file is the version that the user has added or chosen with "Replace File". Its metadata may differ.
 /// - If the user has put another version in place of this file, the Upload page has named it before the upload. By
-///   starting the upload, the user agrees that the old version is submitted. This consent ends with the upload, unless
-///   the agency has the old version by then.
+///   starting the upload, the user agrees that the old version is submitted. This consent ends with the upload. So the
+///   page names the change again before the next upload, even if the drive or the memory card is away by then.
 /// - The Upload page names each changed file of the queue, and what it says about a file is true. No asset is refused
 ///   because of other metadata in its files.
 /// - An edit reaches the other side, whether it was made here or on the web site.
@@ -201,6 +201,7 @@ private:
     bool HasPortalVersion(const TrackedAsset& tracked, const FileTracker& file);
     void CheckThatCopiesAreKept(TrackedAsset& tracked);
     void RememberWarningsOfUploadPage(const SimulatedUploadPage::NamedFiles& namedFiles);
+    void LookAtUploadPage();
     void StartUpload(bool isImpatient);
     void CheckSubmitRequests();
     void CheckRefusal(TrackedAsset& tracked, const QString& message);

@@ -365,15 +365,19 @@ void UploadSimulation::RememberWarningsOfUploadPage(const SimulatedUploadPage::N
             file->SetStateOnUploadPage(namedFiles.value(QFileInfo(file->Path()).fileName(), FileState::SameVersion));
 }
 
+/// Returns to the Upload page, and waits until it has checked all files of the queue.
+void UploadSimulation::LookAtUploadPage() {
+    uploadPage_->ReturnToPage();
+    clock_.Advance(1'000);
+    WaitUntilIdle();
+}
+
 /// Starts the upload. An impatient user doesn't wait until the Upload page has checked the latest changes.
 void UploadSimulation::StartUpload(bool isImpatient) {
     // The connection is back, if it was lost.
     outageRequestsLeft_ = 0;
-    if (!isImpatient) {
-        uploadPage_->ReturnToPage();
-        clock_.Advance(1'000);
-        WaitUntilIdle();
-    }
+    if (!isImpatient)
+        LookAtUploadPage();
     for (TrackedAsset& tracked : std::views::values(trackedAssets_)) {
         const auto asset = Dbs::Assets()[tracked.id];
         for (FileTracker* file : tracked.Files()) {
@@ -403,7 +407,7 @@ void UploadSimulation::CheckSubmitRequests() {
             for (const FileTracker* file : tracked->Files())
                 if (file->IsNewVersionUnknownToUser())
                     ThrowUnlessIgnored({"an old version is submitted, and the Upload page has not named the other one",
-                                        file->Label() + ", not " + file->CurrentLabel()});
+                                        file->Label()});
     }
     submitRequests_ = requests;
 }

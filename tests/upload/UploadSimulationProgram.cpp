@@ -413,10 +413,6 @@ QByteArray UploadSimulation::ForwardRequest(const ManualProxy::Request& request)
         TrackWrite(*tracked, *before, {request.socket, request.bytes, answer});
     if (tracked && request.Name().endsWith("/complete"))
         tracked->knowsFileIsRead = false;
-    if (tracked)
-        for (FileTracker* file : tracked->Files())
-            if (HasPortalVersion(*tracked, *file))
-                file->KeepConsentToOldVersion();
     return answer;
 }
 

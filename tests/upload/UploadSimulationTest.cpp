@@ -37,7 +37,9 @@ public:
     Plan MakePlan() {
         ChooseOptionsOfPortal();
         ChooseKindsOfSteps();
-        AddStep(40, ChangeSetting, ToggleSubmitAfterUpload);
+        // If the user changes files, most plans submit assets a day after their upload. The Upload page then has to
+        // name the same change twice.
+        AddStep(changeFilePercent_ ? 80 : 40, ChangeSetting, ToggleSubmitAfterUpload);
         AddStep(40, ChangeSetting, UploadInParallel);
         AddStep(40, ChangeSetting, TogglePhotoCopies);
         AddStep(40, ChangeSetting, ToggleVideoCopies);
@@ -103,6 +105,15 @@ private:
                                                SwapMemoryCard, UnplugDrive}[size_t(random_.bounded(6))]);
     }
 
+    /// Takes the drive or the memory card with an asset's files away after the Upload page has named those that have
+    /// changed.
+    void AddDriveRemoval() {
+        if (IsTrueFor(changeFilePercent_)) {
+            AddStep(100, LookAtUploadPage);
+            AddStep(100, random_.bounded(2) ? UnplugDrive : SwapMemoryCard);
+        }
+    }
+
     /// Stops the upload that has just started, so that it sends nothing or only a part, and starts another one.
     void AddStoppedUpload() {
         AddStep(50, RunUntilRequest, ChooseStop(Upload));
@@ -133,6 +144,7 @@ private:
         AddStep(replacePercent_, ReplaceFile, FileWithTexts);
         AddStep(80, std::array{FixAndQueue, FixAndQueue, Queue, QueueAll}[size_t(random_.bounded(4))]);
         AddFileChange();
+        AddDriveRemoval();
         AddStep(80, Upload);
         if (IsTrueFor(stopUploadPercent_))
             AddStoppedUpload();

@@ -160,6 +160,9 @@ QString UploadSimulation::DoGeneralStep(const Step& step) {
         return ChangeSetting(choices);
     case StepKind::QueueAll:
         return QueueAll();
+    case StepKind::LookAtUploadPage:
+        LookAtUploadPage();
+        return "look at the Upload page";
     case StepKind::CloseBatch:
         return CloseBatch();
     case StepKind::Upload:
