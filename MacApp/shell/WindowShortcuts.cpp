@@ -103,8 +103,7 @@ std::function<void()> GetShortcutAction(const QKeyEvent& key, QWidget* focus) {
         return [focus] { focus->window()->close(); };
     if (key.keyCombination() == QKeyCombination(Qt::Key_F10) && mainWindow && focus->window() == &mainWindow->Window())
         return [mainWindow] { mainWindow->Menu().OpenFirstMenu(); };
-    // Beside the list of assets, Ctrl+U is a shortcut of the window and never gets here. In other windows, it does
-    // nothing.
+    // Ignore these keys. In the editor beside the list of assets, the main window has already handled Ctrl+U.
     if (IgnoresKeysThatDeleteText(focus) && (IsCtrlWith(key, Qt::Key_U) || IsCtrlWith(key, Qt::Key_D)))
         return [] {};
     // While a dialog is open, don't undo edits in the windows behind it, because the user wouldn't see that.

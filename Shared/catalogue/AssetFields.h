@@ -115,9 +115,9 @@ struct AssetEmbeddedMetadata {
 /// A file of an asset, as it was when the user added it or chose it with "Replace File". Assets that were added before
 /// format 43 lack most values.
 struct AddedFile : FileFingerprint {
-    /// If the user's own file had another version of the picture when the program last read it, the digest of that
-    /// version (FileFingerprint::PictureDigest). The Upload page can then name this change even if the drive with the
-    /// file is no longer connected.
+    /// The digest of a newer or older version of the picture (FileFingerprint::PictureDigest), which the program has
+    /// last found in the place of the added file. Empty if the added version was there. The Upload page can name this
+    /// change even after the drive with the file was removed.
     QByteArray SeenPicture = {};
 
     bool operator==(const AddedFile&) const = default;

@@ -129,8 +129,8 @@ bool CanAgencyGetAddedFile(const Asset& asset, bool hasCopy) {
     return hasCopy || (asset.HasFilesOnPortal() && !asset.ReImported());
 }
 
-/// Stores whether the user's own file has another version of the picture. If the file can't show this now, replaces the
-/// result by the last known version.
+/// If the comparison has found another version of the picture, or the added one, stores that in the catalogue. If the
+/// file is missing, or belongs to another photo or clip, returns the version that was stored last.
 void StoreOrRecallSeenPicture(ChangedFile& file) {
     const auto asset = Dbs::Assets()[file.AssetID];
     // The user may have replaced the file meanwhile.
@@ -197,7 +197,7 @@ FileChange CompareWithAddedFile(const AssetFields& asset, bool isRaster, const Q
         return added.Size == 0 || file->Size == added.Size ? FileChange::None : FileChange::Picture;
     if (file->Digest == added.Digest)
         return FileChange::None;
-    if (file->HasSamePicture(added))
+    if (file->DiffersAtMostInMetadata(added))
         return FileChange::Metadata;
     return IsOtherPhotoOrClip(asset, path, *file) ? FileChange::OtherPhotoOrClip : FileChange::Picture;
 }

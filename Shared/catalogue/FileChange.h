@@ -45,10 +45,9 @@ struct ChangedFile {
 /// Compares the user's own files with those that were added, and returns the ones that differ or are missing. If the
 /// drive with a file doesn't respond, the file counts as missing. Throws TaskCancelled if the token requests a stop.
 ///
-/// Stores in the catalogue which files have another version of the picture (AddedFile::SeenPicture). If such a file is
-/// missing later, it still counts as FileChange::Picture. Otherwise, the user could forget the new version, and the
-/// agency would get the old one. But if the agency can't get the old one either, the file counts as missing, because
-/// the user then has to connect its drive.
+/// Also stores in the catalogue which files have another version of the picture (AddedFile::SeenPicture). If the user
+/// then removes the drive, the result is still FileChange::Picture, so that the user doesn't forget the new version. It
+/// is FileChange::Missing only if the agency can't get the added version without this drive.
 Task<std::vector<ChangedFile>> FindAndStoreChangesAsync(std::vector<std::shared_ptr<const AssetFields>> assets,
                                                         std::stop_token stop);
 

@@ -266,7 +266,7 @@ DateTime FileFingerprint::GetModificationTime(const QFileDevice& file) {
     return DateTime::FromQDateTime(file.fileTime(QFile::FileModificationTime).toUTC());
 }
 
-bool FileFingerprint::HasSamePicture(const FileFingerprint& added) const {
+bool FileFingerprint::DiffersAtMostInMetadata(const FileFingerprint& added) const {
     const bool lacksTracks = added.PictureDigest.size() == DigestSize;
     return HasSameMediaData(added) && (lacksTracks || PictureDigest == added.PictureDigest);
 }

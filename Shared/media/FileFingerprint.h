@@ -32,9 +32,9 @@ struct FileFingerprint {
 
     bool operator==(const FileFingerprint&) const = default;
 
-    /// True if this file differs from the one that the user added at most in its metadata. If the catalogue has only
-    /// the first digest of a clip, compares only this one.
-    bool HasSamePicture(const FileFingerprint& added) const;
+    /// True if this file shows the same picture or clip as the one that the user added. If the catalogue has only the
+    /// first digest of a clip, compares only this one.
+    bool DiffersAtMostInMetadata(const FileFingerprint& added) const;
 
     /// True if this clip has the same media data as the one that the user added. It may be turned or cut differently.
     bool HasSameMediaData(const FileFingerprint& added) const;

@@ -27,8 +27,8 @@ PartnerDecision DecideWhatBecomesOfPartner(const PartnerFacts& facts) {
     const auto current = std::ranges::find_if(
         files, [&](const PartnerFacts::File& file) { return file.path == facts.currentPath && IsReadable(file); });
     const bool wasExportedAgain = current != files.end() && !hasCurrentPicture(*current);
-    // The user may have exported both files once more after that, to new folders. Then the partner at the old place is
-    // older than the chosen file.
+    // The partner in the old place is newer than the one of the asset. But the chosen file is in another folder, and
+    // may be newer still. Then its partner is somewhere else, too.
     if (wasExportedAgain && !facts.isCurrentInPlace)
         return {PartnerAction::Ask};
 

@@ -333,7 +333,7 @@ Task<bool> Macro_ReImportAsset::ImportAndStoreAsync(NewFiles newFiles, FileSizes
             NotReplaced(Env::rsc(Phrase::ReplaceFailed, Env::rsc(Phrase::FileChangedSinceChosen))));
     bool isReplaced = false;
     try {
-        isReplaced = !failure && StoreIfUnchanged(newFiles, *newAsset);
+        isReplaced = !failure && StoreNewFilesIfAssetIsUnchanged(newFiles, *newAsset);
     } catch (...) {
         failure = std::current_exception();
     }
@@ -344,7 +344,7 @@ Task<bool> Macro_ReImportAsset::ImportAndStoreAsync(NewFiles newFiles, FileSizes
     co_return isReplaced;
 }
 
-bool Macro_ReImportAsset::StoreIfUnchanged(const NewFiles& newFiles, const Asset& newAsset) {
+bool Macro_ReImportAsset::StoreNewFilesIfAssetIsUnchanged(const NewFiles& newFiles, const Asset& newAsset) {
     auto asset = FetchIfUnchanged(*newFiles.before);
     if (asset && IsOtherPhotoOrClip(*asset, newAsset)) {
         ConfirmOtherPhotoOrClip(*asset, newAsset, stopToken_);

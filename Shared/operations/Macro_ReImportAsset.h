@@ -65,8 +65,8 @@ private:
     Task<> HandleAsync(ReImport item) override;
     void OnFinished() override;
 
-    /// Finds out whether the program also replaces the other file of an illustration. Throws NotReplaced if the asset
-    /// can't get the chosen file.
+    /// Returns the chosen file and, if the program also replaces the second file of an illustration, the new version of
+    /// that one. Throws NotReplaced if the asset can't get the chosen file.
     Task<NewFiles> FindNewFilesAsync(QUuid assetID, QString chosenPath);
 
     /// Replaces the files. Returns false if the asset has changed during the import, so that it needs other files or
@@ -74,7 +74,7 @@ private:
     Task<bool> ImportAndStoreAsync(NewFiles newFiles, FileSizesAndTimes chosenFile);
 
     /// The last step of ImportAndStoreAsync, with the same result. `newAsset` is a temporary asset with the new files.
-    bool StoreIfUnchanged(const NewFiles& newFiles, const Asset& newAsset);
+    bool StoreNewFilesIfAssetIsUnchanged(const NewFiles& newFiles, const Asset& newAsset);
 
     /// Removes the mark FileBeingReplaced from the asset, unless the program still has to replace its file, or to ask
     /// about the other file of an illustration.

@@ -77,7 +77,7 @@ void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> 
     // text any more.
     if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
         Dbs::UndoHandler().FinalCommitRequested(asset_.ID());
-    canSendEditsAfterSubmission_ = !asset_.HasErrors() && !AssetMetadataWriter::HasKeywordsToLookUp(asset_);
+    canSendLateEdits_ = !asset_.HasErrors() && !AssetMetadataWriter::HasKeywordsToLookUp(asset_);
     asset_.SetSubmittedByThisProgramAndNotify(true);
     asset_.SetKRTUpdatedAt(KRT::EstimateNowByPortalClock());
     asset_.ApplySubmissionResult(status, submittedAt);
@@ -91,7 +91,7 @@ Task<> AssetSubmission::SubmitAsync() {
     const auto failure = co_await CatchFailure(
         RunAndDetectDeletedContributionAsync(RunStepsUntilSubmittedAsync(AssetStatus::Submitted, bucket, &job)));
     if (RecordJobResult(job, failure, AssetStatus::Submitted))
-        co_return co_await DeleteCopiesAndSendEditsAfterSubmissionAsync();
+        co_return co_await DeleteLocalCopiesAndSendLateEditsAsync();
     if (CastFailure<NoConsentToOldPicture>(failure)) {
         // The user now has two choices: replace the file, or queue the asset again, so that the agency gets the old
         // version of the file.
@@ -126,7 +126,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
         const auto failure = co_await CatchFailure(
             RunAndDetectDeletedContributionAsync(RunStepsUntilSubmittedAsync(AssetStatus::Resubmitted, bucket, &job)));
         if (RecordJobResult(job, failure, AssetStatus::Resubmitted))
-            co_return co_await DeleteCopiesAndSendEditsAfterSubmissionAsync();
+            co_return co_await DeleteLocalCopiesAndSendLateEditsAsync();
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
         if ((CastFailure<FilesNotConfirmed>(failure) || CastFailure<UnusableFile>(failure))
             && co_await AreLocalFilesUnchangedAsync())
@@ -284,7 +284,7 @@ Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatu
     co_return failure;
 }
 
-Task<> AssetSubmission::DeleteCopiesAndSendEditsAfterSubmissionAsync() {
+Task<> AssetSubmission::DeleteLocalCopiesAndSendLateEditsAsync() {
     // The program keeps copies of the files until the portal has read them. Delete them now. But if the user has just
     // replaced a file, keep them, because the portal doesn't have the new file yet.
     if (!asset_.ReImported())
@@ -294,7 +294,7 @@ Task<> AssetSubmission::DeleteCopiesAndSendEditsAfterSubmissionAsync() {
         co_return;
     const auto job = CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator
                                        % AssetTexts::GetLabel(asset_));
-    const bool isTooLate = !canSendEditsAfterSubmission_ || asset_.ReImported();
+    const bool isTooLate = !canSendLateEdits_ || asset_.ReImported();
     std::exception_ptr failure;
     if (!isTooLate)
         failure = co_await CatchFailure(LinkReleasesIfNeededAsync());

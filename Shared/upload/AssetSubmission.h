@@ -33,7 +33,7 @@ public:
     Task<> ResubmitWithRetriesAsync();
 
 private:
-    // The steps above, in their order. WaitForSubmittable is step 2.
+    // The five steps that the comment on this class lists. Step 2 is WaitForSubmittable, a function of the base class.
 
     /// Runs steps 1 to 4, and returns when the asset is submitted. While the portal is busy, repeats steps 3 and 4.
     Task<> RunStepsUntilSubmittedAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job);
@@ -45,7 +45,7 @@ private:
     Task<Failure> SendSubmitRequestAsync(AssetStatus submittedStatus);
     /// Step 5. If the portal doesn't accept the edits, they stay marked as unsent, so that a sync doesn't overwrite
     /// them.
-    Task<> DeleteCopiesAndSendEditsAfterSubmissionAsync();
+    Task<> DeleteLocalCopiesAndSendLateEditsAsync();
 
     // Parts of these steps.
 
@@ -56,14 +56,14 @@ private:
     void MarkSubmitted(AssetStatus status, std::optional<DateTime> submittedAt = {});
     /// Updates the asset after a submission that the catalogue didn't know of.
     void ApplyUnrecordedSubmission(const KRT_Contribution& contribution);
-    /// Adds the result of steps 1 to 4 to the history. Returns true if the asset is submitted. If the asset turned out
-    /// to be submitted already, for example on the web site, also stores that in the asset.
+    /// Adds the result of the submission to the history. Returns true if the asset is submitted. If the asset turned
+    /// out to be submitted already, for example on the web site, also stores that in the asset.
     bool RecordJobResult(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submittedStatus);
 
     /// True if edits that the user made during the submission may still be sent: when the asset was submitted, it had
     /// no errors, and all its keywords were looked up. This is stored because a submitted asset no longer reports
     /// errors.
-    bool canSendEditsAfterSubmission_ = true;
+    bool canSendLateEdits_ = true;
 };
 
 } // namespace Velmora

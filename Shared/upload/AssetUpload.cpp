@@ -109,8 +109,8 @@ void AssetUpload::RecordAttempt(HistoryItem job, const std::exception_ptr& failu
     // If the portal already had the files, this attempt has only sent the asset's fields and keywords. If the history
     // called that an upload, users would believe that the portal has a new version of their file.
     const bool hasOnlySentChanges = leftover_ == Leftover::WholeFile;
-    // AssetSubmission reports the result of an earlier submission. Changes that the portal has refused are sent again
-    // by the next step, which reports the refusal.
+    // Add nothing if the next step reports the result: AssetSubmission finds out what became of an earlier submission,
+    // and changes that the portal has refused are sent again.
     if (!failure && (isSubmittedAlready || (hasOnlySentChanges && metadataRefusal_)))
         return;
     if (hasOnlySentChanges)

@@ -110,7 +110,7 @@ TEST_F(BatchTest, QueuedAssetsCountAsTakenPlacesOfTheirBatch) {
     // The portal already has this asset. It is queued again because its file has changed.
     const auto uploaded = StoreAsset(*batch, AssetStatus::Queued);
     uploaded->SetKRTIDAndNotify("1");
-    // The portal has reported how many assets it has. Only the two others will follow.
+    // The portal already counts the uploaded asset. So only the other two queued assets need a place.
     const auto setCountOnPortal = [&](int count) { batch->Change([=](BatchFields& f) { f.AssetCount = count; }); };
     setCountOnPortal(30);
     EXPECT_EQ(batch->WarningInsufficientSlots(), "The batch “Sea” has 32 of 100 places taken and 68 free.");

@@ -79,7 +79,8 @@ std::vector<FileTracker::Version> FileTracker::ListVersionsToRestore() const {
 
 void FileTracker::SetStateOnUploadPage(FileState state) {
     stateOnUploadPage_ = state;
-    // After the user has chosen "Replace File", the page names the file until it has checked it again.
+    // If the two labels are the same, the user has just chosen the new version with "Replace File". The page names the
+    // old change until it has checked the file again.
     if (state == FileState::OtherVersion && lastSaved_.Label() != Label())
         namedVersion_ = lastSaved_.Label();
 }
@@ -87,7 +88,8 @@ void FileTracker::SetStateOnUploadPage(FileState state) {
 std::optional<Violation> FileTracker::FindWrongStateOnUploadPage() const {
     if (stateOnUploadPage_ == FileState::SameVersion || stateOnUploadPage_ == GetState())
         return {};
-    // While the drive or the memory card is away, the page names the change that it has seen before.
+    // If the old version isn't there, the drive may be away, or another memory card is in. The page may then still name
+    // a change that it has seen before.
     if (stateOnUploadPage_ == FileState::OtherVersion && GetState() != FileState::SameVersion)
         return {};
     static const QStringList descriptions{"is the same, or has only other metadata", "has changed",

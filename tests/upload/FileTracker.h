@@ -86,8 +86,9 @@ public:
     /// that this run submits the old one.
     void OnUploadStarted();
 
-    /// True if the user has another version, and hasn't agreed that this run submits the old one. If the drive or the
-    /// memory card is away, this is only true for a version that the Upload page has named before.
+    /// True if the user has another version, and hasn't agreed that this run submits the old one. While the drive or
+    /// the memory card is away, the program can't read the file. Then only a version counts that the Upload page has
+    /// named before.
     bool IsNewVersionUnknownToUser() const;
 
     /// True if the program had a reason to refuse the file at any time since the user started the upload.

@@ -166,7 +166,7 @@ private:
     static QString Unqueue(TrackedAsset& tracked);
     QString MoveToOtherBatch(TrackedAsset& tracked);
     void MoveAndWait(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Batch>& batch);
-    void AbandonUpload(const Asset& asset);
+    void NoteAbandonedUpload(const Asset& asset);
     QString Delete(TrackedAsset& tracked);
     static QString Undelete(TrackedAsset& tracked);
     QString CorrectRelease(Choices choices);

@@ -37,8 +37,8 @@ public:
     Plan MakePlan() {
         ChooseOptionsOfPortal();
         ChooseKindsOfSteps();
-        // If the user changes files, most plans submit assets a day after their upload. The Upload page then has to
-        // name the same change twice.
+        // If the user changes files, automatic submission is off more often. The assets are then submitted a day after
+        // their upload, and the Upload page has to name a change on both days.
         AddStep(changeFilePercent_ ? 80 : 40, ChangeSetting, ToggleSubmitAfterUpload);
         AddStep(40, ChangeSetting, UploadInParallel);
         AddStep(40, ChangeSetting, TogglePhotoCopies);

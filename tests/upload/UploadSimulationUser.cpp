@@ -345,7 +345,7 @@ QString UploadSimulation::MoveToOtherBatch(TrackedAsset& tracked) {
                        .jpeg = tracked.jpeg,
                        .textsInFiles = tracked.textsInFiles,
                        .edits = tracked.edits};
-    AbandonUpload(*asset);
+    NoteAbandonedUpload(*asset);
     return "move to " + target->Name();
 }
 
@@ -367,10 +367,10 @@ void UploadSimulation::MoveAndWait(const std::shared_ptr<Asset>& asset, const st
 }
 
 /// Notes that an asset was deleted or moved to another batch. Its contribution may stay on the portal.
-void UploadSimulation::AbandonUpload(const Asset& asset) {
+void UploadSimulation::NoteAbandonedUpload(const Asset& asset) {
     abandonedUploads_ << asset.KRTID();
-    // The program may have asked for a contribution, and not have got its ID. Since then, the user may have replaced
-    // the asset's file by one with another name.
+    // If the portal's answer was lost, the program doesn't know the ID of the contribution. But the contribution has
+    // the file names that were in the request.
     for (const QString& name : asset.AskedForFileNames())
         abandonedUploads_ << name;
 }
@@ -384,7 +384,7 @@ QString UploadSimulation::Delete(TrackedAsset& tracked) {
     Platform().answers = {true};
     AssetGrid::CommandExec(AssetGridCommand::Delete, {asset});
     if (!asset->IsStored()) {
-        AbandonUpload(*asset);
+        NoteAbandonedUpload(*asset);
         trackedAssets_.erase(tracked.number);
     }
     return "delete";
