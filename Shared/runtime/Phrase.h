@@ -1402,6 +1402,7 @@ enum class Phrase {
     NotReplacedBecauseClosed = 1580,
     AskReplaceWithOtherPhoto = 1581,
     AskReplaceWithOtherVideo = 1582,
+    FileNotSentAgain = 1583,
 };
 
 } // namespace Velmora

@@ -14,6 +14,7 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
+#include "submission/History.h"
 #include "upload/AssetFileUpload.h"
 #include "upload/AssetMetadataWriter.h"
 #include "upload/BatchOnKRT.h"
@@ -115,7 +116,10 @@ void AssetUpload::RecordAttempt(HistoryItem job, const std::exception_ptr& failu
         return;
     if (hasOnlySentChanges)
         job.Action = Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % AssetTexts::GetLabel(asset_);
-    AddToHistory(std::move(job), failure);
+    if (hasOnlySentChanges && !failure)
+        Dbs::History().Add(job, Env::rsc(Phrase::OK) % u", " % Env::rsc(Phrase::FileNotSentAgain));
+    else
+        AddToHistory(std::move(job), failure);
 }
 
 Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {

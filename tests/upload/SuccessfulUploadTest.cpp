@@ -154,7 +154,8 @@ TEST_F(SuccessfulUploadTest, TheHistoryNamesAnUploadOnlyIfTheFileIsSent) {
         WaitFor(StartUpload());
         return GetHistory();
     };
-    EXPECT_THAT(uploadAgain("Quay"), ElementsAre("Send changes to the portal: Quay (DSC0815.jpg) = OK"));
+    EXPECT_THAT(uploadAgain("Quay"),
+                ElementsAre("Send changes to the portal: Quay (DSC0815.jpg) = OK, the file was not sent again"));
     EXPECT_THAT(uploadAgain("A cheap quay"),
                 ElementsAre("Send changes to the portal: A cheap quay (DSC0815.jpg) = Error: headline must not contain "
                             "\"cheap\""));
