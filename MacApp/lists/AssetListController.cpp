@@ -5,6 +5,7 @@
 #include "operations/Macros.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
+#include "upload/AssetMetadataWriter.h"
 
 namespace Velmora {
 
@@ -13,9 +14,12 @@ namespace {
 Task<> QueueAsync(AssetGrid::Selection assets) {
     // If the user has just typed keywords, the assets get them only when the portal has looked them up. Until then, the
     // assets may have too few keywords.
+    const auto awaitsKeywords = [](const auto& asset) {
+        return AssetMetadataWriter::HasKeywordsToLookUp(*asset) && asset->HasErrors();
+    };
     constexpr int MaxWaitMs = 5'000, IntervalMs = 100;
-    for (int waitedMs = 0; waitedMs < MaxWaitMs && Macros::LookupKeywords().Running()
-                           && std::ranges::any_of(assets, std::mem_fn(&Asset::HasErrors));
+    for (int waitedMs = 0;
+         waitedMs < MaxWaitMs && Macros::LookupKeywords().Running() && std::ranges::any_of(assets, awaitsKeywords);
          waitedMs += IntervalMs)
         co_await Delay(IntervalMs);
     // In menus, this command is disabled if all assets have errors. But run it here: it then says why nothing was

@@ -3,6 +3,8 @@
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "desktop/ListsTest.h"
+#include "operations/Macro_LookupKeywords.h"
+#include "operations/Macros.h"
 #include "previews/WebViewHost.h"
 #include "runtime/Deployment.h"
 #include "settings/Admin.h"
@@ -10,7 +12,9 @@
 #include "shell/SourceList.h"
 #include "shell/WindowShortcuts.h"
 #include "submission/Batches.h"
+#include "support/PauseSkippingClock.h"
 #include "support/SampleUploads.h"
+#include "support/SignedIn.h"
 #include "undo/UndoHandler.h"
 
 #include <QAccessible>
@@ -41,6 +45,7 @@ protected:
         const auto asset = AddAsset(title);
         asset->Change([](AssetFields& f) {
             f.KRTID = "1";
+            f.Description = "A tree";
             f.ShootCountry = Refs::UnitedStates();
             f.TermRefs.IDs = {1, 2, 3, 4, 5};
             f.Status = AssetStatus::ReadySubmit;
@@ -254,6 +259,40 @@ TEST_F(ListPreviewsTest, CtrlUInTheFormQueuesTheAssetWithWhatTheUserHasJustTyped
     EXPECT_TRUE(RunUntil([&] { return asset->IsInQueue(); }));
     EXPECT_EQ(asset->Title(), "Elm");
     EXPECT_TRUE(asset->Keywords().Exists("forest"));
+}
+
+TEST_F(ListPreviewsTest, CtrlUQueuesAnAssetThatTheUserHasJustCompletedWithItsLastKeywords) {
+    const WindowShortcuts keys;
+    const PauseSkippingClock clock;
+    SimulatedAgency agency;
+    agency.RedirectProgramHere();
+    SignIn(agency);
+    const auto asset = AddReadyAsset("Ash");
+    asset->Change([](AssetFields& f) { f.TermRefs = {}; });
+    auto& list = Open(UISection::Assets);
+    ActivateWindow();
+    ClickRow(list, "Ash");
+    PressKey(Qt::Key_K, Qt::AltModifier);
+    QTest::keyClicks(QApplication::focusWidget(), "forest, sea, beach, sunset, boat");
+    PressKey(Qt::Key_U, Qt::ControlModifier);
+    EXPECT_TRUE(RunUntil([&] { return asset->IsInQueue(); })) << Platform().alerts.join('\n').toStdString();
+}
+
+TEST_F(ListPreviewsTest, CtrlUDoesNotWaitWhileTheKeywordsOfOtherAssetsAreLookedUp) {
+    SimulatedAgency agency;
+    agency.RedirectProgramHere();
+    SignIn(agency);
+    const auto complete = AddReadyAsset("Ash");
+    AddAsset("This asset lacks nearly everything");
+    auto& list = Open(UISection::Assets);
+    ActivateWindow();
+    list.selectAll();
+    agency.InjectFault(1, ServiceFault::Stall, "portal/api/keywords/");
+    Macros::LookupKeywords().Request({"crane"});
+    ASSERT_TRUE(RunUntil([&] { return !agency.GetRequestHitByInjectedFault().isEmpty(); }));
+    PressKey(Qt::Key_U, Qt::ControlModifier);
+    constexpr int Seconds = 10;
+    EXPECT_TRUE(RunUntil([&] { return complete->IsInQueue(); }, Seconds)) << "nothing is queued during an import";
 }
 
 TEST_F(ListPreviewsTest, WithoutAssetsTheShortcutsOfTheFormDoNotMoveTheFocus) {
