@@ -22,8 +22,8 @@ Task<> QueueAsync(AssetGrid::Selection assets) {
          waitedMs < MaxWaitMs && Macros::LookupKeywords().Running() && std::ranges::any_of(assets, awaitsKeywords);
          waitedMs += IntervalMs)
         co_await Delay(IntervalMs);
-    // In menus, this command is disabled if all assets have errors. But run it here: it then says why nothing was
-    // queued. Otherwise users who are typing would believe that the assets are in the queue.
+    // Run the command even if all assets have errors, although the menu disables it then. It says why nothing was
+    // queued. Otherwise, the user would believe that Ctrl+U has queued the assets.
     if (std::ranges::any_of(assets, std::mem_fn(&Asset::AllowShowInNewList)))
         AssetGrid::CommandExec(AssetGridCommand::QueueUpload, assets);
 }

@@ -103,7 +103,8 @@ std::function<void()> GetShortcutAction(const QKeyEvent& key, QWidget* focus) {
         return [focus] { focus->window()->close(); };
     if (key.keyCombination() == QKeyCombination(Qt::Key_F10) && mainWindow && focus->window() == &mainWindow->Window())
         return [mainWindow] { mainWindow->Menu().OpenFirstMenu(); };
-    // Ignore these keys. In the editor beside the list of assets, the main window has already handled Ctrl+U.
+    // Do nothing, so that these keys delete no text. (In the editor beside the list of assets, Ctrl+U queues the
+    // assets. It is a shortcut of the main window, which has handled it before.)
     if (IgnoresKeysThatDeleteText(focus) && (IsCtrlWith(key, Qt::Key_U) || IsCtrlWith(key, Qt::Key_D)))
         return [] {};
     // While a dialog is open, don't undo edits in the windows behind it, because the user wouldn't see that.

@@ -308,9 +308,9 @@ public:
     /// Like AllowShowInNewList, but false if the user has limited the lists to another batch.
     bool MayAppearInUploadNewList() const;
 
-    /// True if the asset is queued, and the portal's number of assets in the batch doesn't include it yet. An asset
-    /// that is uploaded again already has its place. But during the first upload, the asset is on the portal before the
-    /// program gets the new number.
+    /// True if the asset is queued, and will take another place in its batch on the portal. An uploaded asset already
+    /// has one, even if it is queued again. But while the first upload is running, Batch::AssetCount doesn't include
+    /// the asset yet, so the result is still true.
     bool TakesUpVirtualSlot() const { return Status() == AssetStatus::Queued && (!IsOnKRT() || IsUploading()); }
 
     /// True if the asset was published, but not through a batch of this catalogue.

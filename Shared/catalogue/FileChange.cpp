@@ -129,8 +129,8 @@ bool CanAgencyGetAddedFile(const Asset& asset, bool hasCopy) {
     return hasCopy || (asset.HasFilesOnPortal() && !asset.ReImported());
 }
 
-/// If the comparison has found another version of the picture, or the added one, stores that in the catalogue. If the
-/// file is missing, or belongs to another photo or clip, returns the version that was stored last.
+/// Stores the result of a comparison in AddedFile::SeenPicture. But if the file is missing, or belongs to another photo
+/// or clip, changes `file` to the other version that was stored there before.
 void StoreOrRecallSeenPicture(ChangedFile& file) {
     const auto asset = Dbs::Assets()[file.AssetID];
     // The user may have replaced the file meanwhile.

@@ -109,7 +109,7 @@ void AssetsFormVM::OnUnload() {
     refreshTimer_.Stop();
     CancelRefresh();
     std::exchange(comparisonStop_, {}).request_stop();
-    resizedFile_ = {};
+    comparedFile_ = {};
     controls_.generalPane.Unload();
     controls_.keywordPane.Unload();
     controls_.releasePane.Unload();
@@ -295,7 +295,7 @@ void AssetsFormVM::ShowSingleThumbnail() {
     controls_.thumbnail.AllowFrameChoice(
         editable && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*editable, FieldDef::PosterTimecode));
     const auto fileSize = CachedPathCheck::GetSize(file);
-    if (isVideo && fileSize && HasAddedClip(*asset, *fileSize))
+    if (isVideo && fileSize && IsSameClip(*asset, *fileSize))
         controls_.thumbnail.ShowVideo({.path = file,
                                        .fileSize = *fileSize,
                                        .picturePath = picture,
@@ -306,23 +306,23 @@ void AssetsFormVM::ShowSingleThumbnail() {
         controls_.thumbnail.ShowPicture(picture);
 }
 
-bool AssetsFormVM::HasAddedClip(const Asset& video, qint64 fileSize) {
-    if (video.FileSize() == 0 || fileSize == video.FileSize())
+bool AssetsFormVM::IsSameClip(const Asset& video, qint64 currentSize) {
+    if (video.FileSize() == 0 || currentSize == video.FileSize())
         return true;
-    if (resizedFile_.asset != video.ID() || resizedFile_.size != fileSize) {
+    if (comparedFile_.assetID != video.ID() || comparedFile_.size != currentSize) {
         std::exchange(comparisonStop_, {}).request_stop();
-        resizedFile_ = {video.ID(), fileSize};
-        Forget(CompareResizedFileAsync(video.SharedData(), comparisonStop_.get_token()));
+        comparedFile_ = {video.ID(), currentSize};
+        Forget(CompareClipAsync(video.SharedData(), comparisonStop_.get_token()));
     }
-    return resizedFile_.hasAddedClip;
+    return comparedFile_.isSameClip;
 }
 
-Task<> AssetsFormVM::CompareResizedFileAsync(std::shared_ptr<const AssetFields> video, std::stop_token stop) {
+Task<> AssetsFormVM::CompareClipAsync(std::shared_ptr<const AssetFields> video, std::stop_token stop) {
     const auto changes = co_await FindAndStoreChangesAsync({video}, stop);
     ThrowIfStopped(stop);
-    resizedFile_.hasAddedClip =
+    comparedFile_.isSameClip =
         std::ranges::all_of(changes, [](const ChangedFile& file) { return file.Change == FileChange::Metadata; });
-    if (resizedFile_.hasAddedClip && digest_->TotalAssetCount() == 1)
+    if (comparedFile_.isSameClip && digest_->TotalAssetCount() == 1)
         ShowSingleThumbnail();
 }
 

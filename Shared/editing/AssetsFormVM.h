@@ -109,12 +109,12 @@ private:
         std::optional<QUuid> changeID = {};
     };
 
-    /// A video file that has another size than when the user added it.
-    struct ResizedFile {
-        QUuid asset;
+    /// The result of IsSameClip for a file whose size has changed.
+    struct ComparedFile {
+        QUuid assetID;
         qint64 size = 0;
-        /// True if only the metadata in the file have changed. False until the program has compared the file.
-        bool hasAddedClip = false;
+        /// False until the program has read the file.
+        bool isSameClip = false;
     };
 
     /// How many thumbnails the form shows. There is no space for more.
@@ -137,11 +137,11 @@ private:
     bool IsActive(Pane pane) const;
     void ShowPanes(Update update);
     void ShowSingleThumbnail();
-    /// True if the file of this video, which has this size now, still has the clip that the user added. If the size has
-    /// changed, another program may have written a rating into the file. Or it is another clip, for example because the
-    /// user has put another memory card in. Then returns false until the program has read the file.
-    bool HasAddedClip(const Asset& video, qint64 fileSize);
-    Task<> CompareResizedFileAsync(std::shared_ptr<const AssetFields> video, std::stop_token stop);
+    /// True if the file of the video still has the clip that the user added. `currentSize` is the file's size now. If
+    /// it has changed, the file may have got another rating, or be another clip, for example on the next memory card.
+    /// So the program has to read the file. Until then, this function returns false.
+    bool IsSameClip(const Asset& video, qint64 currentSize);
+    Task<> CompareClipAsync(std::shared_ptr<const AssetFields> video, std::stop_token stop);
     void ShowThumbnailWall();
     void ShowAssetCounts();
     void ShowMessage();
@@ -164,8 +164,8 @@ private:
     /// Saves the poster frame that the user has chosen for a video. While the user drags the slider, it passes many
     /// frames, and only the last one is saved.
     SmartDelay timecodeSaveDelay_;
-    /// The latest file that HasAddedClip had to compare.
-    ResizedFile resizedFile_;
+    /// The file that IsSameClip has compared last.
+    ComparedFile comparedFile_;
     std::stop_source comparisonStop_;
     std::vector<Connection> connections_;
 };

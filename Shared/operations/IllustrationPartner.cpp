@@ -27,8 +27,8 @@ PartnerDecision DecideWhatBecomesOfPartner(const PartnerFacts& facts) {
     const auto current = std::ranges::find_if(
         files, [&](const PartnerFacts::File& file) { return file.path == facts.currentPath && IsReadable(file); });
     const bool wasExportedAgain = current != files.end() && !hasCurrentPicture(*current);
-    // The partner in the old place is newer than the one of the asset. But the chosen file is in another folder, and
-    // may be newer still. Then its partner is somewhere else, too.
+    // The user has exported the partner to its old place, but the chosen file to another folder. These may be two
+    // different versions, for example if the user has later exported both files to new folders.
     if (wasExportedAgain && !facts.isCurrentInPlace)
         return {PartnerAction::Ask};
 

@@ -34,8 +34,8 @@ struct PartnerFacts {
     /// the whole folder would pair with the chosen file.
     std::vector<File> files = {};
 
-    /// True if the chosen file has the same path as the one that it replaces, or if currentPath is beside it and has
-    /// the same name. So if the user has exported both files, the new partner is at currentPath.
+    /// True if the user has exported the chosen file to the old place, or beside the current partner and with its name.
+    /// So if the user has exported both files, the new partner is at currentPath.
     bool isCurrentInPlace = false;
 };
 

@@ -78,8 +78,9 @@ std::shared_ptr<Asset> MakeTemporaryAsset(const Asset& asset) {
     return copy;
 }
 
-/// The first vector file of an illustration demands a larger JPEG file. The importer only checks new files. So this
-/// function throws NotReplaced if the current JPEG file stays, but is too small.
+/// If an illustration has a vector file, its JPEG file needs more pixels than without one. Throws NotReplaced if the
+/// illustration gets its first vector file, and keeps a JPEG file that is too small. The importer only checks new
+/// files.
 void RequireLargeJpegFile(const Asset& asset, const FileGroup& newFiles, qint64 minPixels) {
     const bool isFirstVectorFile = newFiles.Type == BatchType::Illustration && asset.FilePath().isEmpty();
     if (!isFirstVectorFile || !newFiles.RasterPath.isEmpty())

@@ -34,8 +34,8 @@ Task<> UploadAndReportAsync(std::vector<ChangedFile> acceptedChanges) {
     }
 }
 
-/// The file of an uploaded asset can't be replaced while the asset waits for its submission. If this file has changed,
-/// lets the asset wait for its upload instead.
+/// Gives an uploaded asset the status Queued, as before its upload. While it waits for its submission, the command
+/// "Replace File" is disabled.
 void AllowReplacingUploadedFile(const ChangedFile& file) {
     const auto asset = Dbs::Assets()[file.AssetID];
     if (!IsOneOf(asset->Status(), {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit})

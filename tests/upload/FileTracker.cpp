@@ -88,8 +88,8 @@ void FileTracker::SetStateOnUploadPage(FileState state) {
 std::optional<Violation> FileTracker::FindWrongStateOnUploadPage() const {
     if (stateOnUploadPage_ == FileState::SameVersion || stateOnUploadPage_ == GetState())
         return {};
-    // If the old version isn't there, the drive may be away, or another memory card is in. The page may then still name
-    // a change that it has seen before.
+    // The page may name a change that it has seen before the user removed the drive or the memory card. It may only not
+    // do so while the version that the agency must get is at the path.
     if (stateOnUploadPage_ == FileState::OtherVersion && GetState() != FileState::SameVersion)
         return {};
     static const QStringList descriptions{"is the same, or has only other metadata", "has changed",

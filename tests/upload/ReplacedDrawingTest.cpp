@@ -242,7 +242,7 @@ TEST_P(ReplacedDrawingTest, AfterAnExportWithANewExtensionTheUserReplacesBothFil
     ExpectAgencyGets({.vectorFile = 2, .jpegFile = 2});
 }
 
-TEST_P(ReplacedDrawingTest, AnIntermediateVersionInTheOldFolderIsNotTakenForAVectorFileInANewFolder) {
+TEST_P(ReplacedDrawingTest, AVersionBetweenTheOldAndTheNewOneIsNotTaken) {
     ExportVersion(2, {"old/elk.eps", "old/elk.jpg"});
     ExportVersion(3, {"new/eps/elk.eps", "new/jpg/elk.jpg"});
     ReplaceFileBy("new/eps/elk.eps", AlertToCheck("old/elk.jpg"));
@@ -250,7 +250,7 @@ TEST_P(ReplacedDrawingTest, AnIntermediateVersionInTheOldFolderIsNotTakenForAVec
     ExpectAgencyGets({.vectorFile = 3, .jpegFile = 3});
 }
 
-TEST_P(ReplacedDrawingTest, AnIntermediateVersionIsNotTakenEvenIfTheUserHasReplacedThisFileBefore) {
+TEST_P(ReplacedDrawingTest, AVersionBetweenTheOldAndTheNewOneIsNotTakenEvenIfTheUserHasReplacedTheVectorFileBefore) {
     ExportVersion(2, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", NoAlert);
     ExportVersion(3, {"old/elk.eps", "old/elk.jpg"});

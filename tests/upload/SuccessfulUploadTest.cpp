@@ -142,8 +142,8 @@ TEST_F(SuccessfulUploadTest, TheHistoryNamesAnUploadOnlyIfTheFileIsSent) {
         const auto photo = AddUploadedAsset("Harbor");
         WriteFile(photo->LocalCopyFilePath(), "file");
         EditTitle(photo, title);
-        // The Upload page says that the user's file has changed. The user starts the upload nevertheless. So the portal
-        // keeps the version that it has.
+        // The portal already has the photo. Its upload starts again because the user's file has changed, and the user
+        // agrees that the portal keeps the old version.
         photo->AllowReplacingFileBeforeSubmission();
         photo->SetStatusAndNotify(AssetStatus::Queued);
         Dbs::History().Clear();
@@ -159,8 +159,8 @@ TEST_F(SuccessfulUploadTest, TheHistoryNamesAnUploadOnlyIfTheFileIsSent) {
     EXPECT_THAT(uploadAgain("A cheap quay"),
                 ElementsAre("Send changes to the portal: A cheap quay (DSC0815.jpg) = Error: headline must not contain "
                             "\"cheap\""));
-    // The first request only gets the portal's changes. The second one sends the title. When it has failed, the program
-    // deletes the photo on the portal, and sends its file again.
+    // The second request sends the title. If it fails, the program deletes the photo on the portal, and uploads it from
+    // the beginning.
     EXPECT_THAT(
         uploadAgain("Quay", 2),
         ElementsAre(

@@ -300,8 +300,8 @@ private:
     QStringList submitRequests_;
     /// Set if the program has refused to submit an asset, although its file has no newer version.
     std::optional<Violation> wrongRefusal_;
-    /// The contributions of assets that were deleted or moved. If the program never got the ID of a contribution, the
-    /// names of its files.
+    /// The IDs of contributions whose assets were deleted or moved. If the program never got such an ID, this set
+    /// contains the names of the asset's files instead.
     QSet<QString> abandonedUploads_;
     /// The contributions that another computer has begun. The program must not delete them.
     QStringList contributionsOfOtherComputer_;
