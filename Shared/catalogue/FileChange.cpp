@@ -27,9 +27,13 @@ bool IsOtherPhotoOrClip(const AssetFields& asset, const QString& path, const Fil
     switch (Asset::MediaTypeFromType(asset.Type)) {
     case MediaType::Photo:
         return asset.File.TakenAt && file.TakenAt && file.TakenAt != asset.File.TakenAt;
-    case MediaType::Video:
-        // The time in a clip doesn't help: video editors write a new one into each export.
-        return IsInCameraFolder(path) && !file.HasSameMediaData(asset.File);
+    case MediaType::Video: {
+        // Cameras write a time into each clip. Programs that cut a clip keep or remove it. But a different time proves
+        // nothing, because video editors write a new one into each export.
+        const auto& addedTime = asset.File.TakenAt;
+        const bool wasOnlyCut = addedTime && (!file.TakenAt || file.TakenAt == addedTime);
+        return IsInCameraFolder(path) && !wasOnlyCut && !file.HasSameMediaData(asset.File);
+    }
     default:
         return false;
     }

@@ -120,15 +120,29 @@ private:
 
 /// Digests what a viewer shows of a clip. MP4 and MOV files consist of boxes, which begin with their size and their
 /// type. A box "mdat" contains the pictures and the sound. The box "moov" contains a box "trak" for each track. In
-/// there, "tkhd" says how a player turns the track, and "elst" which parts of the track it plays.
-class ClipDigest {
+/// there, "tkhd" says how a player turns the track, and "elst" which parts of the track it plays. The box "mvhd", also
+/// in "moov", contains the time at which the clip was recorded.
+class ClipReader {
 public:
     void AddData(QByteArrayView bytes) { ReadBoxes(bytes, 0); }
 
     /// Returns an empty array if there is no media data, for example because the file has another format.
-    QByteArray GetResult() const { return hasMediaData_ ? mediaData_.result() + tracks_.result() : QByteArray(); }
+    QByteArray GetDigest() const { return hasMediaData_ ? mediaData_.result() + tracks_.result() : QByteArray(); }
+
+    std::optional<DateTime> GetTimeRecorded() const {
+        if (movieHeader_.size() < MovieHeaderSize)
+            return {};
+        // In version 1 of the box, the time has eight bytes. The first four of them are 0 until the year 2040.
+        const int offset = movieHeader_.front() == 1 ? 8 : 4;
+        const auto secondsSince1904 = qFromBigEndian<quint32>(movieHeader_.data() + offset);
+        return secondsSince1904 ? std::optional(DateTime::FromDate({1904, 1, 1}).AddSeconds(secondsSince1904))
+                                : std::nullopt;
+    }
 
 private:
+    /// How many bytes of the box "mvhd" are needed: four for its version and flags, and up to eight for the time.
+    static constexpr qsizetype MovieHeaderSize = 12;
+
     /// The types of boxes that contain the boxes of a track. Each of them is in a box of the previous type.
     static constexpr std::array<QByteArrayView, 3> Containers{"moov", "trak", "edts"};
 
@@ -188,6 +202,8 @@ private:
         } else if (box.type == "mdat") {
             mediaData_.addData(bytes);
             hasMediaData_ = true;
+        } else if (box.type == "mvhd") {
+            movieHeader_ += bytes.first(std::min(bytes.size(), MovieHeaderSize - movieHeader_.size()));
         } else if (box.type == "elst") {
             tracks_.addData(bytes);
         } else if (box.type == "tkhd") {
@@ -200,6 +216,8 @@ private:
 
     /// The current box of the file, the one in this box, and so on.
     std::array<Box, Containers.size() + 1> boxes_;
+    /// The first bytes of the box "mvhd".
+    QByteArray movieHeader_;
     bool hasMediaData_ = false;
     QCryptographicHash mediaData_{QCryptographicHash::Md5};
     QCryptographicHash tracks_{QCryptographicHash::Md5};
@@ -219,7 +237,7 @@ public:
 private:
     const QString path_;
     QCryptographicHash digest_{QCryptographicHash::Md5};
-    ClipDigest clipDigest_;
+    ClipReader clip_;
     /// The bytes that were read so far. Stays empty for a video, which may be too large for the memory.
     QByteArray photo_;
     FileFingerprint result_;
@@ -249,11 +267,12 @@ bool FingerprintReader::ReadNextPart() {
     if (kind == FileKind::Photo)
         photo_ += part;
     else if (kind == FileKind::Video)
-        clipDigest_.AddData(part);
+        clip_.AddData(part);
     if (!part.isEmpty() && !file.atEnd())
         return true;
     result_.Digest = digest_.result();
-    result_.PictureDigest = clipDigest_.GetResult();
+    result_.PictureDigest = clip_.GetDigest();
+    result_.TakenAt = clip_.GetTimeRecorded();
     JpegReader(photo_).ReadTo(result_);
     if (result_.PictureDigest.isEmpty())
         result_.PictureDigest = result_.Digest;

@@ -24,7 +24,8 @@ struct FileFingerprint {
     /// and the sound. The second one shows how a player turns and cuts them. It is missing if an earlier version of the
     /// program has added the clip.
     QByteArray PictureDigest = {};
-    /// When a photo was taken, in the local time of that place. Empty if the Exif metadata don't say it.
+    /// When a photo was taken, in the local time of that place, or when a clip was recorded, in UTC. Empty if the
+    /// metadata don't say it.
     std::optional<DateTime> TakenAt = {};
     /// When the file was last changed, in UTC. Empty if this was just before the file was read: another change in the
     /// same moment would leave the same time.

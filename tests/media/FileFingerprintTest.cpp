@@ -1,5 +1,6 @@
 #include "media/FileFingerprint.h"
 
+#include "support/SampleUploads.h"
 #include "support/TestWorld.h"
 
 #include <QBuffer>
@@ -125,6 +126,28 @@ TEST_F(FileFingerprintTest, OnlyWhatAViewerShowsChangesThePictureOfAClip) {
     const QByteArray clip = GetPictureDigest("a.mov", MakeFile({}));
     for (const auto& c : cases)
         EXPECT_EQ(GetPictureDigest("a.mov", MakeFile(c.newContent)) == clip, c.hasSamePicture) << c.change;
+}
+
+TEST_F(FileFingerprintTest, TheTimeOfAClipComesFromItsHeader) {
+    // The header begins with its version. In version 1, the time has eight bytes. Some programs write 0.
+    const QByteArray hour("\0\0\x0E\x10", 4), zero(4, '\0');
+
+    const struct {
+        const char* name;
+        QByteArray header;
+        std::optional<DateTime> expected;
+    } cases[] = {
+        {"version 0", zero + hour + zero, DateTime::FromDate({1904, 1, 1}).AddSeconds(3600)},
+        {"version 1", "\1" + zero.first(3) + zero + hour, DateTime::FromDate({1904, 1, 1}).AddSeconds(3600)},
+        {"no time", zero + zero + zero, {}},
+        {"damaged", zero + hour, {}},
+    };
+
+    for (const auto& c : cases) {
+        const QString path = GetTempPath("a.mov");
+        SampleUploads::WriteFile(path, MakeBox("moov", MakeBox("mvhd", c.header)) + MakeBox("mdat", "*"));
+        EXPECT_EQ(FileFingerprint::Read(path).TakenAt, c.expected) << c.name;
+    }
 }
 
 TEST_F(FileFingerprintTest, ADamagedTrackDoesNotHideThePicturesOfAClip) {

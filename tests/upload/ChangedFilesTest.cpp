@@ -226,12 +226,15 @@ TEST_F(ChangedFilesTest, AClipThatWasTurnedOrCutOnTheMemoryCardIsANewVersionOfTh
     // The picture digest of a clip consists of two: one of its media data, and one that shows how it is turned and cut.
     const QByteArray media = ComputeDigest("media"), otherMedia = ComputeDigest("other media"),
                      tracks = ComputeDigest("tracks"), turnedTracks = ComputeDigest("turned tracks");
+    const DateTime noon = DateTime::FromDate({2024, 5, 31}).AddSeconds(12 * 60 * 60);
 
     const struct {
         const char* name;
         QByteArray added;
         QByteArray current;
         FileChange expected;
+        std::optional<DateTime> addedTime = {};
+        std::optional<DateTime> currentTime = {};
     } cases[] = {
         {"rated", media + tracks, media + tracks, FileChange::Metadata},
         {"turned", media + tracks, media + turnedTracks, FileChange::Picture},
@@ -239,12 +242,20 @@ TEST_F(ChangedFilesTest, AClipThatWasTurnedOrCutOnTheMemoryCardIsANewVersionOfTh
         // Earlier versions of the program stored only the first digest.
         {"rated, added by an earlier version", media, media + tracks, FileChange::Metadata},
         {"another clip, added by an earlier version", media, otherMedia + tracks, FileChange::OtherPhotoOrClip},
+        // If a program cuts off the beginning, the media data change. It keeps the time of the clip, or removes it.
+        {"cut, with its time", media + tracks, otherMedia + tracks, FileChange::Picture, noon, noon},
+        {"cut, without its time", media + tracks, otherMedia + tracks, FileChange::Picture, noon},
+        {"another clip with a time", media + tracks, otherMedia + tracks, FileChange::OtherPhotoOrClip, noon,
+         noon.AddSeconds(1)},
     };
 
     const auto video = AddAsset(*AddBatch("Harbor", BatchType::Video), "Harbor", "video");
     for (const auto& c : cases) {
-        video->Change([&](AssetFields& f) { f.File.PictureDigest = c.added; });
-        const FileFingerprint current{.Digest = "changed", .PictureDigest = c.current};
+        video->Change([&](AssetFields& f) {
+            f.File.PictureDigest = c.added;
+            f.File.TakenAt = c.addedTime;
+        });
+        const FileFingerprint current{.Digest = "changed", .PictureDigest = c.current, .TakenAt = c.currentTime};
         EXPECT_EQ(CompareWithAddedFile(video->Data(), false, "/card/DCIM/C0001.MP4", current), c.expected) << c.name;
     }
 }
