@@ -111,11 +111,15 @@ Task<> ImportAsync(AssetImporter* importer, FileGroup files, std::stop_token sto
     }
 }
 
-/// True if the new file is another photo or clip than the one that the user added. Cameras use the same file names on
-/// each memory card, so the user may have chosen it by mistake.
-bool IsOtherPhotoOrClip(const Asset& asset, const Asset& newAsset) {
-    return CompareWithAddedFile(asset.Data(), false, newAsset.FileOrigPath(), newAsset.Data().File)
-           == FileChange::OtherPhotoOrClip;
+/// True if the new file may be another photo or clip than the one that the user added. Cameras use the same file names
+/// on each memory card, so the user may have chosen it by mistake.
+bool MayBeOtherPhotoOrClip(const Asset& asset, const Asset& newAsset) {
+    FileFingerprint newFile = newAsset.Data().File;
+    // A program that has cut a clip may have removed its time. The Upload page takes such a clip for a new version of
+    // the same one. But it may also be a clip that was cut on another card. So compare it as if it had another time.
+    if (asset.AssetMediaType() == MediaType::Video && !newFile.TakenAt)
+        newFile.TakenAt = DateTime();
+    return CompareWithAddedFile(asset.Data(), false, newAsset.FileOrigPath(), newFile) == FileChange::OtherPhotoOrClip;
 }
 
 /// Asks the user whether the asset should really get another photo or clip. Throws Declined if not.
@@ -152,8 +156,13 @@ void CopyFileFields(AssetFields& f, const AssetFields& newFields, const FileGrou
     if (!files.RasterPath.isEmpty())
         f.Raster.Edit() = *newFields.Raster;
     if (!files.MainPath.isEmpty()) {
+        const auto timeBefore = f.File.TakenAt;
         f.FileOrigPath = newFields.FileOrigPath;
         f.File = newFields.File;
+        // A program that has cut a clip may have removed its time. Keep the time. It shows later whether a clip in this
+        // place is a new version, or comes from another memory card.
+        if (Asset::MediaTypeFromType(f.Type) == MediaType::Video && !f.File.TakenAt)
+            f.File.TakenAt = timeBefore;
     }
     f.ImageWidth = newFields.ImageWidth;
     f.ImageHeight = newFields.ImageHeight;
@@ -347,7 +356,7 @@ Task<bool> Macro_ReImportAsset::ImportAndStoreAsync(NewFiles newFiles, FileSizes
 
 bool Macro_ReImportAsset::StoreNewFilesIfAssetIsUnchanged(const NewFiles& newFiles, const Asset& newAsset) {
     auto asset = FetchIfUnchanged(*newFiles.before);
-    if (asset && IsOtherPhotoOrClip(*asset, newAsset)) {
+    if (asset && MayBeOtherPhotoOrClip(*asset, newAsset)) {
         ConfirmOtherPhotoOrClip(*asset, newAsset, stopToken_);
         asset = FetchIfUnchanged(*newFiles.before);
     }

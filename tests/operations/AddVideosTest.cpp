@@ -412,6 +412,41 @@ TEST_F(AddVideosTest, APosterFrameThatTheUserChoosesWhileTheVideoIsReplacedIsKep
     EXPECT_EQ(video->PosterTimecode(), "00:00:02:10");
 }
 
+TEST_F(AddVideosTest, TheUserIsAskedIfTheNewFileMayBeAClipFromAnotherMemoryCard) {
+    const struct {
+        const char* name;
+        /// When the clip was recorded. Empty if a program has removed the time.
+        QString time;
+        bool isAsked;
+    } cases[] = {
+        {.name = "other time.mp4", .time = "12:00:01", .isAsked = true},
+        {.name = "no time.mp4", .time = "", .isAsked = true},
+        {.name = "same time.mp4", .time = "12:00:00", .isAsked = false},
+    };
+
+    const auto makeClip = [this](const QString& color, const QString& time, const QString& name) {
+        const QString metadata = time.isEmpty() ? QString() : " -metadata creation_time=2024-05-31T" + time + 'Z';
+        return MakeWithFfmpeg("-f lavfi -i color=" + color + ":s=640x360:d=2" + metadata, "DCIM/" + name);
+    };
+
+    ASSERT_TRUE(QDir().mkpath(GetTempPath("DCIM")));
+    Import(makeClip("red", "12:00:00", "added.mp4"));
+    ASSERT_EQ(Dbs::Assets().Count(), 1);
+    const auto video = Dbs::Assets().AsList().at(0);
+    for (const auto& [name, time, isAsked] : cases) {
+        Platform().questions.clear();
+        // The user cancels, so that the next case begins with the same video.
+        Replace(*video, makeClip("blue", time, name));
+        EXPECT_EQ(Platform().questions.size(), isAsked) << name;
+    }
+
+    const auto time = video->Data().File.TakenAt;
+    Platform().answers = {true};
+    Replace(*video, makeClip("green", "", "cut.mp4"));
+    EXPECT_EQ(video->FileOrigName(), "cut.mp4");
+    EXPECT_EQ(video->Data().File.TakenAt, time) << "the next cut would look like a clip from another card";
+}
+
 TEST_F(AddVideosTest, AVideoThatIsReplacedByASilentOneLosesItsSoundProperties) {
     Import(MakeVideoWithSound("loud.mp4", "2"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
