@@ -92,8 +92,8 @@ void Asset::SetSubmissionInDoubtAndNotify(bool on) {
     ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
 }
 
-void Asset::SetSubmittedWithoutLatestEditsAndNotify(bool on) {
-    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::SubmittedWithoutLatestEdits, on); });
+void Asset::SetEditsMayBeTooLateAndNotify(bool on) {
+    ChangeAndNotify([&](AssetFields& f) { f.Set(AssetFlag::EditsMayBeTooLate, on); });
 }
 
 void Asset::SetAutoSubmitQueuedAndNotify(bool on) {

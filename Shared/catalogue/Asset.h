@@ -57,7 +57,7 @@ public:
     void SetUnqueuedByEditAndNotify(bool on);
     void SetFileBeingReplacedAndNotify(bool on);
     void SetSubmissionInDoubtAndNotify(bool on);
-    void SetSubmittedWithoutLatestEditsAndNotify(bool on);
+    void SetEditsMayBeTooLateAndNotify(bool on);
     void SetAutoSubmitQueuedAndNotify(bool on);
     /// Marks this asset as deleted, because the user has moved it to another batch and a copy replaces it there.
     void MarkMovedToOtherBatch();

@@ -60,9 +60,10 @@ enum class AssetFlag : quint32 {
     /// Cleared as soon as the portal has read the file. But if the portal then has only the texts of the camera
     /// (KRT_Contribution::HasTextsOfCamera), the flag stays until the program has sent others.
     FileNotReadByPortal = 0x200000,
-    /// The asset was submitted while the portal lacked its latest edits. The program still has to report in the history
-    /// whether the portal accepted them afterwards.
-    SubmittedWithoutLatestEdits = 0x400000,
+    /// The portal lacks the asset's latest edits although the asset was submitted, or may have been submitted: this
+    /// isn't known if a submission got no clear answer. The program still has to report in the history if the agency
+    /// doesn't get these edits.
+    EditsMayBeTooLate = 0x400000,
     /// The upload has queued the asset for submission, not the user. If the user then switches off automatic
     /// submission, the asset isn't submitted.
     AutoSubmitQueued = 0x800000,
@@ -347,7 +348,7 @@ struct AssetFields : PersistableObject {
         Set(AssetFlag::PartlyUploaded, false);
         Set(AssetFlag::SubmissionInDoubt, false);
         Set(AssetFlag::FileNotReadByPortal, false);
-        Set(AssetFlag::SubmittedWithoutLatestEdits, false);
+        Set(AssetFlag::EditsMayBeTooLate, false);
         Set(AssetFlag::SubmissionRequested, false);
         Contribution = AssetContribution();
         if (PortalState->UnconfirmedVersion)

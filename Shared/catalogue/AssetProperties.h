@@ -206,7 +206,7 @@ public:
     FLAG(NeedsFullWrite)
     FLAG(UnqueuedByEdit)
     FLAG(FileNotReadByPortal)
-    FLAG(SubmittedWithoutLatestEdits)
+    FLAG(EditsMayBeTooLate)
     FLAG(AutoSubmitQueued)
     FLAG(MovedAway)
     FLAG(SubmissionRequested)

@@ -28,8 +28,9 @@ bool IsOtherPhotoOrClip(const AssetFields& asset, const QString& path, const Fil
     case MediaType::Photo:
         return asset.File.TakenAt && file.TakenAt && file.TakenAt != asset.File.TakenAt;
     case MediaType::Video: {
-        // Cameras write a time into each clip. Programs that cut a clip keep or remove it. But a different time proves
-        // nothing, because video editors write a new one into each export.
+        // Cameras write a time into each clip, and programs that cut a clip keep or remove this time. So on a memory
+        // card, only a clip with another time is another clip. Elsewhere, the time proves nothing, because video
+        // editors write a new one into each export.
         const auto& addedTime = asset.File.TakenAt;
         const bool wasOnlyCut = addedTime && (!file.TakenAt || file.TakenAt == addedTime);
         return IsInCameraFolder(path) && !wasOnlyCut && !file.HasSameMediaData(asset.File);

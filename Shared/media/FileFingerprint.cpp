@@ -118,10 +118,10 @@ private:
     std::optional<DateTime> takenAt_;
 };
 
-/// Digests what a viewer shows of a clip. MP4 and MOV files consist of boxes, which begin with their size and their
-/// type. A box "mdat" contains the pictures and the sound. The box "moov" contains a box "trak" for each track. In
-/// there, "tkhd" says how a player turns the track, and "elst" which parts of the track it plays. The box "mvhd", also
-/// in "moov", contains the time at which the clip was recorded.
+/// Digests what a viewer shows of a clip, and finds the time at which it was recorded. MP4 and MOV files consist of
+/// boxes, which begin with their size and their type. A box "mdat" contains the pictures and the sound. The box "moov"
+/// contains a box "trak" for each track. In there, "tkhd" says how a player turns the track, and "elst" which parts of
+/// the track it plays. The box "mvhd", also in "moov", contains the time.
 class ClipReader {
 public:
     void AddData(QByteArrayView bytes) { ReadBoxes(bytes, 0); }

@@ -25,7 +25,7 @@ struct FileFingerprint {
     /// program has added the clip.
     QByteArray PictureDigest = {};
     /// When a photo was taken, in the local time of that place, or when a clip was recorded, in UTC. Empty if the
-    /// metadata don't say it.
+    /// metadata don't say it. But if a clip without a time replaces another one, it gets the time of that clip.
     std::optional<DateTime> TakenAt = {};
     /// When the file was last changed, in UTC. Empty if this was just before the file was read: another change in the
     /// same moment would leave the same time.

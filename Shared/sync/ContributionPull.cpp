@@ -145,9 +145,9 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // Move them to their real batch.
     if (const auto currentBatch = asset->Batch(); !currentBatch || currentBatch->IsPortfolio())
         asset->SetBatchID(batch.ID());
-    // Both flags mean that the asset may have been submitted without the user's last edits. If it was, the code below
-    // adds an entry to the history that says so.
-    const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->SubmittedWithoutLatestEdits();
+    // Both flags mean that the portal may have accepted a submission without the user's last edits. If it has, the code
+    // below adds an entry to the history that says so.
+    const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->EditsMayBeTooLate();
     bool hasNewValues = MergeContribution(*asset, contribution);
     // Another computer has uploaded this asset. If the portal still has to read the file, it may replace the texts.
     if (!found)
@@ -174,7 +174,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // If the asset is deleted, don't report yet that its last edits came too late for the submission. If the agency
     // sells the asset after all, a later sync restores it and reports them.
     const bool staysUnreported = hasLateEdits && asset->IsDeleted();
-    asset->SetSubmittedWithoutLatestEdits(staysUnreported);
+    // If the asset can still be edited, the portal may have accepted the submission all the same, and show it later.
+    asset->SetEditsMayBeTooLate(staysUnreported || (mayHaveLateEdits && asset->AllowEdit()));
     if (contribution.Status() == Active && asset->StockDirty())
         hasNewValues |= GiveUpEdits(*asset, contribution);
     if (!asset->AllowEdit())

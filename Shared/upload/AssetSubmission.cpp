@@ -81,7 +81,7 @@ void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> 
     asset_.SetSubmittedByThisProgramAndNotify(true);
     asset_.SetKRTUpdatedAt(KRT::EstimateNowByPortalClock());
     asset_.ApplySubmissionResult(status, submittedAt);
-    asset_.SetSubmittedWithoutLatestEditsAndNotify(AssetMetadataWriter::HasUnsentEdits(asset_));
+    asset_.SetEditsMayBeTooLateAndNotify(AssetMetadataWriter::HasUnsentEdits(asset_));
 }
 
 Task<> AssetSubmission::SubmitAsync() {
@@ -281,6 +281,9 @@ Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatu
         co_return {};
     }
     asset_.SetSubmissionInDoubtAndNotify(false);
+    // The portal may have accepted the submission all the same, and show it later. The user can edit the asset until
+    // then, so let the syncs report edits that came too late.
+    asset_.SetEditsMayBeTooLateAndNotify(IsOutage(failure) || IsTemporaryRefusal(failure));
     co_return failure;
 }
 
@@ -303,11 +306,11 @@ Task<> AssetSubmission::DeleteLocalCopiesAndSendLateEditsAsync() {
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
-    // With the flag SubmittedWithoutLatestEdits, the next sync would report these edits in the history. AddToHistory
+    // With the flag EditsMayBeTooLate, the next sync would report these edits in the history. AddToHistory
     // has just done that, so clear the flag. But keep it if this step was cancelled: the program is probably quitting,
     // and the new entry of the history isn't saved.
     if (!CastFailure<TaskCancelled>(failure))
-        asset_.SetSubmittedWithoutLatestEditsAndNotify(false);
+        asset_.SetEditsMayBeTooLateAndNotify(false);
     if (failure)
         std::rethrow_exception(failure);
 }

@@ -605,6 +605,35 @@ TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStillCountsAsSubmitted) {
     sendBackAndSync();
 }
 
+TEST_F(OddPortalTest, AnEditIsReportedAsTooLateEvenIfThePortalShowsTheSubmissionLate) {
+    // The portal accepts a submission, but answers with an error. For 25 seconds, it also reports the photo as not
+    // submitted. So the program believes that, and the user goes on editing.
+    GetPortal()->options.submissionDelaySeconds = 25;
+    for (const bool isDeleted : {false, true}) {
+        SCOPED_TRACE(isDeleted ? "the user also deletes the photo" : "the user adds a release");
+        const auto photo = AddUploadedAsset(isDeleted ? "Harbor" : "Quay");
+        Queue({photo});
+        agency_.InjectFault(1, ServiceFault::UnavailableAfterWork, GetContributionPath(*photo) + "/submit");
+        upload_ = StartUpload();
+        ASSERT_TRUE(RunUntil([&] { return GetFromPortal(*photo).timesSubmitted == 1 && !photo->SubmissionInDoubt(); }));
+        Macros::UploadAssets().Cancel();
+        FinishUpload();
+        Sync();
+        ASSERT_TRUE(photo->AllowEdit()) << photo->StatusStr().toStdString();
+        LinkRelease({photo}, *AddRelease(photo->Title(), "signed"));
+        photo->SetIsDeletedAndNotify(isDeleted);
+        Sync();
+
+        WaitSeconds(30);
+        GetPortal()->Review(photo->KRTID(), Verdict::Accept);
+        Sync();
+        Sync();
+        EXPECT_EQ(photo->Status(), AssetStatus::Active) << GetHistoryText();
+        const QStringList reports = GetHistory().filter(Env::rsc(Phrase::EditCameAfterSubmission));
+        EXPECT_EQ(reports.filter(photo->Title()).size(), 1) << GetHistoryText();
+    }
+}
+
 TEST_F(OddPortalTest, ARevisedPhotoIsSubmittedThoughThePortalLeavesOutTheMillisecondsOfItsLastSubmission) {
     // If the portal reports a later submission than the one that the reviewers sent back, somebody has submitted the
     // photo elsewhere, and the program must not do it again. But this is the same submission.
