@@ -155,6 +155,8 @@ void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> su
         f.Status = status;
         f.Set(AssetFlag::PartlyUploaded, false);
         f.Set(AssetFlag::SubmissionInDoubt, false);
+        // If the reviewers send the asset back, undoing an earlier edit must not queue it again.
+        f.Set(AssetFlag::UnqueuedByEdit, false);
         // RevisedSubmission is the time of the submission that the reviewers have sent back. Keep it after the
         // resubmission, because the portal may still report the old submission for a while. The sync compares the times
         // to recognize it.

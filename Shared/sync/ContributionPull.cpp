@@ -178,8 +178,10 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     asset->SetEditsMayBeTooLate(staysUnreported || (mayHaveLateEdits && asset->AllowEdit()));
     if (contribution.Status() == Active && asset->StockDirty())
         hasNewValues |= GiveUpEdits(*asset, contribution);
-    if (!asset->AllowEdit())
+    if (!asset->AllowEdit()) {
         asset->SetVisualSuggestions({});
+        asset->SetUnqueuedByEdit(false);
+    }
 
     // Clear the undo history if an undo could bring back values that the portal has replaced. An undo never changes a
     // published asset. But it may change a submitted one later, because the reviewers can send this asset back.

@@ -381,6 +381,19 @@ TEST_F(UndoTest, UndoDoesNotQueueAnAssetThatTheUserHasTakenOutOfTheUploadQueue) 
     EXPECT_EQ(asset->Status(), AssetStatus::Ready) << "the asset should have no errors, but not be queued";
 }
 
+TEST_F(UndoTest, UndoDoesNotQueueAnAssetThatWasSubmittedAfterTheEdit) {
+    // The user deletes the title, so the asset leaves the upload queue. But the portal has just received its
+    // submission. Then the reviewers send the asset back.
+    const auto asset = AddAssetWithoutErrors("1");
+    asset->SetStatusAndNotify(AssetStatus::QueuedResubmit);
+    EditTitle({asset}, "");
+    asset->ApplySubmissionResult(AssetStatus::Resubmitted, {});
+    asset->SetStatusAndNotify(AssetStatus::Revise);
+    undo.Undo();
+    EXPECT_EQ(asset->Title(), "Oak");
+    EXPECT_FALSE(asset->IsInQueue()) << "the asset would be submitted again without any revision";
+}
+
 TEST_F(UndoTest, UndoOfTheEditThatHadTakenAnAssetOutOfTheUploadQueueQueuesItAgain) {
     // An asset without a title has an error, so it leaves the upload queue. If the user undoes this edit, the asset
     // returns there. That also works if the user has queued the asset again in between.
