@@ -227,6 +227,7 @@ TEST_F(ChangedFilesTest, AClipThatWasTurnedOrCutOnTheMemoryCardIsANewVersionOfTh
     const QByteArray media = ComputeDigest("media"), otherMedia = ComputeDigest("other media"),
                      tracks = ComputeDigest("tracks"), turnedTracks = ComputeDigest("turned tracks");
     const DateTime noon = DateTime::FromDate({2024, 5, 31}).AddSeconds(12 * 60 * 60);
+    constexpr qint64 SizeOfAdded = 1000;
 
     const struct {
         const char* name;
@@ -235,6 +236,7 @@ TEST_F(ChangedFilesTest, AClipThatWasTurnedOrCutOnTheMemoryCardIsANewVersionOfTh
         FileChange expected;
         std::optional<DateTime> addedTime = {};
         std::optional<DateTime> currentTime = {};
+        qint64 currentSize = SizeOfAdded - 1;
     } cases[] = {
         {"rated", media + tracks, media + tracks, FileChange::Metadata},
         {"turned", media + tracks, media + turnedTracks, FileChange::Picture},
@@ -245,6 +247,8 @@ TEST_F(ChangedFilesTest, AClipThatWasTurnedOrCutOnTheMemoryCardIsANewVersionOfTh
         // If a program cuts off the beginning, the media data change. It keeps the time of the clip, or removes it.
         {"cut, with its time", media + tracks, otherMedia + tracks, FileChange::Picture, noon, noon},
         {"cut, without its time", media + tracks, otherMedia + tracks, FileChange::Picture, noon},
+        {"larger clip without a time", media + tracks, otherMedia + tracks, FileChange::OtherPhotoOrClip, noon,
+         std::nullopt, SizeOfAdded + 1},
         {"another clip with a time", media + tracks, otherMedia + tracks, FileChange::OtherPhotoOrClip, noon,
          noon.AddSeconds(1)},
     };
@@ -254,8 +258,10 @@ TEST_F(ChangedFilesTest, AClipThatWasTurnedOrCutOnTheMemoryCardIsANewVersionOfTh
         video->Change([&](AssetFields& f) {
             f.File.PictureDigest = c.added;
             f.File.TakenAt = c.addedTime;
+            f.File.Size = SizeOfAdded;
         });
-        const FileFingerprint current{.Digest = "changed", .PictureDigest = c.current, .TakenAt = c.currentTime};
+        const FileFingerprint current{
+            .Digest = "changed", .Size = c.currentSize, .PictureDigest = c.current, .TakenAt = c.currentTime};
         EXPECT_EQ(CompareWithAddedFile(video->Data(), false, "/card/DCIM/C0001.MP4", current), c.expected) << c.name;
     }
 }
