@@ -308,9 +308,9 @@ public:
     /// Like AllowShowInNewList, but false if the user has limited the lists to another batch.
     bool MayAppearInUploadNewList() const;
 
-    /// True if the asset is queued, and will take another place in its batch on the portal. An uploaded asset already
-    /// has one, even if it is queued again. But while the first upload is running, Batch::AssetCount doesn't include
-    /// the asset yet, so the result is still true.
+    /// True if the asset is queued, and needs one of the limited places in its batch that Batch::AssetCount doesn't
+    /// include yet. Batch::AssetCount includes the asset as soon as its first upload has finished, even if the asset is
+    /// queued again.
     bool TakesUpVirtualSlot() const { return Status() == AssetStatus::Queued && (!IsOnKRT() || IsUploading()); }
 
     /// True if the asset was published, but not through a batch of this catalogue.

@@ -60,9 +60,8 @@ enum class AssetFlag : quint32 {
     /// Cleared as soon as the portal has read the file. But if the portal then has only the texts of the camera
     /// (KRT_Contribution::HasTextsOfCamera), the flag stays until the program has sent others.
     FileNotReadByPortal = 0x200000,
-    /// The portal lacks the asset's latest edits although the asset was submitted, or may have been submitted: this
-    /// isn't known if a submission got no clear answer. The program still has to report in the history if the agency
-    /// doesn't get these edits.
+    /// The asset was submitted without its latest edits, or may have been, because a submission got no clear answer. If
+    /// the agency really doesn't get these edits, the program has to say so in the history.
     EditsMayBeTooLate = 0x400000,
     /// The upload has queued the asset for submission, not the user. If the user then switches off automatic
     /// submission, the asset isn't submitted.

@@ -28,9 +28,9 @@ bool IsOtherPhotoOrClip(const AssetFields& asset, const QString& path, const Fil
     case MediaType::Photo:
         return asset.File.TakenAt && file.TakenAt && file.TakenAt != asset.File.TakenAt;
     case MediaType::Video: {
-        // Cameras write a time into each clip, and programs that cut a clip keep or remove this time. They also make
-        // the file smaller. So on a memory card, a clip with another time is another clip, and so is a larger one
-        // without a time. Elsewhere, the time proves nothing, because video editors write a new one into each export.
+        // Cameras write a time into each clip. A program that cuts a clip keeps or removes this time, and makes the
+        // file smaller. So on a memory card, a file is another clip if it has another time, or if it has no time and
+        // isn't smaller. Elsewhere, the time proves nothing, because video editors write a new one into each export.
         const auto& addedTime = asset.File.TakenAt;
         const bool wasOnlyCut = addedTime && (file.TakenAt ? file.TakenAt == addedTime : file.Size < asset.File.Size);
         return IsInCameraFolder(path) && !wasOnlyCut && !file.HasSameMediaData(asset.File);

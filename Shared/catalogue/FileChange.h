@@ -45,9 +45,9 @@ struct ChangedFile {
 /// Compares the user's own files with those that were added, and returns the ones that differ or are missing. If the
 /// drive with a file doesn't respond, the file counts as missing. Throws TaskCancelled if the token requests a stop.
 ///
-/// Also stores in the catalogue which files have another version of the picture (AddedFile::SeenPicture). If the user
-/// then removes the drive, the result is still FileChange::Picture, so that the user doesn't forget the new version. It
-/// is FileChange::Missing only if the agency can't get the added version without this drive.
+/// Also stores in the catalogue which files have another version of the picture (AddedFile::SeenPicture). If such a
+/// file is missing later, the result is still FileChange::Picture, so that the user doesn't forget the new version. But
+/// if the agency can get the added version only from the missing drive, the result is FileChange::Missing.
 Task<std::vector<ChangedFile>> FindAndStoreChangesAsync(std::vector<std::shared_ptr<const AssetFields>> assets,
                                                         std::stop_token stop);
 

@@ -295,7 +295,7 @@ void AssetsFormVM::ShowSingleThumbnail() {
     controls_.thumbnail.AllowFrameChoice(
         editable && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*editable, FieldDef::PosterTimecode));
     const auto fileSize = CachedPathCheck::GetSize(file);
-    if (isVideo && fileSize && IsSameClip(*asset, *fileSize))
+    if (isVideo && fileSize && StillHasAddedClip(*asset, *fileSize))
         controls_.thumbnail.ShowVideo({.path = file,
                                        .fileSize = *fileSize,
                                        .picturePath = picture,
@@ -306,23 +306,23 @@ void AssetsFormVM::ShowSingleThumbnail() {
         controls_.thumbnail.ShowPicture(picture);
 }
 
-bool AssetsFormVM::IsSameClip(const Asset& video, qint64 currentSize) {
+bool AssetsFormVM::StillHasAddedClip(const Asset& video, qint64 currentSize) {
     if (video.FileSize() == 0 || currentSize == video.FileSize())
         return true;
     if (comparedFile_.assetID != video.ID() || comparedFile_.size != currentSize) {
         std::exchange(comparisonStop_, {}).request_stop();
         comparedFile_ = {video.ID(), currentSize};
-        Forget(CompareClipAsync(video.SharedData(), comparisonStop_.get_token()));
+        Forget(CompareWithAddedClipAsync(video.SharedData(), comparisonStop_.get_token()));
     }
-    return comparedFile_.isSameClip;
+    return comparedFile_.hasAddedClip;
 }
 
-Task<> AssetsFormVM::CompareClipAsync(std::shared_ptr<const AssetFields> video, std::stop_token stop) {
+Task<> AssetsFormVM::CompareWithAddedClipAsync(std::shared_ptr<const AssetFields> video, std::stop_token stop) {
     const auto changes = co_await FindAndStoreChangesAsync({video}, stop);
     ThrowIfStopped(stop);
-    comparedFile_.isSameClip =
+    comparedFile_.hasAddedClip =
         std::ranges::all_of(changes, [](const ChangedFile& file) { return file.Change == FileChange::Metadata; });
-    if (comparedFile_.isSameClip && digest_->TotalAssetCount() == 1)
+    if (comparedFile_.hasAddedClip && digest_->TotalAssetCount() == 1)
         ShowSingleThumbnail();
 }
 

@@ -109,12 +109,12 @@ private:
         std::optional<QUuid> changeID = {};
     };
 
-    /// The result of IsSameClip for a file whose size has changed.
+    /// The result of StillHasAddedClip for a file whose size has changed.
     struct ComparedFile {
         QUuid assetID;
         qint64 size = 0;
         /// False until the program has read the file.
-        bool isSameClip = false;
+        bool hasAddedClip = false;
     };
 
     /// How many thumbnails the form shows. There is no space for more.
@@ -137,11 +137,12 @@ private:
     bool IsActive(Pane pane) const;
     void ShowPanes(Update update);
     void ShowSingleThumbnail();
-    /// True if the file of the video still has the clip that the user added. `currentSize` is the file's size now. If
-    /// it has changed, the file may have got another rating, or be another clip, for example on the next memory card.
-    /// So the program has to read the file. Until then, this function returns false.
-    bool IsSameClip(const Asset& video, qint64 currentSize);
-    Task<> CompareClipAsync(std::shared_ptr<const AssetFields> video, std::stop_token stop);
+    /// True if the file of the video still contains the clip that the user added. `currentSize` is the file's size now.
+    /// If the size has changed, perhaps only the metadata have, for example a rating. But the file may also be another
+    /// clip with the same name, for example from another memory card. So the program has to read the file. Until then,
+    /// this function returns false.
+    bool StillHasAddedClip(const Asset& video, qint64 currentSize);
+    Task<> CompareWithAddedClipAsync(std::shared_ptr<const AssetFields> video, std::stop_token stop);
     void ShowThumbnailWall();
     void ShowAssetCounts();
     void ShowMessage();
@@ -164,7 +165,7 @@ private:
     /// Saves the poster frame that the user has chosen for a video. While the user drags the slider, it passes many
     /// frames, and only the last one is saved.
     SmartDelay timecodeSaveDelay_;
-    /// The file that IsSameClip has compared last.
+    /// The file that StillHasAddedClip has compared last.
     ComparedFile comparedFile_;
     std::stop_source comparisonStop_;
     std::vector<Connection> connections_;

@@ -57,7 +57,8 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
     co_await ForEachInTimeSlices(assets, [&](const auto& asset) {
         const auto checkedCount = checkedIDs.size();
         checkedIDs.insert(asset->ID());
-        // If the user presses Ctrl+U twice, the first call has already queued the assets.
+        // Skip assets that are selected twice, and those in the queue. If the user presses Ctrl+U twice, the first call
+        // has already queued the assets.
         if (checkedIDs.size() == checkedCount || asset->IsInQueue())
             return;
         if (withoutFiles.contains(asset->ID()))

@@ -189,7 +189,8 @@ private:
         const auto headerSize = quint64(box.header.size());
         box.bytesLeft = boxSize < headerSize ? std::numeric_limits<quint64>::max() : boxSize - headerSize;
         box.header.clear();
-        // Forget the boxes in the previous box. If that one was damaged, the last of them may be incomplete.
+        // If the previous box on this level was damaged, an incomplete inner box may be left over from it. Discard
+        // that.
         if (level < Containers.size())
             boxes_[level + 1] = {};
     }

@@ -28,7 +28,8 @@ PartnerDecision DecideWhatBecomesOfPartner(const PartnerFacts& facts) {
         files, [&](const PartnerFacts::File& file) { return file.path == facts.currentPath && IsReadable(file); });
     const bool wasExportedAgain = current != files.end() && !hasCurrentPicture(*current);
     // The user has exported the partner to its old place, but the chosen file to another folder. These may be two
-    // different versions, for example if the user has later exported both files to new folders.
+    // different versions. For example, the user may have exported both files to new folders after that, so that the
+    // partner in the old place is out of date.
     if (wasExportedAgain && !facts.isCurrentInPlace)
         return {PartnerAction::Ask};
 

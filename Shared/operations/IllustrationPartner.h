@@ -34,8 +34,9 @@ struct PartnerFacts {
     /// the whole folder would pair with the chosen file.
     std::vector<File> files = {};
 
-    /// True if the user has exported the chosen file to the old place, or beside the current partner and with its name.
-    /// So if the user has exported both files, the new partner is at currentPath.
+    /// True if the chosen file has the same path as the file that it replaces, or the folder and the name of the
+    /// current partner. If the user has exported both files, the new partner has then overwritten the one at
+    /// currentPath.
     bool isCurrentInPlace = false;
 };
 

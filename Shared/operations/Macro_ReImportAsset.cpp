@@ -79,8 +79,8 @@ std::shared_ptr<Asset> MakeTemporaryAsset(const Asset& asset) {
 }
 
 /// If an illustration has a vector file, its JPEG file needs more pixels than without one. Throws NotReplaced if the
-/// illustration gets its first vector file, and keeps a JPEG file that is too small. The importer only checks new
-/// files.
+/// illustration gets its first vector file, but its JPEG file is too small for that. The importer doesn't notice this,
+/// because it checks only new files.
 void RequireLargeJpegFile(const Asset& asset, const FileGroup& newFiles, qint64 minPixels) {
     const bool isFirstVectorFile = newFiles.Type == BatchType::Illustration && asset.FilePath().isEmpty();
     if (!isFirstVectorFile || !newFiles.RasterPath.isEmpty())

@@ -49,9 +49,9 @@ private:
     QStringList WarningsAboutFiles(const std::function<QString(QStringList)>& joinNames) const;
     void UpdateQueueWarnings();
     Task<> FindQueueWarningsAsync(std::stop_token stop);
-    /// Updates the warnings about the files on one drive, and lets the user replace these files. While a warning asks
-    /// for a drive or a memory card, checks the files again every few seconds, so that the warning disappears soon
-    /// after the user has connected it.
+    /// Updates the warnings about the files on one drive, and enables the command Replace File for their assets. While
+    /// a warning asks for a drive or a memory card, checks the files again every few seconds, so that the warning
+    /// disappears soon after the user has connected it.
     Task<> WatchFilesOnDriveAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
                                   std::stop_token stop);
     void UpdateShutdownBox();

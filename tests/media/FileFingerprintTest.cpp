@@ -154,7 +154,9 @@ TEST_F(FileFingerprintTest, ADamagedTrackDoesNotHideThePicturesOfAClip) {
     // This track says that it is longer than the whole file.
     const QByteArray start = MakeBox("moov", QByteArray("\x7F\0\0\0trak", 8) + "*");
     const QByteArray clip = GetPictureDigest("a.mov", start + MakeBox("mdat", Pictures));
+    // If the program found no pictures, it would digest the whole file, and the empty box would matter.
     EXPECT_EQ(GetPictureDigest("a.mov", start + MakeBox("free", "*") + MakeBox("mdat", Pictures)), clip);
+    EXPECT_NE(GetPictureDigest("a.mov", start + MakeBox("mdat", "others")), clip);
 }
 
 TEST_F(FileFingerprintTest, ADamagedClipWithoutPicturesIsComparedAsAWhole) {

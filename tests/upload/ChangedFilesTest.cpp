@@ -54,6 +54,12 @@ protected:
         const auto found = FindChangedFiles({asset});
         return !found.empty() && MustUserKnow(*asset, found[0]) ? found[0].Change : FileChange::None;
     }
+
+    /// Compares a clip in a folder of a memory card with the one that the user added.
+    static FileChange CompareOnMemoryCard(const Asset& video, const FileFingerprint& current) {
+        constexpr bool IsRaster = false;
+        return CompareWithAddedFile(video.Data(), IsRaster, "/card/DCIM/C0001.MP4", current);
+    }
 };
 
 TEST_F(ChangedFilesTest, WithoutACopyTheCatalogueTellsWhetherAFileHasChanged) {
@@ -222,21 +228,16 @@ TEST_F(ChangedFilesTest, AClipFromAnotherMemoryCardIsAnotherClip) {
     }
 }
 
-TEST_F(ChangedFilesTest, AClipThatWasTurnedOrCutOnTheMemoryCardIsANewVersionOfTheSameClip) {
-    // The picture digest of a clip consists of two: one of its media data, and one that shows how it is turned and cut.
+TEST_F(ChangedFilesTest, ATurnedClipOnTheMemoryCardIsANewVersionOfTheSameClip) {
+    // The picture digest of a clip consists of two: one of its media data, and one that shows how a player turns it.
     const QByteArray media = ComputeDigest("media"), otherMedia = ComputeDigest("other media"),
                      tracks = ComputeDigest("tracks"), turnedTracks = ComputeDigest("turned tracks");
-    const DateTime noon = DateTime::FromDate({2024, 5, 31}).AddSeconds(12 * 60 * 60);
-    constexpr qint64 SizeOfAdded = 1000;
 
     const struct {
         const char* name;
         QByteArray added;
         QByteArray current;
         FileChange expected;
-        std::optional<DateTime> addedTime = {};
-        std::optional<DateTime> currentTime = {};
-        qint64 currentSize = SizeOfAdded - 1;
     } cases[] = {
         {"rated", media + tracks, media + tracks, FileChange::Metadata},
         {"turned", media + tracks, media + turnedTracks, FileChange::Picture},
@@ -244,25 +245,40 @@ TEST_F(ChangedFilesTest, AClipThatWasTurnedOrCutOnTheMemoryCardIsANewVersionOfTh
         // Earlier versions of the program stored only the first digest.
         {"rated, added by an earlier version", media, media + tracks, FileChange::Metadata},
         {"another clip, added by an earlier version", media, otherMedia + tracks, FileChange::OtherPhotoOrClip},
-        // If a program cuts off the beginning, the media data change. It keeps the time of the clip, or removes it.
-        {"cut, with its time", media + tracks, otherMedia + tracks, FileChange::Picture, noon, noon},
-        {"cut, without its time", media + tracks, otherMedia + tracks, FileChange::Picture, noon},
-        {"larger clip without a time", media + tracks, otherMedia + tracks, FileChange::OtherPhotoOrClip, noon,
-         std::nullopt, SizeOfAdded + 1},
-        {"another clip with a time", media + tracks, otherMedia + tracks, FileChange::OtherPhotoOrClip, noon,
-         noon.AddSeconds(1)},
     };
 
     const auto video = AddAsset(*AddBatch("Harbor", BatchType::Video), "Harbor", "video");
     for (const auto& c : cases) {
-        video->Change([&](AssetFields& f) {
-            f.File.PictureDigest = c.added;
-            f.File.TakenAt = c.addedTime;
-            f.File.Size = SizeOfAdded;
-        });
-        const FileFingerprint current{
-            .Digest = "changed", .Size = c.currentSize, .PictureDigest = c.current, .TakenAt = c.currentTime};
-        EXPECT_EQ(CompareWithAddedFile(video->Data(), false, "/card/DCIM/C0001.MP4", current), c.expected) << c.name;
+        video->Change([&](AssetFields& f) { f.File.PictureDigest = c.added; });
+        EXPECT_EQ(CompareOnMemoryCard(*video, {.Digest = "changed", .PictureDigest = c.current}), c.expected) << c.name;
+    }
+}
+
+TEST_F(ChangedFilesTest, AClipThatWasCutOnTheMemoryCardIsANewVersionOfTheSameClip) {
+    // Each file has other media data than the added clip. So it is another clip, or a program has cut off a part. Such
+    // a program keeps the time at which the clip was recorded, or removes it.
+    const DateTime added = DateTime::FromDate({2024, 5, 31}), later = added.AddSeconds(1);
+
+    const struct {
+        const char* name;
+        std::optional<DateTime> time;
+        qint64 size;
+        FileChange expected;
+    } cases[] = {
+        {.name = "the same time", .time = added, .size = 999, .expected = FileChange::Picture},
+        {.name = "another time", .time = later, .size = 999, .expected = FileChange::OtherPhotoOrClip},
+        {.name = "smaller, without a time", .time = {}, .size = 999, .expected = FileChange::Picture},
+        {.name = "larger, without a time", .time = {}, .size = 1001, .expected = FileChange::OtherPhotoOrClip},
+    };
+
+    const auto video = AddAsset(*AddBatch("Harbor", BatchType::Video), "Harbor", "video");
+    video->Change([&](AssetFields& f) {
+        f.File.TakenAt = added;
+        f.File.Size = 1000;
+    });
+    for (const auto& c : cases) {
+        const FileFingerprint current{.Digest = "changed", .Size = c.size, .PictureDigest = "other", .TakenAt = c.time};
+        EXPECT_EQ(CompareOnMemoryCard(*video, current), c.expected) << c.name;
     }
 }
 

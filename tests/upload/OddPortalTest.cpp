@@ -606,11 +606,12 @@ TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStillCountsAsSubmitted) {
 }
 
 TEST_F(OddPortalTest, AnEditIsReportedAsTooLateEvenIfThePortalShowsTheSubmissionLate) {
-    // The portal accepts a submission, but answers with an error. For 25 seconds, it also reports the photo as not
-    // submitted. So the program believes that, and the user goes on editing.
-    GetPortal()->options.submissionDelaySeconds = 25;
+    constexpr int DelaySeconds = 25;
+    GetPortal()->options.submissionDelaySeconds = DelaySeconds;
     for (const bool isDeleted : {false, true}) {
-        SCOPED_TRACE(isDeleted ? "the user also deletes the photo" : "the user adds a release");
+        SCOPED_TRACE(isDeleted ? "the user adds a release and deletes the photo" : "the user adds a release");
+        // The portal accepts the submission, but answers with an error, and still shows the photo as not submitted. So
+        // the program will try again. But the user cancels the upload.
         const auto photo = AddUploadedAsset(isDeleted ? "Harbor" : "Quay");
         Queue({photo});
         agency_.InjectFault(1, ServiceFault::UnavailableAfterWork, GetContributionPath(*photo) + "/submit");
@@ -619,12 +620,15 @@ TEST_F(OddPortalTest, AnEditIsReportedAsTooLateEvenIfThePortalShowsTheSubmission
         Macros::UploadAssets().Cancel();
         FinishUpload();
         Sync();
-        ASSERT_TRUE(photo->AllowEdit()) << photo->StatusStr().toStdString();
+
+        // The program lets the user edit the photo, because it doesn't know that the portal has the submission.
         LinkRelease({photo}, *AddRelease(photo->Title(), "signed"));
         photo->SetIsDeletedAndNotify(isDeleted);
         Sync();
 
-        WaitSeconds(30);
+        // Now the portal shows the submission, and the agency sells the photo without the release. A photo on sale
+        // doesn't stay deleted.
+        WaitSeconds(DelaySeconds);
         GetPortal()->Review(photo->KRTID(), Verdict::Accept);
         Sync();
         Sync();

@@ -12,8 +12,8 @@ namespace {
 
 enum class Moment { BeforeUpload, AfterReview };
 
-/// Tests the command Replace File with an illustration that has two files, old/elk.eps and old/elk.jpg. The user
-/// chooses a new version of one file, and the program decides about the other one:
+/// Tests the command Replace File with an illustration that has two files, old/elk.eps and old/elk.jpg. Both begin with
+/// version 1. The user chooses a new version of one file, and the program decides about the other one:
 /// - If the user has exported the other file again, too, the program replaces both.
 /// - If the other file is clearly up to date, it stays. For example, the user may have replaced it just before.
 /// - If this isn't clear, the other file stays, but an alert says that it may not match the chosen one.
@@ -245,6 +245,7 @@ TEST_P(ReplacedDrawingTest, AfterAnExportWithANewExtensionTheUserReplacesBothFil
 TEST_P(ReplacedDrawingTest, AVersionBetweenTheOldAndTheNewOneIsNotTaken) {
     ExportVersion(2, {"old/elk.eps", "old/elk.jpg"});
     ExportVersion(3, {"new/eps/elk.eps", "new/jpg/elk.jpg"});
+    // The program could take old/elk.jpg for the new JPEG file, but this is only version 2.
     ReplaceFileBy("new/eps/elk.eps", AlertToCheck("old/elk.jpg"));
     ReplaceFileBy("new/jpg/elk.jpg", NoAlert);
     ExpectAgencyGets({.vectorFile = 3, .jpegFile = 3});
@@ -253,6 +254,7 @@ TEST_P(ReplacedDrawingTest, AVersionBetweenTheOldAndTheNewOneIsNotTaken) {
 TEST_P(ReplacedDrawingTest, AVersionBetweenTheOldAndTheNewOneIsNotTakenEvenIfTheUserHasReplacedTheVectorFileBefore) {
     ExportVersion(2, {"old/elk.eps"});
     ReplaceFileBy("old/elk.eps", NoAlert);
+    // The folder "old" now has a newer vector file than the illustration, but not the newest one.
     ExportVersion(3, {"old/elk.eps", "old/elk.jpg"});
     ExportVersion(4, {"new/eps/elk.eps", "new/jpg/elk.jpg"});
     ReplaceFileBy("new/jpg/elk.jpg", AlertToCheck("old/elk.eps"));
