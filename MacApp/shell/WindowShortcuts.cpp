@@ -103,8 +103,8 @@ std::function<void()> GetShortcutAction(const QKeyEvent& key, QWidget* focus) {
         return [focus] { focus->window()->close(); };
     if (key.keyCombination() == QKeyCombination(Qt::Key_F10) && mainWindow && focus->window() == &mainWindow->Window())
         return [mainWindow] { mainWindow->Menu().OpenFirstMenu(); };
-    // Do nothing, so that these keys delete no text. (In the editor beside the list of assets, Ctrl+U queues the
-    // assets. It is a shortcut of the main window, which has handled it before.)
+    // Return an action that does nothing. Otherwise, the text field would delete text. (In the editor beside the list
+    // of assets, Ctrl+U never gets here: the main window's shortcut has already queued the assets.)
     if (IgnoresKeysThatDeleteText(focus) && (IsCtrlWith(key, Qt::Key_U) || IsCtrlWith(key, Qt::Key_D)))
         return [] {};
     // While a dialog is open, don't undo edits in the windows behind it, because the user wouldn't see that.

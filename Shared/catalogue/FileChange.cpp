@@ -134,8 +134,8 @@ bool CanAgencyGetAddedFile(const Asset& asset, bool hasCopy) {
     return hasCopy || (asset.HasFilesOnPortal() && !asset.ReImported());
 }
 
-/// Stores the result of a comparison in AddedFile::SeenPicture. But if the file is missing, or belongs to another photo
-/// or clip, changes `file` to the other version that was stored there before.
+/// Stores in AddedFile::SeenPicture which new version of the picture was found in the file. But if the file is missing,
+/// or contains another photo or clip, changes the result `file` to the new version that was found earlier, if any.
 void StoreOrRecallSeenPicture(ChangedFile& file) {
     const auto asset = Dbs::Assets()[file.AssetID];
     // The user may have replaced the file meanwhile.

@@ -47,7 +47,7 @@ struct ChangedFile {
 ///
 /// Also stores in the catalogue which files have another version of the picture (AddedFile::SeenPicture). If such a
 /// file is missing later, the result is still FileChange::Picture, so that the user doesn't forget the new version. But
-/// if the agency can get the added version only from the missing drive, the result is FileChange::Missing.
+/// if neither the agency nor the program has a copy of the added version, the result is FileChange::Missing.
 Task<std::vector<ChangedFile>> FindAndStoreChangesAsync(std::vector<std::shared_ptr<const AssetFields>> assets,
                                                         std::stop_token stop);
 

@@ -109,7 +109,7 @@ private:
         std::optional<QUuid> changeID = {};
     };
 
-    /// The result of StillHasAddedClip for a file whose size has changed.
+    /// Says whether a file whose size has changed still contains the clip that the user added to the catalogue.
     struct ComparedFile {
         QUuid assetID;
         qint64 size = 0;
@@ -165,7 +165,7 @@ private:
     /// Saves the poster frame that the user has chosen for a video. While the user drags the slider, it passes many
     /// frames, and only the last one is saved.
     SmartDelay timecodeSaveDelay_;
-    /// The file that StillHasAddedClip has compared last.
+    /// The last comparison of StillHasAddedClip. It keeps the program from reading the same file again.
     ComparedFile comparedFile_;
     std::stop_source comparisonStop_;
     std::vector<Connection> connections_;

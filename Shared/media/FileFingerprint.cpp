@@ -143,7 +143,7 @@ private:
     /// How many bytes of the box "mvhd" are needed: four for its version and flags, and up to eight for the time.
     static constexpr qsizetype MovieHeaderSize = 12;
 
-    /// The types of boxes that contain the boxes of a track. Each of them is in a box of the previous type.
+    /// The boxes that contain other boxes with data of a track: "moov" contains "trak", and "trak" contains "edts".
     static constexpr std::array<QByteArrayView, 3> Containers{"moov", "trak", "edts"};
 
     /// A box that the program hasn't read to its end yet.

@@ -37,8 +37,8 @@ struct FileFingerprint {
     /// first digest of a clip, compares only this one.
     bool DiffersAtMostInMetadata(const FileFingerprint& added) const;
 
-    /// True if this clip has the same media data as the one that the user added. But a player may have to turn it, or to
-    /// play another part of it.
+    /// True if this clip has the same media data as the one that the user added. This is also true if players now have
+    /// to rotate the clip, or to play another part of it.
     bool HasSameMediaData(const FileFingerprint& added) const;
 
     /// Reads the whole file. Throws Exception if that fails, and TaskCancelled if `stop` is requested.

@@ -159,8 +159,9 @@ void CopyFileFields(AssetFields& f, const AssetFields& newFields, const FileGrou
         const auto timeBefore = f.File.TakenAt;
         f.FileOrigPath = newFields.FileOrigPath;
         f.File = newFields.File;
-        // A program that has cut a clip may have removed its time. Keep the time. It shows later whether a clip in this
-        // place is a new version, or comes from another memory card.
+        // When a program cuts a clip, it may remove the time at which the clip was recorded. Then keep the time of the
+        // old file. It shows later whether a file at this path is a new version of the clip, or a clip from another
+        // memory card.
         if (Asset::MediaTypeFromType(f.Type) == MediaType::Video && !f.File.TakenAt)
             f.File.TakenAt = timeBefore;
     }

@@ -174,7 +174,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // If the asset is deleted, don't report yet that its last edits came too late for the submission. If the agency
     // sells the asset after all, a later sync restores it and reports them.
     const bool staysUnreported = hasLateEdits && asset->IsDeleted();
-    // If the asset can still be edited, the portal may have accepted the submission all the same, and show it later.
+    // If the asset can still be edited, the portal shows no submission. But it may show one later, so keep the flag for
+    // the next sync.
     asset->SetEditsMayBeTooLate(staysUnreported || (mayHaveLateEdits && asset->AllowEdit()));
     if (contribution.Status() == Active && asset->StockDirty())
         hasNewValues |= GiveUpEdits(*asset, contribution);

@@ -281,8 +281,8 @@ Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatu
         co_return {};
     }
     asset_.SetSubmissionInDoubtAndNotify(false);
-    // The portal may have accepted the submission all the same, and show it later. The user can edit the asset until
-    // then, so let the syncs report edits that came too late.
+    // After an outage or a temporary refusal, the portal may have accepted the submission, but not show it yet. The
+    // user can edit the asset until then. This flag lets a later sync report that these edits came too late.
     asset_.SetEditsMayBeTooLateAndNotify(IsOutage(failure) || IsTemporaryRefusal(failure));
     co_return failure;
 }

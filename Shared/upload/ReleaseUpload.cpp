@@ -210,7 +210,7 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
             AddToHistory(job, failure);
             // Usually, an APIFatalException would occur again. But here it means that the program couldn't save the
             // catalogue or read the document, and both may work after the pause. After an AddressRefused, the next
-            // attempt gets a new address.
+            // attempt gets a new URL for the upload.
             const bool mayBeTemporary = CastFailure<APIFatalException>(failure) || CastFailure<AddressRefused>(failure);
             if (!attempts.ShouldRetryAfter(failure, mayBeTemporary)) {
                 isFailureInHistory_ = true;

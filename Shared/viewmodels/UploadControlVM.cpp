@@ -34,8 +34,8 @@ Task<> UploadAndReportAsync(std::vector<ChangedFile> acceptedChanges) {
     }
 }
 
-/// Gives an uploaded asset the status Queued, as before its upload. While it waits for its submission, the command
-/// "Replace File" is disabled.
+/// Enables the command "Replace File" for an uploaded asset that waits for its submission. For that, gives it the
+/// status Queued again, which it had before the upload.
 void AllowReplacingUploadedFile(const ChangedFile& file) {
     const auto asset = Dbs::Assets()[file.AssetID];
     if (!IsOneOf(asset->Status(), {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit})

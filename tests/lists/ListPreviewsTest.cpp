@@ -282,6 +282,8 @@ TEST_F(ListPreviewsTest, CtrlUDoesNotWaitWhileTheKeywordsOfOtherAssetsAreLookedU
     SimulatedAgency agency;
     agency.RedirectProgramHere();
     SignIn(agency);
+    // The user selects two assets. Neither of them has keywords that the portal still has to look up. So Ctrl+U must
+    // not wait for a lookup that belongs to an import, although one of the assets has errors.
     const auto complete = AddReadyAsset("Ash");
     AddAsset("This asset lacks nearly everything");
     auto& list = Open(UISection::Assets);
@@ -292,7 +294,8 @@ TEST_F(ListPreviewsTest, CtrlUDoesNotWaitWhileTheKeywordsOfOtherAssetsAreLookedU
     ASSERT_TRUE(RunUntil([&] { return !agency.GetRequestHitByInjectedFault().isEmpty(); }));
     PressKey(Qt::Key_U, Qt::ControlModifier);
     constexpr int Seconds = 10;
-    EXPECT_TRUE(RunUntil([&] { return complete->IsInQueue(); }, Seconds)) << "nothing is queued during an import";
+    EXPECT_TRUE(RunUntil([&] { return complete->IsInQueue(); }, Seconds))
+        << "nothing is queued while an import looks up keywords";
 }
 
 TEST_F(ListPreviewsTest, WithoutAssetsTheShortcutsOfTheFormDoNotMoveTheFocus) {

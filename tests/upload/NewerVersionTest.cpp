@@ -87,6 +87,8 @@ protected:
     /// The user retouches a photo in another program, which saves it in its old place.
     static void Retouch(const Asset& photo) { Write(photo.FileOrigPath(), {.isRetouched = true, .modifiedAt = Later}); }
 
+    static void RestoreOldVersion(const Asset& photo) { Write(photo.FileOrigPath(), {}); }
+
     /// Writes a photo to the disk, and adds it to the batch.
     std::shared_ptr<Asset> AddPhoto(const std::shared_ptr<Batch>& batch, const QString& name, const Photo& photo = {}) {
         const QString path = GetTempPath(name + ".jpg");
@@ -329,9 +331,10 @@ TEST_F(NewerVersionTest, TheUserIsAskedAgainBeforeAnUploadedOldVersionIsSubmitte
 
 TEST_F(NewerVersionTest, TheUserIsNotAskedIfTheOldVersionWasRestoredBeforeTheDriveWasRemoved) {
     const auto photo = AddPhoto("Harbor");
+    // The program remembers the retouched version, until it finds the old one in its place.
     Retouch(*photo);
     ASSERT_EQ(FindChangedFiles({photo}).size(), 1U);
-    Write(photo->FileOrigPath(), {});
+    RestoreOldVersion(*photo);
     ASSERT_EQ(FindChangedFiles({photo}).size(), 0U);
     QFile::remove(photo->FileOrigPath());
     Upload({photo});

@@ -136,6 +136,8 @@ TEST_F(SuccessfulUploadTest, TheHistoryListsEachNewBatchUploadAndSubmission) {
 }
 
 TEST_F(SuccessfulUploadTest, TheHistoryNamesAnUploadOnlyIfTheFileIsSent) {
+    // If the program sends no file, the history must not speak of an upload. Otherwise, the user would believe that the
+    // agency has the new version of the file.
     SetSubmitAfterUpload(false);
     GetPortal()->options.refusedText = "cheap";
     const auto uploadAgain = [&](const QString& title, int failingRequest = 0) {
