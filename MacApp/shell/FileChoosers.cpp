@@ -16,7 +16,6 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
-#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/RunAndReportAs.h"
 #include "settings/Admin.h"
@@ -30,7 +29,6 @@
 #include <QListView>
 #include <QMimeDatabase>
 #include <QStandardPaths>
-#include <QStringBuilder>
 #include <QTimer>
 
 namespace Velmora {
@@ -261,7 +259,7 @@ void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
                           : media == MediaType::Video      ? Phrase::ChooseNewVideoFile
                                                            : Phrase::ChooseNewPhotoFile;
     // Name the asset, because the list may have moved its rows just before the user opened the dialog.
-    const QString title = Env::rsc(action) % Literals::LabelSeparator % AssetTexts::GetLabel(*asset);
+    const QString title = AssetTexts::DescribeAction(action, *asset);
     const QStringList paths = ChooseFiles({title, Phrase::ReplaceFile, Dbs::Admin().GetLastPathAsset(type),
                                            Asset::TypeAsStr(type), GetFileKinds(media), QFileDialog::ExistingFile});
     if (paths.isEmpty())

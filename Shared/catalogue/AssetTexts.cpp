@@ -2,8 +2,11 @@
 
 #include "catalogue/Asset.h"
 #include "runtime/Env.h"
+#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "vocabulary/ControlledValues.h"
+
+#include <QStringBuilder>
 
 #include <cmath>
 
@@ -14,6 +17,10 @@ QString AssetTexts::GetLabel(const Asset& asset, bool isRaster) {
     if (asset.Title().isEmpty() || file.isEmpty())
         return asset.Title() + file;
     return QStringLiteral("%1 (%2)").arg(asset.Title(), file);
+}
+
+QString AssetTexts::DescribeAction(Phrase action, const Asset& asset) {
+    return Env::rsc(action) % Literals::LabelSeparator % GetLabel(asset);
 }
 
 QString AssetTexts::GetTextOfFieldWithValueList(const Asset& asset, FieldDef field) {

@@ -12,7 +12,6 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Literals.h"
 #include "submission/Batches.h"
 #include "submission/DeletedUploads.h"
 #include "sync/Macro_DownloadAssetThumbs.h"
@@ -131,7 +130,7 @@ void UpdateDeletedFlag(Asset& asset, const Batch& batch) {
 /// unknown.
 void LogLateEdits(const Asset& asset) {
     HistoryItem job(HistoryItemType::Upload);
-    job.Action = Env::rsc(Phrase::SendChangesToPortal).append(Literals::LabelSeparator) + AssetTexts::GetLabel(asset);
+    job.Action = AssetTexts::DescribeAction(Phrase::SendChangesToPortal, asset);
     job.BatchName = asset.BatchName();
     AddToHistory(job, std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission))));
 }

@@ -12,7 +12,6 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/VL.h"
 #include "settings/Options.h"
@@ -85,8 +84,7 @@ void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> 
 }
 
 Task<> AssetSubmission::SubmitAsync() {
-    HistoryItem job =
-        CreateHistoryItem(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % AssetTexts::GetLabel(asset_));
+    HistoryItem job = CreateHistoryItem(AssetTexts::DescribeAction(Phrase::Submitting, asset_));
     const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), false);
     const auto failure = co_await CatchFailure(
         RunAndDetectDeletedContributionAsync(RunStepsUntilSubmittedAsync(AssetStatus::Submitted, bucket, &job)));
@@ -295,8 +293,7 @@ Task<> AssetSubmission::DeleteLocalCopiesAndSendLateEditsAsync() {
     // If the asset can be edited, the reviewers have already sent it back. Its next submission includes these edits.
     if (asset_.IsDeleted() || asset_.AllowEdit() || !AssetMetadataWriter::HasUnsentEdits(asset_))
         co_return;
-    const auto job = CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator
-                                       % AssetTexts::GetLabel(asset_));
+    const auto job = CreateHistoryItem(AssetTexts::DescribeAction(Phrase::SendChangesToPortal, asset_));
     const bool isTooLate = !canSendLateEdits_ || asset_.ReImported();
     std::exception_ptr failure;
     if (!isTooLate)
@@ -306,9 +303,9 @@ Task<> AssetSubmission::DeleteLocalCopiesAndSendLateEditsAsync() {
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
-    // With the flag EditsMayBeTooLate, the next sync would report these edits in the history. AddToHistory
-    // has just done that, so clear the flag. But keep it if this step was cancelled: the program is probably quitting,
-    // and the new entry of the history isn't saved.
+    // With the flag EditsMayBeTooLate, the next sync would report these edits in the history. AddToHistory has just
+    // done that, so clear the flag. But keep it if this step was cancelled: the program is probably quitting, and the
+    // new entry of the history isn't saved.
     if (!CastFailure<TaskCancelled>(failure))
         asset_.SetEditsMayBeTooLateAndNotify(false);
     if (failure)

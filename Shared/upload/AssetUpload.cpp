@@ -115,7 +115,7 @@ void AssetUpload::RecordAttempt(HistoryItem job, const std::exception_ptr& failu
     if (!failure && (isSubmittedAlready || (hasOnlySentChanges && metadataRefusal_)))
         return;
     if (hasOnlySentChanges)
-        job.Action = Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % AssetTexts::GetLabel(asset_);
+        job.Action = AssetTexts::DescribeAction(Phrase::SendChangesToPortal, asset_);
     if (hasOnlySentChanges && !failure)
         Dbs::History().Add(job, Env::rsc(Phrase::OK) % u", " % Env::rsc(Phrase::FileNotSentAgain));
     else

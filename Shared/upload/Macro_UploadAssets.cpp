@@ -382,9 +382,7 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
     };
     const UploadStep::Context context{asset,       progress,      stop,   staysQueued,
                                       waitForUser, releaseMutex_, links_, state_.AcceptedChanges};
-    const auto showAction = [&](Phrase action) {
-        ReportAction(Env::rsc(action) % Literals::LabelSeparator % AssetTexts::GetLabel(*asset));
-    };
+    const auto showAction = [&](Phrase action) { ReportAction(AssetTexts::DescribeAction(action, *asset)); };
     switch (asset->Status()) {
     case AssetStatus::Queued:
         showAction(Phrase::Uploading);

@@ -5,7 +5,6 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
 #include "runtime/VL.h"
@@ -14,8 +13,6 @@
 #include "upload/AWS.h"
 #include "upload/ChunkedUpload.h"
 #include "upload/RetrySchedule.h"
-
-#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -88,8 +85,7 @@ std::optional<QString> ReleaseUpload::FindReleaseToUnlinkFromContribution(const 
 }
 
 Task<> ReleaseUpload::UploadReleasesAsync() {
-    const auto job = CreateHistoryItem(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator
-                                       % AssetTexts::GetLabel(asset_));
+    const auto job = CreateHistoryItem(AssetTexts::DescribeAction(Phrase::UploadingReleases, asset_));
     if (const auto failure = co_await CatchFailure(RunAndDetectDeletedContributionAsync(LinkReleasesAsync()))) {
         if (IsSubmittedAlready(failure))
             co_return QueueToFetchSubmissionResult();

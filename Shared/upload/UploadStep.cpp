@@ -5,7 +5,6 @@
 #include "portal/PortalProtocol.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "settings/Options.h"
@@ -14,8 +13,6 @@
 #include "upload/BatchOnKRT.h"
 #include "upload/CancellableFileReader.h"
 #include "upload/FileToSend.h"
-
-#include <QStringBuilder>
 
 namespace Velmora {
 
@@ -98,8 +95,7 @@ void UploadStep::QueueToFetchSubmissionResult() const {
 Task<> UploadStep::SendUnsentEditsAsync(std::exception_ptr refusalToReport) const {
     if (asset_.IsInQueue() || !asset_.StockDirty() || !asset_.AllowedUpdateToKRT())
         co_return;
-    const auto job = CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator
-                                       % AssetTexts::GetLabel(asset_));
+    const auto job = CreateHistoryItem(AssetTexts::DescribeAction(Phrase::SendChangesToPortal, asset_));
     if (!refusalToReport)
         refusalToReport = co_await CatchFailure(AssetMetadataWriter::PushToPortalAsync(context_.Asset, stop_));
     AddToHistory(job, refusalToReport);

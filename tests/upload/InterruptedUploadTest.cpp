@@ -821,6 +821,21 @@ TEST_F(InterruptedUploadTest, AnEditDuringASubmissionIsReportedOnceEvenIfSyncsRu
     EXPECT_EQ(CountReportsOfLateEdits(), 1) << GetHistoryText();
 }
 
+TEST_F(InterruptedUploadTest, UndoDoesNotQueueAPhotoAgainWhoseSubmissionASyncHasFound) {
+    // The portal gets the submission, but its answer is lost, so the photo stays in the upload queue. It leaves the
+    // queue when the user deletes the title. An undo would put it back there.
+    const auto photo = AddRevisedPhoto("Boats");
+    SubmitAndLoseAnswer(photo);
+    EditTitle(photo, "");
+    Sync();
+    ASSERT_EQ(photo->Status(), Resubmitted) << GetHistoryText();
+    GetPortal()->Review(photo->KRTID(), Verdict::Revise);
+    Sync();
+    ASSERT_EQ(photo->Status(), Revise) << GetHistoryText();
+    Dbs::UndoHandler().Undo();
+    EXPECT_FALSE(photo->IsInQueue()) << "the photo would be submitted again without any revision";
+}
+
 TEST_F(InterruptedUploadTest, APublishedPhotoLosesAnEditThatMissedTheSubmissionAndTheHistorySaysSo) {
     // The user edits the title when the portal already has the submission. So the photo is published with its old
     // title. The portal accepts no edits of published photos, so the program has to go back to that title, too.
