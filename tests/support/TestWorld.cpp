@@ -86,6 +86,8 @@ void TestWorld::WaitForPoolWork() {
         ThreadPool::WaitForDone();
         ProcessDueEvents();
     }
+    // The last round may have started work, too. It must not run on while the process exits and destroys its objects.
+    ThreadPool::WaitForDone();
 }
 
 TestWorld::~TestWorld() {
